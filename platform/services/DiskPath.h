@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// The one place that turns names as the system stores them into disk paths.
+//
+// Stored names may use both separators, any letter case and drive letters; they are kept as they are
+// wherever they are stored. Every function of this library that takes a `name` passes it through diskPath.
+namespace platform {
+
+// The disk path that a stored name stands for. Separators become "/", a drive letter becomes the folder that
+// the setting "X:" in section "Drives" names ("/" when there is none), and each component that does not exist
+// as written is looked up again ignoring ASCII letter case (of several candidates the first in byte order).
+// A component that is not found at all is kept as written, so that new files get the name they were given.
+std::string diskPath(std::string_view name);
+
+// The same name with backslashes, as files and messages of the system hold it.
+std::string storedName(std::string_view diskPath);
+
+// ASCII only, whatever the locale.
+char foldCase(char c);
+int compareIgnoringCase(std::string_view a, std::string_view b);
+
+// "*" matches any run of characters, "?" exactly one; letter case is ignored.
+bool matchesWildcard(std::string_view pattern, std::string_view name);
+
+} // namespace platform
