@@ -13,13 +13,15 @@ namespace platform {
 // the setting "X:" in section "Drives" names ("/" when there is none), and each component that does not exist
 // as written is looked up again ignoring ASCII letter case (of several candidates the first in byte order).
 // A component that is not found at all is kept as written, so that new files get the name they were given.
+// Disks spell names in UTF-8: a component that is not UTF-8 is taken as Windows-1252.
 std::string diskPath(std::string_view name);
 
-// The same name with backslashes, as files and messages of the system hold it.
+// The same name with backslashes and, where it can be told apart again, in Windows-1252: as files and
+// messages of the system hold it.
 std::string storedName(std::string_view diskPath);
 
-// ASCII only, whatever the locale.
-char foldCase(char c);
+// To lower case; ASCII only, whatever the locale.
+constexpr char foldCase(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c; }
 int compareIgnoringCase(std::string_view a, std::string_view b);
 
 // "*" matches any run of characters, "?" exactly one; letter case is ignored.

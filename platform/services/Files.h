@@ -14,7 +14,7 @@
 namespace platform {
 
 struct FileInfo {
-    std::string name; // without its folder; as the disk spells it
+    std::string name; // without its folder, in the disk's letter case
     bool directory = false;
     bool readOnly = false;
     std::uint64_t size = 0;
@@ -23,16 +23,16 @@ struct FileInfo {
 
 std::optional<FileInfo> fileInfo(std::string_view name);
 
-// The entries of one folder that match the pattern's last component ("*.zas"), "." and ".." left out, sorted
-// ignoring case and then by bytes, so that every machine lists alike.
+// The entries of one folder that match the pattern's last component ("*.zas"; "*.*" matches all), "." and
+// ".." left out, sorted ignoring case and then by bytes, so that every machine lists alike.
 std::vector<FileInfo> listFolder(std::string_view pattern);
 
-bool createFolder(std::string_view name);  // one level; true when it exists already
-bool createFolders(std::string_view name); // all levels
-bool removeFolder(std::string_view name);  // only an empty one
-bool removeFile(std::string_view name);
-bool copyFile(std::string_view from, std::string_view to);
-bool moveFile(std::string_view from, std::string_view to);
+bool createFolder(std::string_view name);                  // one level; true when it exists already
+bool createFolders(std::string_view name);                 // all levels
+bool removeFolder(std::string_view name);                  // only an empty one
+bool removeFile(std::string_view name);                    // fails on a read-only one
+bool copyFile(std::string_view from, std::string_view to); // replaces the target; keeps the time
+bool moveFile(std::string_view from, std::string_view to); // never replaces
 bool setReadOnly(std::string_view name, bool readOnly);
 bool setFileTime(std::string_view name, FileTime written);
 
@@ -73,7 +73,7 @@ public:
 private:
     std::FILE* m_file = nullptr;
     std::string m_target, m_beside;
-    bool m_failed = false;
+    int m_error = 0; // of the first failure
 };
 
 } // namespace platform

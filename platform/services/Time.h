@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <ctime>
 
 namespace platform {
 
@@ -9,7 +10,8 @@ using FileTime = std::uint64_t;
 
 // The calendar form that archives store, UTC; 16 bytes, field order fixed by the format.
 struct SystemTime {
-    std::uint16_t year = 0, month = 0, dayOfWeek = 0, day = 0, hour = 0, minute = 0, second = 0, milliseconds = 0;
+    std::uint16_t year = 0, month = 0, dayOfWeek = 0, day = 0, hour = 0, minute = 0, second = 0,
+                  milliseconds = 0;
 
     bool operator==(const SystemTime&) const = default;
 };
@@ -17,6 +19,10 @@ static_assert(sizeof(SystemTime) == 16);
 
 SystemTime toSystemTime(FileTime time);
 FileTime toFileTime(const SystemTime& time); // 0 when the fields name no real date
+
+// Between the two ways to count: UTC since 1601 and since 1970.
+FileTime toFileTime(const std::timespec& time);
+std::timespec toTimespec(FileTime time);
 
 FileTime now();
 

@@ -1,0 +1,207 @@
+#include "platform/services/Files.h"
+
+#include "platform/services/DiskPath.h"
+#include "platform/services/Failure.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <memory>
+#include <system_error>
+
+namespace platform {
+
+namespace {
+
+// Plain data, since files are still closed and logs written while the program's last objects go.
+struct Failure {
+    int error = 0;
+    const char* reason = nullptr; // instead of the error's own text
+};
+thread_local Failure t_lastFailure;
+
+bool succeeded(int result) { return result == 0 || fail(); }
+bool succeeded(const std::error_code& error) { return !error || fail(error.value()); }
+
+// What `path` below the open folder is. The system asks for one bit, "read-only", which stands for a file
+// that this user may not write, whatever the reason.
+std::optional<FileInfo> inspect(int folder, const char* path) {
+    struct stat status;
+    if (::fstatat(folder, path, &status, 0) != 0) {
+        fail();
+        return {};
+    }
+    FileInfo info;
+    info.directory = S_ISDIR(status.st_mode);
+    info.readOnly = !(status.st_mode & 0222) || ::faccessat(folder, path, W_OK, AT_EACCESS) != 0;
+    info.size = info.directory ? 0 : status.st_size;
+    info.written = toFileTime(status.st_mtim);
+    return info;
+}
+
+} // namespace
+
+bool fail(int error) {
+    t_lastFailure = {error};
+    return false;
+}
+
+bool fail(const char* reason) {
+    t_lastFailure = {0, reason};
+    return false;
+}
+
+std::string lastError() {
+    return t_lastFailure.reason ? t_lastFailure.reason : std::generic_category().message(t_lastFailure.error);
+}
+
+std::optional<FileInfo> fileInfo(std::string_view name) {
+    const std::string path = diskPath(name);
+    std::optional<FileInfo> info = inspect(AT_FDCWD, path.c_str());
+    if (info) info->name = storedName(std::filesystem::path(path).filename().native());
+    return info;
+}
+
+std::vector<FileInfo> listFolder(std::string_view pattern) {
+    const std::size_t nameStart = pattern.find_last_of("/\\:") + 1;
+    const std::string folderPath = diskPath(pattern.substr(0, nameStart));
+    std::string_view wanted = pattern.substr(nameStart);
+    if (wanted == "*.*") wanted = "*"; // names without a dot as well, as ever
+
+    std::vector<FileInfo> entries;
+    const std::unique_ptr<DIR, int (*)(DIR*)> folder(::opendir(folderPath.empty() ? "." : folderPath.c_str()),
+                                                     ::closedir);
+    if (!folder) {
+        fail();
+        return entries;
+    }
+    while (const dirent* entry = ::readdir(folder.get())) {
+        const std::string_view spelled = entry->d_name;
+        if (spelled == "." || spelled == "..") continue;
+        std::string name = storedName(spelled);
+        if (!matchesWildcard(wanted, name)) continue;
+        // An entry may vanish while the folder is read, and a link may lead nowhere.
+        if (std::optional<FileInfo> info = inspect(::dirfd(folder.get()), entry->d_name)) {
+            info->name = std::move(name);
+            entries.push_back(std::move(*info));
+        }
+    }
+    std::sort(entries.begin(), entries.end(), [](const FileInfo& a, const FileInfo& b) {
+        const int order = compareIgnoringCase(a.name, b.name);
+        return order ? order < 0 : a.name < b.name;
+    });
+    return entries;
+}
+
+bool createFolder(std::string_view name) {
+    const std::string path = diskPath(name);
+    if (::mkdir(path.c_str(), 0777) == 0) return true;
+    const int error = errno;
+    std::error_code ignored;
+    return std::filesystem::is_directory(path, ignored) || fail(error);
+}
+
+bool createFolders(std::string_view name) {
+    std::error_code error;
+    std::filesystem::create_directories(diskPath(name), error);
+    return succeeded(error);
+}
+
+bool removeFolder(std::string_view name) { return succeeded(::rmdir(diskPath(name).c_str())); }
+
+bool removeFile(std::string_view name) {
+    const std::string path = diskPath(name);
+    const std::optional<FileInfo> info = inspect(AT_FDCWD, path.c_str());
+    if (info && info->readOnly) return fail("The file is read-only");
+    return succeeded(::unlink(path.c_str()));
+}
+
+bool copyFile(std::string_view from, std::string_view to) {
+    const std::optional<FileInfo> info = fileInfo(from);
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> source(openFile(from, "rb"), std::fclose);
+    if (!info || !source) return false;
+    ReplacingFile target;
+    if (!target.open(to)) return false;
+    std::vector<char> buffer(1 << 20);
+    while (const std::size_t size = std::fread(buffer.data(), 1, buffer.size(), source.get()))
+        if (!target.write(buffer.data(), size)) return false;
+    if (std::ferror(source.get())) return fail();
+    return target.commit() && setFileTime(to, info->written);
+}
+
+bool moveFile(std::string_view from, std::string_view to) {
+    const std::string source = diskPath(from), target = diskPath(to);
+    if (::renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) == 0) return true;
+    if (errno != EXDEV && errno != EINVAL) return fail();
+    // To another disk, or on one that cannot refuse to replace.
+    if (std::error_code ignored; std::filesystem::exists(target, ignored)) return fail(EEXIST);
+    return copyFile(from, to) && removeFile(from);
+}
+
+bool setReadOnly(std::string_view name, bool readOnly) {
+    const std::string path = diskPath(name);
+    struct stat status;
+    if (::stat(path.c_str(), &status) != 0) return fail();
+    const mode_t mode = readOnly ? status.st_mode & ~mode_t(0222) : status.st_mode | S_IWUSR;
+    return succeeded(::chmod(path.c_str(), mode & 07777));
+}
+
+bool setFileTime(std::string_view name, FileTime written) {
+    const timespec times[2] = {{0, UTIME_OMIT}, toTimespec(written)};
+    return succeeded(::utimensat(AT_FDCWD, diskPath(name).c_str(), times, 0));
+}
+
+std::string currentFolder() {
+    std::error_code error;
+    const std::filesystem::path folder = std::filesystem::current_path(error);
+    succeeded(error);
+    return folder.string();
+}
+
+bool changeFolder(std::string_view name) { return succeeded(::chdir(diskPath(name).c_str())); }
+
+std::string temporaryFolder() {
+    std::error_code error;
+    const std::filesystem::path folder = std::filesystem::temp_directory_path(error);
+    return error ? "/tmp" : folder.string();
+}
+
+std::string temporaryFile(std::string_view prefix) {
+    std::string path = temporaryFolder() + "/" + std::string(prefix) + "XXXXXX";
+    const int file = ::mkostemp(path.data(), O_CLOEXEC);
+    if (file < 0) {
+        fail();
+        return {};
+    }
+    ::close(file);
+    return path;
+}
+
+std::string programPath() {
+    std::error_code error;
+    const std::filesystem::path path = std::filesystem::read_symlink("/proc/self/exe", error);
+    succeeded(error);
+    return path.string();
+}
+
+std::FILE* openFile(std::string_view name, const char* mode) {
+    std::FILE* file = std::fopen(diskPath(name).c_str(), (std::string(mode) + "e").c_str());
+    if (!file) {
+        fail();
+        return nullptr;
+    }
+    // The system opens folders for reading, only to fail at the first read.
+    struct stat status;
+    if (::fstat(::fileno(file), &status) == 0 && S_ISDIR(status.st_mode)) {
+        std::fclose(file);
+        fail(EISDIR);
+        return nullptr;
+    }
+    return file;
+}
+
+} // namespace platform

@@ -1,0 +1,159 @@
+#include "platform/services/Mutex.h"
+
+#include <fcntl.h>
+#include <pthread.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <thread>
+
+namespace platform {
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+// Where the lock file of a name lies, the same for all users.
+std::string lockPath(std::string_view name) {
+    std::string path = ::access("/run/lock", W_OK) == 0 ? "/run/lock/zorvel-" : "/tmp/zorvel-";
+    for (char c : name) {
+        if (c == '/' || c == '%')
+            path += c == '/' ? "%2F" : "%25";
+        else
+            path += c;
+    }
+    return path;
+}
+
+// Such folders keep a user from opening another one's file for creation, hence the two steps.
+int openLockFile(const std::string& path) {
+    constexpr int flags = O_RDONLY | O_CLOEXEC | O_NOFOLLOW;
+    for (;;) {
+        int file = ::open(path.c_str(), flags);
+        if (file >= 0 || errno != ENOENT) return file;
+        file = ::open(path.c_str(), flags | O_CREAT | O_EXCL, 0666);
+        if (file >= 0) ::fchmod(file, 0666);
+        if (file >= 0 || errno != EEXIST) return file;
+    }
+}
+
+bool isRemoved(int file) {
+    struct stat status;
+    return ::fstat(file, &status) == 0 && status.st_nlink == 0;
+}
+
+} // namespace
+
+// Between threads a mutex of the system's, which survives the death of its owner; between programs a lock on
+// a file. Where no such file can be had, the mutex still serves the threads of this program.
+struct Mutex::State {
+    pthread_mutex_t threads;
+    std::string path;
+    int file = -1;
+    unsigned depth = 0; // how often the owner holds it
+
+    State() {
+        pthread_mutexattr_t kind;
+        ::pthread_mutexattr_init(&kind);
+        ::pthread_mutexattr_settype(&kind, PTHREAD_MUTEX_RECURSIVE);
+        ::pthread_mutexattr_setrobust(&kind, PTHREAD_MUTEX_ROBUST);
+        ::pthread_mutex_init(&threads, &kind);
+        ::pthread_mutexattr_destroy(&kind);
+    }
+    ~State() {
+        ::pthread_mutex_destroy(&threads);
+        if (file < 0) return;
+        // Whoever waits for the file that is removed here sees it and turns to its successor.
+        if (::flock(file, LOCK_EX | LOCK_NB) == 0 && !isRemoved(file)) ::unlink(path.c_str());
+        ::close(file);
+    }
+
+    bool lock(std::optional<Clock::time_point> deadline) {
+        int result;
+        if (deadline) {
+            const auto time = deadline->time_since_epoch();
+            const auto seconds = std::chrono::floor<std::chrono::seconds>(time);
+            const timespec until = {seconds.count(), std::chrono::nanoseconds(time - seconds).count()};
+            result = ::pthread_mutex_clocklock(&threads, CLOCK_MONOTONIC, &until);
+        } else {
+            result = ::pthread_mutex_lock(&threads);
+        }
+        if (result == EOWNERDEAD) {
+            ::pthread_mutex_consistent(&threads);
+            depth = 0;
+        } else if (result != 0) {
+            return false;
+        }
+        if (depth++ > 0) return true;
+        while (file >= 0) {
+            if (!lockFile(deadline)) {
+                unlock();
+                return false;
+            }
+            if (!isRemoved(file)) break;
+            ::close(file);
+            file = openLockFile(path);
+        }
+        return true;
+    }
+
+    bool lockFile(std::optional<Clock::time_point> deadline) {
+        if (!deadline) {
+            while (::flock(file, LOCK_EX) != 0 && errno == EINTR) {
+            }
+            return true;
+        }
+        // There is no waiting for a file with a limit.
+        for (auto pause = std::chrono::milliseconds(1);
+             ::flock(file, LOCK_EX | LOCK_NB) != 0 && (errno == EWOULDBLOCK || errno == EINTR); pause *= 2) {
+            const auto left = *deadline - Clock::now();
+            if (left <= left.zero()) return false;
+            std::this_thread::sleep_for(
+                std::min<Clock::duration>({left, pause, std::chrono::milliseconds(10)}));
+        }
+        return true;
+    }
+
+    void unlock() {
+        if (--depth == 0 && file >= 0) ::flock(file, LOCK_UN);
+        ::pthread_mutex_unlock(&threads);
+    }
+};
+
+Mutex::Mutex() : m_state(std::make_shared<State>()) {}
+
+Mutex::Mutex(std::string_view name) {
+    // All of this program's mutexes of one name are one, as the file lock tells programs apart, not threads.
+    static std::mutex access;
+    static auto& named = *new std::map<std::string, std::weak_ptr<State>, std::less<>>;
+    std::lock_guard lock(access);
+    std::weak_ptr<State>& known = named[std::string(name)];
+    m_state = known.lock();
+    if (m_state) return;
+    m_state = std::make_shared<State>();
+    m_state->path = lockPath(name);
+    m_state->file = openLockFile(m_state->path);
+    known = m_state;
+}
+
+Mutex::~Mutex() = default;
+
+void Mutex::lock() { m_state->lock({}); }
+
+bool Mutex::try_lock() { return try_lock_for({}); }
+
+bool Mutex::try_lock_for(std::chrono::milliseconds limit) {
+    constexpr std::chrono::milliseconds aYear = std::chrono::hours(24 * 365);
+    return m_state->lock(Clock::now() + std::min(limit, aYear));
+}
+
+void Mutex::unlock() { m_state->unlock(); }
+
+} // namespace platform

@@ -1,0 +1,94 @@
+#include "platform/services/DiskPath.h"
+#include "platform/services/Failure.h"
+#include "platform/services/Files.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <filesystem>
+
+namespace platform {
+
+namespace {
+
+// Where a file of this name would really lie, also when a link points to a file that does not exist yet.
+std::filesystem::path followLinks(std::filesystem::path path) {
+    std::error_code error;
+    for (int links = 0; links < 40 && std::filesystem::is_symlink(path, error); ++links)
+        path = path.parent_path() / std::filesystem::read_symlink(path, error);
+    return path;
+}
+
+} // namespace
+
+bool ReplacingFile::open(std::string_view name) {
+    discard();
+    // Absolute, as the current folder may change before the commit.
+    std::error_code error;
+    const std::filesystem::path target = followLinks(std::filesystem::absolute(diskPath(name), error));
+    if (!target.has_filename()) return fail(ENOENT);
+    struct stat old;
+    const bool exists = ::stat(target.c_str(), &old) == 0;
+    if (exists && S_ISDIR(old.st_mode)) return fail(EISDIR);
+    if (exists && !S_ISREG(old.st_mode)) return fail("Not a plain file");
+    if (exists && (!(old.st_mode & 0222) || ::access(target.c_str(), W_OK) != 0))
+        return fail("The file is read-only");
+
+    // The name is this process's own; O_EXCL sees to other machines that share the folder.
+    static std::atomic<unsigned> count;
+    const std::string stem =
+        "." + target.filename().string().substr(0, 200) + "." + std::to_string(::getpid());
+    int file;
+    do {
+        m_beside = target.parent_path() / (stem + "-" + std::to_string(++count) + ".tmp");
+        file = ::open(m_beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    } while (file < 0 && errno == EEXIST);
+    if (file < 0) return fail();
+
+    m_target = target;
+    m_error = 0;
+    if (exists) {
+        // Where the system does not let us pass the file's group on, no other group takes its place.
+        if (::fchown(file, -1, old.st_gid) != 0) old.st_mode &= ~mode_t(07070);
+        ::fchmod(file, old.st_mode & 07777);
+    }
+    m_file = ::fdopen(file, "wb");
+    if (m_file) return true;
+    fail();
+    ::close(file);
+    ::unlink(m_beside.c_str());
+    return false;
+}
+
+bool ReplacingFile::write(const void* data, std::size_t size) {
+    if (!m_file) return fail(EBADF);
+    if (!m_error && std::fwrite(data, 1, size, m_file) != size) m_error = errno;
+    return !m_error || fail(m_error);
+}
+
+bool ReplacingFile::seek(std::uint64_t position) {
+    if (!m_file) return fail(EBADF);
+    if (!m_error && ::fseeko(m_file, static_cast<off_t>(position), SEEK_SET) != 0) m_error = errno;
+    return !m_error || fail(m_error);
+}
+
+bool ReplacingFile::commit() {
+    if (!m_file) return fail(EBADF);
+    // The close writes what is left, and some disks tell only then that they are full.
+    if (std::fclose(m_file) != 0 && !m_error) m_error = errno;
+    m_file = nullptr;
+    if (!m_error && ::rename(m_beside.c_str(), m_target.c_str()) != 0) m_error = errno;
+    if (m_error) ::unlink(m_beside.c_str());
+    return !m_error || fail(m_error);
+}
+
+void ReplacingFile::discard() {
+    if (!m_file) return;
+    std::fclose(m_file);
+    m_file = nullptr;
+    ::unlink(m_beside.c_str());
+}
+
+} // namespace platform

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// Text inside the system is Windows-1252; disks, desktops and windows speak UTF-8. Between the two:
+namespace platform {
+
+// Every byte has a character, so that nothing is lost on the way there and back.
+std::string toUtf8(std::string_view text);
+
+// Characters that Windows-1252 lacks, and bytes that are no UTF-8, become "?".
+std::string fromUtf8(std::string_view utf8);
+char fromUnicode(char32_t character);
+
+bool isUtf8(std::string_view text);
+
+} // namespace platform
