@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+
+// Seconds since it was made or reset, with pause and resume.
+class R_Timer {
+public:
+    R_Timer() { reset(); }
+
+    float getAge() const;
+    void setAge(float age);
+    float sample(); // seconds since the last sample
+    float getDelta() const { return m_current - m_previous; }
+    float getRunningDelta() const { return getAge() - m_previous; }
+    void reset();
+    bool isPaused() const { return m_paused; }
+    void pause();
+    void resume();
+
+private:
+    std::int64_t m_start = 0;
+    float m_current = 0, m_previous = 0, m_pausedAge = 0;
+    bool m_paused = false;
+};

@@ -1,0 +1,67 @@
+#include "testkit/TemporaryFolder.h"
+
+#include <gmock/gmock.h>
+#include <sys/wait.h>
+
+#include <cstdio>
+
+using namespace testing;
+
+namespace {
+
+// Runs the start-up program in a folder of its own, as users run theirs.
+struct StartupTest : Test {
+    testkit::TemporaryFolder folder;
+    std::string output;
+
+    int run(const std::string& argument = "") {
+        std::filesystem::copy_file(STARTUP_PROGRAM, folder / "program");
+        std::FILE* pipe = ::popen(("'" + folder / "program' " + argument + " 2>&1").c_str(), "r");
+        for (int c; (c = std::fgetc(pipe)) != EOF;) output += static_cast<char>(c);
+        const int status = ::pclose(pipe);
+        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    }
+
+    std::string log() const {
+        for (const auto& entry : std::filesystem::directory_iterator(folder.path()))
+            if (entry.path().filename().string().starts_with("verbose")) return testkit::readFile(entry);
+        return "no log";
+    }
+};
+
+TEST_F(StartupTest, shutdownRoutinesRunLastAddedFirst) {
+    EXPECT_EQ(run(), 0);
+    EXPECT_EQ(output, "third\nsecond\nfirst\n");
+}
+
+TEST_F(StartupTest, clearedLogHoldsWhatFollowsInWholeLines) {
+    EXPECT_EQ(run("log"), 0);
+    const std::string ruler(78, '=');
+    std::string lines;
+    for (int i = 0; i < 2000; ++i) lines += "a line that stays in one piece\n";
+    // The long message is cut, and its line end with it.
+    EXPECT_THAT(log(), MatchesRegex("\n [^\n]*\n" + ruler + "\n\nx{1023}" + lines + ruler + "\n\n"));
+}
+
+TEST_F(StartupTest, ceasedLogIsGone) {
+    EXPECT_EQ(run("cease"), 0);
+    EXPECT_EQ(log(), "no log");
+}
+
+TEST_F(StartupTest, failedAssertionIsLoggedAndShownAndEndsTheProgram) {
+    EXPECT_EQ(run("assert"), 255);
+    const std::string report =
+        "R_ASSERT\\( argc == 0 \\)\nFile: [^\n]*main.cpp\nLine: [0-9]+\n\nReason: 100%s sure";
+    EXPECT_THAT(output, MatchesRegex("Assertion failed: " + report + "\nfailing\nthird\nsecond\nfirst\n"));
+    const std::string ruler(78, '-');
+    EXPECT_THAT(log(), ContainsRegex("\n\n" + ruler + "\n" + report + "\n" + ruler + "\n\n"));
+}
+
+TEST_F(StartupTest, damagedArchiveBesideTheProgramEndsItWithItsMessage) {
+    folder.write("data.zas", std::string(100, '?'));
+    EXPECT_EQ(run(), 1);
+    EXPECT_THAT(output, MatchesRegex("Archive \"[^\n]*data.zas\" is corrupted\n"));
+    EXPECT_THAT(log(), HasSubstr(output));
+}
+
+} // namespace
