@@ -1,9 +1,10 @@
 # The common functions behind every folder's CMakeLists.txt:
 #
 #   house_library(bedrock LINKS services mathgfx)      all *.cpp of the folder
+#   house_library(scenedoc FOLDERS model fsm LINKS …)  one library of several folders that refer to each other
 #   house_program(packtool LINKS bedrock)              the same, as a program in build/PRESET/bin
 #
-# Both also build tests/*.cpp into one test program of the folder and bench/*.cpp
+# They also build tests/*.cpp of each folder into one test program and bench/*.cpp
 # into one benchmark program, when these folders exist.
 
 set(CMAKE_CXX_STANDARD 20)
@@ -33,17 +34,20 @@ enable_testing()
 include(GoogleTest)
 
 # Tests are named after their folder, so that `./test bedrock` can pick them.
-function(house_tests NAME)
-  file(GLOB tests CONFIGURE_DEPENDS tests/*.cpp)
+function(house_tests NAME FOLDER)
+  set(directory ${CMAKE_CURRENT_SOURCE_DIR}/${FOLDER})
+  cmake_path(NORMAL_PATH directory)
+  string(REGEX REPLACE "/$" "" directory ${directory})
+  file(GLOB tests CONFIGURE_DEPENDS ${directory}/tests/*.cpp)
   if(tests)
-    file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
+    file(RELATIVE_PATH prefix ${PROJECT_SOURCE_DIR} ${directory})
     add_executable(${NAME}_test ${tests})
-    set_target_properties(${NAME}_test PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_CURRENT_BINARY_DIR}/tests)
-    target_compile_definitions(${NAME}_test PRIVATE TEST_FIXTURES="${CMAKE_CURRENT_SOURCE_DIR}/tests")
+    set_target_properties(${NAME}_test PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/${prefix}/tests)
+    target_compile_definitions(${NAME}_test PRIVATE TEST_FIXTURES="${directory}/tests")
     target_link_libraries(${NAME}_test PRIVATE ${ARGN} testkit GTest::gmock GTest::gtest_main)
-    gtest_discover_tests(${NAME}_test TEST_PREFIX "${folder}/" DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
+    gtest_discover_tests(${NAME}_test TEST_PREFIX "${prefix}/" DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
   endif()
-  file(GLOB benches CONFIGURE_DEPENDS bench/*.cpp)
+  file(GLOB benches CONFIGURE_DEPENDS ${directory}/bench/*.cpp)
   if(benches)
     add_executable(${NAME}_bench ${benches})
     set_target_properties(${NAME}_bench PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bench)
@@ -52,8 +56,13 @@ function(house_tests NAME)
 endfunction()
 
 function(house_library NAME)
-  cmake_parse_arguments(ARG "" "" "LINKS" ${ARGN})
+  cmake_parse_arguments(ARG "" "" "FOLDERS;LINKS" ${ARGN})
   file(GLOB sources CONFIGURE_DEPENDS *.cpp)
+  foreach(folder ${ARG_FOLDERS})
+    file(GLOB more CONFIGURE_DEPENDS ${folder}/*.cpp)
+    list(APPEND sources ${more})
+    house_tests(${NAME}_${folder} ${folder} ${NAME})
+  endforeach()
   if(sources)
     add_library(${NAME} STATIC ${sources})
     target_link_libraries(${NAME} PUBLIC ${ARG_LINKS})
@@ -61,7 +70,7 @@ function(house_library NAME)
     add_library(${NAME} INTERFACE)
     target_link_libraries(${NAME} INTERFACE ${ARG_LINKS})
   endif()
-  house_tests(${NAME} ${NAME})
+  house_tests(${NAME} . ${NAME})
 endfunction()
 
 # main.cpp becomes the program; everything else is a library, so that tests reach it.
@@ -74,7 +83,7 @@ function(house_program NAME)
   add_executable(${NAME} main.cpp)
   target_link_libraries(${NAME} PRIVATE ${NAME}_parts)
   set_property(GLOBAL APPEND PROPERTY HOUSE_PROGRAMS ${NAME})
-  house_tests(${NAME} ${NAME}_parts)
+  house_tests(${NAME} . ${NAME}_parts)
   if(TARGET ${NAME}_test)
     add_dependencies(${NAME}_test ${NAME})
     target_compile_definitions(${NAME}_test PRIVATE PROGRAM="$<TARGET_FILE:${NAME}>")
