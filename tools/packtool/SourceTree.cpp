@@ -1,0 +1,98 @@
+#include "tools/packtool/SourceTree.h"
+
+#include "platform/services/DiskPath.h"
+#include "platform/services/Files.h"
+#include "tools/packtool/Report.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <filesystem>
+#include <limits>
+#include <unordered_map>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class Gatherer {
+public:
+    explicit Gatherer(const std::string& archive) : m_archive(platform::diskPath(archive)) {}
+
+    void walk(const SourceTree::Directory& directory) {
+        std::error_code error;
+        const fs::path real = fs::canonical(platform::diskPath(directory.path), error);
+        // Opened here because a listing that fails looks like an empty directory.
+        if (!error) fs::directory_iterator(real, error);
+        if (error) return reportWarning("Could not read directory", directory.path, error.message());
+        if (std::find(m_entered.begin(), m_entered.end(), real) != m_entered.end())
+            return reportWarning("Left out directory", directory.path,
+                                 "It is a link to a directory that holds it");
+
+        m_entered.push_back(real);
+        m_tree.directories.push_back(directory);
+        for (const platform::FileInfo& entry : platform::listFolder(directory.path + "*")) {
+            const std::string path = directory.path + entry.name;
+            if (entry.name.find('\\') != std::string::npos)
+                reportWarning("Left out", path, "Archives cannot hold a backslash in a name");
+            else if (entry.directory)
+                walk({path + "\\", entry.written, fs::is_symlink(platform::diskPath(path), error),
+                      directory.link || directory.behindLink});
+            else
+                add(path, entry);
+        }
+        m_entered.pop_back();
+    }
+
+    SourceTree sorted() {
+        const auto byPath = [](const auto& a, const auto& b) {
+            const int order = platform::compareIgnoringCase(a.path, b.path);
+            return order != 0 ? order < 0 : a.path < b.path;
+        };
+        std::sort(m_tree.directories.begin(), m_tree.directories.end(), byPath);
+        std::sort(m_tree.files.begin(), m_tree.files.end(), byPath);
+
+        std::unordered_map<std::string_view, std::uint32_t> indices;
+        for (const SourceTree::Directory& directory : m_tree.directories)
+            indices.emplace(directory.path, static_cast<std::uint32_t>(indices.size()));
+        for (SourceTree::File& file : m_tree.files)
+            file.directory = indices.at(std::string_view(file.path).substr(0, file.path.rfind('\\') + 1));
+        return std::move(m_tree);
+    }
+
+private:
+    void add(const std::string& path, const platform::FileInfo& entry) {
+        std::error_code error;
+        const fs::path disk = platform::diskPath(path);
+        if (fs::equivalent(disk, m_archive, error)) return;
+        if (entry.size > std::numeric_limits<std::uint32_t>::max())
+            return reportWarning("Left out file", path, "Archives hold files below 4 GB");
+        // A pipe would keep whoever opens it waiting.
+        if (!fs::is_regular_file(disk, error))
+            return reportWarning("Left out file", path, "It is no plain file");
+        if (std::FILE* file = platform::openFile(path, "rb"))
+            std::fclose(file);
+        else
+            return reportWarning("Could not read file", path, platform::lastError());
+
+        m_tree.files.push_back({path, static_cast<std::uint32_t>(entry.size), entry.written});
+        if (m_tree.files.size() % 50 == 0) {
+            m_dots = m_dots % 10 + 1;
+            std::printf("%.*s          \r", m_dots, "..........");
+            std::fflush(stdout);
+        }
+    }
+
+    const fs::path m_archive;
+    SourceTree m_tree;
+    std::vector<fs::path> m_entered;
+    int m_dots = 0;
+};
+
+} // namespace
+
+SourceTree gatherSources(const std::string& source, const std::string& archive) {
+    std::printf("Gathering files and directories...\n");
+    Gatherer gatherer(archive);
+    gatherer.walk({source.ends_with('\\') ? source : source + "\\"});
+    return gatherer.sorted();
+}

@@ -1,0 +1,198 @@
+#include "tools/packtool/WriteArchive.h"
+
+#include "bedrock/ArchiveFormat.h"
+#include "bedrock/Lzss.h"
+#include "platform/services/Files.h"
+#include "tools/packtool/Report.h"
+#include "tools/packtool/SourceTree.h"
+#include "tools/packtool/WorkAhead.h"
+
+#include <cstdint>
+#include <cstdio>
+#include <limits>
+#include <memory>
+#include <random>
+#include <span>
+#include <vector>
+
+namespace {
+
+constexpr std::uint64_t MostBytes = std::numeric_limits<std::uint32_t>::max();
+
+// What the data region holds of one file, or why there is nothing.
+struct Member {
+    std::vector<std::uint8_t> stored;
+    std::uint32_t size = 0;
+    zas::Method method = zas::Stored;
+    std::string failure;
+};
+
+Member readMember(const SourceTree::File& source, bool compress) {
+    Member member;
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(platform::openFile(source.path, "rb"),
+                                                               std::fclose);
+    if (!file) {
+        member.failure = platform::lastError();
+        return member;
+    }
+    // One byte more than was listed shows whether the file has grown since.
+    std::vector<std::uint8_t>& content = member.stored;
+    content.resize(std::size_t(source.size) + 1);
+    std::size_t size = 0;
+    while (const std::size_t got = std::fread(&content[size], 1, content.size() - size, file.get())) {
+        size += got;
+        if (size == content.size()) content.resize(size * 2);
+    }
+    content.resize(size);
+    if (std::ferror(file.get())) member.failure = "It could not be read to its end";
+    if (size > MostBytes) member.failure = "It has grown beyond 4 GB";
+
+    member.size = static_cast<std::uint32_t>(size);
+    if (compress && size > 0 && member.failure.empty()) {
+        content = lzss::compressBlock(content);
+        member.method = zas::Compressed;
+        if (content.empty()) member.failure = "Compressed it exceeds 4 GB";
+    }
+    return member;
+}
+
+template <class Record> void append(std::string& table, std::string_view name, const Record& record) {
+    table.append(name).append(1, '\0').append(reinterpret_cast<const char*>(&record), sizeof record);
+}
+
+std::span<std::uint8_t> bytesOf(std::string& text) {
+    return {reinterpret_cast<std::uint8_t*>(text.data()), text.size()};
+}
+
+class ArchiveWriter {
+public:
+    ArchiveWriter(const std::string& source, const std::string& archive, const PackingOptions& options)
+        : m_archive(archive), m_options(options), m_tree(gatherSources(source, archive)) {
+        // The tables' sizes, and with them the place of the data, do not depend on what the files hold.
+        const std::size_t excluded = options.excludeSourcePath ? source.size() + !source.ends_with('\\') : 0;
+        if (!options.excludeSourcePath) append(m_directories, "\\", zas::DirectoryRecord());
+        for (const SourceTree::Directory& directory : m_tree.directories)
+            append(m_directories, "\\" + directory.path.substr(excluded),
+                   zas::DirectoryRecord{platform::toSystemTime(directory.written)});
+        for (const SourceTree::File& file : m_tree.files)
+            m_dataStart += nameOf(file).size() + 1 + sizeof(zas::FileRecord);
+        m_dataStart += sizeof(zas::Header) + m_directories.size();
+    }
+
+    void run() {
+        const std::size_t fileCount = m_tree.files.size();
+        std::printf("Found %zu directories and %zu files\n\n", directoryCount(), fileCount);
+        if (fileCount == 0 || !writeAll()) return;
+        if (m_options.move) removeSources();
+        std::printf("%40s\nArchiving completed%s.\n\n", "", hadWarnings() ? " with warnings" : "");
+    }
+
+private:
+    static std::string_view nameOf(const SourceTree::File& file) {
+        return std::string_view(file.path).substr(file.path.rfind('\\') + 1);
+    }
+    std::size_t directoryCount() const { return m_tree.directories.size() + !m_options.excludeSourcePath; }
+
+    bool writeAll() {
+        platform::ReplacingFile out(m_archive);
+        if (!out.isOpen() || !out.seek(m_dataStart)) return failed();
+        if (!writeMembers(out)) return false;
+        const std::string tables = sealedTables();
+        return (out.seek(0) && out.write(tables.data(), tables.size()) && out.commit()) || failed();
+    }
+
+    bool writeMembers(platform::ReplacingFile& out) {
+        std::vector<std::uint64_t> sizes;
+        std::uint64_t total = 0, end = m_dataStart;
+        for (const SourceTree::File& file : m_tree.files) total += sizes.emplace_back(file.size);
+        Progress progress("Archiving", total);
+        WorkAhead<Member> members(std::move(sizes), [this](std::size_t i) {
+            return readMember(m_tree.files[i], m_options.compress);
+        });
+        for (SourceTree::File& file : m_tree.files) {
+            progress.begin(file.size);
+            const Member member = members.next();
+            if (!member.failure.empty()) {
+                reportError("Error: Could not read file \"%s\"\n  %s\n", readable(file.path).c_str(),
+                            member.failure.c_str());
+                return false;
+            }
+            end += member.stored.size();
+            if (end > MostBytes) {
+                reportError("Error: Archive \"%s\" would exceed 4 GB\n", readable(m_archive).c_str());
+                return false;
+            }
+            if (!out.write(member.stored.data(), member.stored.size())) return failed();
+
+            file.size = member.size;
+            zas::FileRecord record;
+            record.size = member.size;
+            record.storedSize = static_cast<std::uint32_t>(member.stored.size());
+            record.directory = file.directory + !m_options.excludeSourcePath;
+            record.method = member.method;
+            record.written = platform::toSystemTime(file.written);
+            append(m_files, nameOf(file), record);
+        }
+        return true;
+    }
+
+    std::string sealedTables() {
+        zas::Header header;
+        header.seed = std::random_device()();
+        header.fileCount = static_cast<std::uint32_t>(m_tree.files.size());
+        header.directoryCount = static_cast<std::uint32_t>(directoryCount());
+        header.fileTableSize = static_cast<std::uint32_t>(m_files.size());
+        header.directoryTableSize = static_cast<std::uint32_t>(m_directories.size());
+        header.fileTableCRC = zas::crc32(bytesOf(m_files));
+        header.directoryTableCRC = zas::crc32(bytesOf(m_directories));
+        std::string text(reinterpret_cast<const char*>(&header), sizeof header);
+        header.headerCRC = zas::crc32(bytesOf(text));
+        text.assign(reinterpret_cast<const char*>(&header), sizeof header);
+
+        zas::scramble(bytesOf(text).subspan(zas::PlainHeaderBytes), header.seed);
+        zas::scramble(bytesOf(m_files), header.seed);
+        zas::scramble(bytesOf(m_directories), header.seed);
+        return text + m_files + m_directories;
+    }
+
+    void removeSources() {
+        for (const SourceTree::File& file : m_tree.files) {
+            const SourceTree::Directory& directory = m_tree.directories[file.directory];
+            if (directory.link || directory.behindLink) continue;
+            // What somebody changed in the meantime is not in the archive.
+            const auto now = platform::fileInfo(file.path);
+            if (now && (now->size != file.size || now->written != file.written))
+                reportWarning("Unable to delete file", file.path, "It has changed since it was packed");
+            else if (!platform::removeFile(file.path))
+                reportWarning("Unable to delete file", file.path, platform::lastError());
+        }
+        // Children lie behind their parents. An excluded source directory is the first, and stays.
+        for (std::size_t i = m_tree.directories.size(); i-- > (m_options.excludeSourcePath ? 1 : 0);) {
+            const SourceTree::Directory& directory = m_tree.directories[i];
+            if (directory.behindLink) continue;
+            const std::string path = directory.path.substr(0, directory.path.size() - 1);
+            if (!(directory.link ? platform::removeFile(path) : platform::removeFolder(path)))
+                reportWarning("Unable to remove directory", path, platform::lastError());
+        }
+    }
+
+    bool failed() const {
+        reportError("Error: Could not write archive \"%s\"\n  %s\n", readable(m_archive).c_str(),
+                    platform::lastError().c_str());
+        return false;
+    }
+
+    const std::string m_archive;
+    const PackingOptions m_options;
+    SourceTree m_tree;
+    std::string m_files, m_directories; // the tables
+    std::uint64_t m_dataStart = 0;
+};
+
+} // namespace
+
+void writeArchive(const std::string& source, const std::string& archive, const PackingOptions& options) {
+    std::printf("%s all files from \"%s\" to archive \"%s\"\n\n", options.move ? "Moving" : "Copying",
+                readable(source).c_str(), readable(archive).c_str());
+    ArchiveWriter(source, archive, options).run();
+}
