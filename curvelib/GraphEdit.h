@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bedrock/List.h"
+#include "curvelib/Graph.h"
 #include "platform/mfc/String.h"
 #include "platform/services/GlobalMemory.h"
 
@@ -70,7 +71,9 @@ public:
     platform::GlobalMemory copyToGlobalMemory() const; // the caller frees it
     void pasteFromGlobalMemory(platform::GlobalMemory memory);
 
-    // What programs play: the T_Graph of its samples, and the T_GraphCurve of its nodes.
+    // What programs play: the T_Graph of its samples, which is also what << writes, and the T_GraphCurve of
+    // its nodes.
+    T_Graph sample() const;
     friend R_MemoryFile& operator<<(R_MemoryFile& file, const T_GraphEdit& graph);
     void writeCurveStream(R_MemoryFile& file) const;
 };

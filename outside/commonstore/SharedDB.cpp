@@ -1,0 +1,68 @@
+#include "outside/commonstore/SharedDB.h"
+
+#include "bedrock/File.h"
+#include "bedrock/Script.h"
+
+#include <climits>
+
+const X_SharedDB* X_SharedDB::m_pInstance = nullptr;
+
+namespace {
+
+// The records of a kind stand in a script of its name, each in a block of that name.
+template <class Record>
+bool read(const std::string& directory, const char* kind, X_SharedDBContainer<Record>& records) {
+    const std::string fileName = directory + "\\" + kind + ".txt";
+    if (!R_File::exists(fileName.c_str())) return false;
+
+    R_Script script(fileName.c_str());
+    const R_Script::Blocks blocks[] = {{kind, 0, UINT_MAX}, {}};
+    script.blockCheck(blocks, false);
+    std::vector<Record> read;
+    read.reserve(script.count());
+    for (unsigned i = 0; i < script.count(); ++i) {
+        const R_ScriptLock block(script, i);
+        read.emplace_back(script);
+    }
+    records = X_SharedDBContainer<Record>(std::move(read));
+    return true;
+}
+
+} // namespace
+
+X_SharedDB::X_SharedDB(const std::string& directory, bool open) : m_directory(directory) {
+    if (open) construct();
+}
+
+X_SharedDB::~X_SharedDB() {
+    if (m_pInstance == this) m_pInstance = nullptr;
+}
+
+void X_SharedDB::construct() {
+    X_SharedDBContainer<X_SharedDBRecord> strings;
+    const bool found[] = {
+        read(m_directory, "SurfaceMaterial", m_surfaceMaterials),
+        read(m_directory, "PhysicalMaterial", m_physicalMaterials),
+        read(m_directory, "Skin", m_skins),
+        read(m_directory, "Skeleton", m_skeletons),
+        read(m_directory, "Weapon", m_weapons),
+        read(m_directory, "Projectile", m_projectiles),
+        read(m_directory, "Particle", m_particles),
+        read(m_directory, "Flare", m_flares),
+        read(m_directory, "LevelItem", m_levelItems),
+        read(m_directory, "StoryEvent", m_storyEvents),
+        read(m_directory, "SoundCategory", m_soundCategories),
+        read(m_directory, "SoundEnvironment", m_soundEnvironments),
+        read(m_directory, "Music", m_music),
+        read(m_directory, "MessageBatch", m_messageBatches),
+        read(m_directory, "Level", m_levels),
+        read(m_directory, "CameraPath", m_cameraPaths),
+        read(m_directory, "GraphicNovelPage", m_graphicNovelPages),
+        read(m_directory, "String", strings),
+    };
+    if (std::find(std::begin(found), std::end(found), true) == std::end(found))
+        R_throw<X_SharedDBException_NotFound>(m_directory.c_str());
+    m_strings = X_SharedDBStringTable(std::move(strings));
+    m_constructed = true;
+    m_pInstance = this;
+}

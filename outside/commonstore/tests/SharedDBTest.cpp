@@ -1,0 +1,89 @@
+#include "outside/commonstore/SharedDB.h"
+
+#include "bedrock/File.h"
+#include "bedrock/System.h"
+#include "testkit/TemporaryFolder.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+
+struct SharedDB : testing::Test {
+    SharedDB() { R_File::setArchiveHandling(0); }
+
+    std::string errorOf(const std::string& folder) {
+        try {
+            X_SharedDB database(folder, true);
+        } catch (R_Exception* error) {
+            return error->getErrorMessage();
+        }
+        return "";
+    }
+
+    testkit::TemporaryFolder folder;
+};
+
+TEST_F(SharedDB, ShippedOneHasEveryKindOfRecord) {
+    const X_SharedDB database(TEST_FIXTURES "/../../../samples/shareddb", true);
+    EXPECT_TRUE(database.isConstructed());
+    EXPECT_EQ(X_SharedDB::getInstance(), &database);
+    for (int count :
+         {database.getSurfaceMaterialContainer()->getCount(),
+          database.getPhysicalMaterialContainer()->getCount(), database.getSkinContainer()->getCount(),
+          database.getSkeletonContainer()->getCount(), database.getWeaponContainer()->getCount(),
+          database.getProjectileContainer()->getCount(), database.getParticleContainer()->getCount(),
+          database.getFlareContainer()->getCount(), database.getLevelItemContainer()->getCount(),
+          database.getStoryEventContainer()->getCount(), database.getSoundCategoryContainer()->getCount(),
+          database.getSoundEnvironmentContainer()->getCount(), database.getMusicContainer()->getCount(),
+          database.getMessageBatchContainer()->getCount(), database.getLevelContainer()->getCount(),
+          database.getCameraPathContainer()->getCount(), database.getGraphicNovelPageContainer()->getCount()})
+        EXPECT_GT(count, 0);
+    EXPECT_TRUE(database.getStringTable()->doesStringExist("door_locked"));
+    EXPECT_TRUE(database.getPhysicalMaterialContainer()->find("default")); // which the game falls back on
+}
+
+TEST_F(SharedDB, RecordsAreFoundByNameAndTellWhatTheirScriptSays) {
+    folder.write("SurfaceMaterial.txt",
+                 "[SurfaceMaterial] name = \"Wood\";\n"
+                 "[SurfaceMaterial] name = \"Air\"; drawPolygons = no; sortPriority = -3;");
+    folder.write("Skin.txt", "[Skin] { [general] name = \"Guard\"; [animations] \"Use_Door\"; \"idle\"; }\n"
+                             "[Skin] { [general] name = \"Robot\"; }");
+    const X_SharedDB database(folder.path().string(), true);
+
+    const auto& surfaces = *database.getSurfaceMaterialContainer();
+    int index = 7;
+    EXPECT_FALSE(surfaces.findIndexByName("Iron", index));
+    EXPECT_EQ(index, 7);
+    EXPECT_TRUE(surfaces.findIndexByName("AIR", index));
+    EXPECT_EQ(index, 1);
+    EXPECT_EQ(surfaces.get(1)->getName(), "Air");
+    EXPECT_FALSE(surfaces.get(1)->drawPolygons());
+    EXPECT_EQ(surfaces.get(1)->getSortPriority(), -3);
+    EXPECT_TRUE(surfaces.get(0)->drawPolygons());
+    EXPECT_EQ(surfaces.get(2), nullptr);
+
+    const X_SharedDBAnimationContainer& animations =
+        *database.getSkinContainer()->get(0)->getAnimationContainer();
+    EXPECT_TRUE(animations.getAnimationIndex(index, "IDLE"));
+    EXPECT_EQ(index, 1);
+    EXPECT_FALSE(animations.getAnimationIndex(index, "walk"));
+    std::map<std::string, short> references;
+    for (const auto& [name, at] : animations.getReferenceMap())
+        references[X_SharedDBAnimationContainer::sm_ReferenceNamePool.getString(name)] = at;
+    EXPECT_THAT(references, testing::ElementsAre(testing::Pair("Use_Door", 0), testing::Pair("idle", 1)));
+    EXPECT_EQ(database.getWeaponContainer()->getCount(), 0);
+}
+
+TEST_F(SharedDB, MistakesAreReportedWithTheirFile) {
+    EXPECT_THAT(errorOf(folder.path().string()), HasSubstr("holds no shared database"));
+    EXPECT_EQ(X_SharedDB::getInstance(), nullptr);
+    for (const char* script :
+         {"[Weapon] name = \"Pistol\"; damge = 3;", "[Weapon] damage = 3;", "[Weapons] name = 1;"}) {
+        folder.write("Weapon.txt", script);
+        EXPECT_THAT(errorOf(folder.path().string()), HasSubstr("Weapon.txt")) << script;
+    }
+}
+
+} // namespace
