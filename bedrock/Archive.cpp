@@ -21,18 +21,6 @@ std::span<std::uint8_t> bytesOf(zas::Header& header) {
     return {reinterpret_cast<std::uint8_t*>(&header), sizeof header};
 }
 
-// Takes a name, its zero byte and the record behind it off the front of a table; false when they are cut.
-template <class Record>
-bool takeEntry(std::span<const std::uint8_t>& table, std::string_view& name, Record& record) {
-    const auto end = std::find(table.begin(), table.end(), 0);
-    const auto length = static_cast<std::size_t>(end - table.begin());
-    if (table.size() < length + 1 + sizeof record) return false;
-    name = {reinterpret_cast<const char*>(table.data()), length};
-    std::memcpy(&record, table.data() + length + 1, sizeof record);
-    table = table.subspan(length + 1 + sizeof record);
-    return true;
-}
-
 bool lessIgnoringCase(std::string_view a, std::string_view b) {
     return platform::compareIgnoringCase(a, b) < 0;
 }
@@ -76,7 +64,7 @@ R_ZASArchive::R_ZASArchive(std::string_view name) : m_path(fullName(name)) {
     m_members.resize(header.fileCount);
     std::span<const std::uint8_t> rest = m_fileTable;
     for (Member& member : m_members) {
-        corruptedUnless(takeEntry(rest, member.name, member.record) &&
+        corruptedUnless(zas::takeEntry(rest, member.name, member.record) &&
                         member.record.directory < header.directoryCount);
         member.offset = position;
         position += member.record.storedSize;
@@ -85,7 +73,7 @@ R_ZASArchive::R_ZASArchive(std::string_view name) : m_path(fullName(name)) {
     rest = m_directoryTable;
     for (std::uint32_t index = 0; Directory & directory : m_directories) {
         zas::DirectoryRecord record;
-        corruptedUnless(takeEntry(rest, directory.path, record));
+        corruptedUnless(zas::takeEntry(rest, directory.path, record));
         directory.index = index++;
     }
 

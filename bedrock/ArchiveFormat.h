@@ -2,8 +2,10 @@
 
 #include "platform/services/Time.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <span>
 
 // The ".zas" archive: what the library that reads it and the tool that writes it share.
@@ -58,5 +60,18 @@ std::uint32_t crc32(std::span<const std::uint8_t> data);
 // Exact inverses of each other for a seed; positions count from the start of the range.
 void scramble(std::span<std::uint8_t> data, std::uint32_t seed);
 void unscramble(std::span<std::uint8_t> data, std::uint32_t seed);
+
+// Takes the next entry, a name with its zero byte and the record behind it, off the front of a plain table;
+// false when the table ends within it.
+template <class Text, class Record>
+bool takeEntry(std::span<const std::uint8_t>& table, Text& name, Record& record) {
+    const auto end = std::find(table.begin(), table.end(), 0);
+    const auto length = static_cast<std::size_t>(end - table.begin());
+    if (table.size() < length + 1 + sizeof record) return false;
+    name = Text(reinterpret_cast<const char*>(table.data()), length);
+    std::memcpy(&record, table.data() + length + 1, sizeof record);
+    table = table.subspan(length + 1 + sizeof record);
+    return true;
+}
 
 } // namespace zas

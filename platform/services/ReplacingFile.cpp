@@ -64,7 +64,7 @@ bool ReplacingFile::open(std::string_view name) {
 
 bool ReplacingFile::write(const void* data, std::size_t size) {
     if (!m_file) return fail(EBADF);
-    if (!m_error && std::fwrite(data, 1, size, m_file) != size) m_error = errno;
+    if (!m_error && size && std::fwrite(data, 1, size, m_file) != size) m_error = errno;
     return !m_error || fail(m_error);
 }
 

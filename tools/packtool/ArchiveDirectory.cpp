@@ -31,16 +31,6 @@ std::optional<std::vector<std::uint8_t>> readBytes(std::FILE* archive, std::uint
     return bytes;
 }
 
-// Takes the next entry off the front of a table; false when the table ends within it.
-template <class Record> bool take(std::span<const std::uint8_t>& table, std::string& name, Record& record) {
-    const auto end = std::find(table.begin(), table.end(), 0);
-    if (static_cast<std::size_t>(table.end() - end) < 1 + sizeof record) return false;
-    name.assign(table.begin(), end);
-    std::memcpy(&record, &*end + 1, sizeof record);
-    table = table.subspan(name.size() + 1 + sizeof record);
-    return true;
-}
-
 } // namespace
 
 std::string ArchiveDirectory::pathOf(const File& file) const {
@@ -112,12 +102,12 @@ std::optional<ArchiveDirectory> readArchiveDirectory(const std::string& archive)
     std::span<const std::uint8_t> rest = *directoryTable;
     for (std::uint32_t i = 0; i < header.directoryCount; ++i) {
         ArchiveDirectory::Entry& entry = directory.directories.emplace_back();
-        if (!take(rest, entry.name, entry.written)) return invalid();
+        if (!zas::takeEntry(rest, entry.name, entry.written)) return invalid();
     }
     rest = *fileTable;
     for (std::uint32_t i = 0; i < header.fileCount; ++i) {
         ArchiveDirectory::File& entry = directory.files.emplace_back();
-        if (!take(rest, entry.name, entry.record)) return invalid();
+        if (!zas::takeEntry(rest, entry.name, entry.record)) return invalid();
         entry.offset = offset;
         offset += entry.record.storedSize;
     }
