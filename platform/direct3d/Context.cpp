@@ -1,0 +1,99 @@
+#include "platform/direct3d/Context.h"
+
+#include <epoxy/egl.h>
+#include <epoxy/gl.h>
+
+#include <array>
+#include <cstring>
+#include <utility>
+
+namespace direct3d {
+
+namespace {
+
+constexpr EGLint contextAttributes[] = {EGL_CONTEXT_MAJOR_VERSION,
+                                        3,
+                                        EGL_CONTEXT_MINOR_VERSION,
+                                        3,
+                                        EGL_CONTEXT_OPENGL_PROFILE_MASK,
+                                        EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT,
+                                        EGL_NONE};
+
+EGLContext createOn(EGLDisplay display) {
+    if (display == EGL_NO_DISPLAY || !eglInitialize(display, nullptr, nullptr)) return EGL_NO_CONTEXT;
+    if (!epoxy_has_egl_extension(display, "EGL_KHR_surfaceless_context") ||
+        !epoxy_has_egl_extension(display, "EGL_KHR_no_config_context")) {
+        return EGL_NO_CONTEXT;
+    }
+    eglBindAPI(EGL_OPENGL_API);
+    return eglCreateContext(display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, contextAttributes);
+}
+
+// The graphics card when there is one that can do it, else whatever the system draws with on the processor.
+// Found once and kept for the whole run: contexts are destroyed as late as the last static objects.
+EGLDisplay findDisplay() {
+    const char* extensions = eglQueryString(EGL_NO_DISPLAY, EGL_EXTENSIONS);
+    auto has = [&](const char* name) { return extensions && std::strstr(extensions, name); };
+    auto usable = [](EGLDisplay display) {
+        EGLContext context = createOn(display);
+        if (context != EGL_NO_CONTEXT) eglDestroyContext(display, context);
+        return context != EGL_NO_CONTEXT;
+    };
+    if (has("EGL_EXT_platform_device") && has("EGL_EXT_device_enumeration")) {
+        std::array<EGLDeviceEXT, 16> devices;
+        EGLint count = 0;
+        eglQueryDevicesEXT(devices.size(), devices.data(), &count);
+        for (EGLint i = 0; i < count; ++i) {
+            const char* kind = eglQueryDeviceStringEXT(devices[i], EGL_EXTENSIONS);
+            if (kind && std::strstr(kind, "EGL_MESA_device_software")) continue;
+            EGLDisplay display = eglGetPlatformDisplayEXT(EGL_PLATFORM_DEVICE_EXT, devices[i], nullptr);
+            if (usable(display)) return display;
+        }
+    }
+    if (has("EGL_MESA_platform_surfaceless")) {
+        EGLDisplay display =
+            eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
+        if (usable(display)) return display;
+    }
+    return EGL_NO_DISPLAY;
+}
+
+EGLDisplay display() {
+    static const EGLDisplay found = findDisplay();
+    return found;
+}
+
+} // namespace
+
+std::shared_ptr<Context> Context::create() {
+    EGLContext handle = createOn(display());
+    if (handle == EGL_NO_CONTEXT) return nullptr;
+    std::shared_ptr<Context> context(new Context(handle));
+    context->use();
+    glGenFramebuffers(1, &context->m_transferFramebuffer);
+    context->m_compressedTextures = epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc");
+    glGetIntegerv(GL_MAX_TEXTURE_SIZE, &context->m_maxTextureSize);
+    if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic")) {
+        glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &context->m_maxAnisotropy);
+    }
+    // Rows of every format follow each other without gaps.
+    glPixelStorei(GL_PACK_ALIGNMENT, 1);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    glEnable(GL_TEXTURE_CUBE_MAP_SEAMLESS);
+    return context;
+}
+
+Context::~Context() {
+    if (eglGetCurrentContext() == m_context) {
+        eglMakeCurrent(display(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    }
+    eglDestroyContext(display(), m_context);
+}
+
+void Context::use() {
+    if (eglGetCurrentContext() != m_context) {
+        eglMakeCurrent(display(), EGL_NO_SURFACE, EGL_NO_SURFACE, m_context);
+    }
+}
+
+} // namespace direct3d

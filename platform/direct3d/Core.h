@@ -1,0 +1,46 @@
+#pragma once
+
+#include "platform/direct3d/Context.h"
+#include "platform/direct3d/Renderer.h"
+#include "platform/direct3d/State.h"
+#include "platform/direct3d/Window.h"
+
+#include <map>
+#include <memory>
+
+namespace direct3d {
+
+// What stands behind an IDirect3DDevice9.
+class Core {
+public:
+    explicit Core(std::shared_ptr<Context> context) : context(std::move(context)) {}
+    ~Core() { context->use(); } // what it holds goes after this
+
+    // Makes the back buffer and its companions; all states return to their defaults.
+    HRESULT start(const D3DPRESENT_PARAMETERS& wanted);
+
+    HRESULT draw(D3DPRIMITIVETYPE type, UINT primitiveCount, Renderer::Draw draw);
+
+    enum class Presence { Here, Lost, Returned }; // returned, but not reset yet
+
+    const std::shared_ptr<Context> context;
+    D3DPRESENT_PARAMETERS parameters{};
+    Renderer renderer;
+    State state;
+    Presence presence = Presence::Here;
+    bool isInScene = false;
+    std::shared_ptr<Storage> back, front;
+    RECT presented{}; // the part of the front picture that was shown
+    std::map<DWORD, Pointer<IDirect3DVertexDeclaration9>> declarations; // by FVF
+};
+
+D3DCAPS9 describeDevice(const Context& context);
+
+// The elements of a vertex that one number describes, without gaps.
+std::vector<D3DVERTEXELEMENT9> elementsOf(DWORD fvf);
+
+// Hands a picture to the window, if anybody answers for it.
+bool hasPresenter(HWND window);
+void present(HWND window, const Picture& picture);
+
+} // namespace direct3d

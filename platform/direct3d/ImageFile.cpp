@@ -1,0 +1,116 @@
+#include "platform/direct3d/ImageFile.h"
+
+#include <stb/stb_image.h>
+
+#include <bit>
+#include <cstring>
+
+namespace direct3d {
+
+namespace {
+
+// Where the fields of a DDS header stand, in 32-bit words from the start of the file.
+enum HeaderWord {
+    HeaderSize = 1,
+    Flags = 2,
+    Height = 3,
+    Width = 4,
+    LevelCount = 7,
+    PixelFlags = 20,
+    FourCc = 21,
+    BitCount = 22,
+    RedMask = 23,
+    GreenMask = 24,
+    BlueMask = 25,
+    AlphaMask = 26,
+    MoreFlags = 28,
+    HeaderWords = 32,
+};
+constexpr DWORD hasLevelCount = 0x20000, hasFourCc = 0x4, hasAlpha = 0x1, isCubeMap = 0x200,
+                allFaces = 0xFC00;
+
+const PixelFormat* ddsFormat(const std::array<DWORD, HeaderWords>& header) {
+    if (header[PixelFlags] & hasFourCc) {
+        const PixelFormat* format = findFormat(static_cast<D3DFORMAT>(header[FourCc]));
+        return format && format->kind == PixelFormat::Kind::Blocks ? format : nullptr;
+    }
+    constexpr D3DFORMAT candidates[] = {
+        D3DFMT_A8R8G8B8, D3DFMT_X8R8G8B8, D3DFMT_R8G8B8,   D3DFMT_R5G6B5, D3DFMT_A1R5G5B5,
+        D3DFMT_X1R5G5B5, D3DFMT_A4R4G4B4, D3DFMT_X4R4G4B4, D3DFMT_R3G3B2, D3DFMT_A8R3G3B2,
+        D3DFMT_A8L8,     D3DFMT_L8,       D3DFMT_A8,
+    };
+    auto mask = [](Channel channel) { return ((1u << channel.bits) - 1) << channel.shift; };
+    const DWORD alpha = header[PixelFlags] & (hasAlpha | 0x2) ? header[AlphaMask] : 0;
+    for (D3DFORMAT candidate : candidates) {
+        const PixelFormat* format = findFormat(candidate);
+        if (format->bytes * 8 == header[BitCount] && mask(format->red) == header[RedMask] &&
+            mask(format->green) == header[GreenMask] && mask(format->blue) == header[BlueMask] &&
+            mask(format->alpha) == alpha) {
+            return format;
+        }
+    }
+    return nullptr;
+}
+
+ImageFile readDds(std::span<const BYTE> file, std::string& error) {
+    std::array<DWORD, HeaderWords> header;
+    if (file.size() < sizeof header) return error = "the DDS header is cut off", ImageFile();
+    std::memcpy(header.data(), file.data(), sizeof header);
+    const PixelFormat* format = ddsFormat(header);
+    const DWORD width = header[Width], height = header[Height];
+    constexpr DWORD limit = 16384;
+    if (header[HeaderSize] != 124 || !format) return error = "the DDS pixel format is not known", ImageFile();
+    if (width == 0 || height == 0 || width > limit || height > limit) {
+        error =
+            "the DDS picture claims " + std::to_string(width) + " x " + std::to_string(height) + " pixels";
+        return {};
+    }
+    const DWORD levels = header[Flags] & hasLevelCount && header[LevelCount] ? header[LevelCount] : 1;
+    if (levels > std::bit_width(std::max(width, height))) {
+        return error = "the DDS picture claims " + std::to_string(levels) + " levels", ImageFile();
+    }
+    const bool isCube = header[MoreFlags] & isCubeMap;
+    if (isCube && ((header[MoreFlags] & allFaces) != allFaces || width != height)) {
+        return error = "the DDS cube map lacks faces", ImageFile();
+    }
+    ImageFile image;
+    std::span<const BYTE> rest = file.subspan(sizeof header);
+    image.faces.resize(isCube ? 6 : 1);
+    for (std::vector<PixelView>& face : image.faces) {
+        for (DWORD level = 0; level < levels; ++level) {
+            const DWORD levelWidth = std::max(1u, width >> level),
+                        levelHeight = std::max(1u, height >> level);
+            const std::size_t pitch = format->rowBytes(levelWidth), size = pitch * format->rows(levelHeight);
+            if (size > rest.size()) {
+                error = "the DDS picture needs " + std::to_string(size) + " bytes for level " +
+                        std::to_string(level) + " and has " + std::to_string(rest.size());
+                return {};
+            }
+            face.push_back({format, rest.data(), pitch, levelWidth, levelHeight});
+            rest = rest.subspan(size);
+        }
+    }
+    return image;
+}
+
+} // namespace
+
+ImageFile readImageFile(std::span<const BYTE> file, std::string& error) {
+    if (file.size() >= 4 && std::memcmp(file.data(), "DDS ", 4) == 0) return readDds(file, error);
+    int width = 0, height = 0, channels = 0;
+    if (file.size() > 0x7FFFFFFF) return error = "the file is too large", ImageFile();
+    const auto length = static_cast<int>(file.size());
+    BYTE* pixels = stbi_load_from_memory(file.data(), length, &width, &height, &channels, 4);
+    if (!pixels) return error = stbi_failure_reason(), ImageFile();
+    ImageFile image;
+    image.decoded.reset(pixels, stbi_image_free);
+    const std::size_t count = std::size_t(width) * static_cast<std::size_t>(height);
+    for (std::size_t i = 0; i < count; ++i) std::swap(pixels[4 * i], pixels[4 * i + 2]);
+    const bool hasTransparency = channels == 2 || channels == 4;
+    image.faces = {
+        {{findFormat(hasTransparency ? D3DFMT_A8R8G8B8 : D3DFMT_X8R8G8B8), pixels,
+          static_cast<std::size_t>(width) * 4, static_cast<UINT>(width), static_cast<UINT>(height)}}};
+    return image;
+}
+
+} // namespace direct3d

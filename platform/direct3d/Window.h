@@ -1,0 +1,21 @@
+#pragma once
+
+#include "platform/direct3d/Types.h"
+
+#include <functional>
+
+namespace direct3d {
+
+// A finished frame: rows from the top down without gaps, 0xffRRGGBB. Valid during the call only.
+struct Picture {
+    const DWORD* pixels;
+    int width, height;
+};
+
+// A device draws without a display and hands what it presents to whoever answers for its window, which scales
+// the picture to the window's size. The window layer sets this before the first frame and clears it, with an
+// empty function, before the window goes. Pictures of other windows are not read back at all.
+using Presenter = std::function<void(const Picture&)>;
+void setPresenter(HWND window, Presenter presenter);
+
+} // namespace direct3d
