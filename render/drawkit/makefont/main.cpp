@@ -1,0 +1,98 @@
+// Turns an outline font into the two pictures that R::Font reads, FILE.pcx with the colours and FILE.tga with
+// the alpha:
+//
+//   makefont FONT.ttf FILE
+
+#include "bedrock/File.h"
+#include "outside/mathgfx/Image.h"
+#include "platform/services/Text.h"
+
+#include <stb/stb_truetype.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <string>
+
+namespace {
+
+// A cell for each character code, as large as the letters of a console: 80 fill a line of 640 pixels. The
+// first row marks a cell but for its last column, and the letters begin below the second row.
+constexpr int cellWidth = 8, cellHeight = 15, baseline = 12, markerRows = 2;
+constexpr int width = 256 * cellWidth, height = markerRows + cellHeight;
+constexpr float letterSize = 13;
+
+// How much of each pixel the letters cover, as a grey; empty when the file holds no font.
+G_Image drawLetters(const unsigned char* file) {
+    stbtt_fontinfo font;
+    if (!stbtt_InitFont(&font, file, 0)) return G_Image();
+    G_Image image(width, height);
+    const float scale = stbtt_ScaleForMappingEmToPixels(&font, letterSize);
+    for (int character = ' '; character < 0x2200; ++character) {
+        const auto code = static_cast<unsigned char>(platform::fromUnicode(char32_t(character)));
+        const int glyph = stbtt_FindGlyphIndex(&font, character);
+        if (glyph == 0 || (code == '?' && character != '?')) continue;
+        int columns = 0, rows = 0, left = 0, above = 0;
+        unsigned char* letter =
+            stbtt_GetGlyphBitmap(&font, scale, scale, glyph, &columns, &rows, &left, &above);
+        for (int row = 0; row < rows; ++row) {
+            const int y = baseline + above + row;
+            for (int column = 0; column < columns; ++column) {
+                const int x = left + column;
+                const std::uint8_t cover = letter[row * columns + column];
+                if (x >= 0 && x < cellWidth && y >= 0 && y < cellHeight)
+                    image.getPixel(code * cellWidth + x, markerRows + y) = {cover, cover, cover};
+            }
+        }
+        stbtt_FreeBitmap(letter, nullptr);
+    }
+    return image;
+}
+
+// White wherever a letter may be, so that its smooth edges do not darken.
+std::string encodeColours() {
+    std::string file{10, 5, 1, 8}; // PCX, version 5, packed, 8 bits for each of three channels
+    const auto add16 = [&](int value) { file += {char(value), char(value >> 8)}; };
+    for (int edge : {0, 0, width - 1, height - 1}) add16(edge);
+    file.resize(65);
+    file += char(3);
+    add16(width);
+    file.resize(128);
+    const auto addRun = [&](int length, int value) {
+        for (; length > 0; length -= 63) file += {char(0xC0 | std::min(length, 63)), char(value)};
+    };
+    for (int channel = 0; channel < 3; ++channel)
+        for (int cell = 0; cell < width / cellWidth; ++cell) {
+            addRun(cellWidth - 1, 255);
+            addRun(1, 0);
+        }
+    addRun(3 * width, 0);
+    for (int row = 0; row < cellHeight; ++row) addRun(3 * width, 255);
+    return file;
+}
+
+} // namespace
+
+static int fail(const char* reason) {
+    std::fprintf(stderr, "makefont: %s\n", reason);
+    return 1;
+}
+
+int main(int argc, char** argv) {
+    if (argc != 3) {
+        std::fprintf(stderr, "Usage: makefont FONT.ttf FILE\n");
+        return 2;
+    }
+    try {
+        R_File::setArchiveHandling(0); // names are those of the command line
+        char* font = R_File::load(argv[1]);
+        const G_Image letters = drawLetters(reinterpret_cast<unsigned char*>(font));
+        R_File::free(font);
+        if (letters.getWidth() == 0) return fail("this is no outline font");
+        const std::string name = argv[2], colours = encodeColours();
+        if (!File->save((name + ".pcx").c_str(), colours.data(), unsigned(colours.size())))
+            return fail("the colours cannot be written");
+        letters.save((name + ".tga").c_str());
+    } catch (R_Exception* error) {
+        return fail(error->getErrorMessage());
+    }
+}
