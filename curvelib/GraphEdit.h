@@ -19,8 +19,8 @@ struct T_GraphEditNode {
 // Programs play the T_Graph or T_GraphCurve that it exports.
 class T_GraphEdit {
 public:
-    using DefaultsCallback =
-        void (*)(T_GraphEdit*); // puts in the value range and the nodes that reset() leaves
+    // Puts in the value range and the nodes that reset() leaves.
+    using DefaultsCallback = void (*)(T_GraphEdit*);
     static constexpr int MaximumSampleRate = 4096;
 
     // Colours are 0x00BBGGRR. The curve has no nodes yet.
@@ -51,16 +51,15 @@ public:
 
     int getLayerCount() const { return layerCount; }
     void setValueRange(const float range[2]);
-    T_GraphEditNode* addNode(float x, float value0, float value1,
-                             float value2); // before others at the same x
-    T_GraphEditNode* getSelectedNode();     // null for none
+    // Before others at the same x.
+    T_GraphEditNode* addNode(float x, float value0, float value1, float value2);
+    T_GraphEditNode* getSelectedNode(); // null for none
     void clearNodes();
     void reset();
     void scaleLayer(int layer, float factor); // within the value range, as offsetLayer
     void offsetLayer(int layer, float delta);
 
-    // Within the value range. Beyond the nodes the value of the nearest one; 0 or the nearest to it without
-    // nodes.
+    // Within the value range. Beyond the nodes the value of the nearest one.
     float evaluate(int layer, float x) const;
 
     // The whole curve in its three forms. Reading throws for what is no such record and then changes nothing.

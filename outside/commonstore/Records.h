@@ -25,45 +25,19 @@ protected:
 };
 
 // Kinds that tell no more than a name.
-struct X_SharedDBCameraPath : X_SharedDBRecord {
-    using X_SharedDBRecord::X_SharedDBRecord;
-};
-struct X_SharedDBFlare : X_SharedDBRecord {
-    using X_SharedDBRecord::X_SharedDBRecord;
-};
-struct X_SharedDBGraphicNovelPage : X_SharedDBRecord {
-    using X_SharedDBRecord::X_SharedDBRecord;
-};
-struct X_SharedDBLevel : X_SharedDBRecord {
-    using X_SharedDBRecord::X_SharedDBRecord;
-};
-struct X_SharedDBLevelItem : X_SharedDBRecord {
-    using X_SharedDBRecord::X_SharedDBRecord;
-};
-struct X_SharedDBMessageBatch : X_SharedDBRecord {
-    using X_SharedDBRecord::X_SharedDBRecord;
-};
-struct X_SharedDBMusic : X_SharedDBRecord {
-    using X_SharedDBRecord::X_SharedDBRecord;
-};
-struct X_SharedDBParticle : X_SharedDBRecord {
-    using X_SharedDBRecord::X_SharedDBRecord;
-};
-struct X_SharedDBProjectile : X_SharedDBRecord {
-    using X_SharedDBRecord::X_SharedDBRecord;
-};
-struct X_SharedDBSound : X_SharedDBRecord {
-    using X_SharedDBRecord::X_SharedDBRecord;
-};
-struct X_SharedDBSoundEnvironment : X_SharedDBRecord {
-    using X_SharedDBRecord::X_SharedDBRecord;
-};
-struct X_SharedDBStoryEvent : X_SharedDBRecord {
-    using X_SharedDBRecord::X_SharedDBRecord;
-};
-struct X_SharedDBWeapon : X_SharedDBRecord {
-    using X_SharedDBRecord::X_SharedDBRecord;
-};
+using X_SharedDBCameraPath = X_SharedDBRecord;
+using X_SharedDBFlare = X_SharedDBRecord;
+using X_SharedDBGraphicNovelPage = X_SharedDBRecord;
+using X_SharedDBLevel = X_SharedDBRecord;
+using X_SharedDBLevelItem = X_SharedDBRecord;
+using X_SharedDBMessageBatch = X_SharedDBRecord;
+using X_SharedDBMusic = X_SharedDBRecord;
+using X_SharedDBParticle = X_SharedDBRecord;
+using X_SharedDBProjectile = X_SharedDBRecord;
+using X_SharedDBSound = X_SharedDBRecord;
+using X_SharedDBSoundEnvironment = X_SharedDBRecord;
+using X_SharedDBStoryEvent = X_SharedDBRecord;
+using X_SharedDBWeapon = X_SharedDBRecord;
 
 // How a surface is drawn and what collides with it. Material categories of a level bear its name.
 class X_SharedDBSurfaceMaterial : public X_SharedDBRecord {
