@@ -113,8 +113,8 @@ void N_Channel::connectSocket() {
 
 void N_Channel::startServing() {
     m_phase = Serving;
-    // Messages are gathered here already: the system need not hold small ones back. And a machine that was
-    // switched off is found lost after two minutes instead of never.
+    // Messages are gathered here already: the system need not hold small ones back. And an idle connection to
+    // a machine that was switched off is found lost after two minutes instead of never.
     struct {
         int level, name, value;
     } const options[] = {{IPPROTO_TCP, TCP_NODELAY, 1},
@@ -140,7 +140,7 @@ bool N_Channel::lookForWork() {
 }
 
 // Hands the system as much as it takes in one call, so that no connection holds up the others. False when
-// the connection is broken.
+// the connection has broken and nothing is left to read from it.
 bool N_Channel::write() {
     if (m_next == m_blocks.size()) {
         m_writing = false;
@@ -159,7 +159,15 @@ bool N_Channel::write() {
     message.msg_iov = places;
     message.msg_iovlen = blocks;
     ssize_t count = ::sendmsg(m_socket.get(), &message, MSG_NOSIGNAL);
-    if (count < 0 && errno != EAGAIN && errno != EINTR) return false;
+    if (count < 0 && errno != EAGAIN && errno != EINTR) {
+        if (m_phase == Leaving) return false;
+        // What the peer has sent before may still wait here. The end of the connection shows behind it.
+        ::shutdown(m_socket.get(), SHUT_RDWR);
+        m_blocks.clear();
+        m_next = m_sent = 0;
+        m_writing = false;
+        return true;
+    }
     if (count > 0 && m_phase == Leaving) m_network.setDeadline(*this, Clock::now() + LeaveLimit);
 
     m_sent += std::size_t(std::max<ssize_t>(count, 0));

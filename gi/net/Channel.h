@@ -41,7 +41,9 @@ private:
     void attend() override;
     void handle(std::uint32_t events) override;
     void expire() override;
-    bool isSending() const override { return m_phase == Leaving && m_writing; }
+    // Until the peer has closed its side too. It would lose the end of what was sent if it still said
+    // something to a closed connection.
+    bool isSending() const override { return m_phase == Leaving; }
 
     void resolve();
     void connectSocket();

@@ -26,7 +26,15 @@ void Cell::read(BinStream& stream) {
     indexLists.resize(stream.readCount(4));
     for (auto& list : indexLists) readWordList(stream, list);
     stream >> energy;
-    check(stream);
+
+    // Whoever lights the cell follows these without looking again.
+    bool valid = true;
+    for (const Polygon& polygon : polygons)
+        for (const std::uint32_t vertex : polygon.vertexIndices)
+            valid &= vertex < vertices.size() || vertex == NoID;
+    for (const Strip& strip : strips)
+        for (const std::uint32_t polygon : strip.polygonIndices) valid &= polygon < polygons.size();
+    require(stream, valid);
 }
 
 void Cell::dump(std::ostream& out) const {

@@ -38,10 +38,10 @@ struct Neighbours {
 } // namespace
 
 void Lumigraph::build(const LumigraphSettings& settings) {
+    if (!settings.vertices.empty()) m_frame.fit(settings.vertices, settings.normal);
     m_settings = settings;
     LumigraphSettings& s = m_settings;
     if (!s.vertices.empty()) {
-        m_frame.fit(s.vertices, s.normal);
         s.spatialResX = gridSize(m_frame.halfExtentU, s.density);
         s.spatialResY = gridSize(m_frame.halfExtentV, s.density);
         s.vertices = {}; // they are the caller's and may go

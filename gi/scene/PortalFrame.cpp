@@ -1,20 +1,18 @@
 #include "gi/scene/PortalFrame.h"
 
 #include "gi/scene/Covariance.h"
-#include "gi/stream/Console.h"
 
 #include <algorithm>
-#include <cstdlib>
+#include <string>
 #include <tuple>
 #include <vector>
 
 namespace GI {
 
 void PortalFrame::fit(std::span<const M_Vector3> vertices, const M_Vector3& normal) {
-    static int fitted = 0;
+    static int fitted = 0; // by this program so far: the portal's number in the message
     const auto refuse = [] {
-        consolePrintf("invalid portal orientation, id %d\n", fitted);
-        std::exit(0);
+        throw InvalidPortalException("invalid portal orientation, id " + std::to_string(fitted));
     };
     const auto finite = [](const M_Vector3& p) { return std::isfinite(p.x + p.y + p.z); };
     if (vertices.empty() || !std::all_of(vertices.begin(), vertices.end(), finite)) refuse();
@@ -29,7 +27,6 @@ void PortalFrame::fit(std::span<const M_Vector3> vertices, const M_Vector3& norm
         low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
         high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
     }
-    centre = (low + high) * 0.5f;
 
     M_Matrix3 spread, vectors;
     M_Vector3 mean, values;
@@ -38,19 +35,17 @@ void PortalFrame::fit(std::span<const M_Vector3> vertices, const M_Vector3& norm
     const auto flatter = [&](const M_Vector3& a, const M_Vector3& b) {
         return std::abs(a.dot(normal)) < std::abs(b.dot(normal));
     };
-    M_Vector3& u = axes[0];
-    M_Vector3& v = axes[1];
-    M_Vector3& n = axes[2];
-    u = *std::min_element(vectors.rows, vectors.rows + 3, flatter);
-    n = normal;
+    M_Vector3 u = *std::min_element(vectors.rows, vectors.rows + 3, flatter), n = normal;
     n.normalize();
     u -= n * u.dot(n);
     u.normalize();
-    v = n ^ u;
+    M_Vector3 v = n ^ u;
     v.normalize();
     if (!(std::abs(std::abs(u.dot(v ^ n)) - 1) <= 0.001f)) refuse();
     ++fitted;
 
+    axes = {u, v, n};
+    centre = (low + high) * 0.5f;
     halfExtentU = halfExtentV = 0;
     for (const M_Vector3& p : points) {
         halfExtentU = std::max(halfExtentU, std::abs((p - centre).dot(u)));

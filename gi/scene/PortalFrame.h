@@ -4,8 +4,15 @@
 #include "outside/mathgfx/Vector2.h"
 
 #include <span>
+#include <stdexcept>
 
 namespace GI {
+
+// A portal whose vertices and normal give no plane. The text is for the console, without a line end.
+class InvalidPortalException : public std::runtime_error {
+public:
+    using std::runtime_error::runtime_error;
+};
 
 // Where a portal lies: the rectangle around it, and the sphere from which the directions of its light are
 // measured.
@@ -16,7 +23,8 @@ struct PortalFrame {
     float halfExtentU = 0, halfExtentV = 0;
     float sphereRadius = 0;
 
-    // Lays the rectangle around a portal's vertices. A portal without an orientation ends the program.
+    // Lays the rectangle around a portal's vertices. Throws an InvalidPortalException, and changes nothing
+    // then.
     void fit(std::span<const M_Vector3> vertices, const M_Vector3& normal);
 
     M_Vector3 toLocal(const M_Vector3& direction) const { return direction * axes.transposed(); }

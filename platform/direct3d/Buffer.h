@@ -16,6 +16,7 @@ public:
     HRESULT Lock(UINT offset, UINT size, void** data, DWORD flags);
     HRESULT Unlock();
 
+    const Context* context() const { return m_context.get(); }
     UINT length() const { return m_length; }
     unsigned name() const { return m_name; } // of the OpenGL buffer
     bool isLocked() const { return m_locked; }

@@ -21,6 +21,12 @@ public:
 
     HRESULT draw(D3DPRIMITIVETYPE type, UINT primitiveCount, Renderer::Draw draw);
 
+    // Whether a storage or a buffer was made by this device. To another one, its OpenGL name means something
+    // else.
+    template <class Resource> bool owns(const Resource& resource) const {
+        return resource.context() == context.get();
+    }
+
     enum class Presence { Here, Lost, Returned }; // returned, but not reset yet
 
     const std::shared_ptr<Context> context;

@@ -157,6 +157,7 @@ HRESULT IDirect3DDevice9::Present(const RECT* source) {
 
 HRESULT IDirect3DDevice9::GetBackBuffer(IDirect3DSurface9** surface) {
     if (!surface) return refuse("GetBackBuffer without a place for the surface");
+    if (!m_core->back) return D3DERR_DEVICENOTRESET; // the last reset has failed
     *surface = new IDirect3DSurface9(m_core->back, 0, 0);
     return D3D_OK;
 }
@@ -201,7 +202,8 @@ HRESULT IDirect3DDevice9::GetRenderTargetData(IDirect3DSurface9* source, IDirect
 }
 
 HRESULT IDirect3DDevice9::SetRenderTarget(DWORD index, IDirect3DSurface9* surface) {
-    if (index != 0 || !surface || !(surface->storage().description().usage & D3DUSAGE_RENDERTARGET)) {
+    if (index != 0 || !surface || !(surface->storage().description().usage & D3DUSAGE_RENDERTARGET) ||
+        !m_core->owns(surface->storage())) {
         return refuse("this cannot be a render target");
     }
     State& state = m_core->state;
@@ -214,13 +216,15 @@ HRESULT IDirect3DDevice9::SetRenderTarget(DWORD index, IDirect3DSurface9* surfac
 
 HRESULT IDirect3DDevice9::GetRenderTarget(DWORD index, IDirect3DSurface9** surface) {
     if (index != 0 || !surface) return refuse("there is one render target, 0");
+    if (!m_core->state.target) return D3DERR_DEVICENOTRESET;
     *surface = Pointer<IDirect3DSurface9>(m_core->state.target).detach();
     return D3D_OK;
 }
 
 HRESULT IDirect3DDevice9::SetDepthStencilSurface(IDirect3DSurface9* surface) {
-    if (surface && !(surface->storage().description().usage & D3DUSAGE_DEPTHSTENCIL)) {
-        return refuse("this surface does not hold depths");
+    if (surface && (!(surface->storage().description().usage & D3DUSAGE_DEPTHSTENCIL) ||
+                    !m_core->owns(surface->storage()))) {
+        return refuse("this surface does not hold depths of this device");
     }
     m_core->state.depth = Pointer<IDirect3DSurface9>(surface);
     m_core->state.targetChanged = true;
@@ -321,6 +325,7 @@ HRESULT IDirect3DDevice9::SetStreamSource(UINT stream, IDirect3DVertexBuffer9* b
     State& state = m_core->state;
     if (state.vertices.get() == buffer && state.vertexOffset == offset && state.vertexStride == stride)
         return D3D_OK;
+    if (buffer && !m_core->owns(*buffer)) return refuse("the vertices are those of another device");
     state.vertices = Pointer<IDirect3DVertexBuffer9>(buffer);
     state.vertexOffset = offset;
     state.vertexStride = stride;
@@ -331,6 +336,7 @@ HRESULT IDirect3DDevice9::SetStreamSource(UINT stream, IDirect3DVertexBuffer9* b
 HRESULT IDirect3DDevice9::SetIndices(IDirect3DIndexBuffer9* buffer) {
     State& state = m_core->state;
     if (state.indices.get() == buffer) return D3D_OK;
+    if (buffer && !m_core->owns(*buffer)) return refuse("the indices are those of another device");
     state.indices = Pointer<IDirect3DIndexBuffer9>(buffer);
     state.indicesChanged = true;
     return D3D_OK;

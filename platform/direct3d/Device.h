@@ -58,7 +58,7 @@ struct Counters {
 } // namespace direct3d
 
 // Draws into pictures of its own, without a display; Present hands them to the window (Window.h). A device
-// and everything made by it belong to one thread at a time.
+// and everything made by it belong to the thread that made them.
 //
 // Calls answer D3DERR_INVALIDCALL for arguments that make no sense and leave the state as it was. States are
 // gathered and reach OpenGL with the next draw, and only those that changed.

@@ -99,6 +99,7 @@ HRESULT IDirect3DDevice9::SetTexture(DWORD sampler, IDirect3DBaseTexture9* textu
     if (sampler >= state.textures.size()) return refuse("there is no sampler " + std::to_string(sampler));
     Pointer<IDirect3DBaseTexture9>& bound = state.textures[sampler];
     if (bound.get() == texture) return D3D_OK;
+    if (texture && !m_core->owns(*texture->storage())) return refuse("the texture is that of another device");
     if (!bound || !texture || bound->GetType() != texture->GetType()) state.programChanged = true;
     bound = Pointer<IDirect3DBaseTexture9>(texture);
     state.samplersChanged |= 1u << sampler;

@@ -32,7 +32,6 @@ public:
     HRESULT draw(State& state, const Draw& draw);
     HRESULT clear(State& state, const std::vector<D3DRECT>& parts, DWORD flags, D3DCOLOR colour, float z,
                   DWORD stencil);
-    HRESULT prepare(State& state); // whether it can be drawn
 
     void forgetTarget() { m_target = 0; } // its picture has been exchanged
 
@@ -67,6 +66,7 @@ private:
     using SamplerKey = std::array<DWORD, 12>;
 
     template <class Call> void set(Setting setting, std::uint64_t value, Call&& call);
+    HRESULT prepare(State& state);
     HRESULT applyTarget(State& state);
     void applyOutput(const State& state);
     void applyViewport(const State& state);

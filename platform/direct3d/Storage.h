@@ -49,6 +49,7 @@ public:
     HRESULT write(UINT face, UINT level, const RECT& part, const BYTE* from, std::size_t pitch);
     HRESULT checkPart(UINT level, const RECT* part, RECT* checked) const; // null: the whole level
 
+    const Context* context() const { return m_context.get(); }
     unsigned number() const { return m_number; } // never given twice, as OpenGL's names are
     unsigned texture() const { return m_texture; }
     unsigned textureTarget() const;       // of OpenGL

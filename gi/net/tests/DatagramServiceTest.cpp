@@ -136,6 +136,39 @@ TEST(DatagramService, DeliversWhatWasSentBeforeItCloses) {
     connected(client, port);
 }
 
+TEST(DatagramService, DeliversItsLastMessageToAPeerThatStillTalks) {
+    auto server = std::make_unique<N_DatagramService>();
+    std::string scene(3'000'000, 's');
+    std::thread end;
+    {
+        Peer peer(openOnFreePort(*server));
+        unsigned connection = await([&] { return server->acceptConnection(); });
+        server->send(N_Message(1, scene.data(), scene.size()), connection);
+        end = std::thread([&] { server = nullptr; });
+        std::this_thread::sleep_for(50ms); // by then the system holds all of it
+        std::size_t received = 0, part;
+        do {
+            peer.offer(frame(9, ""));
+            received += part = peer.receive(100'000).size();
+        } while (part);
+        EXPECT_EQ(received, scene.size() + 8);
+    }
+    end.join();
+}
+
+TEST(DatagramService, ReceivesWhatArrivedBeforeTheConnectionBroke) {
+    N_DatagramService server;
+    Peer peer(openOnFreePort(server));
+    unsigned connection = await([&] { return server.acceptConnection(); });
+    // More than the service reads ahead.
+    constexpr int Messages = 171;
+    for (int i = 0; i < Messages; ++i) peer.send(frame(1, std::string(100'000, 'f')));
+    peer.breakOff();
+    server.send(N_Message(2), connection); // finds nobody
+    for (int i = 0; i < Messages; ++i) ASSERT_EQ(next(server)->getSize(), 100'000u) << i;
+    EXPECT_EQ(await([&] { return server.takeDisconnection(); }), connection);
+}
+
 TEST(DatagramService, ABrokenPeerLosesItsOwnConnectionAlone) {
     N_DatagramService server, client;
     unsigned port = openOnFreePort(server);

@@ -7,6 +7,7 @@
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
 #include <poll.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 
 #include <chrono>
@@ -89,6 +90,15 @@ public:
         pollfd data = {m_socket.get(), POLLIN, 0};
         char byte;
         return ::poll(&data, 1, 8'000) == 1 && ::recv(m_socket.get(), &byte, 1, 0) <= 0;
+    }
+    // Ends the connection without a farewell, once all that was sent has reached the other machine.
+    void breakOff() {
+        int underWay = 0;
+        EXPECT_TRUE(
+            eventually([&] { return ::ioctl(m_socket.get(), TIOCOUTQ, &underWay) == 0 && underWay == 0; }));
+        linger none = {1, 0};
+        ::setsockopt(m_socket.get(), SOL_SOCKET, SO_LINGER, &none, sizeof none);
+        m_socket.reset();
     }
 
 private:

@@ -45,6 +45,14 @@ TEST(DamagedData, leavesNoScene) {
     damage<Scene>(bytesOf(scene), [](const Scene& read, bool taken) {
         EXPECT_EQ(read.constructed(), taken);
         EXPECT_TRUE(taken || (read.cells.empty() && read.lightMaps.empty()));
+        for (const auto& [id, cell] : read.cells) {
+            for (const Polygon& polygon : cell.polygons)
+                for (const std::uint32_t vertex : polygon.vertexIndices)
+                    EXPECT_TRUE(vertex == NoID || vertex < cell.vertices.size());
+            for (const Strip& strip : cell.strips)
+                for (const std::uint32_t polygon : strip.polygonIndices)
+                    EXPECT_LT(polygon, cell.polygons.size());
+        }
     });
 }
 

@@ -1,7 +1,7 @@
 #include "gi/scene/Covariance.h"
 #include "gi/scene/tests/SampleScene.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 using namespace GI;
 
@@ -75,9 +75,22 @@ TEST(PortalFrame, surroundsThePortal) {
     EXPECT_EQ(hit, M_Vector3(5, 1.5f, 1));
     EXPECT_FALSE(frame.intersectPlane({0, 1, 1}, {-1, 0, 0}, hit));
     EXPECT_FALSE(frame.intersectPlane({0, 1, 1}, {0, 1, 0}, hit));
+}
 
-    PortalFrame flat;
-    EXPECT_EXIT(flat.fit(wall(1, 1), {}), testing::ExitedWithCode(0), "");
+TEST(Lumigraph, refusesAPortalWithoutAPlane) {
+    Lumigraph lumigraph = portal();
+    lumigraph.addLight({5, 1, 1}, {8, 1, 1}, {1, 2, 3});
+    const std::string before = bytesOf(lumigraph);
+    const std::vector<M_Vector3> vertices = wall(1, 1);
+    LumigraphSettings settings(8, 8);
+    settings.vertices = vertices;
+    try {
+        lumigraph.build(settings); // has no normal
+        FAIL();
+    } catch (const InvalidPortalException& error) {
+        EXPECT_THAT(error.what(), testing::StartsWith("invalid portal orientation, id "));
+    }
+    EXPECT_EQ(bytesOf(lumigraph), before);
 }
 
 TEST(Lumigraph, getsAGridThatFits) {

@@ -180,6 +180,9 @@ TEST_F(Stage, ComesBackFromALoss) {
     EXPECT_EQ(device->Reset(&parameters), D3DERR_INVALIDCALL);
     EXPECT_STREQ(DXGetErrorDescription9(D3DERR_INVALIDCALL),
                  "Invalid call: 1 resources of the default pool are not released");
+    Pointer<IDirect3DSurface9> none;
+    EXPECT_EQ(device->GetBackBuffer(none.receive()), D3DERR_DEVICENOTRESET);
+    EXPECT_EQ(device->GetRenderTarget(0, none.receive()), D3DERR_DEVICENOTRESET);
     held = {};
     parameters.BackBufferWidth = 80;
     check(device->Reset(&parameters));
@@ -198,6 +201,7 @@ TEST_F(Stage, StandsBesideAnotherDevice) {
     Pointer<IDirect3DDevice9> first = device;
     check(adapter->CreateDevice(0, D3DDEVTYPE_HAL, nullptr, 0, &parameters, device.receive()));
     device->SetRenderState(D3DRS_LIGHTING, FALSE);
+    EXPECT_EQ(device->SetTexture(0, green.get()), D3DERR_INVALIDCALL); // it is the first one's
     clear(0xFF0000);
     std::swap(first, device);
     device->SetTexture(0, green.get());
