@@ -200,7 +200,7 @@ void R_MemoryFile::writeFurther(const void* data, unsigned size) {
         if (room() < size) {
             if (!m_output->file.write(data, size)) throwWriteError(platform::lastError());
             m_windowStart += size;
-            return;
+            return flush(); // cuts the window to what the stream may still take
         }
     } else if (!m_block || end > m_capacity) {
         grow(end);

@@ -139,7 +139,13 @@ bool moveFile(std::string_view from, std::string_view to) {
     if (errno != EXDEV && errno != EINVAL) return fail();
     // To another disk, or on one that cannot refuse to replace.
     if (std::error_code ignored; std::filesystem::exists(target, ignored)) return fail(EEXIST);
-    return copyFile(from, to) && removeFile(from);
+    return copyFile(from, to) && waitForDisk(to) && removeFile(from);
+}
+
+bool waitForDisk(std::string_view name) {
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(openFile(name, "rb"), std::fclose);
+    // Some disks cannot be waited for.
+    return file && (::fsync(::fileno(file.get())) == 0 || errno == EINVAL || fail());
 }
 
 bool setReadOnly(std::string_view name, bool readOnly) {

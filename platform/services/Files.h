@@ -33,6 +33,9 @@ bool removeFolder(std::string_view name);                  // only an empty one
 bool removeFile(std::string_view name);                    // fails on a read-only one
 bool copyFile(std::string_view from, std::string_view to); // replaces the target; keeps the time
 bool moveFile(std::string_view from, std::string_view to); // never replaces
+// Waits until the disk itself holds a file. The system takes half a minute to write what it was given, and a
+// power cut within it must not find the only other copy deleted.
+bool waitForDisk(std::string_view name);
 bool setReadOnly(std::string_view name, bool readOnly);
 bool setFileTime(std::string_view name, FileTime written);
 

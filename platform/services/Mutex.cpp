@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <functional>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -22,14 +23,18 @@ using Clock = std::chrono::steady_clock;
 
 // Where the lock file of a name lies, the same for all users.
 std::string lockPath(std::string_view name) {
-    std::string path = ::access("/run/lock", W_OK) == 0 ? "/run/lock/zorvel-" : "/tmp/zorvel-";
+    std::string file;
     for (char c : name) {
         if (c == '/' || c == '%')
-            path += c == '/' ? "%2F" : "%25";
+            file += c == '/' ? "%2F" : "%25";
         else
-            path += c;
+            file += c;
     }
-    return path;
+    // Too long for a disk: a number that every program works out alike stands for the front.
+    constexpr std::size_t longest = 200;
+    if (file.size() > longest)
+        file = std::to_string(std::hash<std::string_view>()(name)) + file.substr(file.size() - longest);
+    return (::access("/run/lock", W_OK) == 0 ? "/run/lock/zorvel-" : "/tmp/zorvel-") + file;
 }
 
 // Such folders keep a user from opening another one's file for creation, hence the two steps.

@@ -98,7 +98,9 @@ private:
         if (!out.isOpen() || !out.seek(m_dataStart)) return failed();
         if (!writeMembers(out)) return false;
         const std::string tables = sealedTables();
-        return (out.seek(0) && out.write(tables.data(), tables.size()) && out.commit()) || failed();
+        const bool written = out.seek(0) && out.write(tables.data(), tables.size()) && out.commit() &&
+                             (!m_options.move || platform::waitForDisk(m_archive));
+        return written || failed();
     }
 
     bool writeMembers(platform::ReplacingFile& out) {

@@ -13,7 +13,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-const std::string name = "Zorvel test/" + std::to_string(::getpid());
+// Longer than a disk takes names, as with the mutex of a file far down in its folders.
+const std::string name = "Zorvel test/" + std::string(300, 'x') + std::to_string(::getpid());
 
 } // namespace
 
