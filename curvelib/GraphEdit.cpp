@@ -146,9 +146,15 @@ void T_GraphEdit::offsetLayer(int layer, float delta) {
         node.values[layer] = clampInto(valueRange, node.values[layer] + delta);
 }
 
-float T_GraphEdit::evaluate(int layer, float x) const {
-    return clampInto(valueRange,
-                     T_GraphCurve::evaluate(curveType, timesOf(nodes), valuesOf(nodes, layer), x));
+float T_GraphEdit::evaluate(int layer, float x) const { return evaluate(layer, {&x, 1}).front(); }
+
+std::vector<float> T_GraphEdit::evaluate(int layer, std::span<const float> places) const {
+    const std::vector<float> times = timesOf(nodes), values = valuesOf(nodes, layer);
+    std::vector<float> results;
+    results.reserve(places.size());
+    for (float x : places)
+        results.push_back(clampInto(valueRange, T_GraphCurve::evaluate(curveType, times, values, x)));
+    return results;
 }
 
 CArchive& operator<<(CArchive& archive, const T_GraphEdit& graph) {
@@ -182,14 +188,12 @@ void T_GraphEdit::pasteFromGlobalMemory(platform::GlobalMemory memory) {
 T_Graph T_GraphEdit::sample() const {
     const int count = std::max(sampleRate, 2);
     const auto last = static_cast<float>(count - 1);
-    const std::vector<float> times = timesOf(nodes);
-    std::vector<float> samples;
+    std::vector<float> places, samples;
+    for (int sample = 0; sample < count; ++sample)
+        places.push_back(static_cast<float>(sample) / last * (xRange[1] - xRange[0]) + xRange[0]);
     for (int layer = 0; layer < layerCount; ++layer) {
-        const std::vector<float> values = valuesOf(nodes, layer);
-        for (int sample = 0; sample < count; ++sample) {
-            const float x = static_cast<float>(sample) / last * (xRange[1] - xRange[0]) + xRange[0];
-            samples.push_back(clampInto(valueRange, T_GraphCurve::evaluate(curveType, times, values, x)));
-        }
+        const std::vector<float> values = evaluate(layer, places);
+        samples.insert(samples.end(), values.begin(), values.end());
     }
     return T_Graph(layerCount, count, samples.data());
 }

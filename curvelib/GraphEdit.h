@@ -6,6 +6,8 @@
 #include "platform/services/GlobalMemory.h"
 
 #include <cstdint>
+#include <span>
+#include <vector>
 
 class CArchive;
 class R_MemoryFile;
@@ -61,6 +63,8 @@ public:
 
     // Within the value range. Beyond the nodes the value of the nearest one.
     float evaluate(int layer, float x) const;
+    // At many places at once, which is much faster than one by one.
+    std::vector<float> evaluate(int layer, std::span<const float> places) const;
 
     // The whole curve in its three forms. Reading throws for what is no such record and then changes nothing.
     friend CArchive& operator<<(CArchive& archive, const T_GraphEdit& graph);

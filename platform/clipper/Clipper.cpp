@@ -1,7 +1,5 @@
 #include "platform/clipper/Clipper.h"
 
-#include <polyclipping/clipper.hpp>
-
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
@@ -9,6 +7,7 @@
 #include <limits>
 #include <map>
 #include <new>
+#include <polyclipping/clipper.hpp>
 #include <unordered_map>
 #include <vector>
 
@@ -19,9 +18,9 @@ using ClipperLib::IntPoint;
 using ClipperLib::Path;
 using ClipperLib::Paths;
 
-// Clipper computes on whole numbers. Corners that two polygons share come in with rounding errors of their own,
-// and rounding them to the grid adds more; what lies this many grid steps apart is therefore one place, or
-// pieces that touch would keep slivers between them.
+// Clipper computes on whole numbers. Corners that two polygons share come in with rounding errors of their
+// own, and rounding them to the grid adds more; what lies this many grid steps apart is therefore one place,
+// or pieces that touch would keep slivers between them.
 constexpr double Slack = 2;
 
 template <class T> T* resize(T* array, int count) {
@@ -30,9 +29,11 @@ template <class T> T* resize(T* array, int count) {
     return grown;
 }
 
+// Whether the contour's size is a number too.
 bool finite(const gpc_vertex_list& contour) {
+    constexpr double Limit = std::numeric_limits<double>::max() / 4;
     return std::all_of(contour.vertex, contour.vertex + contour.num_vertices,
-                       [](const gpc_vertex& v) { return std::isfinite(v.x) && std::isfinite(v.y); });
+                       [](const gpc_vertex& v) { return std::abs(v.x) < Limit && std::abs(v.y) < Limit; });
 }
 
 template <class Function> void forEachContour(const gpc_polygon& polygon, Function&& function) {
@@ -64,7 +65,8 @@ public:
         forEachContour(subject, widen);
         forEachContour(clip, widen);
         int exponent;
-        std::frexp(std::max({high[0] - low[0], high[1] - low[1], std::numeric_limits<double>::min()}), &exponent);
+        std::frexp(std::max({high[0] - low[0], high[1] - low[1], std::numeric_limits<double>::min()}),
+                   &exponent);
         m_step = std::ldexp(1.0, std::max(exponent - 30, std::numeric_limits<double>::min_exponent));
         for (int axis = 0; axis < 2; ++axis)
             m_centre[axis] = std::round((low[axis] / 2 + high[axis] / 2) / m_step) * m_step;
@@ -93,9 +95,9 @@ public:
         for (int axis = 0; axis < 2; ++axis) {
             m_sorted[axis].clear();
             for (const Corner& corner : m_corners) m_sorted[axis].push_back(corner.point);
-            std::sort(m_sorted[axis].begin(), m_sorted[axis].end(), [axis](const IntPoint& a, const IntPoint& b) {
-                return axis == 0 ? a.X < b.X : a.Y < b.Y;
-            });
+            std::sort(
+                m_sorted[axis].begin(), m_sorted[axis].end(),
+                [axis](const IntPoint& a, const IntPoint& b) { return axis == 0 ? a.X < b.X : a.Y < b.Y; });
         }
         Path split;
         for (Path& path : paths) {
@@ -127,7 +129,8 @@ private:
                 const auto [first, last] = m_cells.equal_range(cell(x << CellBits, y << CellBits));
                 for (auto i = first; i != last; ++i) {
                     const Corner& corner = m_corners[i->second];
-                    if (std::abs(corner.point.X - point.X) <= reach && std::abs(corner.point.Y - point.Y) <= reach)
+                    if (std::abs(corner.point.X - point.X) <= reach &&
+                        std::abs(corner.point.Y - point.Y) <= reach)
                         return &corner;
                 }
             }
@@ -139,7 +142,9 @@ private:
         const double length = std::hypot(dx, dy);
         // The corners in the narrower of the two bands that hold the side.
         const auto band = [&](int axis) {
-            const auto value = [axis](const IntPoint& p) { return static_cast<double>(axis == 0 ? p.X : p.Y); };
+            const auto value = [axis](const IntPoint& p) {
+                return static_cast<double>(axis == 0 ? p.X : p.Y);
+            };
             const double low = std::min(value(a), value(b)), high = std::max(value(a), value(b));
             const std::vector<IntPoint>& sorted = m_sorted[axis];
             return std::make_pair(
@@ -149,16 +154,19 @@ private:
                                  [&](double limit, const IntPoint& p) { return limit < value(p); }));
         };
         auto corners = band(0);
-        if (const auto other = band(1); other.second - other.first < corners.second - corners.first) corners = other;
+        if (const auto other = band(1); other.second - other.first < corners.second - corners.first)
+            corners = other;
 
         m_onSide.clear();
         for (auto i = corners.first; i != corners.second; ++i) {
             const double x = static_cast<double>(i->X - a.X), y = static_cast<double>(i->Y - a.Y);
             const double along = (x * dx + y * dy) / length;
-            if (along > 0 && along < length && std::abs(x * dy - y * dx) <= Slack * length && *i != a && *i != b)
+            if (along > 0 && along < length && std::abs(x * dy - y * dx) <= Slack * length && *i != a &&
+                *i != b)
                 m_onSide.emplace_back(along, *i);
         }
-        std::sort(m_onSide.begin(), m_onSide.end(), [](const auto& p, const auto& q) { return p.first < q.first; });
+        std::sort(m_onSide.begin(), m_onSide.end(),
+                  [](const auto& p, const auto& q) { return p.first < q.first; });
         for (const auto& [along, point] : m_onSide) path.push_back(point);
     }
 
@@ -180,7 +188,9 @@ Paths toPaths(const gpc_polygon& polygon, Grid& grid) {
 
 // Takes a ring that meets itself at corners apart into rings that do not.
 void appendSimple(const Path& path, Paths& simple) {
-    const auto before = [](const IntPoint& a, const IntPoint& b) { return a.X < b.X || (a.X == b.X && a.Y < b.Y); };
+    const auto before = [](const IntPoint& a, const IntPoint& b) {
+        return a.X < b.X || (a.X == b.X && a.Y < b.Y);
+    };
     Path sorted = path;
     std::sort(sorted.begin(), sorted.end(), before);
     if (std::adjacent_find(sorted.begin(), sorted.end()) == sorted.end()) {
@@ -215,10 +225,14 @@ bool sliver(const Path& path) {
 
 ClipperLib::ClipType clipType(gpc_op operation) {
     switch (operation) {
-    case GPC_DIFF: return ClipperLib::ctDifference;
-    case GPC_INT: return ClipperLib::ctIntersection;
-    case GPC_XOR: return ClipperLib::ctXor;
-    default: return ClipperLib::ctUnion;
+    case GPC_DIFF:
+        return ClipperLib::ctDifference;
+    case GPC_INT:
+        return ClipperLib::ctIntersection;
+    case GPC_XOR:
+        return ClipperLib::ctXor;
+    default:
+        return ClipperLib::ctUnion;
     }
 }
 
@@ -238,7 +252,8 @@ void gpc_add_contour(gpc_polygon* polygon, const gpc_vertex_list* contour, int h
     polygon->num_contours = count + 1;
 }
 
-void gpc_polygon_clip(gpc_op operation, const gpc_polygon* subject, const gpc_polygon* clip, gpc_polygon* result) {
+void gpc_polygon_clip(gpc_op operation, const gpc_polygon* subject, const gpc_polygon* clip,
+                      gpc_polygon* result) {
     Grid grid(*subject, *clip);
     Paths subjectPaths = toPaths(*subject, grid), clipPaths = toPaths(*clip, grid);
     grid.splitAtCorners(subjectPaths);

@@ -80,16 +80,17 @@ TEST(Clipper, KeepsUntouchedCornersExactly) {
     const gpc_vertex_list& outline = shape.contour[shape.hole[0] ? 1 : 0];
     ASSERT_EQ(outline.num_vertices, 3);
     for (const gpc_vertex& corner : odd)
-        EXPECT_TRUE(std::any_of(outline.vertex, outline.vertex + 3, [&](const gpc_vertex& v) {
-            return v.x == corner.x && v.y == corner.y;
-        }));
+        EXPECT_TRUE(std::any_of(outline.vertex, outline.vertex + 3,
+                                [&](const gpc_vertex& v) { return v.x == corner.x && v.y == corner.y; }));
 }
 
-// Pieces that were cut apart along slanting lines, and whose corners carry rounding errors, join without seams,
-// and taking them away one by one leaves nothing.
+// Pieces that were cut apart along slanting lines, and whose corners carry rounding errors, join without
+// seams, and taking them away one by one leaves nothing.
 TEST(Clipper, TouchingPiecesCloseWithoutSlivers) {
     std::mt19937 random(7);
-    const auto real = [&](double low, double high) { return std::uniform_real_distribution<>(low, high)(random); };
+    const auto real = [&](double low, double high) {
+        return std::uniform_real_distribution<>(low, high)(random);
+    };
     for (int round = 0; round < 300; ++round) {
         const double angle = real(0, 6), size = std::pow(10, real(-2, 3)), away = real(-3, 3) * size;
         const auto place = [&](double x, double y) {
@@ -119,9 +120,10 @@ TEST(Clipper, TouchingPiecesCloseWithoutSlivers) {
 }
 
 TEST(Clipper, BadContoursAreLeftOut) {
-    const double infinite = std::numeric_limits<double>::infinity();
+    const double infinite = std::numeric_limits<double>::infinity(), large = 1e308;
     Shape shape = {Outer};
-    shape.merge(GPC_DIFF, Shape{Ring{{1, 1}, {infinite, 1}, {1, NAN}}, Ring{{1, 1}, {2, 2}}, Ring{}});
+    shape.merge(GPC_DIFF, Shape{Ring{{1, 1}, {infinite, 1}, {1, NAN}}, Ring{{-large, 1}, {large, 1}, {1, 2}},
+                                Ring{{1, 1}, {2, 2}}, Ring{}});
     EXPECT_EQ(shape.num_contours, 1);
     EXPECT_EQ(shape.area(), 100);
     Shape nothing;

@@ -1,0 +1,59 @@
+#include "Pictures.h"
+
+#include "outside/mathgfx/Image.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+namespace {
+
+constexpr int Size = 64;
+
+// The same speckles on every run: -1 to 1.
+float noise(int x, int y) {
+    std::uint32_t bits = (x % Size) * 374761393u + (y % Size) * 668265263u;
+    bits = (bits ^ bits >> 13) * 1274126177u;
+    return static_cast<float>(bits >> 16) / 32768 - 1;
+}
+
+void paint(const std::string& file, const std::function<G_FColor(int x, int y)>& colorAt) {
+    G_Image image(Size, Size);
+    for (int y = 0; y < Size; ++y)
+        for (int x = 0; x < Size; ++x) image.getPixel(x, y) = G_Color(colorAt(x, y));
+    image.save(file.c_str());
+}
+
+G_FColor bricks(int x, int y) {
+    const int row = y / 16, along = (x + row % 2 * 16) % Size;
+    if (y % 16 < 2 || along % 32 < 2) return G_FColor(150, 146, 138) * (1 + 0.05f * noise(x, y));
+    return G_FColor(148, 86, 66) * (1 + 0.12f * noise(row, along / 32) + 0.08f * noise(x, y));
+}
+
+G_FColor tiles(int x, int y) {
+    if (x % 32 == 0 || y % 32 == 0) return {70, 70, 72};
+    const bool dark = (x / 32 + y / 32) % 2;
+    return (dark ? G_FColor(120, 124, 128) : G_FColor(168, 170, 168)) * (1 + 0.04f * noise(x, y));
+}
+
+G_FColor plaster(int x, int y) { return G_FColor(205, 202, 192) * (1 + 0.03f * noise(x, y)); }
+
+G_FColor planks(int x, int y) {
+    if (x % 16 == 0) return {60, 42, 26};
+    return G_FColor(142, 100, 60) * (1 + 0.1f * noise(x / 16, 0) + 0.06f * noise(x, y / 8));
+}
+
+G_FColor glow(int x, int y) {
+    const float distance = std::hypot(x - 31.5f, y - 31.5f) / Size;
+    return G_FColor(255, 248, 224) * std::min(1.0f, 1.2f - distance);
+}
+
+} // namespace
+
+void paintPictures(const std::string& folder) {
+    paint(folder + "/bricks.tga", bricks);
+    paint(folder + "/tiles.tga", tiles);
+    paint(folder + "/plaster.tga", plaster);
+    paint(folder + "/planks.tga", planks);
+    paint(folder + "/lamp.tga", glow);
+}

@@ -1,0 +1,124 @@
+#include "scenedoc/fsm/FSM.h"
+#include "scenedoc/model/LevelEntity.h"
+
+#include <algorithm>
+
+namespace {
+
+using Name = E_FSM::Name;
+
+// The messages that name an item of their target, and by which argument.
+constexpr struct {
+    E_FSM::Item item;
+    const char* message;
+    std::size_t argument;
+} namingMessages[] = {
+    {E_FSM::Item::State, "FSM_Switch", 0},      {E_FSM::Item::CustomEvent, "FSM_Send", 0},
+    {E_FSM::Item::Timer, "FSM_StartTimer", 0},  {E_FSM::Item::Timer, "FSM_PauseTimer", 0},
+    {E_FSM::Item::Timer, "FSM_ResumeTimer", 0}, {E_FSM::Item::Animation, "DO_Animate", 0},
+    {E_FSM::Item::Exit, "EnableExit", 1},       {E_FSM::Item::Exit, "EnableExitAIActivation", 1},
+};
+
+// Where the text's receiver starts and ends.
+std::pair<std::size_t, std::size_t> locateReceiver(const Name& text) {
+    const std::size_t start = std::min(text.find_first_not_of(" \t"), text.size());
+    return {start, std::max(start, std::min(text.find("->"), text.size()))};
+}
+
+// Which argument names the owner's item; null when none does.
+const Name* findItem(const E_FSM::Message& message, E_FSM::Item item, const KV_LevelEntity* owner,
+                     const Name& name) {
+    if (!owner || message.m_pTarget != owner || message.isCommentMessage()) return nullptr;
+    for (const auto& naming : namingMessages) {
+        if (naming.item != item || message.m_name != naming.message ||
+            naming.argument >= message.m_arguments.size())
+            continue;
+        const Name& argument = message.m_arguments[naming.argument];
+        if (item != E_FSM::Item::Exit) return argument == name ? &argument : nullptr;
+        // An exit may stand there by its path in the level.
+        const std::size_t separator = argument.rfind("::");
+        const std::size_t start = separator == Name::npos ? 0 : separator + 2;
+        return name.empty() || argument.compare(start, Name::npos, name) == 0 ? &argument : nullptr;
+    }
+    return nullptr;
+}
+
+// An argument as it stands in the text: in quotes where it would be read as something else without them.
+Name written(const Name& argument) {
+    const bool needsQuotes = argument.empty() || argument.find_first_of(" \t,;()") != Name::npos;
+    return needsQuotes && argument.find('"') == Name::npos ? '"' + argument + '"' : argument;
+}
+
+} // namespace
+
+bool E_FSM::Message::isCommentMessage() const {
+    const std::size_t first = m_text.find_first_not_of(" \t");
+    return first != Name::npos && m_text[first] == '#';
+}
+
+E_FSM::Name E_FSM::Message::getReceiver() const {
+    const auto [start, end] = locateReceiver(m_text);
+    return m_text.substr(start, end - start);
+}
+
+bool E_FSM::Message::refersTo(const KV_LevelEntity* entity) const {
+    return entity && !isCommentMessage() &&
+           (m_pTarget == entity || std::ranges::find(m_argumentEntities, entity) != m_argumentEntities.end());
+}
+
+bool E_FSM::Message::refersTo(Item item, const KV_LevelEntity* owner, const Name& name) const {
+    return findItem(*this, item, owner, name) != nullptr;
+}
+
+void E_FSM::Message::renameItem(Item item, const KV_LevelEntity* owner, const Name& from, const Name& to) {
+    if (!owner || m_pTarget != owner || isCommentMessage()) return;
+    auto* argument = const_cast<Name*>(findItem(*this, item, owner, from));
+    // An AI character can be told to send the event later.
+    if (!argument && item == Item::CustomEvent && (m_name == "AI_AddCommand" || m_name == "AI_PushCommand") &&
+        m_arguments.size() > 2 && m_arguments[0] == "FSMSEND" && m_arguments[2] == from)
+        argument = &m_arguments[2];
+    if (!argument) return;
+
+    argument->replace(argument->size() - from.size(), from.size(), to);
+    const std::size_t bracket = m_text.find('(');
+    if (item == Item::CustomEvent) {
+        m_text = m_text.substr(0, bracket) + "(";
+        for (const Name& each : m_arguments) m_text += (&each == &m_arguments[0] ? "" : ",") + written(each);
+        m_text += ");";
+    } else if (item != Item::Exit && bracket != Name::npos) {
+        const std::size_t found = m_text.find(from, bracket + 1);
+        if (found != Name::npos) m_text.replace(found, from.size(), to);
+    }
+}
+
+void E_FSM::Message::updateArguments() {
+    m_text = m_text.substr(0, m_text.find('(')) + "(";
+    for (const Name& each : m_arguments) m_text += (&each == &m_arguments[0] ? " " : ", ") + written(each);
+    m_text += m_arguments.empty() ? ");" : " );";
+}
+
+void E_FSM::Message::updateTargetName(const E_FSM* fsm) {
+    if (!m_pTarget || isCommentMessage()) return;
+    m_targetName = m_pTarget->getQualifiedName();
+    const auto [start, end] = locateReceiver(m_text);
+    const Name receiver = getReceiver();
+    const KV_LevelEntity* owner = fsm->getParent();
+    if (end == m_text.size() || receiver == "player") return;
+    if (receiver.compare(0, 2, "::") == 0)
+        m_text.replace(start, end - start, m_targetName);
+    else if (owner->mapNameToObject(receiver) != m_pTarget)
+        m_text.replace(start, end - start, nameRelative(owner));
+}
+
+E_FSM::Name E_FSM::Message::nameRelative(const KV_LevelEntity* owner) const {
+    if (m_pTarget == owner) return "this";
+    // Up from the owner until the target lies below, then down to it.
+    Name up, down;
+    const KV_LevelEntity* common = owner;
+    for (; common && common != m_pTarget && !m_pTarget->isParent(common); common = common->getParent())
+        up += up.empty() ? "parent" : "::parent";
+    if (!common) return m_pTarget->getQualifiedName(); // it hangs in another tree
+    for (const KV_LevelEntity* entity = m_pTarget; entity != common; entity = entity->getParent())
+        down = "::" + Name(entity->getName()) + down;
+    return up.empty() ? down.substr(2) : up + down;
+}

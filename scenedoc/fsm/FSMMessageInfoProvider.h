@@ -1,0 +1,41 @@
+#pragma once
+
+#include "bedrock/String.h"
+
+#include <map>
+#include <vector>
+
+// The messages that state machines may send, as "messages.txt" in the current directory defines them.
+class KV_FSMMessageInfoProvider {
+public:
+    struct Value {
+        R_StringI string;
+        unsigned dependentType = 0;
+    };
+    struct Argument {
+        R_StringI format;
+        unsigned type = 0;
+        R_StringI description;
+        std::vector<Value> values;
+    };
+    struct Receiver {
+        unsigned type = 0;
+        R_StringI name;
+    };
+    struct MessageInfo {
+        R_StringI name;
+        std::vector<Argument> arguments;
+        std::vector<Receiver> receivers;
+    };
+
+    KV_FSMMessageInfoProvider() { initMessageInfoData(); }
+
+    MessageInfo* getMessageInfo(const R_StringI& name); // null when there is none
+    void reset();                                       // reads the file again
+
+private:
+    void initMessageInfoData();
+    void readMessageInfos(const char* fileName);
+
+    std::map<R_StringI, MessageInfo> m_messages;
+};

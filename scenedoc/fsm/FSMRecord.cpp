@@ -1,0 +1,117 @@
+#include "bedrock/MemoryFile.h"
+#include "scenedoc/fsm/FSM.h"
+#include "scenedoc/fsm/FSMFunctors.h"
+#include "scenedoc/model/Document.h"
+#include "scenedoc/model/LevelEntity.h"
+
+#include <algorithm>
+#include <iterator>
+
+// The stream's collections write the elements of the machine's sets, maps and lists through these.
+
+static R_MemoryFile& operator<<(R_MemoryFile& file, const E_FSM::Message& message) {
+    const auto key = [](const KV_LevelEntity* entity) { return entity ? entity->getSavedIdentity() : 0; };
+    std::vector<std::uint32_t> argumentKeys;
+    std::ranges::transform(message.m_argumentEntities, std::back_inserter(argumentKeys), key);
+    file.createChunk(0, 1);
+    file << message.m_text << message.m_name << message.m_targetName << message.m_arguments
+         << message.m_bGlobal << key(message.m_pTarget) << argumentKeys;
+    file.closeChunk();
+    return file;
+}
+
+static R_MemoryFile& operator>>(R_MemoryFile& file, E_FSM::Message& message) {
+    R_MemoryFile::Chunk chunk = file.openChunk(0);
+    chunk.getMemoryFile() >> message.m_text >> message.m_name >> message.m_targetName >>
+        message.m_arguments >> message.m_bGlobal >> message.m_targetKey >> message.m_argumentKeys;
+    message.m_argumentEntities.assign(message.m_argumentKeys.size(), nullptr);
+    file.skipChunk();
+    return file;
+}
+
+static R_MemoryFile& operator<<(R_MemoryFile& file, const E_FSM::MessageHandler& handler) {
+    return file << handler.sendBefore << handler.sendOnState << handler.sendAfter;
+}
+
+static R_MemoryFile& operator>>(R_MemoryFile& file, E_FSM::MessageHandler& handler) {
+    return file >> handler.sendBefore >> handler.sendOnState >> handler.sendAfter;
+}
+
+static R_MemoryFile& operator<<(R_MemoryFile& file, const E_FSM::SFSMTimer& timer) {
+    file.createChunk(0, 1);
+    file << timer.looping << timer.duration;
+    file.closeChunk();
+    return file;
+}
+
+static R_MemoryFile& operator>>(R_MemoryFile& file, E_FSM::SFSMTimer& timer) {
+    R_MemoryFile::Chunk chunk = file.openChunk(0);
+    chunk.getMemoryFile() >> timer.looping >> timer.duration;
+    file.skipChunk();
+    return file;
+}
+
+void E_FSM::save(R_MemoryFile& file) const {
+    file.createChunk(0, 1);
+    file << m_states << m_defaultState << m_customStrings << m_handlers << m_bUserCanAddStates
+         << m_bUserCanAddCustomStrings << m_timers;
+    file.closeChunk();
+}
+
+void E_FSM::load(R_MemoryFile& file) {
+    R_MemoryFile::Chunk chunk = file.peekChunk(); // the oldest files have none
+    R_MemoryFile& data = chunk.isValid() ? chunk.getMemoryFile() : file;
+
+    data >> m_states >> m_defaultState;
+    if (!hasState(m_defaultState)) {
+        m_defaultState.clear();
+        if (!m_states.empty() && m_pParent && m_pParent->getDocument())
+            m_pParent->getDocument()->addBrokenFSMDefaultStateEntity(m_pParent);
+    }
+    data >> m_customStrings >> m_handlers >> m_bUserCanAddStates >> m_bUserCanAddCustomStrings;
+    m_bUserCanAddStates = m_bUserCanAddCustomStrings = true; // whatever the file says
+    if (chunk.isValid()) {
+        if (chunk.getVersion() > 0) data >> m_timers;
+        file.skipChunk();
+    }
+    updateOldHandlers();
+}
+
+// Events and messages that go by another name since the file was written.
+void E_FSM::updateOldHandlers() {
+    const auto append = [](Messages& to, const Messages& from) {
+        to.insert(to.end(), from.begin(), from.end());
+    };
+
+    if (const auto activate = m_handlers.extract("Activate"); !activate.empty()) {
+        MessageHandler& current = m_handlers["T_Activate"];
+        append(current.sendBefore, activate.mapped().sendBefore);
+        append(current.sendAfter, activate.mapped().sendAfter);
+        for (const auto& [state, messages] : activate.mapped().sendOnState)
+            append(current.sendOnState[state], messages);
+    }
+
+    // "Enter1st(door_open)" has become the list "Enter1st" of "Animation(door_open)".
+    for (auto i = m_handlers.begin(); i != m_handlers.end();) {
+        const Name& name = i->first;
+        const std::size_t bracket = name.find('(');
+        const Name phase = name.substr(0, bracket);
+        if (bracket == Name::npos || name.back() != ')' ||
+            (phase != "Leave1st" && phase != "Enter1st" && phase != "Enter2nd")) {
+            ++i;
+            continue;
+        }
+        Messages& messages = m_handlers["Animation" + name.substr(bracket)].sendOnState[phase];
+        append(messages, i->second.sendBefore);
+        append(messages, i->second.sendAfter);
+        i = m_handlers.erase(i);
+    }
+
+    ForEach_FSMRenameMessage("DO_AbortAnimation", "DO_InvertAnimation")(*this);
+    ForEach_FSMRenameMessage("P_CreateProjectileToBone", "LI_CreateLevelItemToBone", [](Message& message) {
+        if (!message.m_arguments.empty() && message.m_arguments[0].compare(0, 6, "enemy_") == 0)
+            message.m_arguments[0].erase(0, 6);
+        return true;
+    })(*this);
+    deleteMessageHandler("DO_CharacterCollides");
+}

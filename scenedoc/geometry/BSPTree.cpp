@@ -1,0 +1,461 @@
+#include "scenedoc/geometry/BSPTree.h"
+
+#include "bedrock/System.h"
+#include "scenedoc/geometry/Mesh.h"
+#include "scenedoc/geometry/Polygon.h"
+#include "scenedoc/geometry/Triangle.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+namespace {
+
+using Vector = M_Vector3Template<double>;
+using Plane = M_Plane3Template<double>;
+
+constexpr double OnPlane = 0.001;
+// In longer lists a sample of the planes is tried, on a sample of the pieces: the best of them divides the
+// list nearly as well as the best of all.
+constexpr std::size_t Sample = 64, Candidates = 16;
+
+// The sign of a distance; up to half a millimetre counts as 0.
+int side(double distance) { return distance > OnPlane / 2 ? 1 : distance < -OnPlane / 2 ? -1 : 0; }
+
+enum class Place { On, Front, Back, Spanning };
+
+// A corner that reaches less than a millimetre through the plane is no reason to cut.
+Place placeOf(const KV_Ngon& ngon, const Plane& plane) {
+    double min, max;
+    ngon.calcMinMax(plane, min, max, true);
+    if (min > -OnPlane) return max < OnPlane ? Place::On : Place::Front;
+    return max < OnPlane ? Place::Back : Place::Spanning;
+}
+
+class Score {
+public:
+    explicit Score(const Plane& plane) : m_plane(plane) {}
+
+    void count(const KV_Ngon& piece) {
+        double min, max;
+        piece.calcMinMax(m_plane, min, max, false);
+        ++(min > -OnPlane && max < OnPlane ? m_coplanar : min >= 0 ? m_front : max > 0 ? m_spanning : m_back);
+    }
+    int value() const { return std::abs(m_front - m_back) + 4 * (m_spanning - m_coplanar); }
+
+private:
+    const Plane& m_plane;
+    int m_front = 0, m_back = 0, m_spanning = 0, m_coplanar = 0;
+};
+
+// Whether no other piece in the plane faces the other way. Where one does, the plane cannot tell inside from
+// outside.
+bool splitPlaneOK(const Plane& plane, const KV_BSPTree::Ngons& ngons) {
+    static const double opposite = -std::cos(0.017453292522222223); // one degree
+    return std::none_of(ngons.begin(), ngons.end(), [&](const KV_Ngon& ngon) {
+        return plane.normal.dot(ngon.m_plane.normal) < opposite &&
+               side(plane.signedDistance(ngon.m_plane.origin)) == 0;
+    });
+}
+
+struct Sides {
+    std::size_t on = 0, front = 0, back = 0;
+
+    Sides(const Plane& plane, const std::vector<const KV_Ngon*>& pieces, std::size_t step = 1) {
+        for (std::size_t i = 0; i < pieces.size(); i += step) {
+            const Place place = placeOf(*pieces[i], plane);
+            on += place == Place::On;
+            front += place == Place::Front;
+            back += place == Place::Back;
+        }
+    }
+    std::size_t lesser() const { return std::min(front, back); }
+};
+
+// The piece whose plane divides the list best; null when none may. A plane in which pieces face both ways
+// will do when others lie on both sides of it: those tell what is inside.
+const KV_Ngon* findBestPiece(const KV_BSPTree::Ngons& ngons, const std::vector<const KV_Ngon*>& pieces) {
+    const std::size_t pieceStep = 1 + pieces.size() / Sample, candidateStep = 1 + pieces.size() / Candidates;
+    std::vector<std::pair<int, const KV_Ngon*>> candidates;
+    for (std::size_t i = 0; i < pieces.size(); i += candidateStep) {
+        Score score(pieces[i]->m_plane);
+        for (std::size_t k = 0; k < pieces.size(); k += pieceStep) score.count(*pieces[k]);
+        candidates.emplace_back(score.value(), pieces[i]);
+    }
+    std::stable_sort(candidates.begin(), candidates.end(),
+                     [](const auto& a, const auto& b) { return a.first < b.first; });
+    const auto divides = [&](const Plane& plane) { return Sides(plane, pieces).lesser() > 0; };
+    for (const auto& [score, piece] : candidates)
+        if (splitPlaneOK(piece->m_plane, ngons)) return piece;
+    for (const auto& [score, piece] : candidates)
+        if (divides(piece->m_plane)) return piece;
+    if (candidateStep > 1)
+        for (const KV_Ngon* piece : pieces)
+            if (splitPlaneOK(piece->m_plane, ngons) || divides(piece->m_plane)) return piece;
+    return nullptr;
+}
+
+// Of walls that bulge the same way, each lies in front of all others: a tree of their planes alone would be
+// as deep as they are many. An upright plane through the middle of such a list halves it. It bounds nothing,
+// so there must be walls on both sides, and none in it.
+bool findMiddle(const std::vector<const KV_Ngon*>& pieces, Plane& plane) {
+    const std::size_t enough = pieces.size() / 8;
+    for (int axis = 0; axis < 3; ++axis) {
+        std::vector<double> places;
+        for (const KV_Ngon* piece : pieces)
+            places.push_back((piece->m_vertices[0][axis] + piece->m_vertices[1][axis]) / 2);
+        const auto middle = places.begin() + static_cast<std::ptrdiff_t>(places.size() / 2);
+        std::nth_element(places.begin(), middle, places.end());
+        Plane across;
+        across.normal = across.origin = {};
+        across.normal[axis] = 1;
+        across.origin[axis] = *middle;
+        const Sides sides(across, pieces);
+        if (sides.on > 0 || sides.lesser() < enough) continue;
+        plane = across;
+        return true;
+    }
+    return false;
+}
+
+struct Split {
+    Plane plane;
+    const KV_Polygon* polygon = nullptr; // that lies in it
+};
+
+bool findSplit(const KV_BSPTree::Ngons& ngons, Split& split) {
+    std::vector<const KV_Ngon*> pieces;
+    for (const KV_Ngon& ngon : ngons) pieces.push_back(&ngon);
+    const KV_Ngon* best = findBestPiece(ngons, pieces);
+    if (!best) return false;
+    const std::size_t step = 1 + pieces.size() / Sample;
+    if (step > 1 && Sides(best->m_plane, pieces, step).lesser() < pieces.size() / step / 8 &&
+        findMiddle(pieces, split.plane))
+        return true;
+    split = {best->m_plane, best->m_pPolygon};
+    return true;
+}
+
+bool thin(const KV_Ngon& ngon) { return ngon.linear(OnPlane); }
+
+void logUnsplittable(const KV_BSPTree::Ngons& ngons) {
+    Sys->verbose("Couldn't find proper BSP split plane; ngons from polys:\n");
+    for (const KV_Ngon& ngon : ngons)
+        Sys->verbose("%d (normal = %s)\n", ngon.m_pPolygon ? static_cast<int>(ngon.m_pPolygon->m_index) : -1,
+                     ngon.m_plane.normal.toString("%.9lf").GetString());
+}
+
+} // namespace
+
+KV_BSPNode::~KV_BSPNode() {
+    std::vector<std::unique_ptr<KV_BSPNode>> open;
+    const auto take = [&](KV_BSPNode& node) {
+        if (node.m_pFront) open.push_back(std::move(node.m_pFront));
+        if (node.m_pBack) open.push_back(std::move(node.m_pBack));
+    };
+    take(*this);
+    while (!open.empty()) {
+        const std::unique_ptr<KV_BSPNode> node = std::move(open.back());
+        open.pop_back();
+        take(*node);
+    }
+}
+
+bool KV_BSPNode::intersects(const KV_Ngon& ngon) const {
+    double min, max;
+    ngon.calcMinMax(m_plane, min, max, false);
+    return min < 0 && max > 0;
+}
+
+bool KV_BSPNode::isInside(const Vector& a, const Vector& b) const {
+    return side(m_plane.signedDistance(a)) >= 0 && side(m_plane.signedDistance(b)) >= 0;
+}
+
+bool KV_BSPNode::edgeIntersects(const Vector& a, const Vector& b) const {
+    return side(m_plane.signedDistance(a)) * side(m_plane.signedDistance(b)) < 0;
+}
+
+bool KV_BSPTree::build(const KV_Mesh& mesh) {
+    Ngons ngons;
+    for (const KV_Polygon& polygon : mesh.m_polygons) {
+        // An exit into the same room parts nothing from the outside.
+        if (polygon.isExitPolygon() && polygon.getExitDestinationMesh() == &mesh) continue;
+        for (const KV_Triangle& triangle : polygon.m_triangles) ngons.emplace_back(triangle, false);
+    }
+    const bool built = build(ngons);
+    m_pMesh = &mesh;
+    return built;
+}
+
+bool KV_BSPTree::build(Ngons& ngons) {
+    m_pMesh = nullptr;
+    m_pRoot = std::make_unique<KV_BSPNode>();
+    // Slivers bound nothing, and from here on only cuts make new ones.
+    if (std::all_of(ngons.begin(), ngons.end(), thin)) {
+        logUnsplittable(ngons);
+        ngons.clear();
+        return false;
+    }
+    ngons.remove_if(thin);
+
+    struct Task {
+        KV_BSPNode* node;
+        Ngons ngons;
+    };
+    std::vector<Task> open;
+    open.push_back({m_pRoot.get(), std::move(ngons)});
+    ngons.clear();
+    while (!open.empty()) {
+        Task task = std::move(open.back());
+        open.pop_back();
+        Split split;
+        if (!findSplit(task.ngons, split)) {
+            logUnsplittable(task.ngons);
+            return false;
+        }
+        const auto& [plane, polygon] = split;
+        task.node->m_plane = plane;
+
+        Ngons front, back;
+        while (!task.ngons.empty()) {
+            const KV_Ngon& ngon = task.ngons.front();
+            const Place place = placeOf(ngon, plane);
+            if (place == Place::On || (polygon && ngon.m_pPolygon == polygon)) {
+                task.ngons.pop_front();
+            } else if (place == Place::Spanning) {
+                ngon.split(plane, front.emplace_back(), back.emplace_back());
+                for (Ngons* pieces : {&front, &back})
+                    if (thin(pieces->back())) pieces->pop_back();
+                task.ngons.pop_front();
+            } else {
+                Ngons& to = place == Place::Front ? front : back;
+                to.splice(to.end(), task.ngons, task.ngons.begin());
+            }
+        }
+        const auto goOn = [&](std::unique_ptr<KV_BSPNode>& child, Ngons& pieces) {
+            if (pieces.empty()) return;
+            child = std::make_unique<KV_BSPNode>();
+            open.push_back({child.get(), std::move(pieces)});
+        };
+        goOn(task.node->m_pBack, back);
+        goOn(task.node->m_pFront, front);
+    }
+    return true;
+}
+
+bool KV_BSPTree::inside(const Vector& point) const {
+    for (const KV_BSPNode* node = m_pRoot.get(); node;) {
+        const bool front = side(node->m_plane.signedDistance(point)) >= 0;
+        node = (front ? node->m_pFront : node->m_pBack).get();
+        if (!node) return front;
+    }
+    return true;
+}
+
+bool KV_BSPTree::strictlyInside(const Vector& point) const {
+    for (const KV_BSPNode* node = m_pRoot.get(); node;) {
+        const bool front = side(node->m_plane.signedDistance(point)) > 0;
+        node = (front ? node->m_pFront : node->m_pBack).get();
+        if (!node) return front;
+    }
+    return true;
+}
+
+bool KV_BSPTree::inside(const KV_Ngon& ngon) const {
+    return std::all_of(ngon.m_vertices.begin(), ngon.m_vertices.end(),
+                       [this](const Vector& corner) { return inside(corner); });
+}
+
+bool KV_BSPTree::isInsideSubtree(const KV_BSPNode* node, const KV_Ngon& ngon) const {
+    while (node) {
+        const bool front = node->isInside(ngon);
+        node = (front ? node->m_pFront : node->m_pBack).get();
+        if (!node) return front;
+    }
+    return true;
+}
+
+const KV_BSPNode* KV_BSPTree::getsSplit(const KV_Ngon& ngon) const {
+    std::vector<const KV_BSPNode*> open = {m_pRoot.get()};
+    while (!open.empty()) {
+        const KV_BSPNode* node = open.back();
+        open.pop_back();
+        if (!node) continue;
+        if (node->intersects(ngon)) return node;
+        open.push_back(node->m_pBack.get());
+        open.push_back(node->m_pFront.get());
+    }
+    return nullptr;
+}
+
+void KV_BSPTree::gatherSplitPlanes(const Vector& point, double radius, std::set<const KV_BSPNode*>& nodes,
+                                   const KV_BSPNode* from) const {
+    std::vector<const KV_BSPNode*> open = {from ? from : m_pRoot.get()};
+    while (!open.empty()) {
+        const KV_BSPNode* node = open.back();
+        open.pop_back();
+        if (!node) continue;
+        const double distance = node->m_plane.signedDistance(point);
+        const bool near = M_roundToStep(std::abs(distance), OnPlane) <= radius;
+        if (near) nodes.insert(node);
+        if (near || distance > 0) open.push_back(node->m_pFront.get());
+        if (near || distance <= 0) open.push_back(node->m_pBack.get());
+    }
+}
+
+void KV_BSPTree::classify2(KV_Polygon* polygon, bool removeSlivers) const {
+    std::vector<KV_Ngon> pieces;
+    for (const KV_Triangle& triangle : polygon->m_triangles)
+        splitIfNecessary(KV_Ngon(triangle, true), pieces);
+    if (removeSlivers) std::erase_if(pieces, [](const KV_Ngon& ngon) { return ngon.linear(0.0001); });
+    for (KV_Ngon& ngon : pieces)
+        ngon.m_classification =
+            ngon.m_forcedClassification ? ngon.m_forcedClassification : classify2(m_pRoot.get(), ngon, false);
+    polygon->m_ngons = std::move(pieces);
+}
+
+KV_Ngon::CLASSIFICATION KV_BSPTree::classify2(const KV_BSPNode* node, const KV_Ngon& ngon,
+                                              bool checked) const {
+    while (node) {
+        if (!checked && node->contained(ngon)) {
+            const auto front =
+                node->m_pFront ? classify2(node->m_pFront.get(), ngon, true) : KV_Ngon::CL_INSIDE;
+            const auto back =
+                node->m_pBack ? classify2(node->m_pBack.get(), ngon, true) : KV_Ngon::CL_OUTSIDE;
+            if (front == back) return front;
+            return node->m_plane.normal.dot(ngon.m_plane.normal) > 0 ? KV_Ngon::CL_ON_SAME
+                                                                     : KV_Ngon::CL_ON_OPPOSITE;
+        }
+        const bool front = node->isInside(ngon);
+        node = (front ? node->m_pFront : node->m_pBack).get();
+        if (!node && !front) return KV_Ngon::CL_OUTSIDE;
+    }
+    return KV_Ngon::CL_INSIDE;
+}
+
+// Cuts a piece until no plane that it meets divides it. What lies in a node's plane is cut by both sides of
+// the node, one after the other, since either may bound a part of it.
+void KV_BSPTree::splitIfNecessary(const KV_Ngon& ngon, std::vector<KV_Ngon>& pieces) const {
+    struct Later {
+        const KV_BSPNode* node;
+        int next;
+    };
+    struct Task {
+        KV_Ngon ngon;
+        const KV_BSPNode* node;
+        int later; // the subtrees that the piece still has to pass: a list within `waiting`
+    };
+    std::vector<Later> waiting;
+    std::vector<Task> open;
+    open.push_back({ngon, m_pRoot.get(), -1});
+    while (!open.empty()) {
+        Task task = std::move(open.back());
+        open.pop_back();
+        while (task.node || task.later >= 0) {
+            if (!task.node) {
+                task.node = waiting[task.later].node;
+                task.later = waiting[task.later].next;
+                continue;
+            }
+            const KV_BSPNode& node = *task.node;
+            switch (placeOf(task.ngon, node.m_plane)) {
+            case Place::On:
+                waiting.push_back({node.m_pBack.get(), task.later});
+                task.later = static_cast<int>(waiting.size()) - 1;
+                task.node = node.m_pFront.get();
+                break;
+            case Place::Front:
+                task.node = node.m_pFront.get();
+                break;
+            case Place::Back:
+                task.node = node.m_pBack.get();
+                break;
+            case Place::Spanning:
+                KV_Ngon front, back;
+                task.ngon.split(node.m_plane, front, back);
+                open.push_back({std::move(back), node.m_pBack.get(), task.later});
+                task.ngon = std::move(front);
+                task.node = node.m_pFront.get();
+                break;
+            }
+        }
+        pieces.push_back(std::move(task.ngon));
+    }
+}
+
+void KV_BSPTree::insertBounding(const KV_Polygon& polygon) {
+    for (const KV_Triangle& triangle : polygon.m_triangles) {
+        const KV_Ngon ngon(triangle, false);
+        if (m_pRoot)
+            insertBounding(*m_pRoot, ngon);
+        else
+            m_pRoot = std::make_unique<KV_BSPNode>(ngon.m_plane);
+    }
+}
+
+void KV_BSPTree::insertBounding(KV_BSPNode& root, const KV_Ngon& ngon) {
+    std::vector<std::pair<KV_BSPNode*, KV_Ngon>> open = {{&root, ngon}};
+    while (!open.empty()) {
+        const auto [node, piece] = std::move(open.back());
+        open.pop_back();
+        const auto insert = [&](std::unique_ptr<KV_BSPNode>& child, const KV_Ngon& part) {
+            if (child)
+                open.emplace_back(child.get(), part);
+            else
+                child = std::make_unique<KV_BSPNode>(part.m_plane);
+        };
+        if (node->contained(piece)) {
+            // A piece that faces the other way bounds what lies behind the plane.
+            if (side(piece.m_plane.normal.dot(node->m_plane.normal)) < 0 && node->m_pBack)
+                open.emplace_back(node->m_pBack.get(), piece);
+        } else if (node->intersects(piece)) {
+            KV_Ngon front, back;
+            piece.split(node->m_plane, front, back);
+            if (!back.linear(1e-5)) insert(node->m_pBack, back);
+            if (!front.linear(1e-5)) insert(node->m_pFront, front);
+        } else {
+            insert(node->isInside(piece) ? node->m_pFront : node->m_pBack, piece);
+        }
+    }
+}
+
+void KV_BSPTree::insertSplit(Ngons& out, const KV_Ngon& ngon, const std::vector<Plane>& planes,
+                             std::size_t from) {
+    Ngons pieces = {ngon};
+    for (std::size_t i = from; i < planes.size(); ++i) {
+        const KV_BSPNode node(planes[i]);
+        const Vector& normal = node.m_plane.normal;
+        if (std::min({std::abs(normal.x), std::abs(normal.y), std::abs(normal.z)}) >= 0.0001)
+            Sys->verbose("nca %d\n", ngon.m_pPolygon ? static_cast<int>(ngon.m_pPolygon->m_index) : -1);
+        for (auto piece = pieces.begin(); piece != pieces.end();) {
+            if (!node.intersects(*piece)) {
+                ++piece;
+                continue;
+            }
+            KV_Ngon halves[2];
+            piece->split(node.m_plane, halves[0], halves[1]);
+            for (KV_Ngon& half : halves)
+                if (!half.linear(1e-5)) pieces.insert(piece, std::move(half));
+            piece = pieces.erase(piece);
+        }
+    }
+    out.splice(out.end(), pieces);
+}
+
+void KV_BSPTree::enumerateNodes(std::vector<const KV_BSPNode*>& nodes) const {
+    std::vector<const KV_BSPNode*> open;
+    for (const KV_BSPNode* node = m_pRoot.get(); node || !open.empty();) {
+        for (; node; node = node->m_pFront.get()) open.push_back(node);
+        node = open.back();
+        open.pop_back();
+        nodes.push_back(node);
+        node = node->m_pBack.get();
+    }
+}
+
+int KV_BSPTree::splitScore(const Ngons& ngons, const Plane& plane) {
+    Score score(plane);
+    for (const KV_Ngon& ngon : ngons) score.count(ngon);
+    return score.value();
+}

@@ -1,0 +1,221 @@
+#include "bedrock/System.h"
+#include "scenedoc/geometry/Mesh.h"
+#include "scenedoc/geometry/Neighbourhood.h"
+#include "scenedoc/model/EntityFactory.h"
+#include "scenedoc/model/EntityTypes.h"
+#include "scenedoc/model/LevelEntityPolygonGroup.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace {
+
+using Vector = M_Vector3Template<double>;
+using Interval = M_Interval2Template<double>;
+
+class MeshException_ItemNotFound : public R_Exception {
+public:
+    explicit MeshException_ItemNotFound(const char* type) {
+        setError("getPointerListIndex<%s>; item not found!", type);
+    }
+};
+
+double totalLength(const std::vector<Interval>& intervals) {
+    double length = 0;
+    for (const Interval& interval : intervals) length += interval.maximum - interval.minimum;
+    return length;
+}
+
+Interval between(double a, double b) { return {std::min(a, b), std::max(a, b)}; }
+
+bool areJumpable(const KV_Edge& a, const KV_Edge& b, const std::vector<const KV_Polygon*>& exits) {
+    Vector start, end;
+    if (!a.sharesSpaceLocal(&b, start, end)) return false;
+    const Vector origin = a.getLocal(0), direction = a.dir().normalizeSafe();
+    const auto along = [&](const Vector& p, const Vector& q) {
+        return between((p - origin).dot(direction), (q - origin).dot(direction));
+    };
+    std::vector<Interval> free{along(start, end)};
+    for (const KV_Polygon* exit : exits) {
+        const KV_Polygon *ofA = a.getParent(), *ofB = b.getParent(), *leadsTo = exit->m_pExitDestination;
+        if (exit == ofA || exit == ofB || leadsTo == ofA || leadsTo == ofB) continue;
+        for (const KV_Edge& edge : exit->m_edges)
+            if (edge.sharesSpaceLocal(&a, start, end) || edge.sharesSpaceLocal(&b, start, end)) {
+                s_subtractInterval(free, along(start, end));
+                if (totalLength(free) < 0.001) return false;
+            }
+    }
+    return true;
+}
+
+} // namespace
+
+void s_subtractInterval(std::vector<Interval>& intervals, const Interval& away) {
+    std::vector<Interval> rest;
+    for (const Interval& interval : intervals) {
+        if (interval.minimum < away.minimum)
+            rest.push_back({interval.minimum, std::min(interval.maximum, away.minimum)});
+        if (interval.maximum > away.maximum)
+            rest.push_back({std::max(interval.minimum, away.maximum), interval.maximum});
+    }
+    intervals = std::move(rest);
+}
+
+bool KV_Mesh::edgesAreJumpable(const KV_Edge* a, const KV_Edge* b) const {
+    return areJumpable(*a, *b, getExitList());
+}
+
+bool KV_Mesh::separated(KV_Polygon* start, std::vector<KV_Polygon*>& reached,
+                        std::vector<KV_Polygon*>& rest) {
+    const KV_Neighbourhood mesh(*this);
+    const std::vector<const KV_Polygon*> exits = getExitList();
+    const auto jumpable = [&](const KV_Polygon* from, const KV_Polygon* to) {
+        if (!from->neighbor(to)) return false;
+        for (const KV_Edge& a : from->m_edges)
+            for (const KV_Edge& b : to->m_edges)
+                if (areJumpable(a, b, exits)) return true;
+        return false;
+    };
+
+    const KV_Polygon* destination = start->m_pExitDestination;
+    std::vector<bool> visited(mesh.polygons.size());
+    std::vector<int> queue{static_cast<int>(std::find(mesh.polygons.begin(), mesh.polygons.end(), start) -
+                                            mesh.polygons.begin())};
+    visited[queue.front()] = true;
+    for (std::size_t i = 0; i < queue.size(); ++i) {
+        KV_Polygon* current = mesh.polygons[queue[i]];
+        reached.push_back(current);
+        if (current == destination) return false;
+        for (int number : mesh.near[queue[i]]) {
+            const KV_Polygon* polygon = mesh.polygons[number];
+            if (visited[number] || polygon->m_pExitDestination == current || !jumpable(polygon, current))
+                continue;
+            if (polygon == destination) {
+                Sys->verbose("Reached dest from poly %d\n", static_cast<int>(current->m_index));
+                return false;
+            }
+            visited[number] = true;
+            queue.push_back(number);
+        }
+    }
+    if (reached.size() == mesh.polygons.size()) return false;
+    for (std::size_t i = 0; i < mesh.polygons.size(); ++i)
+        if (!visited[i]) rest.push_back(mesh.polygons[i]);
+    return true;
+}
+
+std::pair<KV_Mesh*, KV_Mesh*> KV_Mesh::separate(KV_Polygon* start, std::vector<KV_Polygon*>& first,
+                                                std::vector<KV_Polygon*>& second, double step) {
+    struct Part {
+        const std::vector<KV_Polygon*>& polygons;
+        KV_Mesh* mesh = nullptr;
+    };
+    const bool startsInFirst = std::find(first.begin(), first.end(), start) != first.end();
+    std::vector<Part> parts;
+    if (startsInFirst || !m_bDynamic) parts.push_back({first});
+    if (!startsInFirst || !m_bDynamic) parts.push_back({second});
+
+    // Before anything changes: every member of a group must be in one of the lists.
+    std::unordered_map<const KV_Polygon*, KV_Polygon*> copies; // null for those that get none
+    for (const auto* list : {&first, &second})
+        for (KV_Polygon* polygon : *list) copies[polygon] = nullptr;
+    for (KV_LevelEntityPolygonGroup* group : m_polygonGroups)
+        for (KV_Polygon* polygon : group->getSet())
+            if (!copies.count(polygon)) R_throw<MeshException_ItemNotFound>("KV_Polygon");
+
+    for (Part& part : parts) {
+        part.mesh =
+            static_cast<KV_Mesh*>(KV_EntityFactory::instance()->createEntity(KV_TYPE_MESH, getDocument()));
+        part.mesh->buildFrom(this, part.polygons);
+        auto copy = part.mesh->m_polygons.begin();
+        for (KV_Polygon* polygon : part.polygons) copies[polygon] = &*copy++;
+    }
+
+    // The two sides of an exit lead to each other again, whether the far side has been copied or not.
+    for (const Part& part : parts)
+        for (KV_Polygon* polygon : part.polygons) {
+            KV_Polygon* far = polygon->m_pExitDestination;
+            if (!far) continue;
+            const auto farCopy = copies.find(far);
+            if (farCopy != copies.end() && farCopy->second)
+                copies[polygon]->m_pExitDestination = farCopy->second;
+            else
+                far->m_pExitDestination = copies[polygon];
+        }
+
+    for (const Part& part : parts) {
+        for (KV_LevelEntityPolygonGroup* group : m_polygonGroups) {
+            KV_LevelEntityPolygonGroup* newGroup = nullptr;
+            for (KV_Polygon* polygon : part.polygons) {
+                if (!group->isMember(polygon)) continue;
+                if (!newGroup) newGroup = part.mesh->addNewPolygroup(group, false);
+                newGroup->addPolygon(copies[polygon]);
+            }
+        }
+        part.mesh->relocateCenter(step);
+        part.mesh->calculateBoundingBox();
+        part.mesh->handleOwnHierarchy();
+        part.mesh->m_meshProperties = m_meshProperties;
+    }
+    return {parts.front().mesh, parts.size() > 1 ? parts.back().mesh : nullptr};
+}
+
+bool KV_Mesh::exitHangs(const std::vector<Vector>& outline, std::vector<KV_Polygon*>& touched) {
+    bool hangs = false;
+    for (std::size_t i = 0; i < outline.size(); ++i) {
+        const Vector &from = outline[i], &to = outline[(i + 1) % outline.size()];
+        const Vector direction = (to - from).normalizeSafe();
+        std::vector<Interval> free{{0, (to - from).length()}};
+        for (KV_Polygon& polygon : m_polygons) {
+            const M_Plane3Template<double> plane = polygon.getPlane();
+            if (!plane.containsPoint(from, 0.0005) || !plane.containsPoint(to, 0.0005)) continue;
+            for (const KV_Triangle& triangle : polygon.m_triangles) {
+                Vector start, end;
+                if (!triangle.intersectEdge(start, end, from, to, 0.0001)) continue;
+                const Interval covered = between((start - from).dot(direction), (end - from).dot(direction));
+                if (covered.maximum - covered.minimum <= 0.0001) continue;
+                s_subtractInterval(free, covered);
+                if (std::find(touched.begin(), touched.end(), &polygon) == touched.end())
+                    touched.push_back(&polygon);
+            }
+        }
+        if (const double length = totalLength(free); length > 0.001) {
+            Sys->verbose("hanging, free length = %.6lf\n", length);
+            hangs = true;
+        }
+    }
+    Sys->verbose("-----\n");
+    for (const KV_Polygon* polygon : touched) Sys->verbose("%d\n", static_cast<int>(polygon->m_index));
+    Sys->verbose("Exit splitup (hanging=%s), %d touched polys\n", hangs ? "YES" : "NO",
+                 static_cast<int>(touched.size()));
+    return hangs;
+}
+
+bool KV_Mesh::connected(std::set<KV_Polygon*>* loose) {
+    const KV_Neighbourhood mesh(*this);
+    bool whole = true;
+    for (std::size_t i = 0; i < mesh.polygons.size(); ++i) {
+        KV_Polygon* polygon = mesh.polygons[i];
+        if (std::all_of(polygon->m_edges.begin(), polygon->m_edges.end(),
+                        [&](const KV_Edge& edge) { return mesh.hasPartner(edge, static_cast<int>(i)); }))
+            continue;
+        whole = false;
+        if (loose) loose->insert(polygon);
+    }
+    return whole;
+}
+
+int KV_Mesh::deleteFloatingFaces(const std::set<KV_Polygon*>& candidates) {
+    if (candidates.empty()) return 0;
+    const KV_Neighbourhood mesh(*this);
+    std::vector<KV_Polygon*> floating;
+    for (std::size_t i = 0; i < mesh.polygons.size(); ++i) {
+        KV_Polygon* polygon = mesh.polygons[i];
+        if (candidates.count(polygon) &&
+            std::none_of(polygon->m_edges.begin(), polygon->m_edges.end(),
+                         [&](const KV_Edge& edge) { return mesh.hasPartner(edge, static_cast<int>(i)); }))
+            floating.push_back(polygon);
+    }
+    for (KV_Polygon* polygon : floating) erase(m_polygons.at(*polygon));
+    return static_cast<int>(floating.size());
+}

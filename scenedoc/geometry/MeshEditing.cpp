@@ -1,0 +1,190 @@
+#include "scenedoc/geometry/Mesh.h"
+#include "scenedoc/geometry/PointGrid.h"
+#include "scenedoc/geometry/Polygon2D.h"
+#include "scenedoc/model/Document.h"
+#include "scenedoc/model/LevelEntityPolygonGroup.h"
+#include "scenedoc/model/LevelEntityPortal.h"
+#include "scenedoc/model/LevelEntityRadiosityLight.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace {
+
+using Vector = M_Vector3Template<double>;
+using Matrix = M_Matrix3Template<double>;
+using Placement = M_Matrix4x3Template<double>;
+
+// KV_Mesh::addVertexCheck for many vertices at once.
+class VertexFinder {
+public:
+    explicit VertexFinder(KV_Mesh& mesh, std::size_t expected)
+        : m_mesh(mesh), m_grid(0.01, mesh.m_vertices.size() + expected) {
+        for (const KV_Vertex& vertex : mesh.m_vertices) m_grid.add(vertex.m_local, vertex.m_index);
+    }
+
+    int at(const Vector& position) {
+        int first = -1;
+        m_grid.visitNear(position, 0.000001, [&](int vertex, const Vector&) {
+            if (first < 0 || vertex < first) first = vertex;
+            return false;
+        });
+        if (first < 0) {
+            first = m_mesh.addVertex(position)->m_index;
+            m_grid.add(position, first);
+        }
+        return first;
+    }
+
+private:
+    KV_Mesh& m_mesh;
+    KV_PointGrid m_grid;
+};
+
+} // namespace
+
+KV_Polygon* KV_Mesh::addCopy(const KV_Polygon& source) {
+    KV_Polygon* copy = addPolygon();
+    copy->copyPropertiesLocal(&source);
+    copy->m_bToolFlagA = source.m_bToolFlagA;
+    copy->m_lightmapMapping = source.m_lightmapMapping;
+    if (getDocument())
+        getDocument()->accessLightmaps()->referenceLightmap(copy->m_lightmapMapping.getLightmapID());
+    return copy;
+}
+
+void KV_Mesh::copyPolygonsLocal(const R_DLList<KV_Polygon>& polygons, int vertexOffset) {
+    for (const KV_Polygon& source : polygons) {
+        KV_Polygon* copy = addCopy(source);
+        for (const KV_Edge& edge : source.m_edges)
+            copy->addEdge(edge.index(0) + vertexOffset, edge.index(1) + vertexOffset, false);
+        copy->m_triangles = source.m_triangles;
+        for (KV_Triangle& triangle : copy->m_triangles) {
+            triangle.setParent(copy);
+            for (KV_Triangle::Corner& corner : triangle.m_corners) corner.vertex += vertexOffset;
+        }
+        if (copy->m_triangles.empty()) copy->triangulize(true);
+    }
+}
+
+void KV_Mesh::buildFrom(KV_Mesh* source, const std::vector<KV_Polygon*>& polygons) {
+    KV_LevelEntity::operator=(*source);
+    if (source->getParent()) source->getParent()->add(this, true);
+    VertexFinder vertices(*this, 4 * polygons.size());
+    for (const KV_Polygon* polygon : polygons) {
+        KV_Polygon* copy = addCopy(*polygon);
+        for (const KV_Edge& edge : polygon->m_edges)
+            copy->addEdge(vertices.at(edge.getLocal(0)), vertices.at(edge.getLocal(1)), false);
+        copy->triangulize(true);
+    }
+    m_bFlipped = source->m_bFlipped;
+}
+
+void KV_Mesh::join(KV_Mesh* other) {
+    if (other == this) return;
+    const Placement change = Placement(other->m_worldRotation, other->m_worldPosition) *
+                             Placement(m_worldRotation, m_worldPosition).invert();
+    VertexFinder vertices(*this, other->m_vertices.size());
+    for (KV_Polygon& polygon : other->m_polygons) {
+        KV_Polygon* copy = addCopy(polygon);
+        for (const KV_Edge& edge : polygon.m_edges)
+            copy->addEdge(vertices.at(edge.getLocal(0) * change), vertices.at(edge.getLocal(1) * change),
+                          false);
+        s_reexpress(*copy, change);
+
+        // What leads to the polygon, or stands for it, takes the copy.
+        if (polygon.isExitPolygon()) polygon.m_pExitDestination->m_pExitDestination = copy;
+        if (KV_LevelEntityPortal* portal = polygon.getLevelEntityPortal()) portal->setPortalPolygon(copy);
+        if (KV_LevelEntityRadiosityLight* light = polygon.getRadiosityLight())
+            light->setRadiosityPolygon(copy);
+        for (KV_LevelEntityPolygonGroup* group : m_polygonGroups) {
+            if (!group->isMember(&polygon)) continue;
+            group->removePolygon(&polygon);
+            group->addPolygon(copy);
+        }
+        copy->triangulize(true);
+    }
+}
+
+void KV_Mesh::loftPolygon(KV_Polygon* polygon, double distance) {
+    if (polygon->numVertices() < 3) return;
+    if (!polygon->m_vertices.empty()) polygon->constructEdges();
+    if (!KV_2DPolygon(polygon, 0.00001).isClockwise()) polygon->flipVertexOrder();
+
+    const double textureSize = getDocument() ? getDocument()->getPreferences()->getDefaultUVScale() : 1;
+    const auto finish = [](KV_Polygon* face) {
+        face->triangulize(true);
+        face->m_lightmapMapping.initialFitLightmap(face, true);
+    };
+
+    const auto setSpaces = [](KV_Polygon* face, const M_PlanarSpace3Template<double>& space) {
+        face->editUVSpace(0) = space;
+        face->addUVSpace(1); // a copy of it, like the next
+        face->addUVSpace(2);
+    };
+
+    const Vector offset = polygon->m_normal * distance;
+    std::unordered_map<int, int> lifted;
+    for (const KV_Edge& edge : polygon->m_edges)
+        if (!lifted.count(edge.index(0)))
+            lifted.emplace(edge.index(0), addVertex(edge.getLocal(0) + offset)->m_index);
+
+    // The normals of all faces point to the same side, in or out, as that of the polygon.
+    M_PlanarSpace3Template<double>& space = polygon->editUVSpace(0);
+    space.setULength(textureSize);
+    space.setVLength(textureSize);
+    KV_Polygon* cap = addPolygon();
+    cap->m_normal = -polygon->m_normal;
+    cap->m_referenceNormal = -polygon->m_referenceNormal;
+    cap->m_pointOnPlane = polygon->m_pointOnPlane + offset;
+    cap->m_iUserValue = polygon->m_iUserValue;
+    setSpaces(cap, {space.basis * -1, m_vertices[lifted.at(polygon->m_edges.front().index(0))].m_local});
+    for (const KV_Edge& edge : polygon->m_edges)
+        cap->addEdge(lifted.at(edge.index(0)), lifted.at(edge.index(1)), false);
+    cap->flipVertexOrder();
+
+    for (const KV_Edge& edge : polygon->m_edges) {
+        const int a = edge.index(0), b = edge.index(1);
+        KV_Polygon* wall = addPolygon();
+        for (const auto& [from, to] :
+             {std::pair(b, a), {a, lifted.at(a)}, {lifted.at(a), lifted.at(b)}, {lifted.at(b), b}})
+            wall->addEdge(from, to, false);
+        const Vector along = (-edge.dir()).normalizeSafe(), up = Vector(offset).normalizeSafe();
+        wall->m_normal = wall->m_referenceNormal = (along ^ up).normalizeSafe();
+        wall->m_pointOnPlane = edge.getLocal(0);
+        setSpaces(wall, {{along * textureSize, up * textureSize, wall->m_normal}, wall->m_pointOnPlane});
+        finish(wall);
+    }
+    finish(cap);
+    finish(polygon);
+}
+
+R_DLList<KV_Polygon>::iterator KV_Mesh::erase(R_DLList<KV_Polygon>::iterator polygon) {
+    if (m_pLastHitPolygon == &*polygon) m_pLastHitPolygon = nullptr;
+    setGeometryDirty();
+    return m_polygons.erase(polygon);
+}
+
+bool KV_Mesh::deletePolygon(KV_Polygon* polygon) {
+    erase(m_polygons.at(*polygon));
+    if (m_polygons.empty()) return false;
+    invalidateObject(true);
+    return true;
+}
+
+void KV_Mesh::flipFaces() {
+    for (KV_Polygon& polygon : m_polygons) polygon.flip(true);
+    handleOwnHierarchy();
+    invalidateObject(true);
+    m_bFlipped = !m_bFlipped;
+}
+
+bool KV_Mesh::createBoundingBSP() {
+    m_pBoundingBSP = std::make_unique<KV_BSPTree>();
+    if (!m_pBoundingBSP->build(*this)) {
+        m_pBoundingBSP.reset();
+        return false;
+    }
+    m_bBSPDirty = false;
+    return true;
+}

@@ -1,0 +1,497 @@
+#include "scenedoc/geometry/EdgesAtVertices.h"
+#include "scenedoc/geometry/Measures.h"
+#include "scenedoc/geometry/Mesh.h"
+#include "scenedoc/geometry/Neighbourhood.h"
+#include "scenedoc/geometry/PointGrid.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numbers>
+#include <span>
+#include <unordered_map>
+#include <unordered_set>
+
+namespace {
+
+using Vector = M_Vector3Template<double>;
+using Matrix = M_Matrix3Template<double>;
+using Plane = M_Plane3Template<double>;
+
+int signOf(double distance) {
+    const double rounded = M_roundToStep(distance, 0.000001);
+    return (rounded > 0) - (rounded < 0);
+}
+
+} // namespace
+
+// Snapping
+
+void s_snapVector(Vector& v, double step, double tolerance) {
+    for (int axis = 0; axis < 3; ++axis) {
+        const double snapped = M_roundToStep(v[axis], step);
+        if (std::abs(snapped - v[axis]) < tolerance) v[axis] = snapped;
+    }
+}
+
+void s_snapPlane(Vector& normal, Vector& point) {
+    if (normal.maxNorm() > 0.99999) {
+        for (int axis = 0; axis < 3; ++axis) {
+            if (std::abs(normal[axis]) <= 0.9) continue;
+            const double facing = normal[axis] > 0 ? 1 : -1, at = point[axis];
+            normal = point = {};
+            normal[axis] = facing;
+            point[axis] = at;
+            break;
+        }
+    } else {
+        for (int axis = 0; axis < 3; ++axis) {
+            if (std::abs(normal[axis]) >= 0.00001) continue;
+            normal[axis] = point[axis] = 0;
+            break;
+        }
+    }
+    s_snapVector(point, KV_Mesh::SnapStep, 0.001);
+}
+
+// Matching
+
+bool s_planesMatch(const Plane& a, const Plane& b, double angleTolerance, double distanceTolerance) {
+    const double angle = std::acos(std::min(std::abs(a.normal.dot(b.normal)), 1.0));
+    return angle < angleTolerance && (a.origin - b.origin).projectedOn(a.normal).length() < distanceTolerance;
+}
+
+namespace {
+
+// Finds the first group whose reference plane matches a plane. Groups lie under the normal of their
+// reference, in the order of its distance from the origin; only those with a normal within a degree are
+// looked at.
+class GroupFinder {
+public:
+    GroupFinder(const KV_Mesh::PlaneGroups& groups, double tolerance)
+        : m_groups(groups), m_tolerance(tolerance), m_normals(KV_Mesh::SameDirection, 1024) {
+        for (std::size_t group = 0; group < groups.size(); ++group) add(static_cast<int>(group));
+    }
+
+    void add(int group) {
+        if (m_groups[group].empty()) return;
+        const Plane& reference = m_groups[group].front();
+        m_extent = std::max(m_extent, reference.origin.length());
+        int bucket = -1;
+        m_normals.visitNear(reference.normal, SameNormal, [&](int number, const Vector&) {
+            bucket = number;
+            return false;
+        });
+        if (bucket < 0) {
+            bucket = static_cast<int>(m_buckets.size());
+            m_buckets.push_back({reference.normal, {}});
+            m_normals.add(reference.normal, bucket);
+        }
+        m_buckets[bucket].groups.emplace(m_buckets[bucket].normal.dot(reference.origin), group);
+    }
+
+    int find(const Plane& plane) {
+        int first = -1;
+        const double reach = 1.01 * m_tolerance + SameNormal * (m_extent + plane.origin.length());
+        for (const Vector& facing : {plane.normal, -plane.normal})
+            m_normals.visitNear(facing, 1.01 * KV_Mesh::SameDirection, [&](int bucket, const Vector& normal) {
+                const double distance = normal.dot(plane.origin);
+                const auto& groups = m_buckets[bucket].groups;
+                for (auto at = groups.lower_bound(distance - reach);
+                     at != groups.end() && at->first <= distance + reach; ++at)
+                    if ((first < 0 || at->second < first) &&
+                        s_planesMatch(m_groups[at->second].front(), plane, KV_Mesh::SameDirection,
+                                      m_tolerance))
+                        first = at->second;
+                return false;
+            });
+        return first;
+    }
+
+private:
+    static constexpr double SameNormal = 1e-8; // but for rounding
+
+    struct Bucket {
+        Vector normal;
+        std::multimap<double, int> groups;
+    };
+
+    const KV_Mesh::PlaneGroups& m_groups;
+    double m_tolerance, m_extent = 0;
+    KV_PointGrid m_normals; // of the buckets
+    std::vector<Bucket> m_buckets;
+};
+
+} // namespace
+
+void KV_Mesh::s_matchPlanes(KV_Mesh* mesh, double tolerance, PlaneGroups& groups, PolygonPlanes& polygons) {
+    GroupFinder finder(groups, tolerance);
+    for (KV_Polygon& polygon : mesh->m_polygons) {
+        Vector normal = polygon.m_normal, unused = polygon.m_pointOnPlane;
+        s_snapPlane(normal, unused);
+        Plane plane(normal, polygon.m_pointOnPlane);
+
+        int group = finder.find(plane);
+        bool against = false;
+        if (group < 0) {
+            group = static_cast<int>(groups.size());
+            groups.push_back({plane});
+            finder.add(group);
+        } else {
+            against = groups[group].front().normal.dot(polygon.m_normal) < 0;
+            if (against) plane.setNormalRaw(-plane.normal);
+            groups[group].push_back(plane);
+        }
+        polygons[&polygon] = {group, against};
+    }
+}
+
+void KV_Mesh::s_createFinalPlanes(const PlaneGroups& groups, std::vector<Plane>& finals) {
+    for (const std::vector<Plane>& group : groups) {
+        Vector normal, point;
+        for (const Plane& plane : group) {
+            normal += plane.normal;
+            point += plane.origin;
+        }
+        if (!group.empty()) {
+            normal /= static_cast<double>(group.size());
+            point /= static_cast<double>(group.size());
+        }
+        Vector snapped = point;
+        s_snapPlane(normal, snapped);
+        // On an axis the plane goes onto the grid, where its corners will go; the point stays among the
+        // polygons.
+        for (int axis = 0; axis < 3; ++axis)
+            if (std::abs(normal[axis]) == 1) point[axis] = snapped[axis];
+        finals.emplace_back().setNormalRaw(normal.normalizeSafe());
+        finals.back().origin = point;
+    }
+}
+
+// Moving
+
+bool KV_Mesh::rotatePolygonPlane(KV_Polygon* polygon, const Vector& axisStart, const Vector& axisEnd,
+                                 double angle, double step) {
+    Matrix rotation;
+    rotation.makeRotation(axisEnd - axisStart, static_cast<float>(angle));
+    const bool moved = movePolygonPlaneWorker(polygon, 0, step, true, rotation, axisEnd);
+    handleOwnHierarchy();
+    return moved;
+}
+
+bool KV_Mesh::checkEdgePlaneDeadlock(int vertex, const Vector& direction,
+                                     const std::vector<KV_Polygon*>& polygons) const {
+    std::vector<const KV_Polygon*> blocking;
+    std::vector<Vector> edges; // that leave the vertex within them
+    for (const KV_Polygon* polygon : polygons) {
+        if (areParallel(polygon->m_normal, direction) ||
+            !polygon->vertexIsInPolygon(m_vertices[vertex].m_local))
+            continue;
+        blocking.push_back(polygon);
+        for (const KV_Edge& edge : polygon->m_edges)
+            if (edge.index(0) == vertex || edge.index(1) == vertex) edges.push_back(edge.dir());
+    }
+    if (blocking.empty()) return true;
+    for (const KV_Polygon* polygon : blocking)
+        for (const Vector& edge : edges)
+            if (std::abs(KV_Polygon::angle(edge, polygon->m_normal, false) - std::numbers::pi / 2) <=
+                KV_Mesh::Parallel)
+                return true; // it can slide along that edge
+    return false;
+}
+
+namespace {
+
+// Polygons that lie in one plane and move together. Those that stand for their plane come first.
+class Region {
+public:
+    explicit Region(std::vector<KV_Polygon*> polygons)
+        : m_polygons(std::move(polygons)), m_members(m_polygons.begin(), m_polygons.end()) {}
+
+    auto begin() const { return m_polygons.begin(); }
+    auto end() const { return m_polygons.end(); }
+    const std::vector<KV_Polygon*>& polygons() const { return m_polygons; }
+    bool contains(const KV_Polygon* polygon) const { return m_members.count(polygon) != 0; }
+
+    // The first polygon, and those that another one may touch.
+    const std::vector<KV_Polygon*>& near(const KV_Polygon* other) {
+        std::vector<KV_Polygon*>& found = m_near[other];
+        if (found.empty())
+            for (KV_Polygon* polygon : m_polygons)
+                if (polygon == m_polygons.front() || polygon->bbIntersect(other)) found.push_back(polygon);
+        return found;
+    }
+
+private:
+    std::vector<KV_Polygon*> m_polygons;
+    std::unordered_set<const KV_Polygon*> m_members;
+    std::unordered_map<const KV_Polygon*, std::vector<KV_Polygon*>> m_near;
+};
+
+// The polygon with everything that lies in one plane with it and hangs together with it. Each of them knows
+// with whom it shares edges.
+Region findRegion(KV_Mesh& mesh, KV_Polygon* start, const KV_EdgesAtVertices& edgesAt) {
+    constexpr std::size_t Few = 8; // for more it is quicker to find all shared edges at once
+    std::vector<KV_Polygon*> region{start};
+    for (std::size_t i = 0; i < region.size(); ++i) {
+        if (i == Few) {
+            KV_Neighbourhood(mesh).createSharedEdgeLists();
+            region = {start};
+            start->createListOfCoplanarNeighbors(region, edgesAt);
+            break;
+        }
+        region[i]->createSharedEdgeList();
+        region[i]->createListOfCoplanarNeighbors(region, edgesAt);
+    }
+    return Region(std::move(region));
+}
+
+// Whether what leads from a vertex onto the moved polygons runs along one line, on which the vertex can
+// slide.
+bool leadAlongOneLine(std::span<const KV_EdgesAtVertices::Use> edgesAtVertex, Region& moved) {
+    const auto runsAlong = [](const KV_Edge* edge, const KV_Polygon* polygon) {
+        Vector a, b;
+        return std::any_of(polygon->m_edges.begin(), polygon->m_edges.end(),
+                           [&](const KV_Edge& other) { return edge->sharesSpaceLocal(&other, a, b); });
+    };
+    const KV_Edge* first = nullptr;
+    for (const auto& [edge, place, end] : edgesAtVertex) {
+        if (moved.contains(edge->getParent())) continue;
+        const std::vector<KV_Polygon*>& near = moved.near(edge->getParent());
+        if (std::any_of(near.begin(), near.end(),
+                        [&, edge = edge](const KV_Polygon* polygon) { return runsAlong(edge, polygon); }))
+            continue;
+        bool leadsOnto = false;
+        for (const KV_Polygon* polygon : near) {
+            const bool a = polygon->vertexIsInPolygon(edge->getLocal(0));
+            const bool b = polygon->vertexIsInPolygon(edge->getLocal(1));
+            if (!a && !b) continue;
+            leadsOnto = a != b;
+            break;
+        }
+        if (!leadsOnto) continue;
+        if (!first) {
+            first = edge;
+            continue;
+        }
+        const double angle = KV_Polygon::angle(first->dir(), edge->dir(), false);
+        if (angle > KV_Mesh::Parallel && angle < std::numbers::pi - KV_Mesh::Parallel) return false;
+    }
+    return true;
+}
+
+// What a refused move must leave as it was.
+class MovedGeometry {
+public:
+    MovedGeometry(KV_Mesh& mesh, const Region& polygons) : m_mesh(mesh), m_hasMoved(mesh.m_vertices.size()) {
+        for (KV_Polygon* polygon : polygons) m_points.emplace_back(polygon, polygon->m_pointOnPlane);
+    }
+    ~MovedGeometry() {
+        if (m_accepted) return;
+        for (const auto& [polygon, point] : m_points) polygon->m_pointOnPlane = point;
+        for (const auto& [vertex, position] : m_positions) m_mesh.m_vertices[vertex].m_local = position;
+    }
+    MovedGeometry(const MovedGeometry&) = delete;
+    MovedGeometry& operator=(const MovedGeometry&) = delete;
+
+    void accept() { m_accepted = true; }
+    void moveVertex(int vertex, const Vector& to) {
+        m_positions.emplace(vertex, m_mesh.m_vertices[vertex].m_local);
+        m_hasMoved[vertex] = true;
+        m_mesh.m_vertices[vertex].m_local = to;
+    }
+    const std::unordered_map<int, Vector>& positionsBefore() const { return m_positions; }
+    const Vector& before(int vertex) const {
+        return m_hasMoved[vertex] ? m_positions.at(vertex) : m_mesh.m_vertices[vertex].m_local;
+    }
+
+private:
+    KV_Mesh& m_mesh;
+    std::vector<std::pair<KV_Polygon*, Vector>> m_points;
+    std::unordered_map<int, Vector> m_positions;
+    std::vector<bool> m_hasMoved;
+    bool m_accepted = false;
+};
+
+// Whether an end of one of the edges, which are stretched along their lines, has gone through a polygon.
+bool passThrough(const KV_Mesh& mesh, const std::vector<const KV_Edge*>& stretched,
+                 const MovedGeometry& moved, const Region& region) {
+    Vector low, high; // around all that they pass
+    KV_LevelEntity::clearBoundingBox(low, high);
+    for (const KV_Edge* edge : stretched)
+        for (int vertex : edge->m_index) {
+            KV_LevelEntity::checkBoundingBox(moved.before(vertex), low, high);
+            KV_LevelEntity::checkBoundingBox(mesh.m_vertices[vertex].m_local, low, high);
+        }
+    for (const KV_Polygon& polygon : mesh.m_polygons) {
+        const M_Range<double>* bounds = polygon.m_bounds;
+        if (!bounds[0].overlaps({low.x, high.x}) || !bounds[1].overlaps({low.y, high.y}) ||
+            !bounds[2].overlaps({low.z, high.z}) || region.contains(&polygon))
+            continue;
+        const Plane plane = polygon.getPlane();
+        for (const KV_Edge* edge : stretched) {
+            if (M_roundToStep(edge->dir().dot(plane.normal), 0.0001) == 0) continue;
+            const bool crosses =
+                std::any_of(std::begin(edge->m_index), std::end(edge->m_index), [&](int vertex) {
+                    return signOf(plane.signedDistance(moved.before(vertex))) !=
+                           signOf(plane.signedDistance(mesh.m_vertices[vertex].m_local));
+                });
+            Vector crossing;
+            if (!crosses) continue;
+            plane.intersectLine(crossing, edge->getLocal(0), edge->dir());
+            if (polygon.pointInPoly(crossing, true)) return true;
+        }
+    }
+    return false;
+}
+
+// Whether an edge has turned over, or shrunk below a step of the grid.
+bool squeezeEdges(const MovedGeometry& moved, double step, const KV_EdgesAtVertices& edgesAt) {
+    const double shortest = step - 0.000001;
+    for (const auto& [vertex, position] : moved.positionsBefore())
+        for (const auto& [edge, place, end] : edgesAt.at(vertex)) {
+            const Vector was = moved.before(edge->index(1)) - moved.before(edge->index(0)), is = edge->dir();
+            if (M_roundToStep(was.dot(is), 0.01) < 0) return true;
+            if (M_roundToStep(is.length(), 0.001) < M_roundToStep(was.length(), 0.001) &&
+                was.length() > shortest && is.length() <= shortest)
+                return true;
+        }
+    return false;
+}
+
+// A vertex of the moved polygons alone, and the polygon on which it slides, if there is one.
+struct OwnVertex {
+    int vertex;
+    const KV_Polygon* slide;
+};
+
+std::vector<OwnVertex> findOwnVertices(const KV_Mesh& mesh, const Region& region, const Vector& newNormal,
+                                       const KV_EdgesAtVertices& edgesAt) {
+    std::vector<int> vertices;
+    KV_Polygon::createListOfOnlyOwnVertices(region.polygons(), vertices, edgesAt);
+    std::vector<OwnVertex> own;
+    for (int vertex : vertices) own.push_back({vertex, nullptr});
+    for (const KV_Polygon& polygon : mesh.m_polygons) {
+        if (areParallel(polygon.m_normal, newNormal) || region.contains(&polygon)) continue;
+        for (OwnVertex& each : own)
+            if (!each.slide && polygon.vertexIsInPolygon(mesh.m_vertices[each.vertex].m_local))
+                each.slide = &polygon;
+    }
+    return own;
+}
+
+// Moves the ends of the edges that lead onto the region along their lines to its new plane. Gives the edges.
+std::vector<const KV_Edge*> stretchEdges(const std::vector<KV_Polygon*>& neighbours, Region& region,
+                                         const Vector& newNormal, MovedGeometry& moved) {
+    std::vector<const KV_Edge*> stretched;
+    std::vector<std::pair<int, Vector>> proposals;
+    for (const KV_Polygon* neighbour : neighbours)
+        for (const KV_Edge& edge : neighbour->m_edges) {
+            Vector ends[2];
+            bool goes[2];
+            edge.intersectWithPlane(region.near(neighbour), newNormal, ends, goes);
+            for (int end = 0; end < 2; ++end)
+                if (goes[end]) proposals.emplace_back(edge.index(end), ends[end]);
+            if (goes[0] || goes[1]) stretched.push_back(&edge);
+        }
+    for (const auto& [vertex, position] : proposals) moved.moveVertex(vertex, position);
+    return stretched;
+}
+
+void rotateSpace(M_PlanarSpace3Template<double>& space, const Matrix& rotation, const Vector& pivot,
+                 bool ontoAxis) {
+    space.offset = space.project(pivot);
+    space.origin = pivot;
+    space.transform(rotation);
+    if (!ontoAxis) return;
+    for (Vector& axis : space.basis.rows) s_snapVector(axis, KV_Mesh::SnapStep, 0.00001);
+    space.updateInverse();
+}
+
+} // namespace
+
+bool KV_Mesh::checkCoplanarVertices(int vertex, const std::vector<KV_Polygon*>& moved) const {
+    Region region(moved);
+    return leadAlongOneLine(KV_EdgesAtVertices(*this).at(vertex), region);
+}
+
+bool KV_Mesh::movePolygonPlaneWorker(KV_Polygon* polygon, double distance, double step, bool rotate,
+                                     Matrix rotation, Vector pivot) {
+    for (KV_Polygon& other : m_polygons) {
+        other.buildBoundingBox(true);
+        other.m_sharedEdgePolygons.clear(); // what stands there may have been deleted since
+    }
+    Vector newNormal = polygon->m_normal * rotation;
+    if (newNormal.maxNorm() > 0.9999) {
+        s_snapVector(newNormal, SnapStep, 0.00001);
+        s_snapVector(pivot, SnapStep, 0.00001);
+    }
+    newNormal.normalize();
+
+    const KV_EdgesAtVertices edgesAt(*this);
+    Region region = findRegion(*this, polygon, edgesAt);
+    std::vector<KV_Polygon*> neighbours;
+    std::unordered_set<const KV_Polygon*> known;
+    for (const KV_Polygon* member : region)
+        for (KV_Polygon* other : member->m_sharedEdgePolygons)
+            if (!region.contains(other) && known.insert(other).second) neighbours.push_back(other);
+
+    // An exit must stay the same as its partner in the next room.
+    const auto isExit = [](const KV_Polygon* other) { return other->isExitPolygon(); };
+    if (std::any_of(region.begin(), region.end(), isExit) ||
+        std::any_of(neighbours.begin(), neighbours.end(), isExit))
+        return false;
+
+    // Every corner must be able to slide.
+    const std::vector<KV_Polygon*>& around = polygon->m_sharedEdgePolygons;
+    for (const auto* polygons : {&region.polygons(), &around})
+        for (const KV_Polygon* affected : *polygons)
+            for (const KV_Edge& edge : affected->m_edges)
+                if (!leadAlongOneLine(edgesAt.at(edge.index(0)), region)) return false;
+    for (const KV_Polygon* member : region)
+        for (const KV_Edge& edge : member->m_edges)
+            if (!checkEdgePlaneDeadlock(edge.index(0), newNormal, around)) return false;
+    const std::vector<OwnVertex> ownVertices = findOwnVertices(*this, region, newNormal, edgesAt);
+
+    // From here on a refusal takes everything back.
+    MovedGeometry moved(*this, region);
+    if (rotate)
+        for (KV_Polygon* member : region) member->m_pointOnPlane = pivot;
+    std::vector<KV_Edge*> untouched;
+    for (KV_Polygon* other : neighbours)
+        for (KV_Edge& edge : other->m_edges)
+            if (!edge.requestPlaneIntersect(region.near(other), untouched, distance, newNormal, step))
+                return false;
+
+    const Vector displacement = polygon->m_referenceNormal * distance;
+    for (KV_Polygon* member : region) member->m_pointOnPlane += displacement;
+    const std::vector<const KV_Edge*> stretched = stretchEdges(neighbours, region, newNormal, moved);
+    if (passThrough(*this, stretched, moved, region) || squeezeEdges(moved, step, edgesAt)) return false;
+
+    for (const auto& [vertex, slide] : ownVertices) {
+        Vector direction = polygon->m_referenceNormal, position = m_vertices[vertex].m_local;
+        if (slide) slide->getPlane().projectVector(direction);
+        KV_Polygon::projectAlongGeneral(position, direction, newNormal, polygon->m_pointOnPlane);
+        moved.moveVertex(vertex, position);
+    }
+    moved.accept();
+
+    const Vector oldNormal = polygon->m_normal;
+    for (KV_Polygon* member : region) {
+        member->m_normal = member->m_normal.dot(oldNormal) < 0 ? -newNormal : newNormal;
+        member->m_worldNormal = member->m_normal * m_worldRotation;
+        for (auto& [id, space] : member->m_uvSpaces)
+            if (rotate)
+                rotateSpace(space, rotation, pivot, newNormal.maxNorm() == 1);
+            else
+                space.origin += displacement;
+    }
+    setGeometryDirty();
+    transform();
+    invalidateMapping();
+    std::map<int, KV_Polygon*> changed; // by their place in the mesh
+    for (const auto& [vertex, position] : moved.positionsBefore())
+        for (const auto& [edge, place, end] : edgesAt.at(vertex)) changed.emplace(place, edge->getParent());
+    for (const auto& [place, other] : changed) other->triangulize(true);
+    return true;
+}

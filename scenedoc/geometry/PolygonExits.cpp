@@ -1,0 +1,89 @@
+#include "scenedoc/geometry/Mesh.h"
+#include "scenedoc/geometry/Polygon.h"
+#include "scenedoc/model/LevelEntityPortal.h"
+
+#include <cfloat>
+
+KV_ExitLink::KV_ExitLink(KV_Polygon* destination) {
+    if (destination) m_destination = destination->getPlace();
+}
+
+const std::shared_ptr<KV_Polygon*>& KV_Polygon::getPlace() {
+    if (!m_place || *m_place != this) m_place = std::make_shared<KV_Polygon*>(this);
+    return m_place;
+}
+
+void KV_Polygon::takePlaceOf(const KV_Polygon& original, bool inLevel) {
+    if (!original.m_place) return;
+    KV_Polygon*& holder = *original.m_place;
+    if (inLevel && !holder) holder = this;
+    if (holder == this || holder == &original) m_place = original.m_place;
+}
+
+KV_Mesh* KV_Polygon::getExitDestinationMesh() const {
+    return m_pExitDestination ? m_pExitDestination->m_pParent : nullptr;
+}
+
+KV_LevelEntityPortal* KV_Polygon::getLevelEntityPortal() const {
+    return isExitPolygon() ? dynamic_cast<KV_LevelEntityPortal*>(m_pVirtualNode) : nullptr;
+}
+
+R_StringI KV_Polygon::getExitName() const {
+    const KV_LevelEntityPortal* portal = getLevelEntityPortal();
+    return portal ? R_StringI(portal->getName().GetString()) : R_StringI();
+}
+
+void KV_Polygon::createExitPolygon(const std::vector<M_Vector3Template<double>>& outline, bool reverse,
+                                   bool flip, const M_PlanarSpace3Template<double>& worldSpace) {
+    m_worldNormal = M_Vector3Template<double>(worldSpace.basis[2]).normalizeSafe();
+    m_normal = m_pParent->vectorWorldToObject(m_worldNormal);
+    m_pointOnPlane = m_pParent->worldToObject(worldSpace.origin);
+    if (m_normal.maxNorm() > 0.9999) s_snapPlane(m_normal, m_pointOnPlane);
+    const bool away = reverse != flip;
+    if (away) {
+        m_normal = -m_normal;
+        m_worldNormal = -m_worldNormal;
+    }
+    m_referenceNormal = m_normal;
+
+    m_vertices.clear();
+    m_edges.clear();
+    const std::size_t count = outline.size();
+    for (std::size_t i = 0; i < count; ++i) {
+        const std::size_t at = reverse ? count - 1 - i : i,
+                          next = reverse ? (at + count - 1) % count : (at + 1) % count;
+        addEdge(outline[at], outline[next]);
+    }
+
+    M_PlanarSpace3Template<double> space = worldSpace;
+    space.basis *= m_pParent->getInverseWorldRotation();
+    if (away)
+        for (auto& axis : space.basis.rows) axis = -axis;
+    space.updateInverse();
+    space.origin = m_pParent->worldToObject(worldSpace.origin);
+    for (auto& [id, own] : m_uvSpaces) {
+        own = space;
+        m_uvMin[id] = {FLT_MAX, FLT_MAX};
+        m_uvMax[id] = {-FLT_MAX, -FLT_MAX};
+    }
+
+    m_bSelected = m_bToolFlagA = m_bToolFlagB = m_bUVRangesValid = false;
+    m_pAdditionalPoint = nullptr;
+    m_iUserValue = 0;
+    m_material.set(nullptr); // an opening is not painted
+    setUVDirty();
+    triangulize(true);
+}
+
+void KV_Polygon::sealExit(KV_Material* material) {
+    m_type = PT_SOLID;
+    if (material) {
+        if (!getMaterial()) setMaterial(material);
+        m_bLightingDirty = true;
+        m_pParent->m_bLightingDirty = true;
+    }
+    m_pExitDestination = nullptr;
+    m_exitDestinationIndex = NON_EXIT_INDEX;
+    if (m_pVirtualNode) m_pVirtualNode->polygonRemoved(this);
+    m_pVirtualNode = nullptr;
+}

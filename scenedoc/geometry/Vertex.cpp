@@ -1,0 +1,15 @@
+#include "scenedoc/geometry/Vertex.h"
+
+#include "outside/mathgfx/Stream.h"
+
+void KV_Vertex::load(R_MemoryFile& file) {
+    R_MemoryFile::Chunk chunk = file.openChunk(0);
+    chunk.getMemoryFile() >> m_local;
+    file.skipChunk();
+}
+
+void KV_Vertex::save(R_MemoryFile& file) const {
+    file.createChunk(0, KAVRO_VERTEX_VERSION);
+    file << m_local;
+    file.closeChunk();
+}

@@ -1,0 +1,148 @@
+#include "bedrock/MemoryFile.h"
+#include "scenedoc/model/Document.h"
+#include "scenedoc/model/KavroLevel.h"
+#include "scenedoc/model/LevelEntityMesh.h"
+
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+#include <cstdint>
+#include <memory>
+
+namespace {
+
+using Vector = M_Vector3Template<double>;
+
+// A square of tiles on rolling ground, like an imported landscape: every tile has corners of its own.
+KV_Mesh* makeTiles(KV_Document& document, int polygons, double height = 0.25) {
+    document.createKavroLevelEntities();
+    auto* mesh = static_cast<KV_Mesh*>(document.accessLevel()->getNewMesh());
+    const int side = static_cast<int>(std::lround(std::sqrt(polygons)));
+    const auto corner = [=](int x, int z) { return Vector(x, height * ((x * 7 + z / 16 * 3) % 5), z); };
+    for (int i = 0; i < polygons; ++i) {
+        const int x = i % side, z = i / side;
+        KV_Polygon* tile = mesh->addPolygon();
+        const Vector ring[] = {corner(x, z), corner(x, z) + Vector(0, 0, 1),
+                               corner(x + 1, z) + Vector(0, 0, 1), corner(x + 1, z)};
+        for (const Vector& position : ring) tile->addVertex(position);
+        tile->m_normal = tile->m_referenceNormal = ((ring[1] - ring[0]) ^ (ring[2] - ring[1])).normalize();
+        tile->m_pointOnPlane = ring[0];
+        tile->triangulize(true);
+    }
+    return mesh;
+}
+
+// Times an operation on a fresh mesh.
+template <class Operation> void runOnTiles(benchmark::State& state, const Operation& operation) {
+    std::unique_ptr<KV_Document> document;
+    for (auto _ : state) {
+        state.PauseTiming();
+        document = std::make_unique<KV_Document>();
+        KV_Mesh* mesh = makeTiles(*document, static_cast<int>(state.range(0)));
+        state.ResumeTiming();
+        operation(*mesh);
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
+void weld(benchmark::State& state) {
+    runOnTiles(state, [](KV_Mesh& mesh) {
+        CString report;
+        mesh.temporaryCreateWeldGroupsAndWeldVertices(0.0005, 0.0005, report);
+    });
+}
+
+void mendTJunctions(benchmark::State& state) {
+    runOnTiles(state, [](KV_Mesh& mesh) { mesh.createVerticesInTJunctions(0.0005); });
+}
+
+void checkConnection(benchmark::State& state) {
+    KV_Document document;
+    KV_Mesh* mesh = makeTiles(document, static_cast<int>(state.range(0)));
+    for (auto _ : state) {
+        std::vector<KV_Polygon*> reached, rest;
+        benchmark::DoNotOptimize(mesh->connected(nullptr));
+        benchmark::DoNotOptimize(mesh->separated(&mesh->m_polygons.front(), reached, rest));
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
+void save(benchmark::State& state) {
+    KV_Document document;
+    const KV_Mesh* mesh = makeTiles(document, static_cast<int>(state.range(0)));
+    std::int64_t bytes = 0;
+    for (auto _ : state) {
+        R_MemoryFile file(1 << 20);
+        mesh->saveEntitySpecificData(file);
+        bytes += file.getSize();
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+    state.SetBytesProcessed(bytes);
+}
+
+void load(benchmark::State& state) {
+    KV_Document document;
+    KV_Mesh* mesh = makeTiles(document, static_cast<int>(state.range(0)));
+    R_MemoryFile file(1 << 20);
+    mesh->saveEntitySpecificData(file);
+    for (auto _ : state) {
+        file.toRead();
+        mesh->loadEntitySpecificData(file);
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+    state.SetBytesProcessed(state.iterations() * file.getSize());
+}
+
+void pick(benchmark::State& state) {
+    KV_Document document;
+    KV_Mesh* mesh = makeTiles(document, static_cast<int>(state.range(0)));
+    mesh->calculateBoundingBox();
+    const double middle = std::sqrt(state.range(0)) / 2;
+    for (auto _ : state) {
+        Vector hit;
+        double distance = 1000;
+        benchmark::DoNotOptimize(
+            mesh->intersectRay(hit, distance, {middle, 50, middle}, {0, -1, 0}, true, false, nullptr));
+    }
+}
+
+// One step of the mouse while a designer pushes a wall.
+void movePlane(benchmark::State& state) {
+    KV_Document document;
+    KV_Mesh* mesh = makeTiles(document, static_cast<int>(state.range(0)));
+    KV_Polygon* lid = mesh->addPolygon();
+    for (const Vector& corner : {Vector(0, 9, 0), Vector(0, 9, 1), Vector(1, 9, 1), Vector(1, 9, 0)})
+        lid->addVertex(corner);
+    lid->m_normal = lid->m_referenceNormal = {0, 1, 0};
+    lid->m_pointOnPlane = {0, 9, 0};
+    mesh->loftPolygon(lid, 1);
+    double step = 0.25;
+    for (auto _ : state) {
+        if (!mesh->movePolygonPlaneWorker(lid, step, 0.25, false, {}, {})) state.SkipWithError("refused");
+        step = -step;
+    }
+}
+
+// The same for a floor whose tiles all move with the one that is pushed.
+void moveFloor(benchmark::State& state) {
+    KV_Document document;
+    KV_Mesh* mesh = makeTiles(document, static_cast<int>(state.range(0)), 0);
+    double step = 0.25;
+    for (auto _ : state) {
+        if (!mesh->movePolygonPlaneWorker(&mesh->m_polygons.front(), step, 0.25, false, {}, {}))
+            state.SkipWithError("refused");
+        step = -step;
+    }
+}
+
+#define SIZES Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond)
+BENCHMARK(weld)->SIZES;
+BENCHMARK(mendTJunctions)->SIZES;
+BENCHMARK(checkConnection)->SIZES;
+BENCHMARK(save)->SIZES;
+BENCHMARK(load)->SIZES;
+BENCHMARK(pick)->SIZES;
+BENCHMARK(movePlane)->SIZES;
+BENCHMARK(moveFloor)->Arg(100)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+
+} // namespace

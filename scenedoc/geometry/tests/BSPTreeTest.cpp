@@ -1,0 +1,190 @@
+#include "scenedoc/geometry/BSPTree.h"
+
+#include "scenedoc/geometry/tests/RandomPolygon.h"
+
+namespace {
+
+class BSPTreeTest : public MeshFixture {
+protected:
+    // A room with upright walls over an outline that runs clockwise seen from above, floor at 0, ceiling
+    // at 3.
+    void addHall(const std::vector<Vector>& outline) {
+        const std::size_t count = outline.size();
+        std::vector<Vector> ceiling;
+        for (std::size_t i = 0; i < count; ++i) {
+            const Vector &a = outline[i], &b = outline[(i + 1) % count], up = {0, 3, 0};
+            addFace(*mesh, {a, a + up, b + up, b})->updateNormal(); // which addFace has snapped
+            ceiling.push_back(outline[count - 1 - i] + up);
+        }
+        for (const auto& ring : {outline, ceiling}) {
+            KV_Polygon* polygon = mesh->addPolygon();
+            polygon->m_normal = {0, ring == outline ? 1.0 : -1.0, 0};
+            polygon->m_pointOnPlane = ring[0];
+            for (std::size_t i = 0; i < count; ++i) polygon->addEdge(ring[i], ring[(i + 1) % count]);
+            polygon->triangulize(true);
+        }
+        mesh->handleOwnHierarchy();
+    }
+
+    // By the walls that a ray crosses.
+    bool insideByRays(const Vector& point, const Vector& direction) const {
+        int crossings = 0;
+        for (const KV_Polygon& polygon : mesh->m_polygons) {
+            Vector hit;
+            if (polygon.intersectPlane(hit, direction, point, nullptr, false) &&
+                polygon.pointInPoly(hit, false))
+                ++crossings;
+        }
+        return crossings % 2 == 1;
+    }
+};
+
+TEST_F(BSPTreeTest, Box) {
+    addRoom(*mesh, {0, 0, 0}, {4, 2, 3});
+    mesh->setPosition({10, 0, 0});
+    KV_BSPTree tree;
+    ASSERT_TRUE(tree.build(*mesh));
+    EXPECT_EQ(tree.m_pMesh, mesh);
+    EXPECT_TRUE(tree.inside({12, 1, 1}) && tree.strictlyInside({12, 1, 1}));
+    EXPECT_TRUE(tree.inside({12, 0, 1}) && !tree.strictlyInside({12, 0, 1})); // on the floor
+    for (const Vector& outside :
+         {Vector(2, 1, 1), {15, 1, 1}, {12, -1, 1}, {12, 3, 1}, {12, 1, -1}, {12, 1, 4}})
+        EXPECT_FALSE(tree.inside(outside));
+
+    std::vector<const KV_BSPNode*> all;
+    tree.enumerateNodes(all);
+    EXPECT_EQ(all.size(), 6u);
+    std::set<const KV_BSPNode*> near;
+    tree.gatherSplitPlanes({10, 0, 1}, 0, near);
+    EXPECT_EQ(near.size(), 2u);
+    tree.gatherSplitPlanes({10, 0, 1}, 100, near);
+    EXPECT_EQ(near.size(), 6u);
+}
+
+TEST_F(BSPTreeTest, AgreesWithRaysInRandomHalls) {
+    RandomPolygon random(2);
+    for (int round = 0; round < 300; ++round) {
+        mesh = addMesh();
+        std::vector<Vector> outline;
+        const int corners = random.integer(3, 40);
+        for (int i = 0; i < corners; ++i) {
+            const double angle = 2 * std::numbers::pi * i / corners, radius = random.real(2, 10);
+            outline.push_back({radius * std::sin(angle), 0, radius * std::cos(angle)});
+        }
+        addHall(outline);
+        mesh->setPosition({random.real(-5, 5), random.real(-5, 5), 0});
+        KV_BSPTree tree;
+        ASSERT_TRUE(tree.build(*mesh)) << round;
+        for (int i = 0; i < 50; ++i) {
+            const Vector point =
+                mesh->worldTransform({random.real(-10, 10), random.real(-1, 4), random.real(-10, 10)});
+            const bool inside = insideByRays(point, random.direction());
+            // Close to a wall the two may differ by their tolerances.
+            const bool near =
+                std::any_of(mesh->m_polygons.begin(), mesh->m_polygons.end(), [&](const KV_Polygon& wall) {
+                    return wall.distLocal(mesh->worldToObject(point)) < 0.002;
+                });
+            ASSERT_TRUE(near || tree.inside(point) == inside) << round;
+        }
+    }
+    EXPECT_TRUE(messages.empty());
+}
+
+// Every upright plane of this floor of blocks has walls that face both ways.
+TEST_F(BSPTreeTest, WallsOfOnePlaneMayFaceBothWays) {
+    RandomPolygon random(4);
+    constexpr int Size = 8, Ceiling = 5;
+    int heights[Size + 2][Size + 2];
+    for (int x = 0; x < Size + 2; ++x)
+        for (int z = 0; z < Size + 2; ++z)
+            heights[x][z] = x % (Size + 1) && z % (Size + 1) ? random.integer(1, 3) : Ceiling;
+    const Vector up(0, 1, 0);
+    for (int x = 1; x <= Size; ++x)
+        for (int z = 1; z <= Size; ++z) {
+            const double height = heights[x][z];
+            const Vector corner(x, height, z);
+            addFace(*mesh,
+                    {corner, corner + Vector(0, 0, 1), corner + Vector(1, 0, 1), corner + Vector(1, 0, 0)});
+            const int around[4][2] = {{-1, 0}, {0, 1}, {1, 0}, {0, -1}};
+            const Vector corners[] = {corner, corner + Vector(0, 0, 1), corner + Vector(1, 0, 1),
+                                      corner + Vector(1, 0, 0)};
+            for (int i = 0; i < 4; ++i) {
+                const double rise = heights[x + around[i][0]][z + around[i][1]] - height;
+                const Vector &a = corners[i], &b = corners[(i + 1) % 4];
+                if (rise > 0) addFace(*mesh, {a, a + up * rise, b + up * rise, b});
+            }
+        }
+    addFace(*mesh,
+            {{1, Ceiling, 1}, {Size + 1, Ceiling, 1}, {Size + 1, Ceiling, Size + 1}, {1, Ceiling, Size + 1}});
+    mesh->handleOwnHierarchy();
+    KV_BSPTree tree;
+    ASSERT_TRUE(tree.build(*mesh));
+    for (int x = 0; x < Size + 2; ++x)
+        for (int z = 0; z < Size + 2; ++z)
+            for (int y = 0; y < Ceiling + 2; ++y)
+                EXPECT_EQ(tree.inside({x + 0.5, y + 0.5, z + 0.5}), y >= heights[x][z] && y < Ceiling)
+                    << x << ' ' << y << ' ' << z;
+}
+
+TEST_F(BSPTreeTest, FacesThatCoverEachOtherBoundNothing) {
+    const std::vector<Vector> ring = {{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, 0}};
+    addFace(*mesh, ring);
+    addFace(*mesh, {ring.rbegin(), ring.rend()});
+    mesh->handleOwnHierarchy();
+    KV_BSPTree tree;
+    EXPECT_FALSE(tree.build(*mesh));
+    KV_BSPTree::Ngons none;
+    EXPECT_FALSE(tree.build(none));
+}
+
+// A spire of thousands of walls gives a tree as deep as it has walls.
+TEST_F(BSPTreeTest, DeepTrees) {
+    KV_BSPTree::Ngons ngons;
+    constexpr int Count = 3000;
+    for (int i = 0; i < Count; ++i) {
+        const double angle = 2 * std::numbers::pi * i / Count, next = 2 * std::numbers::pi * (i + 1) / Count;
+        KV_Ngon ngon;
+        for (const Vector& corner : {Vector(std::cos(angle), 0, std::sin(angle)),
+                                     {std::cos(next), 0, std::sin(next)},
+                                     {std::cos(next), 9, std::sin(next)},
+                                     {std::cos(angle), 9, std::sin(angle)}})
+            ngon.addVertex(corner * 1000);
+        ngon.m_plane =
+            Plane({-std::cos((angle + next) / 2), 0, -std::sin((angle + next) / 2)}, ngon.m_vertices[0]);
+        ngons.push_back(ngon);
+    }
+    KV_BSPTree tree;
+    ASSERT_TRUE(tree.build(ngons));
+    EXPECT_TRUE(ngons.empty());
+    EXPECT_TRUE(tree.inside({0, 0, 999}));
+    EXPECT_FALSE(tree.inside({0, 0, 1001}));
+}
+
+TEST_F(BSPTreeTest, ClassifiesPiecesOfAnotherMesh) {
+    // The solid: a block in its own mesh, whose walls look outwards and are turned for the tree.
+    addRoom(*mesh, {0, 0, 0}, {2, 2, 2});
+    KV_BSPTree::Ngons ngons;
+    for (const KV_Polygon& polygon : mesh->m_polygons)
+        for (const KV_Triangle& triangle : polygon.m_triangles) ngons.emplace_back(triangle, true);
+    KV_BSPTree tree;
+    ASSERT_TRUE(tree.build(ngons));
+
+    using Areas = std::map<int, double>;
+    const auto classify = [&](const std::vector<Vector>& ring) {
+        KV_Polygon* polygon = addFace(*mesh, ring);
+        tree.classify2(polygon, true);
+        Areas areas;
+        for (const KV_Ngon& ngon : polygon->m_ngons) areas[ngon.m_classification] += ngon.area();
+        for (auto& [kind, area] : areas) area = M_roundToStep(area, 1e-6);
+        return areas;
+    };
+    // Half a metre above the floor, over three corners; then on the floor, facing either way.
+    EXPECT_EQ(classify({{-1, 0.5, -1}, {-1, 0.5, 1}, {3, 0.5, 1}, {3, 0.5, -1}}),
+              (Areas{{KV_Ngon::CL_INSIDE, 2}, {KV_Ngon::CL_OUTSIDE, 6}}));
+    EXPECT_EQ(classify({{1, 0, 1}, {1, 0, 3}, {3, 0, 3}, {3, 0, 1}}),
+              (Areas{{KV_Ngon::CL_ON_SAME, 1}, {KV_Ngon::CL_OUTSIDE, 3}}));
+    EXPECT_EQ(classify({{3, 0, 1}, {3, 0, 3}, {1, 0, 3}, {1, 0, 1}}),
+              (Areas{{KV_Ngon::CL_ON_OPPOSITE, 1}, {KV_Ngon::CL_OUTSIDE, 3}}));
+}
+
+} // namespace

@@ -1,0 +1,156 @@
+#include "scenedoc/geometry/tests/MeshFixture.h"
+
+#include <numbers>
+#include <random>
+
+using MeshPlanesTest = MeshFixture;
+
+TEST(MeshPlaneSnapping, BringsPlanesOntoAxesAndGrid) {
+    struct Case {
+        Vector normal, point, snappedNormal, snappedPoint;
+    };
+    for (const Case& is : {
+             Case{{0.999995, 0.00316, 0}, {2.0124, 5, 6}, {1, 0, 0}, {2.0125, 0, 0}},
+             Case{{0, -0.999995, 0.00316}, {1, 2.0110, 3}, {0, -1, 0}, {0, 2.0110, 0}},
+             Case{{0.99995, 0.01, 0.000001}, {1.0004, 7.0051, 3}, {0.99995, 0.01, 0}, {1, 7.0051, 0}},
+             Case{{0.6, 0.8, 0}, {1, 1, 1}, {0.6, 0.8, 0}, {1, 1, 0}},
+         }) {
+        Vector normal = is.normal, point = is.point;
+        s_snapPlane(normal, point);
+        EXPECT_EQ(normal, is.snappedNormal);
+        EXPECT_LT((point - is.snappedPoint).length(), 1e-12);
+    }
+    Vector v(1.000004, 1.0001, -0.02499999);
+    s_snapVector(v, 0.0125, 0.00001);
+    EXPECT_EQ(v, Vector(1, 1.0001, -0.025));
+}
+
+TEST_F(MeshPlanesTest, FloorsMatchWithinTheTolerance) {
+    const auto groupsOf = [&](double apart, bool turned) {
+        KV_Mesh* floors = addMesh();
+        addFace(*floors, {{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, 0}});
+        std::vector<Vector> second = {{5, apart, 0}, {5, apart, 1}, {6, apart, 1}, {6, apart, 0}};
+        if (turned) std::reverse(second.begin(), second.end());
+        KV_Polygon* last = addFace(*floors, second);
+        KV_Mesh::PlaneGroups groups;
+        KV_Mesh::PolygonPlanes polygons;
+        KV_Mesh::s_matchPlanes(floors, 0.0001, groups, polygons);
+        EXPECT_EQ(polygons.at(last).second, turned);
+        if (turned) {
+            EXPECT_EQ(groups[0][1].normal, groups[0][0].normal);
+        }
+        std::vector<Plane> finals;
+        KV_Mesh::s_createFinalPlanes(groups, finals);
+        EXPECT_EQ(finals[0].normal, floors->m_polygons.front().m_normal);
+        EXPECT_EQ(finals[0].signedDistance({}), 0);
+        return groups.size();
+    };
+    EXPECT_EQ(groupsOf(0.00005, false), 1u);
+    EXPECT_EQ(groupsOf(0.00005, true), 1u);
+    EXPECT_EQ(groupsOf(0.005, false), 2u);
+}
+
+TEST_F(MeshPlanesTest, MatchesLikeAWalkThroughAllGroups) {
+    std::mt19937 random(7);
+    std::uniform_real_distribution<double> tilt(-0.02, 0.02), place(-1, 1);
+    constexpr double tolerance = 0.02;
+    for (int i = 0; i < 800; ++i) {
+        KV_Polygon* polygon = mesh->addPolygon();
+        polygon->m_normal = Vector(i % 3 == 0, i % 3 == 1, i % 3 == 2) * (i % 2 ? 1 : -1);
+        polygon->m_normal =
+            (polygon->m_normal + Vector(tilt(random), tilt(random), tilt(random))).normalize();
+        polygon->m_pointOnPlane = {place(random), place(random), place(random)};
+    }
+    KV_Mesh::PlaneGroups groups;
+    KV_Mesh::PolygonPlanes polygons;
+    KV_Mesh::s_matchPlanes(mesh, tolerance, groups, polygons);
+
+    std::vector<Plane> references;
+    for (KV_Polygon& polygon : mesh->m_polygons) {
+        Vector normal = polygon.m_normal, unused;
+        s_snapPlane(normal, unused);
+        const Plane plane(normal, polygon.m_pointOnPlane);
+        std::size_t group = 0;
+        while (group < references.size() &&
+               !s_planesMatch(references[group], plane, std::numbers::pi / 180, tolerance))
+            ++group;
+        if (group == references.size()) references.push_back(plane);
+        EXPECT_EQ(polygons.at(&polygon).first, static_cast<int>(group));
+    }
+    EXPECT_EQ(groups.size(), references.size());
+    EXPECT_LT(groups.size(), 700u);
+}
+
+TEST_F(MeshPlanesTest, WallsFollowTheFloor) {
+    const auto faces = addRoom(*mesh, {0, 0, 0}, {2, 2, 2});
+    mesh->transform();
+    ASSERT_TRUE(mesh->movePolygonPlaneWorker(faces[0], 0.5, 0.5, false, {}, {}));
+    mesh->calculateBoundingBox();
+    EXPECT_EQ(mesh->m_localBBoxMin, Vector(0, 0.5, 0));
+    EXPECT_EQ(mesh->m_localBBoxMax, Vector(2, 2, 2));
+    EXPECT_NEAR(faces[2]->calcArea(), 3, 1e-9);
+    EXPECT_TRUE(mesh->connected(nullptr));
+
+    ASSERT_TRUE(mesh->movePolygonPlaneWorker(faces[0], -1.5, 0.5, false, {}, {}));
+    EXPECT_NEAR(faces[2]->calcArea(), 6, 1e-9);
+}
+
+TEST_F(MeshPlanesTest, FloorOfTilesMovesAsOne) {
+    const auto faces = addRoom(*mesh, {0, 0, 0}, {2, 2, 2});
+    mesh->deletePolygon(faces[0]);
+    KV_Polygon* tile = nullptr;
+    for (double x : {0, 1})
+        for (double z : {0, 1})
+            tile = addFace(*mesh, {{x, 0, z}, {x, 0, z + 1}, {x + 1, 0, z + 1}, {x + 1, 0, z}});
+    EXPECT_FALSE(
+        mesh->movePolygonPlaneWorker(tile, 0.5, 0.5, false, {}, {})); // the walls have no corners to move
+    CString report;
+    mesh->createVerticesInTJunctions(0.0005);
+    mesh->temporaryCreateWeldGroupsAndWeldVertices(0.0005, 0.0005, report);
+    ASSERT_TRUE(mesh->movePolygonPlaneWorker(tile, 0.5, 0.5, false, {}, {}));
+    mesh->calculateBoundingBox();
+    EXPECT_EQ(mesh->m_localBBoxMin.y, 0.5);
+    for (const KV_Polygon& polygon : mesh->m_polygons)
+        for (const KV_Edge& edge : polygon.m_edges)
+            EXPECT_LT(polygon.getPlane().distance(edge.getLocal(0)), 1e-9);
+}
+
+TEST_F(MeshPlanesTest, FloorTurnsAboutItsEdge) {
+    const auto faces = addRoom(*mesh, {0, 0, 0}, {2, 2, 2});
+    mesh->transform();
+    const float angle = std::numbers::pi_v<float> / 12;
+    // About the edge along x at z = 0.
+    ASSERT_TRUE(mesh->rotatePolygonPlane(faces[0], {0, 0, 0}, {2, 0, 0}, -angle, 0.0125));
+    for (const KV_Edge& edge : faces[0]->m_edges) {
+        const Vector corner = edge.getLocal(0);
+        EXPECT_NEAR(corner.y, corner.z * std::tan(angle), 1e-6);
+        EXPECT_LT(faces[0]->getPlane().distance(corner), 1e-6);
+    }
+    EXPECT_EQ(faces[0]->getUVSpace(0).normal, faces[0]->getUVSpace(0).basis[2]);
+    EXPECT_GT(faces[0]->getUVSpace(0).normal.dot(faces[0]->m_normal), 0.999999);
+}
+
+TEST_F(MeshPlanesTest, RefusedMovesLeaveEveryByte) {
+    const auto faces = addRoom(*mesh, {0.1, 0.2, 0.3}, {2.1, 2.2, 2.3});
+    mesh->transform();
+    const std::string before = recordOf(*mesh);
+    // Through the ceiling, and to less than a step below it.
+    EXPECT_FALSE(mesh->movePolygonPlaneWorker(faces[0], 3, 0.5, false, {}, {}));
+    EXPECT_FALSE(mesh->movePolygonPlaneWorker(faces[0], 1.7, 0.5, false, {}, {}));
+    EXPECT_FALSE(mesh->rotatePolygonPlane(faces[0], {0.1, 0.2, 0.3}, {2.1, 0.2, 0.3}, -1.0, 0.5));
+    EXPECT_EQ(recordOf(*mesh), before);
+
+    faces[2]->m_pExitDestination = faces[2];
+    EXPECT_FALSE(mesh->movePolygonPlaneWorker(faces[0], 0.5, 0.5, false, {}, {})); // next to an exit
+    faces[2]->m_pExitDestination = nullptr;
+    EXPECT_EQ(recordOf(*mesh), before);
+
+    // A shelf between floor and ceiling is in the way of the edges of the pillar that stands below it.
+    KV_Mesh* other = addMesh();
+    const auto pillar = addRoom(*other, {0.5, 0, 0.5}, {1, 1, 1});
+    addFace(*other, {{0, 1.5, 0}, {0, 1.5, 2}, {2, 1.5, 2}, {2, 1.5, 0}});
+    const std::string below = recordOf(*other);
+    EXPECT_FALSE(other->movePolygonPlaneWorker(pillar[1], -1, 0.1, false, {}, {}));
+    EXPECT_EQ(recordOf(*other), below);
+    EXPECT_TRUE(other->movePolygonPlaneWorker(pillar[1], -0.25, 0.1, false, {}, {}));
+}

@@ -1,0 +1,147 @@
+#include "outside/mathgfx/Scalar.h"
+#include "scenedoc/geometry/tests/MeshFixture.h"
+#include "scenedoc/model/Keyframes.h"
+
+#include <random>
+
+using MeshTransformTest = MeshFixture;
+
+namespace {
+
+void expectNear(const Vector& is, const Vector& wanted, double tolerance = 1e-9) {
+    EXPECT_LT((is - wanted).length(), tolerance) << is.x << ", " << is.y << ", " << is.z;
+}
+
+} // namespace
+
+TEST_F(MeshTransformTest, MirroringTwiceRestoresTheRoom) {
+    std::mt19937 random(3);
+    const auto onGrid = [&] { return M_roundToStep(static_cast<int>(random() % 8000) - 4000, 1) * 0.0125; };
+    for (int i = 0; i < 300; ++i) {
+        KV_Mesh* room = addMesh();
+        room->setPosition({onGrid(), onGrid(), onGrid()});
+        // A box with one corner of its ceiling cut off, so that not all planes are axis-aligned.
+        const Vector a(onGrid(), onGrid(), onGrid()), b = a + Vector(2.5, 1.25, 3.75);
+        const Vector p(b.x, b.y - 0.5, a.z), q(b.x, b.y - 0.5, b.z), r(b.x - 1, b.y, a.z),
+            s(b.x - 1, b.y, b.z);
+        addFace(*room, {{a.x, a.y, a.z}, {a.x, a.y, b.z}, {b.x, a.y, b.z}, {b.x, a.y, a.z}});
+        addFace(*room, {{a.x, a.y, a.z}, {a.x, b.y, a.z}, {a.x, b.y, b.z}, {a.x, a.y, b.z}});
+        addFace(*room, {{b.x, a.y, a.z}, {b.x, a.y, b.z}, q, p});
+        addFace(*room, {{a.x, b.y, a.z}, r, s, {a.x, b.y, b.z}});
+        addFace(*room, {p, q, s, r});
+        addFace(*room, {{a.x, a.y, a.z}, {b.x, a.y, a.z}, p, r, {a.x, b.y, a.z}});
+        addFace(*room, {{a.x, a.y, b.z}, {a.x, b.y, b.z}, s, q, {b.x, a.y, b.z}});
+
+        for (KV_Vertex& vertex : room->m_vertices) s_snapVector(vertex.m_local, KV_Mesh::SnapStep, 0.001);
+
+        const auto faces = [&] { // corners in their order, and the normal
+            std::vector<std::vector<Vector>> result;
+            for (const KV_Polygon& polygon : room->m_polygons) {
+                result.push_back(cornersOf(polygon));
+                result.back().push_back(polygon.m_normal);
+            }
+            return result;
+        };
+        const auto before = faces();
+        Vector axis;
+        axis[i % 3] = i % 2 ? 1 : -1;
+        const Plane plane(axis, {onGrid(), onGrid(), onGrid()});
+        room->mirror(plane, false);
+        EXPECT_NE(faces(), before);
+        room->mirror(plane, false);
+        ASSERT_EQ(faces(), before);
+    }
+    EXPECT_TRUE(messages.empty());
+}
+
+TEST_F(MeshTransformTest, MirrorsKeyframesInTheParentsSpace) {
+    addRoom(*mesh, {0, 0, 0}, {1, 1, 1});
+    mesh->makeDynamic(false);
+    KV_Keyframe* keyframe = mesh->accessKeyframes()->begin()->second.get();
+    for (const auto& [parentMirrored, x] : {std::pair(false, 7.0), std::pair(true, -3.0)}) {
+        keyframe->setMatrix(Placement({}, {3, 1, 1}));
+        mesh->mirror({{1, 0, 0}, {5, 0, 0}}, parentMirrored);
+        EXPECT_EQ(keyframe->getMatrix().translation, Vector(x, 1, 1));
+    }
+}
+
+TEST_F(MeshTransformTest, PivotMovesAndTheGeometryStays) {
+    mesh->setPosition({1, 2, 3});
+    mesh->setRotation(M_Matrix3Template<double>().makeRotation({0, 1, 0}, 0.5f));
+    addRoom(*mesh, {0.5, 0, 0}, {3.5, 1, 2});
+    mesh->makeDynamic(false);
+    mesh->transform();
+    std::vector<Vector> before;
+    for (const KV_Vertex& vertex : mesh->m_vertices) before.push_back(vertex.m_world);
+
+    mesh->relocateCenter(1);
+    for (std::size_t i = 0; i < before.size(); ++i) expectNear(mesh->m_vertices[i].m_world, before[i]);
+    for (const KV_Polygon& polygon : mesh->m_polygons)
+        for (const KV_Edge& edge : polygon.m_edges)
+            EXPECT_LT(polygon.getPlane().distance(edge.getLocal(0)), 1e-9);
+    const Placement& keyframe = mesh->accessKeyframes()->begin()->second->getMatrix();
+    expectNear(mesh->m_vertices[0].m_local * keyframe, before[0]);
+
+    // Halves go to the even multiple.
+    for (const auto& [x, pivot] : {std::pair(2.5, 2.0), std::pair(3.5, 4.0)}) {
+        KV_Mesh* other = addMesh();
+        addRoom(*other, {x - 1, -1, -1}, {x + 1, 1, 1});
+        other->relocateCenter(1);
+        EXPECT_EQ(other->getPosition(), Vector(pivot, 0, 0));
+    }
+    // Also below a parent that stands elsewhere.
+    KV_Mesh *parent = addMesh(), *child = addMesh();
+    parent->setPosition({0.25, 0, 0});
+    parent->add(child, true);
+    addRoom(*child, {1, 1, 1}, {3, 3, 3});
+    child->relocateCenter(1);
+    expectNear(child->getWorldPosition(), {2, 2, 2});
+}
+
+TEST_F(MeshTransformTest, ScalesAlongItsAxesOrThoseOfAFrame) {
+    addRoom(*mesh, {0, 0, 0}, {2, 2, 2});
+    mesh->scale({2, 1, 1}, {1, 0, 0}, nullptr);
+    mesh->calculateBoundingBox();
+    expectNear(mesh->m_localBBoxMin, {-1, 0, 0});
+    expectNear(mesh->m_localBBoxMax, {3, 2, 2});
+
+    const Placement turned(M_Matrix3Template<double>().makeRotation({0, 0, 1}, 0.3f), {});
+    mesh->scale({1.5, 1, 0.5}, {0, 0, 0}, &turned);
+    for (const KV_Polygon& polygon : mesh->m_polygons) {
+        EXPECT_NEAR(polygon.m_normal.length(), 1, 1e-12);
+        for (const KV_Edge& edge : polygon.m_edges)
+            EXPECT_LT(polygon.getPlane().distance(edge.getLocal(0)), 1e-9);
+    }
+}
+
+TEST_F(MeshTransformTest, BoundsOfAnEmptyMeshAreEmpty) {
+    mesh->addVertex({5, 5, 5});
+    mesh->calculateBoundingBox();
+    EXPECT_GT(mesh->m_localBBoxMin.x, mesh->m_localBBoxMax.x);
+    EXPECT_EQ(mesh->getBoundingRadius(), 0);
+    EXPECT_EQ(mesh->m_center, Vector());
+}
+
+TEST_F(MeshTransformTest, RaysHitTheNearestFaceThatLooksAtThem) {
+    mesh->setPosition({10, 0, 0});
+    const auto faces = addRoom(*mesh, {-1, -1, -1}, {1, 1, 1});
+    mesh->calculateBoundingBox();
+    const Vector from(5, 0.1, 0.2), along(1, 0, 0);
+    Vector hit;
+    double distance = 1000;
+    ASSERT_TRUE(mesh->intersectRay(hit, distance, from, along, false, false, nullptr));
+    EXPECT_EQ(mesh->m_pLastHitPolygon, faces[2]);
+    expectNear(hit, {9, 0.1, 0.2});
+    EXPECT_FALSE(
+        mesh->intersectRay(hit, distance, from, along, false, false, nullptr)); // nothing is nearer still
+
+    distance = 1000;
+    ASSERT_TRUE(mesh->intersectRay(hit, distance, from - Vector(10, 0, 0), along, true, true, nullptr));
+    EXPECT_EQ(mesh->m_pLastHitPolygon, faces[3]); // the near face looks away
+    expectNear(hit, {1, 0.1, 0.2});
+
+    distance = 1000;
+    EXPECT_FALSE(mesh->intersectRay(hit, distance, from, along, false, false,
+                                    [](const KV_Polygon*, const KV_Material*, bool) { return true; }));
+    EXPECT_EQ(mesh->m_pLastHitPolygon, nullptr);
+}

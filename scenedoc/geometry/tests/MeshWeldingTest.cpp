@@ -1,0 +1,165 @@
+#include "scenedoc/geometry/tests/MeshFixture.h"
+
+#include <random>
+
+using MeshWeldingTest = MeshFixture;
+
+namespace {
+
+// Triangles that share no vertex, as importers leave them.
+void addLooseFace(KV_Mesh& mesh, const std::vector<Vector>& ring) {
+    KV_Polygon* face = mesh.addPolygon();
+    for (const Vector& corner : ring) face->addVertex(corner);
+    face->m_normal = face->m_referenceNormal = ((ring[1] - ring[0]) ^ (ring[2] - ring[1])).normalize();
+    face->m_pointOnPlane = ring[0];
+    face->triangulize(true);
+}
+
+} // namespace
+
+TEST_F(MeshWeldingTest, ClosesARoomOfLooseWalls) {
+    KV_Mesh* model = addMesh();
+    addRoom(*model, {0, 0, 0}, {1, 2, 3});
+    std::mt19937 random(4);
+    std::uniform_real_distribution<double> off(-0.0001, 0.0001);
+    for (const KV_Polygon& polygon : model->m_polygons) {
+        std::vector<Vector> ring = cornersOf(polygon);
+        for (Vector& corner : ring) corner += Vector(off(random), off(random), off(random));
+        addLooseFace(*mesh, ring);
+    }
+    ASSERT_EQ(mesh->m_vertices.size(), 24u);
+
+    CString report;
+    mesh->temporaryCreateWeldGroupsAndWeldVertices(0.0005, 0.0005, report);
+    EXPECT_EQ(report,
+              CString("Mesh fix (") + mesh->getName() + "); 24 original verts, 8 now, killed 0 polys");
+    auto polygon = mesh->m_polygons.begin();
+    for (const KV_Polygon& wanted : model->m_polygons) {
+        EXPECT_EQ(cornersOf(*polygon), cornersOf(wanted));
+        EXPECT_EQ(polygon->m_normal, wanted.m_normal);
+        ++polygon;
+    }
+    EXPECT_TRUE(mesh->connected(nullptr));
+}
+
+// The groups are those of the plain rule: everything that hangs together by steps below the tolerance.
+TEST_F(MeshWeldingTest, GroupsWhatHangsTogether) {
+    constexpr double tolerance = 0.05;
+    std::mt19937 random(5);
+    std::uniform_real_distribution<double> place(0, 1), height(0, 0.1);
+    for (int i = 0; i < 300; ++i) {
+        const Vector corner(place(random), height(random), place(random));
+        addLooseFace(*mesh, {corner, corner + Vector(10, 0, 0), corner + Vector(0, 0, 10)});
+    }
+    std::vector<int> groupOf(mesh->m_vertices.size());
+    int groups = 0;
+    for (std::size_t i = 0; i < groupOf.size(); ++i) groupOf[i] = static_cast<int>(i);
+    for (bool changed = true; changed;) {
+        changed = false;
+        for (const KV_Vertex& a : mesh->m_vertices)
+            for (const KV_Vertex& b : mesh->m_vertices)
+                if ((a.m_local - b.m_local).length() < tolerance && groupOf[a.m_index] < groupOf[b.m_index]) {
+                    groupOf[b.m_index] = groupOf[a.m_index];
+                    changed = true;
+                }
+    }
+    for (std::size_t i = 0; i < groupOf.size(); ++i) groups += groupOf[i] == static_cast<int>(i);
+    ASSERT_GT(groups, 10);
+    ASSERT_LT(groups, 800);
+
+    std::vector<int> groupOfCorner;
+    for (const KV_Polygon& polygon : mesh->m_polygons)
+        for (const KV_Edge& edge : polygon.m_edges) groupOfCorner.push_back(groupOf[edge.index(0)]);
+    CString report;
+    mesh->temporaryCreateWeldGroupsAndWeldVertices(tolerance, 0.0001, report);
+    EXPECT_EQ(mesh->m_vertices.size(), static_cast<std::size_t>(groups));
+    std::map<int, int> vertexOfGroup;
+    auto group = groupOfCorner.begin();
+    for (const KV_Polygon& polygon : mesh->m_polygons)
+        for (const KV_Edge& edge : polygon.m_edges) {
+            const auto [known, isNew] = vertexOfGroup.emplace(*group++, edge.index(0));
+            EXPECT_EQ(known->second, edge.index(0));
+        }
+}
+
+TEST_F(MeshWeldingTest, ToleranceIsExclusiveAndThreeGroupsAreTooFew) {
+    const auto weld = [&](KV_Mesh* of, double tolerance) {
+        CString report;
+        of->temporaryCreateWeldGroupsAndWeldVertices(tolerance, 0.0001, report);
+        return report;
+    };
+    addFace(*mesh, {{0, 0, 0}, {0, 0, 1}, {1, 0, 0}});
+    const std::string before = recordOf(*mesh);
+    EXPECT_TRUE(weld(mesh, 0.001).IsEmpty());
+    EXPECT_EQ(recordOf(*mesh), before);
+
+    // Two squares a quarter apart.
+    for (const auto& [tolerance, vertices] : {std::pair(0.25, 8u), std::pair(0.2501, 6u)}) {
+        KV_Mesh* other = addMesh();
+        addFace(*other, {{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, 0}});
+        addFace(*other, {{1.25, 0, 0}, {1.25, 0, 1}, {2, 0, 1}, {2, 0, 0}});
+        EXPECT_FALSE(weld(other, tolerance).IsEmpty());
+        EXPECT_EQ(other->m_vertices.size(), vertices);
+    }
+}
+
+TEST_F(MeshWeldingTest, CollapsedFacesGo) {
+    addRoom(*mesh, {0, 0, 0}, {1, 1, 1});
+    addFace(*mesh, {{0, 0, 0}, {0, 0.001, 0}, {0, 0.001, 1}, {0, 0, 1}}); // a sliver along the floor's edge
+    CString report;
+    mesh->temporaryCreateWeldGroupsAndWeldVertices(0.01, 0.0001, report);
+    EXPECT_EQ(mesh->m_polygons.count(), 6);
+    EXPECT_EQ(mesh->m_vertices.size(), 8u);
+    EXPECT_NE(report.Find("killed 1 polys"), -1);
+}
+
+TEST_F(MeshWeldingTest, VertexOnAnEdgeIsHeldByThatFaceToo) {
+    KV_Polygon* wall = addFace(*mesh, {{0, 0, 0}, {0, 1, 0}, {2, 1, 0}, {2, 0, 0}});
+    KV_Polygon* floor = addFace(*mesh, {{1, 0, 0}, {1, 0, 1}, {2, 0, 1}, {2, 0, 0}});
+    const KV_Vertex& onEdge = mesh->m_vertices[floor->m_edges[0].index(0)];
+    EXPECT_EQ(mesh->getNearbyPolygons(onEdge, 0.0001), std::vector{wall}); // before any groups
+    mesh->createWeldGroups(0.0001);
+    EXPECT_EQ(mesh->getNearbyPolygons(onEdge, 0.0001), (std::vector{floor, wall}));
+}
+
+TEST_F(MeshWeldingTest, ReworkBringsVerticesOntoTheirPlanes) {
+    const auto faces = addRoom(*mesh, {0, 0, 0}, {1, 1, 1});
+    faces[0]->m_pointOnPlane.y = 0.25; // the floor has moved
+    mesh->reworkVerticesWithoutWelding();
+    for (const KV_Edge& edge : faces[0]->m_edges) {
+        EXPECT_EQ(edge.getLocal(0).y, 0.25);
+        EXPECT_EQ(edge.getWorld(0), edge.getLocal(0));
+    }
+    EXPECT_EQ(mesh->m_vertices.size(), 8u);
+}
+
+// Tiles that stand against each other in every way: the same corners as when each face looks for them by
+// itself.
+TEST_F(MeshWeldingTest, MendsTJunctions) {
+    KV_Mesh* plain = addMesh();
+    std::mt19937 random(6);
+    for (KV_Mesh* tiles : {static_cast<KV_Mesh*>(mesh), plain}) {
+        random.seed(6);
+        for (int row = 0; row < 12; ++row)
+            for (double x = 0; x < 12;) {
+                const double next = std::min(12.0, x + 0.25 * static_cast<double>(1 + random() % 8));
+                const double z = row, slope = row % 3 ? 0 : 0.5;
+                addFace(*tiles, {{x, 0, z}, {x, slope, z + 1}, {next, slope, z + 1}, {next, 0, z}});
+                x = next;
+            }
+    }
+    mesh->createVerticesInTJunctions(0.001);
+    for (KV_Polygon& polygon : plain->m_polygons) polygon.buildBoundingBox(true);
+    for (KV_Polygon& polygon : plain->m_polygons) polygon.createVerticesInTJunctions(0.001, true);
+
+    std::size_t added = 0;
+    auto wanted = plain->m_polygons.begin();
+    for (const KV_Polygon& polygon : mesh->m_polygons) {
+        EXPECT_EQ(cornersOf(polygon), cornersOf(*wanted));
+        EXPECT_NEAR(polygon.calcArea(), wanted->calcArea(), 1e-9);
+        added += polygon.m_edges.size() - 4;
+        ++wanted;
+    }
+    EXPECT_GT(added, 50u);
+    EXPECT_TRUE(messages.empty());
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "bedrock/String.h"
+#include "outside/mathgfx/Vector3.h"
+
+#include <cstdint>
+#include <set>
+#include <string>
+
+class KV_Document;
+class KV_KavroLevel;
+class KV_LevelEntity;
+class KV_LevelEntityPrefab;
+class KV_MeshInterface;
+class KV_Selection;
+
+// Questions on the entity tree. A room is a mesh with exits directly below the level's root.
+namespace KV_HierarchyUtils {
+
+// Time spent in mapNameToObject, in microseconds, and how often it was called.
+extern std::uint64_t g_GlobalPerfCounter;
+extern std::uint32_t g_callCount;
+
+// Resolves "::Room::Door", "Door", "parent::Door" or "this" as seen from an entity. `lastReached` receives
+// the deepest entity that was found on the way.
+KV_LevelEntity* mapNameToObject(const R_StringI& path, const KV_LevelEntity** lastReached,
+                                const KV_LevelEntity* context);
+const char* getFullyQualifiedName(const KV_LevelEntity* entity); // valid until the next call
+
+KV_KavroLevel* getLevel(const KV_LevelEntity* entity);
+KV_LevelEntity* getTopLevelParent(const KV_LevelEntity* entity);
+KV_LevelEntity* getRoomContaining(const KV_LevelEntity* entity);
+KV_LevelEntity* getRoomContainingPosition(const M_Vector3Template<double>& position,
+                                          const KV_LevelEntity* hint);
+int getEntityDepth(const KV_LevelEntity* entity);
+KV_LevelEntity* getFirstSelectedParent(const KV_LevelEntity* entity, const KV_Selection* selection);
+KV_LevelEntity* getFirstNonSelectedParent(const KV_LevelEntity* entity, const KV_Selection* selection);
+const KV_MeshInterface* getFirstDynamicParentOrSelf(const KV_LevelEntity* entity);
+
+KV_LevelEntityPrefab* findParentPrefab(const KV_LevelEntity* entity);
+KV_LevelEntityPrefab* getParentPrefab(const KV_LevelEntity* entity, bool editable);
+bool isNonEditablePrefabContent(const KV_LevelEntity* entity);
+void gatherReferencedPrefabs(const KV_Document* document, std::set<const KV_LevelEntity*>& prefabs);
+
+int getImageIndex(const KV_LevelEntity* entity, bool plain, int& overlay);
+void calculateBoundingBoxLocal(const KV_MeshInterface* mesh, M_Vector3Template<double>& min,
+                               M_Vector3Template<double>& max);
+
+bool areAllTopLevelEntitiesRooms(const KV_Document* document, bool selectionOnly, int& notRooms);
+bool canExportLevelOrSelection(const KV_Document* document, bool selectionOnly, std::string& message);
+
+} // namespace KV_HierarchyUtils

@@ -1,0 +1,21 @@
+#include "scenedoc/model/LevelEntityItem.h"
+
+#include "scenedoc/model/SharedDB.h"
+
+KV_LevelEntityItem::KV_LevelEntityItem() : KV_UISphereEntity(KV_TYPE_ITEM, 14, Radius) {}
+
+KV_LevelEntityItem::KV_LevelEntityItem(const KV_LevelEntityItem& other) : KV_UISphereEntity(other) {
+    createRenderer(&KV_EntityRendererFactory::createSphereRenderer);
+}
+
+KV_LevelEntity* KV_LevelEntityItem::clone() const { return R_new<KV_LevelEntityItem>(*this); }
+
+void KV_LevelEntityItem::getItemsArray(std::vector<CString>& names) {
+    if (const KV_SharedDB* database = KV_SharedDB::instance())
+        for (const R_StringI& name : database->levelItems) names.push_back(name.c_str());
+}
+
+void KV_LevelEntityItem::loadEntitySpecificData(R_MemoryFile& file) {
+    KV_UISphereEntity::loadEntitySpecificData(file);
+    setRadius(Radius); // whatever an old file says
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "bedrock/String.h"
+#include "outside/commonstore/SharedDB.h"
+
+#include <functional>
+#include <map>
+#include <set>
+#include <string>
+#include <utility>
+
+// The level model's one connection to the shared game database. Callers test instance() for null: without a
+// database the model works on.
+class KV_SharedDB : public X_SharedDB {
+public:
+    using Names = std::set<R_StringI>;
+    // Chooses another name for a record that the database does not hold; empty keeps the name.
+    using RemapNameCallback = std::function<std::string(const std::string& name, const Names& candidates)>;
+
+    static KV_SharedDB* instance() { return m_pSharedDatabase; }
+    static KV_SharedDB* createInstance(); // from the host's path; null, and the user is told, when it fails
+    static void deleteInstance();
+    static void setRemapNameCallback(RemapNameCallback callback);
+
+    KV_SharedDB(const std::string& directory, bool open);
+
+    std::string getDefaultPhysicalMaterial() const;
+    // The name as the database spells it, for a kind of entity; an unknown name comes back unchanged, or as
+    // the host remaps it.
+    std::string getCheckedSharedDBName(int entityTypeId, const std::string& name) const;
+    std::string getCheckedUseAnimName(const std::string& name) const;
+
+    Names cameraPaths, graphicNovelPages, levels, messageBatches, music, particles, projectiles,
+        soundCategories, weapons, skins, upperBodyBones, lowerBodyBones, soundEnvironments, levelItems,
+        useAnimations, storyEvents, flares, physicalMaterials;
+
+private:
+    void fillItemNameSets();
+    std::string check(const Names& names, const std::string& name) const;
+
+    static KV_SharedDB* m_pSharedDatabase;
+    static RemapNameCallback m_remapName;
+
+    // What the host has answered.
+    mutable std::map<std::pair<const Names*, R_StringI>, std::string> m_remapped;
+};
