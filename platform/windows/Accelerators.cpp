@@ -1,0 +1,37 @@
+#include "platform/windows/Accelerators.h"
+
+#include "platform/windows/Keys.h"
+#include "platform/windows/Messages.h"
+#include "platform/windows/Resource.h"
+#include "platform/windows/Wnd.h"
+
+HACCEL CreateAcceleratorTable(const ACCEL* entries, int count) {
+    return entries && count > 0 ? new AcceleratorTable(entries, entries + count) : nullptr;
+}
+
+BOOL DestroyAcceleratorTable(HACCEL table) {
+    delete table;
+    return table != nullptr;
+}
+
+HACCEL LoadAccelerators(UINT id) { return resources<AcceleratorTable>().find(id); }
+
+BOOL TranslateAccelerator(CWnd* window, HACCEL table, const MSG* message) {
+    if (!table || !window) return FALSE;
+    const bool isKey = message->message == WM_KEYDOWN || message->message == WM_SYSKEYDOWN;
+    const bool isCharacter = message->message == WM_CHAR || message->message == WM_SYSCHAR;
+    if (!isKey && !isCharacter) return FALSE;
+
+    const int held = (GetKeyState(VK_SHIFT) < 0 ? FSHIFT : 0) | (GetKeyState(VK_CONTROL) < 0 ? FCONTROL : 0) |
+                     (GetKeyState(VK_MENU) < 0 ? FALT : 0);
+    for (const ACCEL& accelerator : *table) {
+        if (accelerator.key != message->wParam || (accelerator.fVirt & FVIRTKEY ? !isKey : !isCharacter))
+            continue;
+        // A character is what Shift and Ctrl have already made of the key.
+        const int decisive = accelerator.fVirt & FVIRTKEY ? FSHIFT | FCONTROL | FALT : FALT;
+        if ((accelerator.fVirt & decisive) != (held & decisive)) continue;
+        if (window->IsWindowEnabled()) window->SendMessage(WM_COMMAND, MAKEWPARAM(accelerator.cmd, 1));
+        return TRUE;
+    }
+    return FALSE;
+}

@@ -1,0 +1,111 @@
+#include "platform/windows/ComboBox.h"
+
+#include "platform/windows/Convert.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <algorithm>
+
+IMPLEMENT_DYNAMIC(CComboBox, CWnd)
+
+QWidget* CComboBox::createWidget(QWidget* parent, const CREATESTRUCT& create) {
+    auto* const box = new QComboBox(parent);
+    const bool canType = (create.style & CBS_DROPDOWNLIST) == CBS_DROPDOWN;
+    box->setEditable(canType);
+    box->setInsertPolicy(QComboBox::NoInsert);
+    if (canType) box->setCompleter(nullptr); // what is typed is a text of its own
+    const int height = box->sizeHint().height();
+    box->setFixedHeight(height);
+    if (create.cy > 2 * height)
+        box->setMaxVisibleItems(std::max(create.cy / box->fontMetrics().height() - 1, 1));
+    return box;
+}
+
+void CComboBox::attached() {
+    QObject::connect(box(), &QComboBox::activated, link(), [this] {
+        const HWND self = GetSafeHwnd();
+        sendCommand(CBN_SELENDOK);
+        if (IsWindow(self)) sendCommand(CBN_SELCHANGE);
+    });
+    if (box()->isEditable())
+        QObject::connect(box()->lineEdit(), &QLineEdit::textEdited, link(),
+                         [this] { sendCommand(CBN_EDITCHANGE); });
+}
+
+QComboBox* CComboBox::box() const { return static_cast<QComboBox*>(widget()); }
+
+QString CComboBox::widgetText() const { return widget() ? box()->currentText() : QString(); }
+
+void CComboBox::setWidgetText(const QString& text) {
+    if (widget() && box()->isEditable()) box()->setEditText(text);
+}
+
+int CComboBox::GetCount() const { return widget() ? box()->count() : 0; }
+
+int CComboBox::AddString(const char* text) {
+    int index = GetCount();
+    if (GetStyle() & CBS_SORT)
+        for (index = 0; index != GetCount(); ++index)
+            if (fromQt(box()->itemText(index)).CompareNoCase(text) > 0) break;
+    return InsertString(index, text);
+}
+
+int CComboBox::InsertString(int index, const char* text) {
+    if (!widget()) return CB_ERR;
+    if (index < 0) index = GetCount();
+    const int selected = GetCurSel();
+    box()->insertItem(index, toQt(text));
+    if (selected < 0) box()->setCurrentIndex(-1); // the first entry would be selected by itself
+    return index;
+}
+
+void CComboBox::ResetContent() {
+    if (widget()) box()->clear();
+}
+
+int CComboBox::GetCurSel() const { return widget() ? box()->currentIndex() : CB_ERR; }
+
+int CComboBox::SetCurSel(int index) {
+    if (!widget()) return CB_ERR;
+    box()->setCurrentIndex(index < GetCount() ? index : -1);
+    return GetCurSel();
+}
+
+// After the last entry the search goes on with the first.
+int CComboBox::find(int after, const char* text, bool whole) const {
+    const CString wanted = text;
+    const int count = GetCount();
+    for (int i = 1; i <= count; ++i) {
+        const int index = (std::max(after, -1) + i) % count;
+        const CString entry = fromQt(box()->itemText(index));
+        if ((whole ? entry : entry.Left(wanted.GetLength())).CompareNoCase(wanted) == 0) return index;
+    }
+    return CB_ERR;
+}
+
+int CComboBox::FindStringExact(int after, const char* text) const { return find(after, text, true); }
+
+int CComboBox::SelectString(int after, const char* start) {
+    const int index = find(after, start, false);
+    if (index != CB_ERR) SetCurSel(index);
+    return index;
+}
+
+int CComboBox::GetLBText(int index, CString& text) const {
+    text = widget() ? fromQt(box()->itemText(index)) : CString();
+    return text.GetLength();
+}
+
+UINT_PTR CComboBox::GetItemData(int index) const {
+    return widget() ? static_cast<UINT_PTR>(box()->itemData(index).toULongLong()) : 0;
+}
+
+int CComboBox::SetItemData(int index, UINT_PTR data) {
+    if (!widget() || index < 0 || index >= GetCount()) return CB_ERR;
+    box()->setItemData(index, static_cast<qulonglong>(data));
+    return 0;
+}
+
+void CComboBox::SetMinVisibleItems(int count) {
+    if (widget()) box()->setMaxVisibleItems(count);
+}

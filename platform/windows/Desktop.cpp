@@ -1,0 +1,38 @@
+#include "platform/windows/Desktop.h"
+
+#include "platform/windows/Convert.h"
+#include "platform/windows/WindowEvents.h"
+
+#include <QApplication>
+#include <QCursor>
+#include <QScreen>
+
+int GetSystemMetrics(int what) {
+    switch (what) {
+    case SM_CXSCREEN:
+        return QApplication::primaryScreen()->size().width();
+    case SM_CYSCREEN:
+        return QApplication::primaryScreen()->size().height();
+    case SM_CXDRAG:
+    case SM_CYDRAG:
+        return QApplication::startDragDistance();
+    }
+    return 0;
+}
+
+void GetCursorPos(POINT* point) { *point = fromQt(QCursor::pos()); }
+
+void SetCursorPos(int x, int y) { QCursor::setPos(x, y); }
+
+BOOL ClipCursor(const RECT* rect) {
+    WindowEvents& events = WindowEvents::instance();
+    events.clip = rect ? toQt(*rect) : QRect();
+    events.keepInClip(QCursor::pos());
+    return TRUE;
+}
+
+BOOL GetClipCursor(RECT* rect) {
+    const QRect clip = WindowEvents::instance().clip;
+    *rect = fromQt(clip.isEmpty() ? QApplication::primaryScreen()->virtualGeometry() : clip);
+    return TRUE;
+}

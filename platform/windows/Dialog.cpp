@@ -1,0 +1,98 @@
+#include "platform/windows/Dialog.h"
+
+#include "platform/windows/App.h"
+#include "platform/windows/Convert.h"
+#include "platform/windows/DialogTemplate.h"
+#include "platform/windows/MessageMap.h"
+#include "platform/windows/Resource.h"
+
+#include <QDialog>
+#include <QLayout>
+#include <QLineEdit>
+
+IMPLEMENT_DYNAMIC(CDialog, CWnd)
+
+BEGIN_MESSAGE_MAP(CDialog, CWnd)
+ON_COMMAND(IDOK, &CDialog::OnOK)
+ON_COMMAND(IDCANCEL, &CDialog::OnCancel)
+ON_WM_CLOSE()
+END_MESSAGE_MAP()
+
+// Escape goes the way of every command.
+class DialogWidget : public QDialog {
+public:
+    using QDialog::QDialog;
+
+    void reject() override {
+        if (CWnd* owner = CWnd::fromWidget(this)) owner->SendMessage(WM_COMMAND, IDCANCEL);
+    }
+};
+
+QWidget* CDialog::createWidget(QWidget* parent, const CREATESTRUCT& create) {
+    const DialogTemplate& contents = *resources<DialogTemplate>().find(m_templateId);
+    QWidget* const window = create.style & WS_CHILD ? new QWidget(parent) : new DialogWidget(parent);
+    contents.build(window);
+    // A dialog of fixed places has a fixed size, unless it arranges them itself.
+    if (!window->layout() && !(create.style & WS_THICKFRAME)) window->setFixedSize(window->size());
+    return window;
+}
+
+BOOL CDialog::Create(UINT templateId, CWnd* parent) {
+    const DialogTemplate* const contents = resources<DialogTemplate>().find(templateId);
+    if (!contents) return FALSE;
+    m_templateId = templateId;
+    m_hasEnded = false;
+    if (!CreateEx(0, nullptr, contents->caption(), contents->style(), {CW_USEDEFAULT, CW_USEDEFAULT, 0, 0},
+                  parent ? parent : AfxGetMainWnd(), 0))
+        return FALSE;
+
+    BOOL wantsFocus = FALSE;
+    try {
+        wantsFocus = OnInitDialog();
+    } catch (...) {
+        DestroyWindow();
+        throw;
+    }
+    if (!widget()) return FALSE;
+    if (!wantsFocus) return TRUE;
+    for (QWidget* next = widget()->nextInFocusChain(); next != widget(); next = next->nextInFocusChain()) {
+        if (!(next->focusPolicy() & Qt::TabFocus) || !next->isEnabled()) continue;
+        next->setFocus(Qt::TabFocusReason);
+        if (auto* edit = qobject_cast<QLineEdit*>(next)) edit->selectAll();
+        break;
+    }
+    return TRUE;
+}
+
+int CDialog::DoModal() {
+    m_result = -1;
+    auto* const dialog = Create(m_templateId, m_parent) ? qobject_cast<QDialog*>(widget()) : nullptr;
+    if (dialog && !m_hasEnded) dialog->exec(); // until it is hidden
+    DestroyWindow();
+    return m_result;
+}
+
+void CDialog::EndDialog(int result) {
+    m_result = result;
+    m_hasEnded = true;
+    ShowWindow(SW_HIDE);
+}
+
+BOOL CDialog::OnInitDialog() {
+    UpdateData(FALSE);
+    return TRUE;
+}
+
+void CDialog::OnOK() {
+    if (UpdateData()) EndDialog(IDOK);
+}
+
+void CDialog::OnClose() { SendMessage(WM_COMMAND, IDCANCEL); }
+
+// Commands of the whole program, from keys of the dialog, go on to the window that it belongs to.
+BOOL CDialog::OnCmdMsg(UINT id, int code, void* extra, AFX_CMDHANDLERINFO* info) {
+    if (CWnd::OnCmdMsg(id, code, extra, info)) return TRUE;
+    if ((code != CN_COMMAND && code != CN_UPDATE_COMMAND_UI) || id < 0x8000 || id >= 0xF000) return FALSE;
+    if (CWnd* parent = GetParent()) return parent->OnCmdMsg(id, code, extra, info);
+    return AfxGetApp() && AfxGetApp()->OnCmdMsg(id, code, extra, info);
+}

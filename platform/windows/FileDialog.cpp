@@ -1,0 +1,58 @@
+#include "platform/windows/FileDialog.h"
+
+#include "platform/mfc/MessageBox.h"
+#include "platform/services/DiskPath.h"
+#include "platform/windows/Convert.h"
+#include "platform/windows/Resource.h"
+#include "platform/windows/Wnd.h"
+
+#include <QApplication>
+#include <QFileDialog>
+#include <filesystem>
+
+CFileDialog::CFileDialog(BOOL open, const char* defaultEnding, const char* fileName, DWORD flags,
+                         const char* filter, CWnd* parent)
+    : m_ofn{{}, {}, flags}, m_open(open), m_defaultEnding(defaultEnding), m_fileName(fileName),
+      m_filter(filter), m_parent(parent) {}
+
+// The desktop's filters name their patterns in brackets, which the names of ours may have on their own.
+static QStringList nameFilters(const CString& filter) {
+    QStringList filters;
+    CString name, patterns;
+    for (int i = 0; AfxExtractSubString(name, filter, i, '|') && !name.IsEmpty() &&
+                    AfxExtractSubString(patterns, filter, i + 1, '|');
+         i += 2) {
+        patterns.Remove(' ');
+        patterns.Replace("*.*", "*");
+        patterns.Replace(';', ' ');
+        filters << toQt(name.SpanExcluding("(").TrimRight() + " (" + patterns + ")");
+    }
+    return filters;
+}
+
+int CFileDialog::DoModal() {
+    QFileDialog dialog(m_parent ? m_parent->widget() : QApplication::activeWindow(), toQt(m_ofn.lpstrTitle));
+    dialog.setAcceptMode(m_open ? QFileDialog::AcceptOpen : QFileDialog::AcceptSave);
+    if (m_open && m_ofn.Flags & OFN_ALLOWMULTISELECT)
+        dialog.setFileMode(QFileDialog::ExistingFiles);
+    else
+        dialog.setFileMode(m_ofn.Flags & OFN_FILEMUSTEXIST ? QFileDialog::ExistingFile
+                                                           : QFileDialog::AnyFile);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite, !(m_ofn.Flags & OFN_OVERWRITEPROMPT));
+    if (const QStringList filters = nameFilters(m_filter); !filters.isEmpty()) dialog.setNameFilters(filters);
+    if (!m_open) dialog.setDefaultSuffix(toQt(m_defaultEnding));
+
+    const std::filesystem::path file =
+        m_fileName.IsEmpty() ? std::string() : platform::diskPath(m_fileName.GetString());
+    if (file.has_parent_path())
+        dialog.setDirectory(QString::fromStdString(file.parent_path().string()));
+    else if (!m_ofn.lpstrInitialDir.IsEmpty())
+        dialog.setDirectory(QString::fromStdString(platform::diskPath(m_ofn.lpstrInitialDir.GetString())));
+    if (file.has_filename()) dialog.selectFile(QString::fromStdString(file.filename().string()));
+
+    if (dialog.exec() != QDialog::Accepted) return IDCANCEL;
+    m_paths.clear();
+    for (const QString& path : dialog.selectedFiles())
+        m_paths.emplace_back(platform::storedName(path.toStdString()));
+    return IDOK;
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+class QKeyEvent;
+
+// The VK_ code of a key that was pressed or released. Keys without one have VK_PACKET when they type a
+// character, else 0.
+int virtualKey(const QKeyEvent& event);
+
+// X reports a held key as a row of releases and presses, which Qt often cannot tell from keys that are
+// pressed again and again. It can be asked to leave the releases out.
+void reportHeldKeysAsHeld();

@@ -1,0 +1,103 @@
+#include "platform/windows/Keys.h"
+
+#include "platform/windows/KeyCodes.h"
+#include "platform/windows/WindowEvents.h"
+
+#include <QGuiApplication>
+#include <QKeyEvent>
+
+static int keypadKey(int key) {
+    if (key >= Qt::Key_0 && key <= Qt::Key_9) return VK_NUMPAD0 + key - Qt::Key_0;
+    switch (key) {
+    case Qt::Key_Asterisk:
+        return VK_MULTIPLY;
+    case Qt::Key_Plus:
+        return VK_ADD;
+    case Qt::Key_Minus:
+        return VK_SUBTRACT;
+    case Qt::Key_Period:
+    case Qt::Key_Comma: // what the key types in some languages
+        return VK_DECIMAL;
+    case Qt::Key_Slash:
+        return VK_DIVIDE;
+    }
+    return 0;
+}
+
+// Qt names a key after the character that it types, a virtual key after the one on an American keyboard
+// without Shift.
+static int characterKey(int key) {
+    if ((key >= Qt::Key_A && key <= Qt::Key_Z) || (key >= Qt::Key_0 && key <= Qt::Key_9)) return key;
+    static constexpr struct {
+        char16_t characters[3];
+        int virtualKey;
+    } keys[] = {
+        {u";:", VK_OEM_1},
+        {u"=+", VK_OEM_PLUS},
+        {u",<", VK_OEM_COMMA},
+        {u"-_", VK_OEM_MINUS},
+        {u".>", VK_OEM_PERIOD},
+        {u"/?", VK_OEM_2},
+        {u"`~", VK_OEM_3},
+        {u"[{", VK_OEM_4},
+        {u"\\|", VK_OEM_5},
+        {u"]}", VK_OEM_6},
+        {u"'\"", VK_OEM_7},
+        {u"!", '1'},
+        {u"@", '2'},
+        {u"#", '3'},
+        {u"$", '4'},
+        {u"%", '5'},
+        {u"^", '6'},
+        {u"&", '7'},
+        {u"*", '8'},
+        {u"(", '9'},
+        {u")", '0'},
+    };
+    for (const auto& candidate : keys)
+        if (key == candidate.characters[0] || (candidate.characters[1] && key == candidate.characters[1]))
+            return candidate.virtualKey;
+    return 0;
+}
+
+static int namedKey(int key) {
+    if (key >= Qt::Key_F1 && key <= Qt::Key_F24) return VK_F1 + key - Qt::Key_F1;
+    static constexpr struct {
+        int key, virtualKey;
+    } keys[] = {
+        {Qt::Key_Escape, VK_ESCAPE},   {Qt::Key_Tab, VK_TAB},           {Qt::Key_Backtab, VK_TAB},
+        {Qt::Key_Backspace, VK_BACK},  {Qt::Key_Return, VK_RETURN},     {Qt::Key_Enter, VK_RETURN},
+        {Qt::Key_Insert, VK_INSERT},   {Qt::Key_Delete, VK_DELETE},     {Qt::Key_Pause, VK_PAUSE},
+        {Qt::Key_Print, VK_SNAPSHOT},  {Qt::Key_Clear, VK_CLEAR},       {Qt::Key_Home, VK_HOME},
+        {Qt::Key_End, VK_END},         {Qt::Key_Left, VK_LEFT},         {Qt::Key_Up, VK_UP},
+        {Qt::Key_Right, VK_RIGHT},     {Qt::Key_Down, VK_DOWN},         {Qt::Key_PageUp, VK_PRIOR},
+        {Qt::Key_PageDown, VK_NEXT},   {Qt::Key_Shift, VK_SHIFT},       {Qt::Key_Control, VK_CONTROL},
+        {Qt::Key_Alt, VK_MENU},        {Qt::Key_AltGr, VK_MENU},        {Qt::Key_CapsLock, VK_CAPITAL},
+        {Qt::Key_NumLock, VK_NUMLOCK}, {Qt::Key_ScrollLock, VK_SCROLL}, {Qt::Key_Space, VK_SPACE},
+        {Qt::Key_Menu, VK_APPS},       {Qt::Key_Meta, VK_LWIN},         {Qt::Key_Help, VK_HELP},
+    };
+    for (const auto& candidate : keys)
+        if (key == candidate.key) return candidate.virtualKey;
+    return 0;
+}
+
+int virtualKey(const QKeyEvent& event) {
+    const int key = event.key();
+    if (event.modifiers() & Qt::KeypadModifier)
+        if (const int found = keypadKey(key)) return found;
+    if (const int found = namedKey(key)) return found;
+    // The row of digits types other characters with Shift, and in some languages without: its place tells.
+    static constexpr quint32 firstDigit = 10, lastDigit = 19;
+    const quint32 place = event.nativeScanCode();
+    if (place >= firstDigit && place <= lastDigit) return '0' + static_cast<int>(place - firstDigit + 1) % 10;
+    if (const int found = characterKey(key)) return found;
+    return event.text().isEmpty() ? 0 : VK_PACKET;
+}
+
+short GetKeyState(int virtualKey) {
+    const WindowEvents& events = WindowEvents::instance();
+    const std::size_t key = static_cast<std::size_t>(virtualKey) & 0xFF;
+    return static_cast<short>((events.keysDown[key] ? 0x8000 : 0) | (events.keysOn[key] ? 1 : 0));
+}
+
+short GetAsyncKeyState(int virtualKey) { return static_cast<short>(GetKeyState(virtualKey) & 0x8000); }

@@ -1,0 +1,248 @@
+#include "platform/windows/MDIFrameWnd.h"
+
+#include "platform/windows/App.h"
+#include "platform/windows/CmdUI.h"
+#include "platform/windows/DocTemplate.h"
+#include "platform/windows/MessageMap.h"
+#include "platform/windows/Resource.h"
+
+#include <QLayout>
+#include <QMainWindow>
+#include <QMdiArea>
+#include <QMdiSubWindow>
+#include <QStyle>
+#include <algorithm>
+
+IMPLEMENT_DYNCREATE(CMDIFrameWnd, CFrameWnd)
+IMPLEMENT_DYNCREATE(CMDIChildWnd, CFrameWnd)
+
+// The windows inside the frame, which its Window menu lists below these commands.
+static constexpr UINT firstChildId = 0xFF00, lastChildId = 0xFF1F;
+
+BEGIN_MESSAGE_MAP(CMDIFrameWnd, CFrameWnd)
+ON_WM_INITMENUPOPUP()
+ON_COMMAND_RANGE(ID_WINDOW_ARRANGE, ID_WINDOW_TILE_VERT, &CMDIFrameWnd::OnWindowCommand)
+ON_UPDATE_COMMAND_UI_RANGE(ID_WINDOW_ARRANGE, ID_WINDOW_TILE_VERT, &CMDIFrameWnd::OnUpdateWindowCommand)
+ON_COMMAND_RANGE(firstChildId, lastChildId, &CMDIFrameWnd::OnActivateChild)
+END_MESSAGE_MAP()
+
+BEGIN_MESSAGE_MAP(CMDIChildWnd, CFrameWnd)
+END_MESSAGE_MAP()
+
+// ------------------------------------------------------------------------------------------------- frame
+
+// What the windows of the documents stand in. It is their parent, so that they measure their places from its
+// corner and not from the frame's.
+class MDIClient : public CWnd {
+    QWidget* createWidget(QWidget* parent, const CREATESTRUCT&) override { return new QMdiArea(parent); }
+    void PostNcDestroy() override { delete this; }
+};
+
+BOOL CMDIFrameWnd::OnCreateClient(CREATESTRUCT*, CCreateContext*) {
+    auto* const client = new MDIClient;
+    if (!client->Create(nullptr, nullptr, WS_CHILD | WS_VISIBLE, {}, this, AFX_IDW_PANE_FIRST)) return FALSE;
+    m_area = static_cast<QMdiArea*>(client->widget());
+    m_area->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+    m_area->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+    setClientWidget(m_area);
+    QObject::connect(m_area, &QMdiArea::subWindowActivated, link(),
+                     [this] { guarded([this] { childActivated(); }); });
+    return TRUE;
+}
+
+std::vector<CMDIChildWnd*> CMDIFrameWnd::children() const {
+    std::vector<CMDIChildWnd*> found;
+    if (!widget()) return found;
+    for (const QMdiSubWindow* window : m_area->subWindowList())
+        if (auto* child = dynamic_cast<CMDIChildWnd*>(fromWidget(window))) found.push_back(child);
+    return found;
+}
+
+CMDIChildWnd* CMDIFrameWnd::MDIGetActive(BOOL* maximized) const {
+    // The current one stays so while another program is in front.
+    auto* const child =
+        widget() ? dynamic_cast<CMDIChildWnd*>(fromWidget(m_area->currentSubWindow())) : nullptr;
+    if (maximized) *maximized = child && child->IsZoomed();
+    return child;
+}
+
+void CMDIFrameWnd::MDIActivate(CWnd* child) {
+    m_area->setActiveSubWindow(qobject_cast<QMdiSubWindow*>(child->widget()));
+}
+
+void CMDIFrameWnd::MDINext() { m_area->activateNextSubWindow(); }
+
+void CMDIFrameWnd::MDICascade() { m_area->cascadeSubWindows(); }
+
+void CMDIFrameWnd::MDITile() { m_area->tileSubWindows(); }
+
+// The window in front brings its menu along, and its view gets the focus.
+void CMDIFrameWnd::childActivated() {
+    CMDIChildWnd* const child = MDIGetActive();
+    if (child && child == m_lastActive) return;
+    auto* const last = dynamic_cast<CMDIChildWnd*>(FromHandle(m_lastActive));
+    m_lastActive = child;
+
+    CView* const oldView = last ? last->GetActiveView() : nullptr;
+    CView* const view = child ? child->GetActiveView() : nullptr;
+    if (oldView) oldView->OnActivateView(FALSE, view, oldView);
+    CMenu* const menu = child ? child->GetMenu() : nullptr;
+    CMenu* const wanted = menu ? menu : &m_defaultMenu;
+    if (GetMenu() != wanted && (!GetMenu() || GetMenu()->m_hMenu != wanted->m_hMenu)) SetMenu(wanted);
+    OnUpdateFrameTitle(TRUE);
+    if (view) view->OnActivateView(TRUE, view, oldView);
+}
+
+CFrameWnd* CMDIFrameWnd::GetActiveFrame() {
+    CMDIChildWnd* const child = MDIGetActive();
+    return child ? static_cast<CFrameWnd*>(child) : this;
+}
+
+CDocument* CMDIFrameWnd::GetActiveDocument() {
+    CMDIChildWnd* const child = MDIGetActive();
+    return child ? child->GetActiveDocument() : nullptr;
+}
+
+void CMDIFrameWnd::OnUpdateFrameTitle(BOOL addToTitle) {
+    BOOL maximized = FALSE;
+    MDIGetActive(&maximized);
+    CFrameWnd::OnUpdateFrameTitle(addToTitle && !maximized); // a maximized window adds its title itself
+}
+
+BOOL CMDIFrameWnd::OnCmdMsg(UINT id, int code, void* extra, AFX_CMDHANDLERINFO* info) {
+    CMDIChildWnd* const child = MDIGetActive();
+    return (child && child->OnCmdMsg(id, code, extra, info)) || CFrameWnd::OnCmdMsg(id, code, extra, info);
+}
+
+void CMDIFrameWnd::OnWindowCommand(UINT id) {
+    if (id == ID_WINDOW_CASCADE)
+        MDICascade();
+    else
+        MDITile();
+}
+
+void CMDIFrameWnd::OnUpdateWindowCommand(CCmdUI* ui) { ui->Enable(MDIGetActive() != nullptr); }
+
+void CMDIFrameWnd::OnInitMenuPopup(CMenu* popup, UINT index, BOOL system) {
+    bool isWindowMenu = false;
+    for (int i = 0; i != popup->GetMenuItemCount(); ++i) {
+        const UINT id = popup->GetMenuItemID(i);
+        isWindowMenu |= id >= ID_WINDOW_ARRANGE && id <= ID_WINDOW_TILE_VERT;
+    }
+    if (isWindowMenu) {
+        if (popup->RemoveMenu(firstChildId, MF_BYCOMMAND)) {
+            for (UINT id = firstChildId + 1; popup->RemoveMenu(id, MF_BYCOMMAND);) ++id;
+            popup->RemoveMenu(static_cast<UINT>(popup->GetMenuItemCount() - 1), MF_BYPOSITION);
+        }
+        UINT id = firstChildId;
+        for (const CMDIChildWnd* child : children()) {
+            if (id == firstChildId) popup->AppendMenu(MF_SEPARATOR);
+            CString title, text;
+            child->GetWindowText(title);
+            title.Replace("&", "&&");
+            text.Format("&%u %s", id - firstChildId + 1, title.GetString());
+            popup->AppendMenu(MF_STRING | (child == MDIGetActive() ? MF_CHECKED : 0), id, text);
+            if (++id > lastChildId) break;
+        }
+    }
+    CFrameWnd::OnInitMenuPopup(popup, index, system);
+}
+
+void CMDIFrameWnd::OnActivateChild(UINT id) {
+    const std::vector<CMDIChildWnd*> windows = children();
+    if (id - firstChildId < windows.size()) windows[id - firstChildId]->ActivateFrame();
+}
+
+// ------------------------------------------------------------------------------------------------- child
+
+BOOL CMDIChildWnd::LoadFrame(UINT id, DWORD style, CWnd* parent, CCreateContext* context) {
+    m_nIDHelp = id;
+    AfxExtractSubString(m_strTitle, AfxLoadString(id), 0);
+    if (const CDocTemplate* source = context ? context->m_pNewDocTemplate : nullptr) {
+        m_menu = source->m_hMenuShared;
+        m_hAccelTable = source->m_hAccelTable;
+    }
+    auto* const frame = dynamic_cast<CMDIFrameWnd*>(parent ? parent : AfxGetMainWnd());
+    return Create(nullptr, m_strTitle, (style & ~WS_POPUP) | WS_CHILD, {CW_USEDEFAULT, CW_USEDEFAULT, 0, 0},
+                  frame, context);
+}
+
+BOOL CMDIChildWnd::Create(const char* className, const char* text, DWORD style, const RECT& rect,
+                          CMDIFrameWnd* parent, CCreateContext* context) {
+    m_frame = parent;
+    if (!parent) {
+        PostNcDestroy();
+        return FALSE;
+    }
+    return CreateEx(0, className, text, style, rect, parent, 0, context);
+}
+
+QWidget* CMDIChildWnd::createWidget(QWidget*, const CREATESTRUCT& create) {
+    auto* const window = new QMdiSubWindow;
+    m_frame->m_area->addSubWindow(window);
+    const bool isFixed = !(create.style & WS_THICKFRAME);
+    window->setWindowFlag(Qt::WindowMaximizeButtonHint, create.style & WS_MAXIMIZEBOX);
+    window->setWindowFlag(Qt::WindowMinimizeButtonHint, create.style & WS_MINIMIZEBOX);
+    // Each stands a little below the one before, and none beyond the edge.
+    m_frame->RecalcLayout(); // which may not have been seen yet
+    const QSize room = m_frame->m_area->size();
+    const int step = window->style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    const int places = std::max(room.height() / 4 / step, 1);
+    const int offset = static_cast<int>(m_frame->children().size()) % places * step;
+    window->move(offset, offset);
+    window->resize(room * 3 / 4);
+    window->setWindowIcon(window->style()->standardIcon(QStyle::SP_FileIcon)); // until it has its own
+    if (isFixed) window->layout()->setSizeConstraint(QLayout::SetFixedSize);
+    return window;
+}
+
+// Qt writes the title of a maximized window into the frame's caption, and puts back what it found there.
+void CMDIChildWnd::attached() {
+    QObject::connect(static_cast<QMdiSubWindow*>(widget()), &QMdiSubWindow::windowStateChanged, link(),
+                     [this] { guarded([this] { m_frame->OnUpdateFrameTitle(TRUE); }); });
+}
+
+void CMDIChildWnd::setClientWidget(QWidget* client) {
+    qobject_cast<QMdiSubWindow*>(widget())->setWidget(client);
+}
+
+// What is pressed outside the client area moves or sizes the window.
+LRESULT CMDIChildWnd::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
+    const HWND self = this;
+    if (message == WM_LBUTTONDOWN) SendMessage(WM_ENTERSIZEMOVE);
+    const LRESULT result = CFrameWnd::WindowProc(message, wParam, lParam);
+    if (message == WM_LBUTTONUP && IsWindow(self)) SendMessage(WM_EXITSIZEMOVE);
+    return result;
+}
+
+// The document's keys stand for commands of the whole program.
+BOOL CMDIChildWnd::PreTranslateMessage(MSG* message) {
+    return CWnd::PreTranslateMessage(message) || TranslateAccelerator(m_frame, m_hAccelTable, message);
+}
+
+void CMDIChildWnd::PostNcDestroy() {
+    if (m_frame && m_frame->m_lastActive == this) m_frame->m_lastActive = nullptr;
+    CFrameWnd::PostNcDestroy();
+}
+
+CMDIFrameWnd* CMDIChildWnd::GetMDIFrame() const { return m_frame; }
+
+void CMDIChildWnd::MDIActivate() { m_frame->MDIActivate(this); }
+
+void CMDIChildWnd::MDIMaximize() { ShowWindow(SW_SHOWMAXIMIZED); }
+
+void CMDIChildWnd::MDIRestore() { ShowWindow(SW_RESTORE); }
+
+void CMDIChildWnd::ActivateFrame(int show) {
+    if (show == -1) show = IsIconic() ? SW_RESTORE : SW_SHOW;
+    ShowWindow(show);
+    MDIActivate();
+    m_frame->childActivated(); // Qt says so only while the main window is in front
+}
+
+void CMDIChildWnd::OnUpdateFrameTitle(BOOL addToTitle) {
+    if (!(GetStyle() & FWS_ADDTOTITLE)) return;
+    const CDocument* const document = addToTitle ? GetActiveDocument() : nullptr;
+    SetWindowText(document ? document->GetTitle() : m_strTitle);
+    if (m_frame->MDIGetActive() == this) m_frame->OnUpdateFrameTitle(addToTitle);
+}

@@ -1,0 +1,50 @@
+#include "platform/windows/RowControl.h"
+
+#include "platform/windows/Convert.h"
+#include "platform/windows/RowView.h"
+
+#include <QScrollBar>
+#include <utility>
+
+IMPLEMENT_DYNAMIC(CRowControl, CWnd)
+
+RowView* CRowControl::view() const { return static_cast<RowView*>(widget()); }
+
+CImageList* CRowControl::SetImageList(CImageList* images, int which) {
+    if (!widget()) return nullptr;
+    CImageList* const old = std::exchange(view()->images[which], images);
+    view()->scheduleDelayedItemsLayout();
+    return old;
+}
+
+CImageList* CRowControl::GetImageList(int which) const { return widget() ? view()->images[which] : nullptr; }
+
+static void setColor(QWidget* widget, QPalette::ColorRole role, COLORREF color) {
+    if (!widget) return;
+    QPalette palette = widget->palette();
+    palette.setColor(role, toQtColor(color));
+    widget->setPalette(palette);
+}
+
+void CRowControl::SetBkColor(COLORREF color) { setColor(widget(), QPalette::Base, color); }
+
+void CRowControl::SetTextColor(COLORREF color) { setColor(widget(), QPalette::Text, color); }
+
+COLORREF CRowControl::GetTextColor() const {
+    return widget() ? fromQt(widget()->palette().color(QPalette::Text)) : 0;
+}
+
+LRESULT CRowControl::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_VSCROLL && LOWORD(wParam) <= SB_LINEDOWN)
+        view()->verticalScrollBar()->triggerAction(
+            LOWORD(wParam) == SB_LINEUP ? QScrollBar::SliderSingleStepSub : QScrollBar::SliderSingleStepAdd);
+    return CControl::DefWindowProc(message, wParam, lParam);
+}
+
+bool CRowControl::editLabel(int row) {
+    const QModelIndex index = view()->model()->index(row, 0);
+    if (!index.isValid()) return false;
+    view()->scrollTo(index);
+    SetFocus();
+    return view()->edit(index, QAbstractItemView::AllEditTriggers, nullptr) && GetEditControl();
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "platform/windows/RowControl.h"
+
+#include <QStyledItemDelegate>
+#include <QTreeView>
+
+// The widget of lists and trees. Models give rows without children: a tree has those of its items as rows
+// that can be seen now, each with its depth, so that a change costs no more than a walk over them.
+class RowView : public QTreeView {
+public:
+    RowView(QWidget* parent, QAbstractItemModel* model);
+
+    enum Role { StateImageRole = Qt::UserRole, DepthRole, HasChildrenRole, IsOpenRole, IsDropTargetRole };
+
+    CRowControl* control() const;
+    QImage image(int which, int index) const;
+    int decorationWidth(const QModelIndex& index) const; // of what is left of an item's picture and text
+    QRect labelRect(const QModelIndex& index) const;
+
+    // As QTreeView has them, for the controls.
+    using QTreeView::edit;
+    using QTreeView::executeDelayedItemsLayout;
+    using QTreeView::scheduleDelayedItemsLayout;
+
+    CImageList* images[3] = {};
+    bool hasGrid = false;
+    int ownHeight = 0; // of rows that the program paints
+
+protected:
+    friend class RowDelegate;
+
+    void focusInEvent(QFocusEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+    void drawRow(QPainter* painter, const QStyleOptionViewItem& row, const QModelIndex& index) const override;
+    void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
+
+private:
+    QStyleOptionViewItem cellOption(const QModelIndex& index) const;
+    void drawDecorations(QPainter* painter, const QStyleOptionViewItem& option,
+                         const QModelIndex& cell) const;
+
+    bool m_asksForRows = false;          // custom drawing wants each row
+    std::optional<CString> m_edited;     // what a label becomes
+    mutable QColor m_text, m_background; // of the row that is being painted, when custom drawing has its own
+};

@@ -1,0 +1,117 @@
+#include "platform/windows/Session.h"
+
+#include "platform/mfc/MessageBox.h"
+#include "platform/services/MessageBox.h"
+#include "platform/windows/App.h"
+#include "platform/windows/Convert.h"
+#include "platform/windows/KeyCodes.h"
+#include "platform/windows/WindowEvents.h"
+
+#include <QApplication>
+#include <QMessageBox>
+#include <QThread>
+#include <clocale>
+#include <exception>
+#include <utility>
+#include <vector>
+
+static platform::Answer showMessageBox(const platform::Message& message) {
+    using namespace platform;
+    if (QThread::currentThread() != qApp->thread()) {
+        Answer answer = message.defaultAnswer;
+        QMetaObject::invokeMethod(
+            qApp, [&] { answer = showMessageBox(message); }, Qt::BlockingQueuedConnection);
+        return answer;
+    }
+
+    static constexpr std::pair<QMessageBox::StandardButton, Answer> meanings[] = {
+        {QMessageBox::Ok, Answer::Ok},         {QMessageBox::Cancel, Answer::Cancel},
+        {QMessageBox::Yes, Answer::Yes},       {QMessageBox::No, Answer::No},
+        {QMessageBox::Retry, Answer::Retry},   {QMessageBox::Abort, Answer::Abort},
+        {QMessageBox::Ignore, Answer::Ignore},
+    };
+    static constexpr QMessageBox::StandardButtons buttons[] = {
+        QMessageBox::Ok,
+        QMessageBox::Ok | QMessageBox::Cancel,
+        QMessageBox::Yes | QMessageBox::No,
+        QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel,
+        QMessageBox::Retry | QMessageBox::Cancel,
+        QMessageBox::Abort | QMessageBox::Retry | QMessageBox::Ignore,
+    };
+    static constexpr QMessageBox::Icon icons[] = {QMessageBox::NoIcon, QMessageBox::Information,
+                                                  QMessageBox::Question, QMessageBox::Warning,
+                                                  QMessageBox::Critical};
+
+    QMessageBox box(icons[static_cast<int>(message.icon)],
+                    message.title.empty() ? QApplication::applicationName() : toQt(message.title),
+                    toQt(message.text), buttons[static_cast<int>(message.buttons)],
+                    QApplication::activeWindow());
+    box.setTextFormat(Qt::PlainText);
+    for (const auto& [button, answer] : meanings)
+        if (answer == message.defaultAnswer) box.setDefaultButton(button);
+    const int chosen = box.exec();
+    for (const auto& [button, answer] : meanings)
+        if (chosen == button) return answer;
+    return message.defaultAnswer;
+}
+
+static platform::MessageBoxHook& outerMessageBoxHook() {
+    static platform::MessageBoxHook hook;
+    return hook;
+}
+
+static std::vector<std::function<void()>>& lastThings() {
+    static std::vector<std::function<void()>> functions;
+    return functions;
+}
+
+void atSessionEnd(std::function<void()> function) { lastThings().push_back(std::move(function)); }
+
+WindowSession::WindowSession(int& argc, char** argv) {
+    // Menus are filled in when they open, which a desktop that shows them elsewhere does not wait for.
+    QApplication::setAttribute(Qt::AA_DontUseNativeMenuBar);
+    m_application = std::make_unique<QApplication>(argc, argv);
+    reportHeldKeysAsHeld();
+    std::setlocale(LC_NUMERIC, "C"); // Qt has set the user's
+    QApplication::setQuitOnLastWindowClosed(false);
+    m_application->installEventFilter(&WindowEvents::instance());
+    outerMessageBoxHook() = platform::setMessageBoxHook(showMessageBox);
+}
+
+WindowSession::~WindowSession() {
+    const auto& windows = WindowEvents::instance().windows;
+    while (!windows.empty()) {
+        CWnd* window = static_cast<CWnd*>(const_cast<void*>(*windows.begin()));
+        while (CWnd* parent = window->GetParent()) window = parent;
+        const HWND handle = window;
+        guarded([&] { window->DestroyWindow(); });
+        if (IsWindow(handle)) window->CWnd::DestroyWindow(); // what the class adds to it has failed
+    }
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    while (!lastThings().empty()) {
+        const std::function<void()> function = std::move(lastThings().back());
+        lastThings().pop_back();
+        guarded(function);
+    }
+    platform::setMessageBoxHook(std::exchange(outerMessageBoxHook(), {}));
+    m_application->removeEventFilter(&WindowEvents::instance());
+}
+
+void reportCurrentError(const MSG& message) {
+    try {
+        try {
+            throw;
+        } catch (CException* error) {
+            if (CWinApp* app = AfxGetApp()) {
+                app->ProcessWndProcException(error, &message);
+            } else {
+                error->ReportError();
+                error->Delete();
+            }
+        } catch (const std::exception& error) {
+            AfxMessageBox(error.what(), MB_ICONERROR);
+        }
+    } catch (...) { // of a kind that says nothing, or thrown by the handler of the first
+        AfxMessageBox("An unknown error has occurred.", MB_ICONERROR);
+    }
+}

@@ -1,0 +1,5 @@
+#include "platform/windows/Sound.h"
+
+#include <QApplication>
+
+void MessageBeep() { QApplication::beep(); }

@@ -1,0 +1,412 @@
+#include "platform/windows/WindowEvents.h"
+
+#include "platform/services/DiskPath.h"
+#include "platform/windows/Convert.h"
+#include "platform/windows/Desktop.h"
+#include "platform/windows/KeyCodes.h"
+#include "platform/windows/Keys.h"
+#include "platform/windows/Session.h"
+
+#include <QApplication>
+#include <QCursor>
+#include <QDropEvent>
+#include <QLabel>
+#include <QMenuBar>
+#include <QMimeData>
+#include <QUrl>
+#include <algorithm>
+#include <utility>
+
+WindowEvents& WindowEvents::instance() {
+    // Never destroyed: windows that are static objects ask once more when the program ends.
+    static WindowEvents* const events = new WindowEvents;
+    return *events;
+}
+
+// ------------------------------------------------------------------------------- messages and their default
+
+LRESULT WindowEvents::send(CWnd& window, const MSG& message, QObject* receiver, QEvent* event) {
+    InHand inHand{message, receiver, event, m_inHand};
+    m_inHand = &inHand;
+    LRESULT result = message.message == WM_CREATE ? -1 : 0; // when the handler fails
+    guarded([&] { result = window.WindowProc(message.message, message.wParam, message.lParam); }, message);
+    m_inHand = inHand.outer;
+    m_reachedDefault = inHand.reachedDefault;
+    return result;
+}
+
+bool WindowEvents::deliverNatively(const CWnd& window, UINT message) {
+    if (!m_inHand || m_inHand->message.hwnd != &window || m_inHand->message.message != message) return false;
+    m_inHand->reachedDefault = true;
+    QEvent* const event = std::exchange(m_inHand->event, nullptr); // once, however often a handler asks
+    if (!event) return false;
+    deliver(m_inHand->receiver, event);
+    return true;
+}
+
+void WindowEvents::deliver(QObject* receiver, QEvent* event) {
+    const QPointer<QObject> outerReceiver = std::exchange(m_nativeReceiver, receiver);
+    QEvent* const outerEvent = std::exchange(m_nativeEvent, event);
+    QCoreApplication::sendEvent(receiver, event);
+    m_nativeReceiver = outerReceiver;
+    m_nativeEvent = outerEvent;
+}
+
+// Qt offers a key or click that a widget ignores to the widgets around it. They may use it, but for them it
+// is no message.
+bool WindowEvents::isPropagated(const QObject* receiver, const QEvent* event) const {
+    if (!m_nativeReceiver || receiver == m_nativeReceiver || event->type() != m_nativeEvent->type())
+        return false;
+    if (event != m_nativeEvent && static_cast<const QInputEvent*>(event)->timestamp() !=
+                                      static_cast<const QInputEvent*>(m_nativeEvent)->timestamp())
+        return false;
+    const auto* const inner = static_cast<const QWidget*>(m_nativeReceiver.data());
+    return static_cast<const QWidget*>(receiver)->isAncestorOf(inner);
+}
+
+// From the window up to the one that stands on its own, then the main window: that is where keys of the whole
+// program are known. A modal dialog is the end of the way.
+bool WindowEvents::preTranslate(CWnd* window, MSG message) const {
+    const QWidget* const modal = QApplication::activeModalWidget();
+    HWND next = window;
+    bool passedMainWindow = false, ended = false;
+    guarded(
+        [&] {
+            while (CWnd* current = CWnd::FromHandle(next)) {
+                CWnd* const parent = current->widget() == modal ? nullptr : current->GetParent();
+                next = parent;
+                passedMainWindow |= current == AfxGetMainWnd();
+                if (current->PreTranslateMessage(&message)) {
+                    ended = true;
+                    return;
+                }
+            }
+            if (!passedMainWindow && !modal && AfxGetMainWnd())
+                ended = AfxGetMainWnd()->PreTranslateMessage(&message);
+        },
+        message);
+    return ended;
+}
+
+static UINT heldFlags(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers) {
+    return (buttons & Qt::LeftButton ? MK_LBUTTON : 0) | (buttons & Qt::RightButton ? MK_RBUTTON : 0) |
+           (buttons & Qt::MiddleButton ? MK_MBUTTON : 0) | (modifiers & Qt::ShiftModifier ? MK_SHIFT : 0) |
+           (modifiers & Qt::ControlModifier ? MK_CONTROL : 0);
+}
+
+// ------------------------------------------------------------------------------------------------- events
+
+bool WindowEvents::eventFilter(QObject* receiver, QEvent* event) {
+    if (event == m_nativeEvent && receiver == m_nativeReceiver) return false;
+
+    switch (event->type()) {
+    case QEvent::ApplicationStateChange:
+        if (receiver == qApp)
+            applicationActivated(QGuiApplication::applicationState() == Qt::ApplicationActive);
+        return false;
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseMove:
+        return receiver->isWidgetType() &&
+               mouse(static_cast<QWidget*>(receiver), static_cast<QMouseEvent*>(event));
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+        return receiver->isWidgetType() &&
+               key(static_cast<QWidget*>(receiver), static_cast<QKeyEvent*>(event));
+    case QEvent::Wheel:
+    case QEvent::ContextMenu:
+    case QEvent::Close:
+    case QEvent::Paint:
+    case QEvent::DragEnter:
+    case QEvent::DragMove:
+    case QEvent::Drop:
+        if (const auto found = byWidget.find(receiver); found != byWidget.end())
+            return input(*found->second, static_cast<QWidget*>(receiver), event);
+        return false;
+    case QEvent::Resize:
+    case QEvent::Move:
+    case QEvent::FocusIn:
+    case QEvent::FocusOut:
+        if (const auto found = byWidget.find(receiver); found != byWidget.end()) {
+            const HWND window = found->second;
+            deliver(receiver, event);
+            if (CWnd* living = CWnd::FromHandle(window))
+                state(*living, static_cast<QWidget*>(receiver), event);
+            return true;
+        }
+        return false;
+    case QEvent::Show:
+    case QEvent::Hide:
+    case QEvent::EnabledChange:
+    case QEvent::Leave:
+    case QEvent::WindowActivate:
+    case QEvent::WindowDeactivate:
+    case QEvent::WindowStateChange:
+        if (const auto found = byWidget.find(receiver); found != byWidget.end())
+            state(*found->second, static_cast<QWidget*>(receiver), event);
+        return false;
+    default:
+        return false;
+    }
+}
+
+// What the window may take or leave: the widget gets it only as the message's default.
+bool WindowEvents::input(CWnd& window, QWidget* receiver, QEvent* event) {
+    MSG message{&window, 0, 0, 0};
+    switch (event->type()) {
+    case QEvent::Paint:
+        if (receiver != window.clientWidget()) return false;
+        message.message = WM_PAINT;
+        send(window, message, receiver, event);
+        return true;
+    case QEvent::Close:
+        if (receiver != window.widget()) return false;
+        message.message = WM_CLOSE;
+        event->ignore(); // the window goes by itself when the answer is yes
+        send(window, message);
+        break;
+    case QEvent::Wheel: {
+        auto* const wheel = static_cast<QWheelEvent*>(event);
+        const int delta = wheel->angleDelta().y();
+        if (receiver != window.clientWidget() || !delta) return false;
+        noteModifiers(*wheel);
+        message.message = WM_MOUSEWHEEL;
+        message.wParam = MAKEWPARAM(static_cast<int>(heldFlags(wheel->buttons(), wheel->modifiers())), delta);
+        message.lParam = fromQt(wheel->globalPosition().toPoint()).toParam();
+        send(window, message, receiver, event);
+        event->accept();
+        break;
+    }
+    case QEvent::ContextMenu:
+        if (receiver != window.clientWidget()) return false;
+        message.message = WM_CONTEXTMENU;
+        message.wParam = reinterpret_cast<WPARAM>(message.hwnd);
+        message.lParam = fromQt(static_cast<QContextMenuEvent*>(event)->globalPos()).toParam();
+        send(window, message, receiver, event);
+        event->accept();
+        break;
+    default:
+        return drop(window, static_cast<QDropEvent*>(event));
+    }
+    requestIdle();
+    return true;
+}
+
+bool WindowEvents::drop(CWnd& window, QDropEvent* event) {
+    if (!event->mimeData()->hasUrls() || !window.findHandler(WM_DROPFILES, 0, 0)) return false;
+    event->acceptProposedAction();
+    if (event->type() != QEvent::Drop) return true;
+
+    DroppedFiles files;
+    for (const QUrl& url : event->mimeData()->urls())
+        if (url.isLocalFile()) files.files.push_back(platform::storedName(url.toLocalFile().toStdString()));
+    files.point = fromQt(event->position().toPoint());
+    if (!files.files.empty()) window.SendMessage(WM_DROPFILES, reinterpret_cast<WPARAM>(&files));
+    requestIdle();
+    return true;
+}
+
+// What happened to the window.
+void WindowEvents::state(CWnd& window, const QWidget* receiver, QEvent* event) {
+    const QWidget* const widget = window.widget();
+    const auto sizeType = [&] {
+        return widget->isMinimized()   ? SIZE_MINIMIZED
+               : widget->isMaximized() ? SIZE_MAXIMIZED
+                                       : SIZE_RESTORED;
+    };
+    if (event->type() == QEvent::Resize) {
+        if (receiver == window.clientWidget())
+            window.SendMessage(WM_SIZE, sizeType(), MAKELPARAM(receiver->width(), receiver->height()));
+        return;
+    }
+    if (receiver != widget) return;
+
+    // A menu that opens leaves the focus where it is.
+    const auto inMenu = [&] {
+        const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
+        return reason == Qt::PopupFocusReason || reason == Qt::MenuBarFocusReason;
+    };
+    switch (event->type()) {
+    case QEvent::Move:
+        window.SendMessage(WM_MOVE, 0, fromQt(widget->pos()).toParam());
+        break;
+    case QEvent::FocusIn:
+        if (!inMenu()) window.SendMessage(WM_SETFOCUS, reinterpret_cast<WPARAM>(m_lastFocus));
+        break;
+    case QEvent::FocusOut:
+        if (inMenu()) break;
+        m_lastFocus = &window;
+        window.SendMessage(WM_KILLFOCUS, reinterpret_cast<WPARAM>(static_cast<HWND>(CWnd::GetFocus())));
+        break;
+    case QEvent::Show:
+    case QEvent::Hide:
+        if (!event->spontaneous()) window.SendMessage(WM_SHOWWINDOW, event->type() == QEvent::Show);
+        break;
+    case QEvent::EnabledChange:
+        window.SendMessage(WM_ENABLE, widget->isEnabled());
+        break;
+    case QEvent::Leave:
+        window.SendMessage(WM_MOUSELEAVE);
+        break;
+    case QEvent::WindowActivate:
+    case QEvent::WindowDeactivate:
+        requestIdle(); // there was none while a dialog was in front
+        if (widget->isWindow())
+            window.SendMessage(WM_ACTIVATE,
+                               event->type() == QEvent::WindowActivate ? WA_ACTIVE : WA_INACTIVE);
+        break;
+    case QEvent::WindowStateChange: {
+        static constexpr UINT commands[] = {SC_RESTORE, SC_MINIMIZE, SC_MAXIMIZE}; // in the order of SIZE_
+        const Qt::WindowStates changed =
+            static_cast<QWindowStateChangeEvent*>(event)->oldState() ^ widget->windowState();
+        if (changed & (Qt::WindowMinimized | Qt::WindowMaximized))
+            window.SendMessage(WM_SYSCOMMAND, commands[sizeType()]);
+        break;
+    }
+    default:
+        break;
+    }
+}
+
+void WindowEvents::applicationActivated(bool active) {
+    if (!active) { // releases go to another program now
+        keysDown.fill(false);
+        if (capture) CWnd::ReleaseCapture();
+    }
+    for (QWidget* widget : QApplication::topLevelWidgets())
+        if (CWnd* window = CWnd::fromWidget(widget)) window->SendMessage(WM_ACTIVATEAPP, active);
+    requestIdle();
+}
+
+// -------------------------------------------------------------------------------------------------- mouse
+
+void WindowEvents::noteModifiers(const QInputEvent& event) {
+    keysDown[VK_SHIFT] = event.modifiers().testFlag(Qt::ShiftModifier);
+    keysDown[VK_CONTROL] = event.modifiers().testFlag(Qt::ControlModifier);
+    keysDown[VK_MENU] = event.modifiers().testFlag(Qt::AltModifier);
+}
+
+void WindowEvents::keepInClip(const QPoint& pointer) const {
+    if (clip.isEmpty() || clip.contains(pointer)) return;
+    QCursor::setPos(std::clamp(pointer.x(), clip.left(), clip.right()),
+                    std::clamp(pointer.y(), clip.top(), clip.bottom()));
+}
+
+static UINT mouseMessage(const QMouseEvent& event) {
+    if (event.type() == QEvent::MouseMove) return WM_MOUSEMOVE;
+    const UINT down = event.button() == Qt::LeftButton     ? WM_LBUTTONDOWN
+                      : event.button() == Qt::RightButton  ? WM_RBUTTONDOWN
+                      : event.button() == Qt::MiddleButton ? WM_MBUTTONDOWN
+                                                           : 0;
+    if (!down) return 0;
+    return down + (event.type() == QEvent::MouseButtonPress     ? 0
+                   : event.type() == QEvent::MouseButtonRelease ? 1
+                                                                : 2);
+}
+
+bool WindowEvents::mouse(QWidget* receiver, QMouseEvent* event) {
+    const UINT number = mouseMessage(*event);
+    if (!number) return false;
+    noteModifiers(*event);
+    keysDown[VK_LBUTTON] = event->buttons().testFlag(Qt::LeftButton);
+    keysDown[VK_RBUTTON] = event->buttons().testFlag(Qt::RightButton);
+    keysDown[VK_MBUTTON] = event->buttons().testFlag(Qt::MiddleButton);
+    keepInClip(event->globalPosition().toPoint());
+
+    CWnd* window = QApplication::activePopupWidget() ? nullptr : CWnd::GetCapture();
+    const bool captured = window;
+    if (!captured) {
+        const auto found = byWidget.find(receiver);
+        // A disabled window leaves its clicks to the one that it stands on.
+        if (found == byWidget.end() || found->second->clientWidget() != receiver || !receiver->isEnabled())
+            return false;
+        window = found->second;
+    }
+    // So do texts and pictures; all others keep them.
+    if (isPropagated(receiver, event) && (captured || !qobject_cast<QLabel*>(m_nativeReceiver))) {
+        event->accept();
+        return true;
+    }
+    requestIdle();
+
+    QWidget* const target = window->clientWidget();
+    const QPointF position = target->mapFromGlobal(event->globalPosition());
+    QMouseEvent moved(event->type(), position, event->scenePosition(), event->globalPosition(),
+                      event->button(), event->buttons(), event->modifiers(), event->pointingDevice());
+    moved.setTimestamp(event->timestamp());
+
+    const HWND self = window;
+    const MSG message{self, number, heldFlags(event->buttons(), event->modifiers()),
+                      fromQt(position.toPoint()).toParam()};
+    event->accept();
+    if (preTranslate(window, message) || !IsWindow(self)) return true;
+    if (!captured) {
+        const LPARAM hit = MAKELPARAM(HTCLIENT, static_cast<int>(number));
+        if (event->type() == QEvent::MouseButtonPress) {
+            const HWND top = window->GetTopLevelParent();
+            if (window->SendMessage(WM_MOUSEACTIVATE, reinterpret_cast<WPARAM>(top), hit) ==
+                MA_ACTIVATEANDEAT)
+                return true;
+        }
+        if (IsWindow(self)) window->SendMessage(WM_SETCURSOR, reinterpret_cast<WPARAM>(self), hit);
+    }
+    if (IsWindow(self)) send(*window, message, target, captured ? &moved : event);
+    event->accept();
+    return true;
+}
+
+// ------------------------------------------------------------------------------------------------- keys
+
+bool WindowEvents::key(QWidget* receiver, QKeyEvent* event) {
+    const bool pressed = event->type() == QEvent::KeyPress;
+    int code = virtualKey(*event);
+    if (isPropagated(receiver, event)) return false;
+    // What a key means may have changed with Num Lock or Shift since it was pressed.
+    if (const quint32 place = event->nativeScanCode(); place && place < pressedAs.size()) {
+        if (pressed)
+            pressedAs[place] = static_cast<std::uint8_t>(code);
+        else if (pressedAs[place])
+            code = pressedAs[place];
+    }
+    // A held key is reported as a row of releases and presses.
+    if (!pressed && event->isAutoRepeat()) return true;
+
+    CWnd* const window = CWnd::enclosing(receiver);
+    const bool wasDown = event->isAutoRepeat() || keysDown[static_cast<std::size_t>(code)];
+    noteModifiers(*event); // which hold the key itself too when it is one
+    keysDown[static_cast<std::size_t>(code)] = pressed;
+    if (pressed && !wasDown && (code == VK_CAPITAL || code == VK_NUMLOCK || code == VK_SCROLL))
+        keysOn[static_cast<std::size_t>(code)] = !keysOn[static_cast<std::size_t>(code)];
+    // An open menu or list takes its keys itself.
+    if (!window || !code || QApplication::activePopupWidget() || qobject_cast<QMenuBar*>(receiver)) return false;
+    requestIdle();
+
+    const bool alt = keysDown[VK_MENU] && !keysDown[VK_CONTROL];
+    const UINT flags = (alt ? KF_ALTDOWN : 0) | (pressed ? 0 : KF_UP) | (wasDown || !pressed ? KF_REPEAT : 0);
+    const LPARAM details = MAKELPARAM(event->count(), static_cast<int>(flags));
+    const HWND self = window;
+    const UINT number = pressed ? (alt ? WM_SYSKEYDOWN : WM_KEYDOWN) : (alt ? WM_SYSKEYUP : WM_KEYUP);
+    const MSG message{self, number, static_cast<WPARAM>(code), details};
+
+    event->accept();
+    if (preTranslate(window, message) || !IsWindow(self)) return true;
+    // Parts of Qt's own, such as the line in a combo box, take their keys themselves.
+    if (window->widget() != receiver) return false;
+
+    // What a key types comes as a second message. The widget gets the event with the last of the two, and
+    // only when neither was kept from it.
+    const QString text = pressed ? event->text() : QString();
+    const char32_t character = text.isEmpty() ? 0 : text.toUcs4().front();
+    const bool types = character >= 0x20 ? character != 0x7F : code == VK_BACK;
+    send(*window, message, receiver, types ? nullptr : event);
+    const bool reachedDefault = m_reachedDefault;
+    if (!character || !IsWindow(self)) return true;
+
+    const MSG typed{self, alt ? WM_SYSCHAR : WM_CHAR,
+                    static_cast<unsigned char>(platform::fromUnicode(character)), details};
+    if (!preTranslate(window, typed) && IsWindow(self))
+        send(*window, typed, receiver, types && reachedDefault ? event : nullptr);
+    event->accept();
+    return true;
+}

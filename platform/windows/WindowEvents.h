@@ -1,0 +1,77 @@
+#pragma once
+
+#include "platform/windows/Wnd.h"
+
+#include <QObject>
+#include <QPointer>
+#include <QRect>
+#include <array>
+#include <unordered_map>
+#include <unordered_set>
+
+class QDropEvent;
+class QInputEvent;
+class QKeyEvent;
+class QMouseEvent;
+
+// Turns Qt's events into messages: one event filter for the whole application, which every event passes
+// before its widget gets it.
+//
+// For what the user does, the handlers come first, and the widget gets the event when one of them, or nobody,
+// asks for the default. What happens to the widget itself (size, focus, state) it hears first.
+class WindowEvents : public QObject {
+public:
+    static WindowEvents& instance();
+
+    // Runs a window's handlers. With an event behind the message, DefWindowProc hands that to its receiver.
+    LRESULT send(CWnd& window, const MSG& message, QObject* receiver = nullptr, QEvent* event = nullptr);
+    // The default of the message in hand; false when there is no event behind it.
+    bool deliverNatively(const CWnd& window, UINT message);
+    const MSG* messageInHand() const { return m_inHand ? &m_inHand->message : nullptr; }
+
+    // Which object answers for a widget. One that scrolls is there twice, with its viewport.
+    std::unordered_map<const QObject*, CWnd*> byWidget;
+    std::unordered_set<const void*> windows; // those that live
+
+    HWND capture = nullptr;
+    std::array<bool, 256> keysDown{}, keysOn{}; // by virtual key; `on` is for the lock keys
+
+    std::array<std::uint8_t, 256> pressedAs{}; // by place on the keyboard
+
+    QRect clip; // where the pointer must stay, or empty
+    void keepInClip(const QPoint& pointer) const;
+
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+private:
+    struct InHand {
+        MSG message;
+        QObject* receiver;
+        QEvent* event;
+        InHand* outer;
+        bool reachedDefault = false;
+    };
+
+    void deliver(QObject* receiver, QEvent* event);
+    bool isPropagated(const QObject* receiver, const QEvent* event) const;
+    bool preTranslate(CWnd* window, MSG message) const;
+    void noteModifiers(const QInputEvent& event);
+
+    bool mouse(QWidget* receiver, QMouseEvent* event);
+    bool key(QWidget* receiver, QKeyEvent* event);
+    bool drop(CWnd& window, QDropEvent* event);
+    bool input(CWnd& window, QWidget* receiver, QEvent* event);
+    void state(CWnd& window, const QWidget* receiver, QEvent* event);
+    void applicationActivated(bool active);
+
+    InHand* m_inHand = nullptr;
+    bool m_reachedDefault = false; // by the message that was sent last
+    HWND m_lastFocus = nullptr;
+
+    // What a widget is getting right now, which comes past here once more.
+    QPointer<QObject> m_nativeReceiver;
+    QEvent* m_nativeEvent = nullptr;
+};
+
+// Something happened, after which the application has idle work again.
+void requestIdle();

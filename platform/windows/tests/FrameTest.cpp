@@ -1,0 +1,388 @@
+#include "platform/mfc/Archive.h"
+#include "platform/services/DiskPath.h"
+#include "platform/windows/DC.h"
+#include "platform/windows/DocTemplate.h"
+#include "platform/windows/Keys.h"
+#include "platform/windows/MDIFrameWnd.h"
+#include "platform/windows/MessageMap.h"
+#include "platform/windows/Resource.h"
+#include "platform/windows/SizingControlBar.h"
+#include "platform/windows/StatusBar.h"
+#include "platform/windows/ToolBar.h"
+#include "platform/windows/tests/Gui.h"
+
+#include <gmock/gmock.h>
+
+#include <QDockWidget>
+#include <QMainWindow>
+#include <QTimer>
+#include <stdexcept>
+
+using platform::Answer;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+enum {
+    mainFrame = 128,
+    noteKind = 129,
+    graphKind = 130,
+    addStar = 1000,
+    forbidden = 1001,
+    unhandled = 1002,
+    noteList = 101,
+    logPane = 102
+};
+
+// A little editor: each document is a text that commands make longer.
+class Note : public CDocument {
+    DECLARE_DYNCREATE(Note)
+    DECLARE_MESSAGE_MAP()
+
+public:
+    CString text;
+
+    void Serialize(CArchive& archive) override {
+        archive.IsStoring() ? archive << text : archive >> text;
+        if (archive.IsLoading() && text == "!") throw std::length_error("too long"); // no error of ours
+    }
+    void DeleteContents() override { text.Empty(); }
+    void OnAddStar() {
+        text += "*";
+        SetModifiedFlag();
+        UpdateAllViews(nullptr);
+    }
+};
+IMPLEMENT_DYNCREATE(Note, CDocument)
+BEGIN_MESSAGE_MAP(Note, CDocument)
+ON_COMMAND(addStar, &Note::OnAddStar)
+END_MESSAGE_MAP()
+
+class NoteView : public CView {
+    DECLARE_DYNCREATE(NoteView)
+
+    int updates = 0;
+
+    void OnDraw(CDC*) override {}
+    void OnUpdate(CView*, LPARAM, CObject*) override { ++updates; }
+};
+IMPLEMENT_DYNCREATE(NoteView, CView)
+
+class MainFrame : public CMDIFrameWnd {
+    DECLARE_MESSAGE_MAP()
+
+public:
+    CStatusBar status;
+    CToolBar tools;
+    CSizingControlBar list, log;
+
+    int OnCreate(CREATESTRUCT* create) {
+        if (CMDIFrameWnd::OnCreate(create) == -1) return -1;
+        const UINT indicators[] = {ID_SEPARATOR, ID_INDICATOR_CAPS};
+        if (!tools.Create(this) || !tools.LoadToolBar(mainFrame) || !status.Create(this) ||
+            !status.SetIndicators(indicators, 2) || !list.Create("Notes", this, {200, 200}, TRUE, noteList) ||
+            !log.Create("Log", this, {400, 80}, TRUE, logPane))
+            return -1;
+        EnableDocking(CBRS_ALIGN_ANY);
+        list.EnableDocking(CBRS_ALIGN_ANY);
+        log.EnableDocking(CBRS_ALIGN_ANY);
+        DockControlBar(&list, AFX_IDW_DOCKBAR_LEFT);
+        DockControlBar(&log, AFX_IDW_DOCKBAR_RIGHT);
+        list.LoadState("Bars\\List");
+        log.LoadState("Bars\\Log");
+        LoadBarState("Bars\\Frame");
+        return 0;
+    }
+    BOOL DestroyWindow() override {
+        list.SaveState("Bars\\List");
+        log.SaveState("Bars\\Log");
+        SaveBarState("Bars\\Frame");
+        return CMDIFrameWnd::DestroyWindow();
+    }
+    void OnForbidden() { FAIL() << "the command is disabled"; }
+    void OnUpdateForbidden(CCmdUI* ui) { ui->Enable(FALSE); }
+};
+BEGIN_MESSAGE_MAP(MainFrame, CMDIFrameWnd)
+ON_WM_CREATE()
+ON_COMMAND(forbidden, &MainFrame::OnForbidden)
+ON_UPDATE_COMMAND_UI(forbidden, &MainFrame::OnUpdateForbidden)
+END_MESSAGE_MAP()
+
+class NoteApp : public CWinApp {
+    DECLARE_MESSAGE_MAP()
+
+public:
+    NoteApp() : CWinApp("Notes") { m_pszProfileName = "notes"; }
+
+    BOOL InitInstance() override {
+        LoadStdProfileSettings(4);
+        AddDocTemplate(new CMultiDocTemplate(noteKind, RUNTIME_CLASS(Note), RUNTIME_CLASS(CMDIChildWnd),
+                                             RUNTIME_CLASS(NoteView)));
+        auto* const frame = new MainFrame;
+        m_pMainWnd = frame;
+        if (!frame->LoadFrame(mainFrame)) return FALSE;
+        gui::show(*frame);
+        return TRUE;
+    }
+};
+BEGIN_MESSAGE_MAP(NoteApp, CWinApp)
+ON_COMMAND(ID_FILE_NEW, &NoteApp::OnFileNew)
+END_MESSAGE_MAP()
+
+void addResources() {
+    resources<CString>().add(mainFrame, "Notes");
+    resources<CString>().add(noteKind, "\nNote\nNote\nNotes (*.note)\n.note\nNote.Document\nNote");
+    resources<CString>().add(addStar, "Makes the text longer\nAdd star (Ctrl+T)");
+    const MenuTemplate::Line file("&File", {{"&New\tCtrl+N", ID_FILE_NEW},
+                                            {"&Close", ID_FILE_CLOSE},
+                                            {"&Save\tCtrl+S", ID_FILE_SAVE},
+                                            {},
+                                            {"Recent File", ID_FILE_MRU_FILE1},
+                                            {"E&xit", ID_APP_EXIT}});
+    resources<MenuTemplate>().add(mainFrame, {file, {"&Help", {{"&Nothing", unhandled}}}});
+    resources<MenuTemplate>().add(noteKind,
+                                  {file,
+                                   {"&Edit", {{"Add &Star\tCtrl+T", addStar}, {"&Forbidden", forbidden}}},
+                                   {"&Window", {{"&Cascade", ID_WINDOW_CASCADE}}}});
+    resources<AcceleratorTable>().add(mainFrame,
+                                      {{FVIRTKEY | FCONTROL, 'T', addStar}, {FVIRTKEY, VK_F9, forbidden}});
+    resources<ToolBarTemplate>().add(mainFrame, {{{ID_FILE_NEW}, {}, {addStar}}});
+}
+
+struct FrameTest : testing::Test {
+    FrameTest() {
+        addResources();
+        start();
+    }
+    ~FrameTest() override { stop(); }
+
+    void start() {
+        app = std::make_unique<NoteApp>();
+        ASSERT_TRUE(app->InitInstance());
+        frame = static_cast<MainFrame*>(app->m_pMainWnd);
+    }
+    void stop() {
+        if (app->m_pMainWnd) app->m_pMainWnd->DestroyWindow();
+        gui::settle();
+        app->ExitInstance();
+        app.reset();
+    }
+    Note* note() { return dynamic_cast<Note*>(frame->GetActiveDocument()); }
+    CString caption() {
+        CString text;
+        frame->GetWindowText(text);
+        return text;
+    }
+
+    testkit::TemporaryFolder folder;
+    std::unique_ptr<NoteApp> app;
+    MainFrame* frame = nullptr;
+};
+
+TEST_F(FrameTest, CommandsFindTheirHandlers) {
+    EXPECT_EQ(caption(), "Notes");
+    EXPECT_FALSE(gui::choose(*frame, {"&Help", "&Nothing"})); // nobody handles it
+    ASSERT_TRUE(gui::choose(*frame, {"&File", "&New"}));
+    ASSERT_TRUE(note());
+    EXPECT_EQ(caption(), "Note1 - Notes");
+
+    EXPECT_TRUE(gui::choose(*frame, {"&Edit", "Add &Star"}));
+    EXPECT_FALSE(gui::choose(*frame, {"&Edit", "&Forbidden"}));
+    CView* const view = frame->GetActiveFrame()->GetActiveView();
+    gui::key(*view, Qt::Key_T, Qt::ControlModifier);
+    gui::key(*view, Qt::Key_F9);
+    EXPECT_EQ(note()->text, "**");
+    EXPECT_EQ(static_cast<NoteView*>(view)->updates, 3);
+    gui::picture(*frame, "frame");
+
+    // In an open menu a key is the menu's.
+    auto& bar = *frame->widget()->findChild<QMenuBar*>();
+    QTest::mouseClick(&bar, Qt::LeftButton, {}, bar.actionGeometry(bar.actions()[1]).center());
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_T, Qt::ControlModifier);
+    QApplication::activePopupWidget()->close();
+    EXPECT_EQ(note()->text, "**");
+}
+
+// A document can have windows of other kinds, which bring their own menu and keys.
+TEST_F(FrameTest, AWindowBringsTheMenuOfItsKind) {
+    resources<MenuTemplate>().add(graphKind, {{"&Graph", {{"Add &Star", addStar}}}});
+    resources<AcceleratorTable>().add(graphKind, {{FVIRTKEY, 'G', addStar}});
+    CMultiDocTemplate graphs(graphKind, RUNTIME_CLASS(Note), RUNTIME_CLASS(CMDIChildWnd),
+                             RUNTIME_CLASS(NoteView));
+    app->OnFileNew();
+    CFrameWnd* const graph = graphs.CreateNewFrame(note(), nullptr);
+    graphs.InitialUpdateFrame(graph, note());
+    EXPECT_TRUE(gui::choose(*frame, {"&Graph", "Add &Star"}));
+    gui::key(*graph->GetActiveView(), Qt::Key_G);
+    EXPECT_EQ(note()->text, "**");
+
+    // Its place counts from the corner of the room for documents.
+    CRect before, after;
+    graph->GetWindowRect(before);
+    CRect place = before;
+    graph->GetParent()->ScreenToClient(place);
+    graph->MoveWindow(place);
+    graph->GetWindowRect(after);
+    EXPECT_EQ(before, after);
+
+    graph->SendMessage(WM_CLOSE); // asks nothing, since the other window stays
+    gui::settle();
+    EXPECT_TRUE(gui::choose(*frame, {"&Edit", "Add &Star"}));
+}
+
+TEST_F(FrameTest, TheProgramEndsWithItsMainWindow) {
+    struct Stubborn : CWnd {
+        LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override {
+            return message == WM_CLOSE ? 0 : CWnd::WindowProc(message, wParam, lParam);
+        }
+    } other;
+    other.Create(nullptr, nullptr, WS_VISIBLE, {0, 0, 50, 50}, nullptr, 0);
+    QTimer::singleShot(0, qApp, [&] { frame->SendMessage(WM_CLOSE); });
+    app->Run();
+    EXPECT_FALSE(app->m_pMainWnd);
+}
+
+TEST_F(FrameTest, DocumentsKeepWhatTheyHold) {
+    const CString path = platform::storedName(folder / "a.note");
+    app->OnFileNew();
+    frame->SendMessage(WM_COMMAND, addStar);
+    {
+        gui::Answers cancel{Answer::Cancel};
+        frame->SendMessage(WM_CLOSE);
+        gui::settle();
+        ASSERT_THAT(cancel.texts, ElementsAre("Save changes to Note1?"));
+        ASSERT_TRUE(note());
+    }
+    ASSERT_TRUE(note()->DoSave(path));
+    EXPECT_FALSE(note()->IsModified());
+    EXPECT_EQ(caption(), "a.note - Notes");
+    frame->SendMessage(WM_COMMAND, ID_FILE_CLOSE);
+    EXPECT_FALSE(note());
+
+    // What cannot be saved stays open.
+    app->OnFileNew();
+    frame->SendMessage(WM_COMMAND, addStar);
+    {
+        gui::Answers boxes;
+        EXPECT_FALSE(note()->DoSave("missing folder/a.note"));
+        EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("missing folder")));
+        note()->SetPathName("missing folder/a.note", FALSE);
+        gui::Answers save{Answer::Yes};
+        frame->SendMessage(WM_CLOSE);
+        gui::settle();
+        EXPECT_EQ(save.texts.size(), 2u);
+        ASSERT_TRUE(app->m_pMainWnd && note());
+        EXPECT_TRUE(note()->IsModified());
+        note()->OnCloseDocument();
+    }
+
+    // The recent files take the place of their entry, and go when they are gone.
+    gui::settle();
+    ASSERT_TRUE(gui::choose(*frame, {"&File", ("&1 " + path).GetString()}));
+    ASSERT_TRUE(note());
+    EXPECT_EQ(note()->text, "*");
+    EXPECT_EQ(app->OpenDocumentFile(path), note());
+
+    folder.write("broken.note", "\x7f");
+    gui::Answers boxes;
+    EXPECT_FALSE(app->OpenDocumentFile(CString(platform::storedName(folder / "broken.note"))));
+    EXPECT_FALSE(app->OpenDocumentFile("missing.note"));
+    ASSERT_EQ(boxes.texts.size(), 2u);
+    EXPECT_THAT(boxes.texts[0], HasSubstr("broken.note"));
+    CFile strange(CString(platform::storedName(folder / "strange.note")), CFile::modeCreate | CFile::modeWrite);
+    CArchive archive(&strange, CArchive::store);
+    archive << CString("!");
+    archive.Close();
+    strange.Close();
+    EXPECT_THROW(app->OpenDocumentFile(strange.GetFilePath()), std::length_error);
+    EXPECT_EQ(frame->children().size(), 1u);
+}
+
+TEST_F(FrameTest, AClickBringsADocumentToTheFront) {
+    app->OnFileNew();
+    app->OnFileNew();
+    ASSERT_EQ(frame->children().size(), 2u);
+    CMDIChildWnd& first = *frame->children()[0];
+    CMDIChildWnd& second = *frame->children()[1];
+    frame->MDITile();
+    gui::settle();
+    EXPECT_EQ(frame->MDIGetActive(), &second);
+    EXPECT_EQ(CWnd::GetFocus(), second.GetActiveView());
+
+    gui::click(*first.GetActiveView(), {5, 5});
+    EXPECT_EQ(frame->MDIGetActive(), &first);
+    EXPECT_EQ(CWnd::GetFocus(), first.GetActiveView());
+    EXPECT_EQ(caption(), "Note1 - Notes");
+    ASSERT_TRUE(gui::choose(*frame, {"&Window", "&2 Note2"}));
+    EXPECT_EQ(note(), second.GetActiveDocument());
+    gui::picture(*frame, "documents");
+}
+
+TEST_F(FrameTest, PanesComeBackWhereTheyWere) {
+    const auto area = [&](CControlBar& bar) {
+        return static_cast<QMainWindow*>(frame->widget())
+            ->dockWidgetArea(static_cast<QDockWidget*>(bar.widget()));
+    };
+    EXPECT_EQ(area(frame->list), Qt::LeftDockWidgetArea);
+    gui::picture(*frame, "panes-before");
+
+    frame->DockControlBar(&frame->list, AFX_IDW_DOCKBAR_BOTTOM);
+    frame->log.widget()->close(); // its button
+    gui::settle();
+    EXPECT_FALSE(frame->log.IsVisible());
+    gui::picture(*frame, "panes-moved");
+    stop();
+    start();
+    EXPECT_EQ(area(frame->list), Qt::BottomDockWidgetArea);
+    EXPECT_FALSE(frame->log.IsVisible());
+    gui::picture(*frame, "panes-restored");
+
+    frame->ShowControlBar(&frame->log, TRUE, FALSE);
+    EXPECT_EQ(area(frame->log), Qt::RightDockWidgetArea);
+    frame->FloatControlBar(&frame->log, {10, 20});
+    stop();
+    start();
+    EXPECT_TRUE(frame->log.IsFloating());
+
+    // A damaged state, on which Qt would crash, leaves them where the program puts them.
+    CString state = app->GetProfileString("Bars\\Frame", "Bars");
+    stop();
+    for (int i = 60; i < state.GetLength(); i += 7) state.SetAt(i, 'x');
+    app = std::make_unique<NoteApp>();
+    app->WriteProfileString("Bars\\Frame", "Bars", state);
+    app->WriteProfileInt("Bars\\List", "Width", -7);
+    start();
+    EXPECT_FALSE(frame->log.IsFloating());
+    EXPECT_TRUE(frame->list.IsVisible());
+}
+
+TEST_F(FrameTest, BarsFollowTheCommands) {
+    frame->updateBars();
+    EXPECT_FALSE(frame->tools.widget()->actions()[2]->isEnabled()); // there is no document
+    gui::choose(*frame, {"&File", "&New"});
+    EXPECT_TRUE(frame->tools.widget()->actions()[2]->isEnabled());
+    EXPECT_EQ(frame->tools.widget()->actions()[2]->text(), "Add star (Ctrl+T)");
+
+    // A control takes the room of a separator, and keeps it when the bar changes.
+    CWnd control;
+    CRect room, place;
+    frame->tools.SetButtonInfo(1, 5, TBBS_SEPARATOR, 120);
+    frame->tools.GetItemRect(1, room);
+    control.Create(nullptr, nullptr, WS_CHILD | WS_VISIBLE, room, &frame->tools, 5);
+    gui::settle();
+    frame->tools.SetButtonText(0, "A long text before it");
+    gui::settle();
+    frame->tools.GetItemRect(1, room);
+    control.GetWindowRect(place);
+    frame->tools.ScreenToClient(place);
+    EXPECT_EQ(place, room);
+    EXPECT_EQ(room.Width(), 120);
+    EXPECT_EQ(control.GetParent(), &frame->tools);
+
+    frame->SendMessage(WM_MENUSELECT, addStar);
+    EXPECT_EQ(frame->status.GetPaneText(0), "Makes the text longer");
+}
+
+} // namespace

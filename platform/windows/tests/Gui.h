@@ -1,0 +1,159 @@
+#pragma once
+
+#include "platform/services/MessageBox.h"
+#include "platform/windows/Convert.h"
+#include "platform/windows/Session.h"
+#include "platform/windows/Wnd.h"
+#include "testkit/TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QMenu>
+#include <QMenuBar>
+#include <QTest>
+#include <QWidget>
+#include <deque>
+#include <string>
+#include <vector>
+
+// For tests with windows: without a display, with settings of their own, and with hands for the user.
+//
+// Pictures of windows go to the folder that GUI_PICTURES names, if any, for a person to look at.
+
+namespace gui {
+
+class Environment : public testing::Environment {
+public:
+    void SetUp() override {
+        ::setenv("QT_QPA_PLATFORM", "offscreen", 0);
+        ::setenv("XDG_CONFIG_HOME", m_settings.path().c_str(), 1);
+        m_session.emplace(m_argc, m_argv);
+    }
+    void TearDown() override { m_session.reset(); }
+
+private:
+    testkit::TemporaryFolder m_settings;
+    int m_argc = 1;
+    char m_name[5] = "test";
+    char* m_argv[2] = {m_name, nullptr};
+    std::optional<WindowSession> m_session;
+};
+inline testing::Environment* const environment = testing::AddGlobalTestEnvironment(new Environment);
+
+// Lets everything happen that is waiting to: posted messages, painting, idle work.
+inline void settle() {
+    for (int i = 0; i != 10; ++i) QCoreApplication::processEvents();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
+inline void show(CWnd& window) {
+    window.ShowWindow(SW_SHOW);
+    window.SetActiveWindow();
+    (void)QTest::qWaitForWindowActive(window.widget(), 1000);
+    settle();
+}
+
+inline QImage picture(CWnd& window, const std::string& name = {}) {
+    const QImage image = window.widget()->grab().toImage();
+    if (const char* folder = std::getenv("GUI_PICTURES"); folder && !name.empty())
+        image.save(QString::fromStdString(std::string(folder) + "/" + name + ".png"));
+    return image;
+}
+
+// The mouse goes the whole way through the top-level window, which finds out what is under it. The points are
+// in client coordinates of `window`.
+inline void press(CWnd& window, CPoint point, Qt::MouseButton button = Qt::LeftButton,
+                  Qt::KeyboardModifiers modifiers = {}) {
+    QWidget* const widget = window.clientWidget();
+    QTest::mousePress(widget->window()->windowHandle(), button, modifiers,
+                      widget->mapTo(widget->window(), toQt(point)));
+}
+inline void release(CWnd& window, CPoint point, Qt::MouseButton button = Qt::LeftButton,
+                    Qt::KeyboardModifiers modifiers = {}) {
+    QWidget* const widget = window.clientWidget();
+    QTest::mouseRelease(widget->window()->windowHandle(), button, modifiers,
+                        widget->mapTo(widget->window(), toQt(point)));
+}
+inline void click(CWnd& window, CPoint point, Qt::MouseButton button = Qt::LeftButton,
+                  Qt::KeyboardModifiers modifiers = {}) {
+    const HWND handle = &window;
+    press(window, point, button, modifiers);
+    if (IsWindow(handle)) release(window, point, button, modifiers);
+}
+inline void doubleClick(CWnd& window, CPoint point) {
+    QWidget* const widget = window.clientWidget();
+    QTest::mouseDClick(widget->window()->windowHandle(), Qt::LeftButton, {},
+                       widget->mapTo(widget->window(), toQt(point)));
+}
+inline void move(CWnd& window, CPoint point) { // with the buttons that are pressed
+    QWidget* const widget = window.clientWidget();
+    QTest::mouseMove(widget->window()->windowHandle(), widget->mapTo(widget->window(), toQt(point)));
+}
+inline void drag(CWnd& window, CPoint from, CPoint to) {
+    press(window, from);
+    move(window, CPoint((from.x + to.x) / 2, (from.y + to.y) / 2));
+    move(window, to);
+    release(window, to);
+}
+
+// Keys go to the window itself, whether or not it has the focus.
+inline void key(CWnd& window, Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+    QTest::keyClick(window.widget(), key, modifiers);
+}
+inline void type(CWnd& window, const char* text) {
+    for (const QChar character : toQt(text)) {
+        const int code = character.toUpper().unicode();
+        for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+            QKeyEvent event(type, code, character.isUpper() ? Qt::ShiftModifier : Qt::NoModifier, character);
+            QApplication::sendEvent(window.widget(), &event);
+        }
+    }
+}
+
+// Opens the menus of a window one after the other, as in {"&File", "&Open..."}, and clicks the last entry.
+// The texts are those of the program, without their keys. False when an entry is missing or greyed.
+inline bool choose(CWnd& window, std::initializer_list<const char*> path) {
+    QWidget* menu = window.widget()->findChild<QMenuBar*>();
+    for (const char* text : path) {
+        const QAction* entry = nullptr;
+        for (const QAction* action : menu ? menu->actions() : QList<QAction*>())
+            if (action->text().section('\t', 0, 0) == toQt(text)) entry = action;
+        if (!entry || !entry->isEnabled()) {
+            while (QWidget* popup = QApplication::activePopupWidget()) popup->close();
+            return false;
+        }
+        const auto* const bar = qobject_cast<QMenuBar*>(menu);
+        const QRect place = bar ? bar->actionGeometry(const_cast<QAction*>(entry))
+                                : static_cast<QMenu*>(menu)->actionGeometry(const_cast<QAction*>(entry));
+        QTest::mouseClick(menu, Qt::LeftButton, {}, place.center());
+        menu = entry->menu();
+    }
+    settle();
+    return true;
+}
+
+// Answers message boxes, in order, for as long as it lives; then the default answer. Keeps what they said.
+class Answers {
+public:
+    explicit Answers(std::initializer_list<platform::Answer> answers = {}) : m_answers(answers) {
+        m_outer = platform::setMessageBoxHook([this](const platform::Message& message) {
+            texts.push_back(message.text);
+            if (m_answers.empty()) return message.defaultAnswer;
+            const platform::Answer answer = m_answers.front();
+            m_answers.pop_front();
+            return answer;
+        });
+    }
+    ~Answers() { platform::setMessageBoxHook(m_outer); }
+    Answers(const Answers&) = delete;
+    Answers& operator=(const Answers&) = delete;
+
+    std::vector<std::string> texts;
+
+private:
+    std::deque<platform::Answer> m_answers;
+    platform::MessageBoxHook m_outer;
+};
+
+} // namespace gui

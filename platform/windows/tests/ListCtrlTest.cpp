@@ -1,0 +1,262 @@
+#include "platform/windows/ListCtrl.h"
+
+#include "platform/windows/DC.h"
+#include "platform/windows/ImageList.h"
+#include "platform/windows/MessageMap.h"
+#include "platform/windows/tests/Modal.h"
+
+#include <gmock/gmock.h>
+
+#include <QHeaderView>
+#include <QTreeView>
+#include <numeric>
+#include <set>
+
+using testing::ElementsAre;
+
+namespace {
+
+enum { listId = 107 };
+
+class Owner : public CWnd {
+    DECLARE_MESSAGE_MAP()
+
+public:
+    std::set<int> askedFor;
+    std::vector<std::string> log;
+    int column = -1;
+    bool takesEdits = true;
+
+    void OnGetText(NMHDR* header, LRESULT*) {
+        auto* const info = reinterpret_cast<NMLVDISPINFO*>(header);
+        if (info->item.mask & LVIF_TEXT) askedFor.insert(info->item.iItem);
+        info->text.Format("row %d", static_cast<int>(info->item.lParam));
+        info->item.pszText = info->text;
+        info->item.iImage = static_cast<int>(info->item.lParam) % 2;
+    }
+    void OnDraw(NMHDR* header, LRESULT* result) {
+        auto* const draw = reinterpret_cast<NMLVCUSTOMDRAW*>(header);
+        if (draw->nmcd.dwDrawStage == CDDS_PREPAINT) *result = CDRF_NOTIFYITEMDRAW;
+        if (draw->nmcd.dwDrawStage == CDDS_ITEMPREPAINT && draw->nmcd.lItemlParam == 2) {
+            draw->clrText = RGB(255, 0, 0);
+            draw->clrTextBk = RGB(255, 255, 0);
+        }
+    }
+    void OnColumn(NMHDR* header, LRESULT*) { column = reinterpret_cast<NMLISTVIEW*>(header)->iSubItem; }
+    void OnChanged(NMHDR* header, LRESULT*) {
+        auto* const change = reinterpret_cast<NMLISTVIEW*>(header);
+        log.push_back((change->uNewState ? "+" : "-") + std::to_string(change->iItem));
+    }
+    void OnDoubleClick(NMHDR* header, LRESULT*) {
+        log.push_back("double " + std::to_string(reinterpret_cast<NMLISTVIEW*>(header)->iItem));
+    }
+    void OnEdited(NMHDR* header, LRESULT* result) {
+        auto* const info = reinterpret_cast<NMLVDISPINFO*>(header);
+        log.push_back(info->item.pszText ? info->item.pszText : "gave up");
+        *result = takesEdits;
+    }
+};
+BEGIN_MESSAGE_MAP(Owner, CWnd)
+ON_NOTIFY(LVN_GETDISPINFO, listId, &Owner::OnGetText)
+ON_NOTIFY(NM_CUSTOMDRAW, listId, &Owner::OnDraw)
+ON_NOTIFY(LVN_COLUMNCLICK, listId, &Owner::OnColumn)
+ON_NOTIFY(LVN_ITEMCHANGED, listId, &Owner::OnChanged)
+ON_NOTIFY(NM_DBLCLK, listId, &Owner::OnDoubleClick)
+ON_NOTIFY(LVN_ENDLABELEDIT, listId, &Owner::OnEdited)
+END_MESSAGE_MAP()
+
+struct ListCtrlTest : testing::Test {
+    void open(DWORD style, CListCtrl& list) {
+        owner.Create(nullptr, "List", WS_OVERLAPPEDWINDOW, {0, 0, 420, 300}, nullptr, 0);
+        ASSERT_TRUE(
+            list.Create(WS_CHILD | WS_VISIBLE | LVS_REPORT | style, {10, 10, 410, 290}, &owner, listId));
+        list.InsertColumn(0, "Name", LVCFMT_LEFT, 120);
+        list.InsertColumn(1, "Count", LVCFMT_RIGHT, 80);
+        gui::show(owner);
+    }
+    std::vector<std::string> texts() {
+        std::vector<std::string> all;
+        for (int row = 0; row != list.GetItemCount(); ++row)
+            all.push_back(list.GetItemText(row, 0).GetString());
+        return all;
+    }
+    std::vector<int> selected() {
+        std::vector<int> rows;
+        for (int row = -1; (row = list.GetNextItem(row, LVNI_SELECTED)) != -1;) rows.push_back(row);
+        return rows;
+    }
+    CPoint at(int row) {
+        CRect place;
+        list.GetItemRect(row, place);
+        return {place.left + 5, place.CenterPoint().y};
+    }
+
+    Owner owner;
+    CListCtrl list;
+};
+
+TEST_F(ListCtrlTest, AsksOnlyForWhatCanBeSeen) {
+    open(0, list);
+    for (int row = 0; row != 100000; ++row)
+        list.SetItemData(list.InsertItem(row, LPSTR_TEXTCALLBACK), static_cast<UINT_PTR>(row));
+    gui::picture(owner);
+    EXPECT_GT(owner.askedFor.size(), 5u);
+    EXPECT_LT(owner.askedFor.size(), 60u);
+
+    owner.askedFor.clear();
+    list.EnsureVisible(70000);
+    gui::picture(owner);
+    EXPECT_TRUE(owner.askedFor.contains(70000));
+    EXPECT_LT(owner.askedFor.size(), 60u);
+    EXPECT_EQ(list.GetItemText(99999, 0), "row 99999");
+    EXPECT_LE(list.GetTopIndex(), 70000);
+    EXPECT_GE(list.GetTopIndex() + list.GetCountPerPage(), 70000);
+    const int top = list.GetTopIndex();
+    list.SendMessage(WM_VSCROLL, SB_LINEUP);
+    EXPECT_EQ(list.GetTopIndex(), top - 1);
+}
+
+TEST_F(ListCtrlTest, KeepsItsOrderAndSelection) {
+    open(LVS_SORTASCENDING, list);
+    for (const char* name : {"walk", "Run", "idle", "jump"}) {
+        const int row = list.InsertItem(0, name);
+        list.SetItemText(row, 1, name);
+        list.SetItemData(row, static_cast<UINT_PTR>(CString(name).GetLength() * 100 + name[0]));
+    }
+    EXPECT_THAT(texts(), ElementsAre("idle", "jump", "Run", "walk"));
+
+    gui::click(list, at(1));
+    gui::click(list, at(3), Qt::LeftButton, Qt::ControlModifier);
+    EXPECT_THAT(selected(), ElementsAre(1, 3));
+    EXPECT_THAT(owner.log, ElementsAre("+1", "+3"));
+    list.SortItems([](LPARAM a, LPARAM b, LPARAM sign) { return static_cast<int>((a - b) * sign); }, -1);
+    EXPECT_THAT(texts(), ElementsAre("walk", "jump", "idle", "Run"));
+    EXPECT_THAT(selected(), ElementsAre(0, 1));
+    EXPECT_EQ(list.GetItemText(3, 1), "Run");
+
+    list.ModifyStyle(0, LVS_SINGLESEL);
+    gui::click(list, at(0), Qt::LeftButton, Qt::ControlModifier);
+    list.ModifyStyle(LVS_SINGLESEL, 0);
+    EXPECT_THAT(selected(), testing::SizeIs(testing::Le(1)));
+    list.SetItemState(-1, 0, LVIS_SELECTED);
+    list.SetItemState(1, LVIS_SELECTED, LVIS_SELECTED);
+
+    list.DeleteItem(0);
+    EXPECT_THAT(selected(), ElementsAre(0));
+    list.SetItemState(-1, 0, LVIS_SELECTED);
+    list.SetItemState(2, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    EXPECT_THAT(selected(), ElementsAre(2));
+    EXPECT_EQ(list.GetNextItem(-1, LVNI_FOCUSED), 2);
+    list.DeleteAllItems();
+    EXPECT_EQ(list.GetColumnWidth(0), 120);
+    EXPECT_EQ(list.GetItemCount(), 0);
+}
+
+TEST_F(ListCtrlTest, TellsWhatTheUserDoes) {
+    open(LVS_SINGLESEL | LVS_EDITLABELS, list);
+    for (int row = 0; row != 3; ++row) list.InsertItem(row, ("row " + std::to_string(row)).c_str());
+
+    auto* const header = static_cast<QTreeView*>(list.widget())->header();
+    QTest::mouseClick(header->viewport(), Qt::LeftButton, {}, {150, 5});
+    EXPECT_EQ(owner.column, 1);
+    gui::click(list, at(2));
+    gui::doubleClick(list, at(2));
+    gui::click(list, at(1), Qt::RightButton); // selects what its menu will be about
+    EXPECT_THAT(owner.log, ElementsAre("+2", "double 2", "-2", "+1"));
+
+    const auto edit = [&](const char* text, Qt::Key end) {
+        owner.log.clear();
+        CEdit* const field = list.EditLabel(1);
+        ASSERT_NE(field, nullptr);
+        gui::key(*field, Qt::Key_A, Qt::ControlModifier);
+        gui::type(*field, text);
+        gui::key(*field, end);
+        gui::settle();
+        EXPECT_EQ(list.GetEditControl(), nullptr);
+    };
+    edit("new", Qt::Key_Return);
+    EXPECT_EQ(list.GetItemText(1, 0), "new");
+    edit("newer", Qt::Key_Escape);
+    EXPECT_EQ(owner.log.back(), "gave up");
+    owner.takesEdits = false;
+    edit("newest", Qt::Key_Return);
+    EXPECT_EQ(owner.log.back(), "newest");
+    EXPECT_EQ(list.GetItemText(1, 0), "new");
+}
+
+TEST_F(ListCtrlTest, DrawsColoursAndPictures) {
+    open(0, list);
+    QImage pictures(32, 16, QImage::Format_RGB32);
+    pictures.fill(Qt::blue);
+    CBitmap bitmap;
+    bitmap.image = pictures;
+    CImageList images;
+    images.Create(16, 16);
+    images.Add(&bitmap);
+    list.SetImageList(&images, LVSIL_SMALL);
+    list.SetExtendedStyle(LVS_EX_GRIDLINES);
+    for (int row = 0; row != 4; ++row) {
+        list.InsertItem(row, "Some text");
+        list.SetItemText(row, 1, "12");
+        list.SetItemData(row, static_cast<UINT_PTR>(row));
+    }
+    list.SetItemState(1, LVIS_SELECTED, LVIS_SELECTED);
+    const QImage shown = gui::picture(list, "list");
+    const auto pixel = [&](int row, int x) {
+        const QPoint place = list.clientWidget()->mapTo(list.widget(), toQt(CPoint(x, at(row).y)));
+        return shown.pixelColor(place);
+    };
+    EXPECT_EQ(pixel(0, 10), QColor(Qt::blue));
+    EXPECT_EQ(pixel(2, 118), QColor(255, 255, 0));
+    EXPECT_EQ(pixel(3, 118), QColor(Qt::white));
+    EXPECT_NE(pixel(1, 190), QColor(Qt::white));
+}
+
+// Paints its rows itself, with an edit field in each.
+struct PropertyList : CListCtrl {
+    DECLARE_MESSAGE_MAP()
+public:
+    std::map<int, CEdit> fields;
+
+    LRESULT OnMeasure(WPARAM, LPARAM measure) {
+        reinterpret_cast<MEASUREITEMSTRUCT*>(measure)->itemHeight = 24;
+        return TRUE;
+    }
+    void DrawItem(DRAWITEMSTRUCT* row) override {
+        row->hDC->TextOut(row->rcItem.left + 2, row->rcItem.top + 3,
+                          GetItemText(static_cast<int>(row->itemID), 0));
+        CRect place;
+        GetSubItemRect(static_cast<int>(row->itemID), 1, place);
+        CEdit& field = fields[static_cast<int>(row->itemData)];
+        if (!field.GetSafeHwnd()) field.Create(WS_CHILD | WS_VISIBLE, place, this, 1);
+        field.MoveWindow(place);
+    }
+};
+BEGIN_MESSAGE_MAP(PropertyList, CListCtrl)
+ON_MESSAGE(WM_MEASUREITEM, &PropertyList::OnMeasure)
+END_MESSAGE_MAP()
+
+TEST_F(ListCtrlTest, RowsHoldControls) {
+    PropertyList properties;
+    open(LVS_OWNERDRAWFIXED, properties);
+    for (int row = 0; row != 30; ++row) {
+        properties.InsertItem(row, ("Option " + std::to_string(row)).c_str());
+        properties.SetItemData(row, static_cast<UINT_PTR>(row));
+    }
+    gui::settle();
+    gui::type(properties.fields[2], "typed");
+    gui::picture(owner, "properties");
+    CRect row, field;
+    properties.GetItemRect(2, row);
+    EXPECT_EQ(row.Height(), 24);
+
+    properties.Scroll({0, 30});
+    gui::settle();
+    properties.GetSubItemRect(2, 1, row);
+    properties.fields[2].GetWindowRect(field);
+    properties.ScreenToClient(field);
+    EXPECT_EQ(field, row);
+    EXPECT_LT(properties.fields.size(), 20u);
+}
+
+} // namespace

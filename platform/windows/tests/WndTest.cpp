@@ -1,0 +1,328 @@
+#include "platform/mfc/Exception.h"
+#include "platform/windows/Keys.h"
+#include "platform/windows/MessageMap.h"
+#include "platform/windows/tests/Gui.h"
+
+#include <gmock/gmock.h>
+
+#include <QLineEdit>
+#include <QPushButton>
+#include <functional>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+const UINT registeredMessage = RegisterWindowMessage("the test's own");
+
+// Writes down what it gets, and passes it on or not.
+class Recorder : public CWnd {
+    DECLARE_MESSAGE_MAP()
+
+public:
+    std::vector<std::string> log;
+    bool passesOn = true;
+    std::function<void()> onTimer;
+
+    template <class... Arguments> void note(const char* format, Arguments... arguments) {
+        CString text;
+        text.Format(format, arguments...);
+        log.push_back(text.GetString());
+        if (passesOn) Default();
+    }
+
+    void OnLButtonDown(UINT flags, CPoint point) { note("down %u %d,%d", flags, point.x, point.y); }
+    void OnLButtonUp(UINT, CPoint) { note("up"); }
+    void OnLButtonDblClk(UINT, CPoint) { note("double"); }
+    void OnMouseMove(UINT flags, CPoint point) {
+        if (flags) note("move %u %d,%d", flags, point.x, point.y);
+    }
+    BOOL OnMouseWheel(UINT, short delta, CPoint) { return note("wheel %d", delta), TRUE; }
+    void OnCaptureChanged(CWnd*) { note("capture lost"); }
+    void OnKeyDown(UINT key, UINT, UINT flags) { note("key %x %x", key, flags); }
+    void OnKeyUp(UINT key, UINT, UINT flags) { note("key up %x %x", key, flags); }
+    void OnChar(UINT character, UINT, UINT) { note("char %x", character); }
+    void OnSysKeyDown(UINT key, UINT, UINT flags) { note("sys %x %x", key, flags); }
+    void OnSize(UINT, int cx, int cy) { note("size %d,%d", cx, cy); }
+    void OnClose() { note("close"); }
+    void OnDestroy() { note("destroy"); }
+    void OnTimer(UINT_PTR id) {
+        note("timer %u", static_cast<UINT>(id));
+        if (onTimer) onTimer();
+    }
+    LRESULT OnRegistered(WPARAM w, LPARAM l) { return static_cast<LRESULT>(w) + l; }
+    void OnFailing() { AfxThrowFileException("a.txt", "the disk is on fire"); }
+};
+
+BEGIN_MESSAGE_MAP(Recorder, CWnd)
+ON_WM_LBUTTONDOWN()
+ON_WM_LBUTTONUP()
+ON_WM_LBUTTONDBLCLK()
+ON_WM_MOUSEMOVE()
+ON_WM_MOUSEWHEEL()
+ON_WM_CAPTURECHANGED()
+ON_WM_KEYDOWN()
+ON_WM_KEYUP()
+ON_WM_CHAR()
+ON_WM_SYSKEYDOWN()
+ON_WM_SIZE()
+ON_WM_CLOSE()
+ON_WM_DESTROY()
+ON_WM_TIMER()
+ON_REGISTERED_MESSAGE(registeredMessage, &Recorder::OnRegistered)
+ON_COMMAND(7, &Recorder::OnFailing)
+END_MESSAGE_MAP()
+
+struct LineRecorder : Recorder {
+    QWidget* createWidget(QWidget* parent, const CREATESTRUCT&) override { return new QLineEdit(parent); }
+    QString text() const { return static_cast<QLineEdit*>(widget())->text(); }
+};
+
+struct WndTest : testing::Test {
+    WndTest() {
+        window.Create(nullptr, "Title", WS_OVERLAPPEDWINDOW, {100, 50, 400, 250}, nullptr, 0);
+        line.Create(nullptr, nullptr, WS_CHILD | WS_VISIBLE, {10, 10, 110, 40}, &window, 3);
+        gui::show(window);
+        window.log.clear();
+        line.log.clear();
+    }
+    Recorder window;
+    LineRecorder line;
+};
+
+TEST_F(WndTest, MouseBecomesMessages) {
+    gui::doubleClick(window, {20, 60});
+    gui::press(window, {20, 60}, Qt::RightButton);
+    gui::move(window, {30, 70});
+    gui::release(window, {30, 70}, Qt::RightButton);
+    EXPECT_THAT(window.log, ElementsAre("down 1 20,60", "up", "double", "up", "move 2 30,70"));
+
+    window.log.clear();
+    gui::click(line, {5, 5}); // the line ignores nothing that its parent would then get
+    EXPECT_THAT(window.log, IsEmpty());
+
+    line.EnableWindow(FALSE);
+    gui::click(line, {5, 5});
+    line.EnableWindow();
+    EXPECT_THAT(window.log, ElementsAre("down 1 15,15", "up"));
+    window.log.clear();
+
+    line.SetCapture();
+    gui::click(window, {50, 60});
+    CWnd::ReleaseCapture();
+    gui::click(window, {50, 60});
+    EXPECT_THAT(line.log, ElementsAre("down 1 5,5", "up", "down 1 40,50", "up", "capture lost"));
+    EXPECT_THAT(window.log, ElementsAre("down 1 50,60", "up"));
+
+    window.log.clear();
+    CWnd plain; // passes everything on, and Qt would look around it for somebody who wants it
+    plain.Create(nullptr, nullptr, WS_CHILD | WS_VISIBLE, {10, 100, 110, 140}, &window, 4);
+    plain.SetCapture();
+    gui::drag(plain, {5, 5}, {9, 9});
+    CWnd::ReleaseCapture();
+    EXPECT_THAT(window.log, IsEmpty());
+}
+
+TEST_F(WndTest, HeldKeysRepeatWithoutReleases) {
+    const auto send = [&](QEvent::Type type, bool repeated) {
+        QKeyEvent event(type, Qt::Key_Right, {}, QString(), repeated);
+        QApplication::sendEvent(window.widget(), &event);
+    };
+    send(QEvent::KeyPress, false);
+    EXPECT_LT(GetKeyState(VK_RIGHT), 0);
+    for (int i = 0; i != 2; ++i) {
+        send(QEvent::KeyRelease, true);
+        send(QEvent::KeyPress, true);
+    }
+    send(QEvent::KeyRelease, false);
+    EXPECT_EQ(GetKeyState(VK_RIGHT), 0);
+    EXPECT_THAT(window.log, ElementsAre("key 27 0", "key 27 4000", "key 27 4000", "key up 27 c000"));
+}
+
+TEST_F(WndTest, KeysHaveTheirVirtualCodes) {
+    const struct {
+        int key;
+        Qt::KeyboardModifiers modifiers;
+        quint32 place;
+        const char* expected;
+    } cases[] = {
+        {Qt::Key_7, Qt::KeypadModifier, 0, "key 67 0"},
+        {Qt::Key_Home, Qt::KeypadModifier, 0, "key 24 0"},
+        {Qt::Key_Slash, Qt::KeypadModifier, 0, "key 6f 0"},
+        {Qt::Key_Slash, Qt::ShiftModifier, 16, "key 37 0"},
+        {Qt::Key_Dollar, Qt::ShiftModifier, 0, "key 34 0"},
+        {Qt::Key_F11, {}, 0, "key 7a 0"},
+        {Qt::Key_Underscore, {}, 0, "key bd 0"},
+        {Qt::Key_D, Qt::AltModifier, 0, "sys 44 2000"},
+        {Qt::Key_D, Qt::AltModifier | Qt::ControlModifier, 0, "key 44 0"},
+        {Qt::Key_Shift, Qt::ShiftModifier, 0, "key 10 0"},
+    };
+    for (const auto& test : cases) {
+        window.log.clear();
+        QKeyEvent pressed(QEvent::KeyPress, test.key, test.modifiers, test.place, 0, 0);
+        QKeyEvent released(QEvent::KeyRelease, test.key, test.modifiers, test.place, 0, 0);
+        QApplication::sendEvent(window.widget(), &pressed);
+        QApplication::sendEvent(window.widget(), &released);
+        ASSERT_FALSE(window.log.empty()) << test.expected;
+        EXPECT_EQ(window.log.front(), test.expected);
+    }
+}
+
+TEST_F(WndTest, HandlersDecideWhatAWidgetGets) {
+    gui::type(line, "a\xE9"); // e with an acute accent
+    EXPECT_THAT(line.log, testing::Contains("char e9"));
+    EXPECT_EQ(fromQt(line.text()), "a\xE9");
+    line.passesOn = false;
+    gui::type(line, "b");
+    gui::key(line, Qt::Key_Backspace);
+    EXPECT_EQ(fromQt(line.text()), "a\xE9");
+    line.passesOn = true;
+    gui::key(line, Qt::Key_Backspace);
+    EXPECT_EQ(fromQt(line.text()), "a");
+}
+
+TEST_F(WndTest, ObjectAndWidgetFindEachOtherSafely) {
+    const HWND handle = line.GetSafeHwnd();
+    EXPECT_EQ(window.GetDlgItem(3), &line);
+    line.PostMessage(WM_TIMER, 5);
+    line.SetTimer(6, 0);
+    delete line.widget(); // as Qt does with what is inside a widget
+    gui::settle();
+    EXPECT_EQ(CWnd::FromHandle(handle), nullptr);
+    EXPECT_EQ(window.GetDlgItem(3), nullptr);
+    EXPECT_THAT(line.log, Not(testing::Contains(HasSubstr("timer"))));
+    line.SetWindowText("nobody listens");
+    EXPECT_FALSE(line.DestroyWindow());
+
+    // The object can have another window, and takes it along when it goes.
+    QPointer<QWidget> second;
+    {
+        LineRecorder temporary;
+        ASSERT_TRUE(temporary.Create(nullptr, nullptr, WS_CHILD, {}, &window, 4));
+        second = temporary.widget();
+        EXPECT_FALSE(second->isVisible());
+    }
+    gui::settle();
+    EXPECT_FALSE(second);
+
+    window.DestroyWindow();
+    EXPECT_EQ(window.GetSafeHwnd(), nullptr);
+    EXPECT_EQ(window.log.back(), "destroy");
+}
+
+TEST_F(WndTest, AWindowMayDieInItsOwnHandler) {
+    window.onTimer = [&] { window.DestroyWindow(); };
+    window.SetTimer(1, 0);
+    QTest::qWait(20);
+    EXPECT_EQ(line.GetSafeHwnd(), nullptr);
+    EXPECT_THAT(window.log, ElementsAre("timer 1", "destroy"));
+}
+
+TEST_F(WndTest, ClosingAsksTheWindow) {
+    window.passesOn = false;
+    window.widget()->close();
+    EXPECT_TRUE(window.IsWindowVisible());
+    window.passesOn = true;
+    window.widget()->close();
+    EXPECT_FALSE(IsWindow(&window));
+}
+
+TEST_F(WndTest, ErrorsEndAtTheMessage) {
+    gui::Answers boxes;
+    EXPECT_EQ(window.SendMessage(WM_COMMAND, 7), 0);
+    ASSERT_EQ(boxes.texts.size(), 1u);
+    EXPECT_THAT(boxes.texts[0], HasSubstr("the disk is on fire"));
+    EXPECT_EQ(window.SendMessage(registeredMessage, 2, 3), 5);
+}
+
+TEST_F(WndTest, TextAndPlace) {
+    CString text;
+    window.SetWindowText("caf\xE9 \x80");
+    window.GetWindowText(text);
+    EXPECT_EQ(text, "caf\xE9 \x80");
+    EXPECT_EQ(window.widget()->windowTitle(), QString::fromUtf8("café €"));
+    char cut[4];
+    EXPECT_EQ(window.GetWindowText(cut, sizeof cut), 3);
+    EXPECT_STREQ(cut, "caf");
+
+    CRect place;
+    window.GetWindowRect(place);
+    EXPECT_EQ(place, CRect(100, 50, 400, 250));
+    line.GetWindowRect(place);
+    window.ScreenToClient(place);
+    EXPECT_EQ(place, CRect(10, 10, 110, 40));
+    window.log.clear();
+    window.MoveWindow(CRect(0, 0, 200, 100));
+    EXPECT_THAT(window.log, ElementsAre("size 200,100"));
+}
+
+// A control that lets its parent know, or answers for itself.
+class Switch : public CWnd {
+    DECLARE_MESSAGE_MAP()
+
+public:
+    bool keeps = false;
+    int heard = 0;
+
+    using CWnd::sendCommand;
+    using CWnd::sendNotify;
+    BOOL OnOwnClick() { return ++heard, keeps; }
+    QWidget* createWidget(QWidget* parent, const CREATESTRUCT&) override { return new QPushButton(parent); }
+};
+BEGIN_MESSAGE_MAP(Switch, CWnd)
+ON_CONTROL_REFLECT_EX(BN_CLICKED, &Switch::OnOwnClick)
+END_MESSAGE_MAP()
+
+class Panel : public CWnd {
+    DECLARE_MESSAGE_MAP()
+
+public:
+    std::vector<UINT> clicks;
+
+    void OnClick(UINT id) { clicks.push_back(id); }
+    void OnNotice(NMHDR* header, LRESULT* result) { *result = static_cast<LRESULT>(header->idFrom) * 2; }
+    void OnUpdate(CCmdUI* ui) { ui->Enable(ui->m_nID != 12); }
+};
+BEGIN_MESSAGE_MAP(Panel, CWnd)
+ON_CONTROL_RANGE(BN_CLICKED, 10, 12, &Panel::OnClick)
+ON_COMMAND_RANGE(10, 12, &Panel::OnClick)
+ON_UPDATE_COMMAND_UI_RANGE(10, 12, &Panel::OnUpdate)
+ON_NOTIFY(0u - 12, 10, &Panel::OnNotice)
+END_MESSAGE_MAP()
+
+TEST(MessageMapTest, ControlsTellTheirParent) {
+    Panel panel;
+    Switch first, last, other;
+    CWnd field;
+    panel.Create(nullptr, nullptr, 0, {0, 0, 9, 9}, nullptr, 0);
+    first.Create(nullptr, nullptr, WS_CHILD, {}, &panel, 10);
+    last.Create(nullptr, nullptr, WS_CHILD, {}, &panel, 12);
+    other.Create(nullptr, nullptr, WS_CHILD, {}, &panel, 13);
+    field.Create(nullptr, nullptr, WS_CHILD, {}, &panel, 14);
+
+    first.sendCommand(BN_CLICKED);
+    last.keeps = true;
+    last.sendCommand(BN_CLICKED);
+    other.sendCommand(BN_CLICKED);
+    EXPECT_THAT(panel.clicks, ElementsAre(10u));
+    EXPECT_EQ(first.heard + last.heard + other.heard, 3);
+
+    NMHDR header;
+    EXPECT_EQ(first.sendNotify(header, -12), 20);
+    EXPECT_EQ(first.sendNotify(header, -13), 0);
+
+    CWnd frame;
+    panel.UpdateDialogControls(&frame, TRUE);
+    EXPECT_TRUE(first.IsWindowEnabled());
+    EXPECT_FALSE(last.IsWindowEnabled());
+    EXPECT_FALSE(other.IsWindowEnabled()); // nobody handles it
+    EXPECT_TRUE(field.IsWindowEnabled());  // nor this, but it is no command
+
+    panel.SendMessage(WM_COMMAND, 11);
+    panel.SendMessage(WM_COMMAND, 12); // disabled meanwhile, as its update says
+    EXPECT_THAT(panel.clicks, ElementsAre(10u, 11u));
+}
+
+} // namespace
