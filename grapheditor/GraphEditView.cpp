@@ -207,9 +207,8 @@ void CGraphEditView::OnLButtonDblClk(UINT flags, CPoint point) {
     for (int layer = 0; layer != m_graph->layerCount; ++layer) values[layer] = m_graph->evaluate(layer, x);
     values[m_graph->activeLayer] = withinRange(value);
     const T_GraphEditNode* const added = m_graph->addNode(x, values[0], values[1], values[2]);
-    const auto position = std::find_if(m_graph->nodes.begin(), m_graph->nodes.end(),
-                                       [added](const auto& node) { return &node == added; });
-    startDrag(plot, static_cast<int>(std::distance(m_graph->nodes.begin(), position)), point);
+    auto& nodes = m_graph->nodes;
+    startDrag(plot, static_cast<int>(std::distance(nodes.begin(), nodes.at(*added))), point);
 }
 
 float CGraphEditView::withinRange(float value) const {

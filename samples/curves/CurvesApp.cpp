@@ -110,6 +110,7 @@ void addResources() {
                                                   {control, 'Q', curveType},
                                                   {control, VK_OEM_MINUS, halveSamples},
                                                   {control, VK_OEM_PLUS, doubleSamples},
+                                                  {control | FSHIFT, VK_OEM_PLUS, doubleSamples},
                                                   {control, 'R', resetCurve}});
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bedrock/String.h"
+#include "scenedoc/model/Reference.h"
 
 #include <cstdint>
 #include <initializer_list>
@@ -52,8 +53,8 @@ public:
         Name m_name;       // "FSM_Switch", "AI_SetTarget", ...
         Name m_targetName; // as game script addresses the target
         Name m_memo;       // in memory only
-        KV_LevelEntity* m_pTarget = nullptr;
-        std::vector<KV_LevelEntity*> m_argumentEntities; // null where the argument names none
+        KV_Reference<KV_LevelEntity> m_pTarget;
+        std::vector<KV_Reference<KV_LevelEntity>> m_argumentEntities; // null where the argument names none
         std::vector<Name> m_arguments;
         bool m_bGlobal = false; // a call on no level object
         bool m_bFlag = false;   // in memory only

@@ -20,7 +20,7 @@ KV_LevelEntity* findRead(std::uint32_t identity) {
 // already stays: the machine may have stood in the level before.
 void deserialize(const E_FSM& fsm, E_FSM::Message& message) {
     for (std::size_t i = 0; i < message.m_argumentKeys.size(); ++i) {
-        KV_LevelEntity*& entity = message.m_argumentEntities[i];
+        KV_Reference<KV_LevelEntity>& entity = message.m_argumentEntities[i];
         if (entity || !message.m_argumentKeys[i]) continue;
         entity = findRead(message.m_argumentKeys[i]);
         if (!entity && i < message.m_arguments.size()) entity = fsm.findArgument(message.m_arguments[i]);

@@ -38,7 +38,7 @@ bool concernsExit(const E_FSM::Message& message) {
 }
 
 const KV_Polygon* findExit(const E_FSM::Message& message) {
-    const auto* mesh = dynamic_cast<const KV_Mesh*>(message.m_pTarget);
+    const auto* mesh = dynamic_cast<const KV_Mesh*>(message.m_pTarget.get());
     if (!mesh || message.m_arguments.size() < 2) return nullptr;
     const Name& path = message.m_arguments[1]; // or the name alone
     const std::size_t separator = path.rfind("::");

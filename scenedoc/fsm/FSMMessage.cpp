@@ -43,10 +43,22 @@ const Name* findItem(const E_FSM::Message& message, E_FSM::Item item, const KV_L
     return nullptr;
 }
 
-// An argument as it stands in the text: in quotes where it would be read as something else without them.
+// A name, or several joined by "::" as in a path. Whole numbers look like names.
+bool isPath(const Name& text) {
+    for (std::size_t at = text.compare(0, 2, "::") == 0 ? 2 : 0;; at += 2) {
+        const std::size_t start = at;
+        at = std::min(text.find_first_not_of("abcdefghijklmnopqrstuvwxyz0123456789_+-", at), text.size());
+        if (at == start) return false;
+        if (at == text.size()) return true;
+        if (text.compare(at, 2, "::") != 0) return false;
+    }
+}
+
+// An argument as it stands in the text. People type anything but paths and numbers in quotes, and without
+// them the line could not be read again.
 Name written(const Name& argument) {
-    const bool needsQuotes = argument.empty() || argument.find_first_of(" \t,;()") != Name::npos;
-    return needsQuotes && argument.find('"') == Name::npos ? '"' + argument + '"' : argument;
+    const bool isNumber = !argument.empty() && argument.find_first_not_of("+-.0123456789") == Name::npos;
+    return isNumber || isPath(argument) || argument.find('"') != Name::npos ? argument : '"' + argument + '"';
 }
 
 } // namespace
@@ -63,7 +75,9 @@ E_FSM::Name E_FSM::Message::getReceiver() const {
 
 bool E_FSM::Message::refersTo(const KV_LevelEntity* entity) const {
     return entity && !isCommentMessage() &&
-           (m_pTarget == entity || std::ranges::find(m_argumentEntities, entity) != m_argumentEntities.end());
+           (m_pTarget == entity || std::ranges::any_of(m_argumentEntities, [=](const auto& argument) {
+                return argument == entity;
+            }));
 }
 
 bool E_FSM::Message::refersTo(Item item, const KV_LevelEntity* owner, const Name& name) const {
@@ -77,7 +91,7 @@ void E_FSM::Message::renameItem(Item item, const KV_LevelEntity* owner, const Na
     if (!argument && item == Item::CustomEvent && (m_name == "AI_AddCommand" || m_name == "AI_PushCommand") &&
         m_arguments.size() > 2 && m_arguments[0] == "FSMSEND" && m_arguments[2] == from)
         argument = &m_arguments[2];
-    if (!argument) return;
+    if (!argument || (from.empty() && !argument->empty())) return; // an exit without a name is not every exit
 
     argument->replace(argument->size() - from.size(), from.size(), to);
     const std::size_t bracket = m_text.find('(');

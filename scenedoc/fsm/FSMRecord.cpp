@@ -7,15 +7,22 @@
 #include <algorithm>
 #include <iterator>
 
+// The number of an entity that was taken out of the level, and may return, is an old one: another entity may
+// have it now.
+static std::uint32_t getKey(const KV_LevelEntity* entity) {
+    const KV_LevelEntity* root = entity;
+    while (root && root->getParent()) root = root->getParent();
+    return root && root->getEntityId() == KV_TYPE_LEVEL ? entity->getSavedIdentity() : 0;
+}
+
 // The stream's collections write the elements of the machine's sets, maps and lists through these.
 
 static R_MemoryFile& operator<<(R_MemoryFile& file, const E_FSM::Message& message) {
-    const auto key = [](const KV_LevelEntity* entity) { return entity ? entity->getSavedIdentity() : 0; };
     std::vector<std::uint32_t> argumentKeys;
-    std::ranges::transform(message.m_argumentEntities, std::back_inserter(argumentKeys), key);
+    std::ranges::transform(message.m_argumentEntities, std::back_inserter(argumentKeys), getKey);
     file.createChunk(0, 1);
     file << message.m_text << message.m_name << message.m_targetName << message.m_arguments
-         << message.m_bGlobal << key(message.m_pTarget) << argumentKeys;
+         << message.m_bGlobal << getKey(message.m_pTarget) << argumentKeys;
     file.closeChunk();
     return file;
 }

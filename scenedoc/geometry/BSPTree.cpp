@@ -97,7 +97,7 @@ const KV_Ngon* findBestPiece(const KV_BSPTree::Ngons& ngons, const std::vector<c
 }
 
 // Of walls that bulge the same way, each lies in front of all others: a tree of their planes alone would be
-// as deep as they are many. An upright plane through the middle of such a list halves it. It bounds nothing,
+// as deep as they are many. A plane across the middle of such a list halves it. It bounds nothing,
 // so there must be walls on both sides, and none in it.
 bool findMiddle(const std::vector<const KV_Ngon*>& pieces, Plane& plane) {
     const std::size_t enough = pieces.size() / 8;
@@ -129,10 +129,11 @@ bool findSplit(const KV_BSPTree::Ngons& ngons, Split& split) {
     for (const KV_Ngon& ngon : ngons) pieces.push_back(&ngon);
     const KV_Ngon* best = findBestPiece(ngons, pieces);
     if (!best) return false;
-    const std::size_t step = 1 + pieces.size() / Sample;
-    if (step > 1 && Sides(best->m_plane, pieces, step).lesser() < pieces.size() / step / 8 &&
-        findMiddle(pieces, split.plane))
-        return true;
+    if (const std::size_t step = 1 + pieces.size() / Sample; step > 1) {
+        const Sides sides(best->m_plane, pieces, step);
+        if (sides.on + sides.lesser() < pieces.size() / step / 8 && findMiddle(pieces, split.plane))
+            return true;
+    }
     split = {best->m_plane, best->m_pPolygon};
     return true;
 }

@@ -48,8 +48,7 @@ KV_Polygon* KV_Mesh::addCopy(const KV_Polygon& source) {
     copy->copyPropertiesLocal(&source);
     copy->m_bToolFlagA = source.m_bToolFlagA;
     copy->m_lightmapMapping = source.m_lightmapMapping;
-    if (getDocument())
-        getDocument()->accessLightmaps()->referenceLightmap(copy->m_lightmapMapping.getLightmapID());
+    copy->referenceLightmap(true);
     return copy;
 }
 

@@ -202,7 +202,7 @@ bool KV_Mesh::checkEdgePlaneDeadlock(int vertex, const Vector& direction,
 
 namespace {
 
-// Polygons that lie in one plane and move together. Those that stand for their plane come first.
+// Polygons that lie in one plane and move together. The first one stands for the plane.
 class Region {
 public:
     explicit Region(std::vector<KV_Polygon*> polygons)
@@ -213,6 +213,15 @@ public:
     const std::vector<KV_Polygon*>& polygons() const { return m_polygons; }
     bool contains(const KV_Polygon* polygon) const { return m_members.count(polygon) != 0; }
 
+    // The other polygons that share edges with them.
+    std::vector<KV_Polygon*> neighbours() const {
+        std::vector<KV_Polygon*> found;
+        std::unordered_set<const KV_Polygon*> known = m_members;
+        for (const KV_Polygon* member : m_polygons)
+            for (KV_Polygon* other : member->m_sharedEdgePolygons)
+                if (known.insert(other).second) found.push_back(other);
+        return found;
+    }
     // The first polygon, and those that another one may touch.
     const std::vector<KV_Polygon*>& near(const KV_Polygon* other) {
         std::vector<KV_Polygon*>& found = m_near[other];
@@ -277,6 +286,20 @@ bool leadAlongOneLine(std::span<const KV_EdgesAtVertices::Use> edgesAtVertex, Re
         const double angle = KV_Polygon::angle(first->dir(), edge->dir(), false);
         if (angle > KV_Mesh::Parallel && angle < std::numbers::pi - KV_Mesh::Parallel) return false;
     }
+    return true;
+}
+
+// Whether every corner of the region, and of what shares edges with its first polygon, can slide.
+bool canSlide(const KV_Mesh& mesh, Region& region, const Vector& newNormal,
+              const KV_EdgesAtVertices& edgesAt) {
+    const std::vector<KV_Polygon*>& around = region.polygons().front()->m_sharedEdgePolygons;
+    for (const auto* polygons : {&region.polygons(), &around})
+        for (const KV_Polygon* polygon : *polygons)
+            for (const KV_Edge& edge : polygon->m_edges)
+                if (!leadAlongOneLine(edgesAt.at(edge.index(0)), region)) return false;
+    for (const KV_Polygon* member : region)
+        for (const KV_Edge& edge : member->m_edges)
+            if (!mesh.checkEdgePlaneDeadlock(edge.index(0), newNormal, around)) return false;
     return true;
 }
 
@@ -430,27 +453,13 @@ bool KV_Mesh::movePolygonPlaneWorker(KV_Polygon* polygon, double distance, doubl
 
     const KV_EdgesAtVertices edgesAt(*this);
     Region region = findRegion(*this, polygon, edgesAt);
-    std::vector<KV_Polygon*> neighbours;
-    std::unordered_set<const KV_Polygon*> known;
-    for (const KV_Polygon* member : region)
-        for (KV_Polygon* other : member->m_sharedEdgePolygons)
-            if (!region.contains(other) && known.insert(other).second) neighbours.push_back(other);
-
+    const std::vector<KV_Polygon*> neighbours = region.neighbours();
     // An exit must stay the same as its partner in the next room.
     const auto isExit = [](const KV_Polygon* other) { return other->isExitPolygon(); };
     if (std::any_of(region.begin(), region.end(), isExit) ||
-        std::any_of(neighbours.begin(), neighbours.end(), isExit))
+        std::any_of(neighbours.begin(), neighbours.end(), isExit) ||
+        !canSlide(*this, region, newNormal, edgesAt))
         return false;
-
-    // Every corner must be able to slide.
-    const std::vector<KV_Polygon*>& around = polygon->m_sharedEdgePolygons;
-    for (const auto* polygons : {&region.polygons(), &around})
-        for (const KV_Polygon* affected : *polygons)
-            for (const KV_Edge& edge : affected->m_edges)
-                if (!leadAlongOneLine(edgesAt.at(edge.index(0)), region)) return false;
-    for (const KV_Polygon* member : region)
-        for (const KV_Edge& edge : member->m_edges)
-            if (!checkEdgePlaneDeadlock(edge.index(0), newNormal, around)) return false;
     const std::vector<OwnVertex> ownVertices = findOwnVertices(*this, region, newNormal, edgesAt);
 
     // From here on a refusal takes everything back.

@@ -156,12 +156,10 @@ void KV_Mesh::mirror(const M_Plane3Template<double>& worldPlane, bool parentMirr
         polygon.m_normal *= map.rotation;
         polygon.m_referenceNormal *= map.rotation;
         polygon.m_pointOnPlane *= map.rotation;
-        if (polygon.m_normal.maxNorm() > 0.9999) {
-            Vector snapped = polygon.m_normal, onPlane = polygon.m_pointOnPlane;
-            s_snapPlane(snapped, onPlane);
-            polygon.adjustPlane(snapped, onPlane);
-        }
-        for (int id = 0; id < 3; ++id) move(polygon.editUVSpace(id), map);
+        cleanPlane(polygon);
+        for (int id : {1, 2}) polygon.addUVSpace(id);
+        for (auto& [id, space] : polygon.m_uvSpaces) move(space, map);
+        polygon.setUVDirty();
         move(polygon.m_lightmapMapping.getPhysicalSpace(), map);
     }
 

@@ -93,7 +93,8 @@ KV_Polygon::~KV_Polygon() {
 }
 
 void KV_Polygon::referenceLightmap(bool add) const {
-    if (!m_pParent || !m_pParent->getDocument()) return;
+    // Another document's lightmap is not counted here.
+    if (!m_pParent || !m_pParent->getDocument() || !m_lightmapMapping.isLightmapValid()) return;
     KV_LightmapPoolInterface* lightmaps = m_pParent->getDocument()->accessLightmaps();
     if (add)
         lightmaps->referenceLightmap(m_lightmapMapping.getLightmapID());

@@ -8,11 +8,11 @@
 #include "outside/mathgfx/Vector2.h"
 #include "platform/clipper/Clipper.h"
 #include "scenedoc/geometry/Edge.h"
-#include "scenedoc/geometry/ExitLink.h"
 #include "scenedoc/geometry/Ngon.h"
 #include "scenedoc/geometry/Triangle.h"
 #include "scenedoc/model/LightmapMapping.h"
 #include "scenedoc/model/MaterialUse.h"
+#include "scenedoc/model/Reference.h"
 
 #include <cstdint>
 #include <map>
@@ -84,6 +84,7 @@ public:
     bool needsToBeLit() const;
     bool isSmoothed() const;
     bool isFrozenLightmap() const;
+    void referenceLightmap(bool add) const; // counts this use of it, or takes it back
     KV_LevelEntityRadiosityLight* getRadiosityLight() const;
     bool isLight() const { return getRadiosityLight() != nullptr; }
 
@@ -205,7 +206,7 @@ public:
     void dump() const;
 
     // --- data; the tools of the editor and the exporter read it directly
-    KV_ExitLink m_pExitDestination;
+    KV_Reference<KV_Polygon> m_pExitDestination;
     int m_exitDestinationIndex = NON_EXIT_INDEX; // as stored, until the document has resolved it
     KV_VirtualNode* m_pVirtualNode = nullptr;    // the portal or radiosity light that stands for this polygon
     std::vector<KV_Vertex*> m_vertices;          // corners while the polygon is being drawn
@@ -241,10 +242,9 @@ public:
     KV_RenderTexture* m_pRenderTextures[4] = {};
 
 private:
-    friend KV_ExitLink;
+    friend KV_Reference<KV_Polygon>;
     enum class Place { Outside, Border, Inside };
     Place placeOf(const M_Vector3Template<double>& point) const; // in the polygon's plane
-    void referenceLightmap(bool add) const;
     const std::shared_ptr<KV_Polygon*>& getPlace();
 
     std::shared_ptr<KV_Polygon*> m_place; // names this polygon to the exits that lead to it

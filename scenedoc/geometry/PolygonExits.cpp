@@ -4,10 +4,6 @@
 
 #include <cfloat>
 
-KV_ExitLink::KV_ExitLink(KV_Polygon* destination) {
-    if (destination) m_destination = destination->getPlace();
-}
-
 const std::shared_ptr<KV_Polygon*>& KV_Polygon::getPlace() {
     if (!m_place || *m_place != this) m_place = std::make_shared<KV_Polygon*>(this);
     return m_place;

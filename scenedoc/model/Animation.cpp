@@ -111,9 +111,12 @@ void KV_Animation::loadAnimations(R_MemoryFile& file) {
 }
 
 void KV_Animation::saveAnimations(R_MemoryFile& file) const {
+    // A mesh that an undo step has made dynamic again may lack them.
+    const KV_Keyframes noKeyframes;
+    const KV_MeshAnimations noAnimations(nullptr);
     R_MemoryFile stream(8192u);
-    m_keyframes->save(stream);
-    m_animations->save(stream);
+    (m_keyframes ? *m_keyframes : noKeyframes).save(stream);
+    (m_animations ? *m_animations : noAnimations).save(stream);
     file.createChunk(0, KAVRO_ANIMATION_VERSION);
     file << stream.getSize();
     file.write(stream.getAddress(), stream.getSize());

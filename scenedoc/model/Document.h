@@ -5,6 +5,7 @@
 #include "scenedoc/model/DocumentPreferences.h"
 #include "scenedoc/model/LightmapPool.h"
 #include "scenedoc/model/MaterialWrapper.h"
+#include "scenedoc/model/Reference.h"
 #include "scenedoc/model/Selection.h"
 #include "scenedoc/model/TextureList.h"
 
@@ -52,6 +53,7 @@ public:
     KV_LightmapPool* accessLightmapPool() { return &m_lightmaps; }
     KV_Camera* accessKVCamera() { return &m_camera; }
     const KV_Camera* getKVCamera() const { return &m_camera; }
+    // Null once it was deleted; the next load brings a new one.
     KV_LevelEntity* accessPlayer() { return m_pPlayer; }
     const KV_LevelEntity* getPlayer() const { return m_pPlayer; }
     // How many enemies each group has.
@@ -108,7 +110,7 @@ private:
     std::map<R_StringI, int> m_aiCharacterGroups;
     std::set<KV_LevelEntity*> m_lastHidden;
     std::unique_ptr<KV_KavroLevel> m_level;
-    KV_LevelEntity* m_pPlayer = nullptr;
+    KV_Reference<KV_LevelEntity> m_pPlayer;
     bool m_bAutoSelectChildren = true;
     std::string m_createdWithBuild;
     std::vector<const KV_LevelEntity*> m_brokenEntities, m_brokenFSMs;

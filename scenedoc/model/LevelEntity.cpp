@@ -44,14 +44,20 @@ KV_LevelEntity& KV_LevelEntity::operator=(const KV_LevelEntity& other) {
 }
 
 KV_LevelEntity::~KV_LevelEntity() {
+    if (m_place) *m_place = nullptr;
     for (KV_LevelEntity* child : m_children) R_delete(child);
     if (m_pDocument) m_pDocument->removeFromLastHidden(this);
-    if (m_savedIdentity) { // one that a read drops again must not be found by the messages that are read with
-                           // it
+    // One that a read drops again must not be found by the messages that are read with it.
+    if (m_savedIdentity) {
         auto& read = KV_FSMChangeManager::g_mapLevelEntityDeSerialisationMap;
         if (const auto found = read.find(m_savedIdentity); found != read.end() && found->second == this)
             read.erase(found);
     }
+}
+
+const std::shared_ptr<KV_LevelEntity*>& KV_LevelEntity::getPlace() {
+    if (!m_place) m_place = std::make_shared<KV_LevelEntity*>(this);
+    return m_place;
 }
 
 // Names
@@ -147,6 +153,17 @@ bool KV_LevelEntity::getObjectReferenceFromMessageString(const KV_LevelEntity* c
 }
 
 // The tree
+
+// What is nested too deep for a file must not come about.
+bool KV_LevelEntity::canAdd(KV_LevelEntity* child) const {
+    if (!onCanAdd(child->getEntityId())) return false;
+    const int change = KV_HierarchyUtils::getEntityDepth(this) + 1 - KV_HierarchyUtils::getEntityDepth(child);
+    int deepest = 0;
+    child->visitTree([&](const KV_LevelEntity* entity) {
+        deepest = std::max(deepest, KV_HierarchyUtils::getEntityDepth(entity) + change);
+    });
+    return deepest < MaximumDepth;
+}
 
 void KV_LevelEntity::add(KV_LevelEntity* child, bool keepWorldPlacement) {
     if (!child || child == this || child->m_pParent == this || isParent(child)) return;

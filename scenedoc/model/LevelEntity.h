@@ -11,6 +11,7 @@
 #include "scenedoc/model/ForEach.h"
 #include "scenedoc/model/GeneralEntityProperties.h"
 #include "scenedoc/model/HostInterfaces.h"
+#include "scenedoc/model/Reference.h"
 #include "scenedoc/model/Visitors.h"
 
 #include <cstdint>
@@ -76,7 +77,7 @@ public:
     static void splitName(const std::string& name, std::string& base, int& number, int& digits);
 
     // --- tree
-    virtual bool canAdd(KV_LevelEntity* child) const { return onCanAdd(child->getEntityId()); }
+    virtual bool canAdd(KV_LevelEntity* child) const;
     virtual bool onCanAdd(int typeId) const = 0;
     virtual void add(KV_LevelEntity* child, bool keepWorldPlacement);
     virtual void remove(KV_LevelEntity* child); // unlinks; the caller owns it then
@@ -198,7 +199,9 @@ protected:
 
 private:
     friend KV_PreIterator; // for m_inParent
+    friend KV_Reference<KV_LevelEntity>;
 
+    const std::shared_ptr<KV_LevelEntity*>& getPlace();
     void takeName(const CString& name); // from another entity or a file
     void updateNamesBelow();
     void reexpress(const M_Matrix4x3Template<double>& change); // in another parent's space
@@ -218,6 +221,7 @@ private:
     KV_ChildNames m_childNames;
     std::unique_ptr<E_FSM> m_pFSM;
     std::uint32_t m_savedIdentity = 0;
+    std::shared_ptr<KV_LevelEntity*> m_place; // for the references to it; made for the first one
 
     struct RecordDepth;
     static int s_recordDepth; // how many records are being read or written, one inside the other

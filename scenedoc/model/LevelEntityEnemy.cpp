@@ -31,6 +31,10 @@ KV_LevelEntityEnemy::KV_LevelEntityEnemy(const KV_LevelEntityEnemy& other)
     createRenderer(&KV_EntityRendererFactory::createSphereRenderer);
 }
 
+KV_LevelEntityEnemy::~KV_LevelEntityEnemy() {
+    if (getParent() && getDocument()) count(*getDocument(), m_group, -1); // it goes with its parent
+}
+
 KV_LevelEntity* KV_LevelEntityEnemy::clone() const { return R_new<KV_LevelEntityEnemy>(*this); }
 
 void KV_LevelEntityEnemy::setGroup(const R_StringI& group) {
@@ -53,7 +57,7 @@ void KV_LevelEntityEnemy::count(KV_Document& document, const R_StringI& group, i
 
 void KV_LevelEntityEnemy::getSkinsArray(std::vector<CString>& names) {
     if (const KV_SharedDB* database = KV_SharedDB::instance())
-        for (const R_StringI& name : database->skins) names.push_back(name.c_str());
+        for (const auto& record : *database->getSkinContainer()) names.push_back(record.getName().c_str());
 }
 
 void KV_LevelEntityEnemy::createFSM() {

@@ -11,6 +11,7 @@ public:
 
     KV_LevelEntityEnemy();
     KV_LevelEntityEnemy(const KV_LevelEntityEnemy& other);
+    ~KV_LevelEntityEnemy() override;
 
     const R_StringI& getGroup() const { return m_group; }
     void setGroup(const R_StringI& group); // the document's counts follow

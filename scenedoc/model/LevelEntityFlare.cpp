@@ -14,7 +14,7 @@ KV_LevelEntity* KV_LevelEntityFlare::clone() const { return R_new<KV_LevelEntity
 
 void KV_LevelEntityFlare::getFlareArray(std::vector<CString>& names) {
     if (const KV_SharedDB* database = KV_SharedDB::instance())
-        for (const R_StringI& name : database->flares) names.push_back(name.c_str());
+        for (const auto& record : *database->getFlareContainer()) names.push_back(record.getName().c_str());
 }
 
 // The chunk is empty; later versions have room in it.

@@ -12,7 +12,8 @@ KV_LevelEntity* KV_LevelEntityItem::clone() const { return R_new<KV_LevelEntityI
 
 void KV_LevelEntityItem::getItemsArray(std::vector<CString>& names) {
     if (const KV_SharedDB* database = KV_SharedDB::instance())
-        for (const R_StringI& name : database->levelItems) names.push_back(name.c_str());
+        for (const auto& record : *database->getLevelItemContainer())
+            names.push_back(record.getName().c_str());
 }
 
 void KV_LevelEntityItem::loadEntitySpecificData(R_MemoryFile& file) {

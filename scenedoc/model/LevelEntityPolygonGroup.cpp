@@ -55,7 +55,7 @@ void KV_LevelEntityPolygonGroup::saveEntitySpecificData(R_MemoryFile& file) cons
     file << static_cast<unsigned>(positions.size());
     for (std::uint32_t position : positions) file << position;
     file << m_properties.smooth << m_properties.smoothGeometry << m_properties.maxAngle
-         << m_properties.maxEdgeLength << m_properties.freezeLightmaps << m_properties.sixth;
+         << m_properties.maxEdgeLength << m_properties.freezeLightmaps << m_properties.rayTracing;
     file.closeChunk();
 }
 
@@ -69,7 +69,7 @@ void KV_LevelEntityPolygonGroup::loadEntitySpecificData(R_MemoryFile& file) {
     for (std::uint32_t& index : m_polygonIndices) data >> index;
     data >> m_properties.smooth >> m_properties.smoothGeometry >> m_properties.maxAngle >>
         m_properties.maxEdgeLength >> m_properties.freezeLightmaps;
-    if (chunk.getVersion() > 1) data >> m_properties.sixth;
+    if (chunk.getVersion() > 1) data >> m_properties.rayTracing;
     file.skipChunk();
 }
 

@@ -12,7 +12,7 @@ struct KV_PolygroupProperties {
     float maxEdgeLength = 0;
     float maxAngle = 0;
     bool freezeLightmaps = false;
-    bool sixth = false; // stored only
+    bool rayTracing = false;
 
     bool operator==(const KV_PolygroupProperties&) const = default;
 };

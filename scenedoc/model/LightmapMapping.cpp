@@ -12,7 +12,7 @@ M_Vector2Template<float> KV_LightmapMapping::getRenderingUV(const M_Vector3Templ
 }
 
 void KV_LightmapMapping::initialFitLightmap(const KV_Polygon* polygon, bool force) {
-    if (isLightmapValid() && !force) return;
+    if (m_lightmapID != NoLightmap && !force) return;
     int width, height;
     determineLightmapSize(polygon, m_resolution, width, height, m_space);
 }
@@ -55,7 +55,8 @@ void KV_LightmapMapping::load(R_MemoryFile& file) {
     }
     R_ULong id;
     file >> m_resolution >> id;
-    m_lightmapID = id;
+    setValidLightmapID(id);
+    m_bValid = m_bValid && KV_Polygon::s_bLightmapIDsAreValidAtLoadTime;
 }
 
 void KV_LightmapMapping::save(R_MemoryFile& file) const {

@@ -15,9 +15,13 @@ public:
     static constexpr std::uint32_t NoLightmap = 0xFFFFFFFF;
 
     std::uint32_t getLightmapID() const { return m_lightmapID; }
-    void setValidLightmapID(std::uint32_t id) { m_lightmapID = id; }
-    void setLightmapID(std::uint32_t id) { m_lightmapID = id; }
-    bool isLightmapValid() const { return m_lightmapID != NoLightmap; }
+    void setValidLightmapID(std::uint32_t id) {
+        m_lightmapID = id;
+        m_bValid = id != NoLightmap;
+    }
+    void setLightmapID(std::uint32_t id) { setValidLightmapID(id); }
+    // False also while the id is another document's, which the reader replaces.
+    bool isLightmapValid() const { return m_bValid; }
     float getResolution() const { return m_resolution; }
     void setResolution(float resolution) { m_resolution = resolution; }
     M_PlanarSpace3Template<double>& getPhysicalSpace() { return m_space; }
@@ -39,4 +43,5 @@ private:
     M_PlanarSpace3Template<double> m_space;
     float m_resolution = 4.0f;
     std::uint32_t m_lightmapID = NoLightmap;
+    bool m_bValid = false;
 };

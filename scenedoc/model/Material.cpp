@@ -108,25 +108,25 @@ void KV_Material::addDiffuseTexture(KV_Texture* texture) {
     auto frame = std::find(m_diffuseTextures.begin(), m_diffuseTextures.end(), nullptr);
     if (frame == m_diffuseTextures.end()) frame = m_diffuseTextures.insert(frame, nullptr);
     changeTexture(*frame, texture);
-    if (texture && !m_bDiffuseScaleTaken) {
+    if (texture && !m_bDiffuseScaleSet) {
         texture->getDefaultScale(m_diffuseTiles[0], m_diffuseTiles[1], m_defaultScale);
-        m_bDiffuseScaleTaken = true;
+        m_bDiffuseScaleSet = true;
     }
     createThumbnail();
 }
 
 void KV_Material::setLightTexture(KV_Texture* texture) {
     changeTexture(m_pLightTexture, texture);
-    if (!texture || m_bLightScaleTaken) return;
+    if (!texture || m_bLightScaleSet) return;
     texture->getDefaultScale(m_lightTiles[0], m_lightTiles[1], m_defaultScale);
-    m_bLightScaleTaken = true;
+    m_bLightScaleSet = true;
 }
 
 void KV_Material::setDetailTexture(KV_Texture* texture) {
     changeTexture(m_pDetailTexture, texture);
-    if (!texture || m_bDetailScaleTaken) return;
+    if (!texture || m_bDetailScaleSet) return;
     m_detailScale = 1;
-    m_bDetailScaleTaken = true;
+    m_bDetailScaleSet = true;
 }
 
 void KV_Material::setReflectionTexture(KV_Texture* texture) { changeTexture(m_pReflectionTexture, texture); }
@@ -182,9 +182,9 @@ void KV_Material::copyProperties(const KV_Material* source) {
     std::copy_n(source->m_diffuseTiles, 2, m_diffuseTiles);
     std::copy_n(source->m_lightTiles, 2, m_lightTiles);
     m_detailScale = source->m_detailScale;
-    m_bDiffuseScaleTaken = source->m_bDiffuseScaleTaken;
-    m_bLightScaleTaken = source->m_bLightScaleTaken;
-    m_bDetailScaleTaken = source->m_bDetailScaleTaken;
+    m_bDiffuseScaleSet = source->m_bDiffuseScaleSet;
+    m_bLightScaleSet = source->m_bLightScaleSet;
+    m_bDetailScaleSet = source->m_bDetailScaleSet;
     m_bUsesReflection = source->m_bUsesReflection;
     m_bUsesGloss = source->m_bUsesGloss;
     m_bDoubleSided = source->m_bDoubleSided;
@@ -219,12 +219,12 @@ bool KV_Material::load(R_MemoryFile& file) {
     const unsigned version = chunk.getVersion();
 
     unsigned frameCount = 1;
-    std::vector<CString> frames;
-    CString light, detail, reflection, gloss;
+    TextureNames textures;
     data >> editName();
     if (version >= 5) data >> frameCount;
-    while (frameCount-- > 0) data >> frames.emplace_back();
-    data >> light >> detail >> m_diffuseTiles[0] >> m_diffuseTiles[1] >> m_lightTiles[0] >> m_lightTiles[1];
+    while (frameCount-- > 0) data >> textures.frames.emplace_back();
+    data >> textures.light >> textures.detail >> m_diffuseTiles[0] >> m_diffuseTiles[1] >> m_lightTiles[0] >>
+        m_lightTiles[1];
     if (version >= 3) data >> m_detailScale;
     data >> m_bDoubleSided;
     int blendType = BLEND_NONE;
@@ -239,40 +239,47 @@ bool KV_Material::load(R_MemoryFile& file) {
     } else {
         data >> blendType >> m_bEdgeBlend;
     }
-    if (version >= 4) data >> m_bUsesReflection >> m_bUsesGloss >> reflection >> gloss;
+    if (version >= 4) data >> m_bUsesReflection >> m_bUsesGloss >> textures.reflection >> textures.gloss;
     if (version >= 5) data >> m_visibleFrame >> m_framerate;
     file.skipChunk();
 
     m_blendType =
         blendType >= BLEND_NONE && blendType <= BLEND_DETAIL ? DiffuseBlendType(blendType) : BLEND_NONE;
-    m_visibleFrame = std::clamp(m_visibleFrame, 0, std::max(static_cast<int>(frames.size()) - 1, 0));
+    m_visibleFrame = std::clamp(m_visibleFrame, 0, std::max(static_cast<int>(textures.frames.size()) - 1, 0));
+    return takeTextures(textures);
+}
 
-    // All or nothing: a texture that only a refused material had used would leave the document, and with it
-    // the materials that are still to come.
-    std::vector<KV_Texture*> diffuse;
-    for (const CString& name : frames) {
+// All or nothing: a texture that only a refused material had used would leave the document, and with it the
+// materials that are still to come.
+bool KV_Material::takeTextures(const TextureNames& names) {
+    std::vector<KV_Texture*> frames;
+    for (const CString& name : names.frames) {
         if (name.IsEmpty()) {
             AfxMessageBox("Invalid material found, ignoring...", MB_OK | MB_ICONEXCLAMATION);
             return false;
         }
-        diffuse.push_back(m_pTextureList->get(name));
+        frames.push_back(m_pTextureList->get(name));
     }
-    KV_Texture* lightTexture = light.IsEmpty() ? nullptr : m_pTextureList->get(light);
-    KV_Texture* detailTexture = detail.IsEmpty() ? nullptr : m_pTextureList->get(detail);
-    if (std::ranges::count(diffuse, nullptr) || (!light.IsEmpty() && !lightTexture) ||
-        (!detail.IsEmpty() && !detailTexture))
+    const auto find = [this](const CString& name) {
+        return name.IsEmpty() ? nullptr : m_pTextureList->get(name);
+    };
+    KV_Texture* const light = find(names.light);
+    KV_Texture* const detail = find(names.detail);
+    if (std::ranges::count(frames, nullptr) || (!light && !names.light.IsEmpty()) ||
+        (!detail && !names.detail.IsEmpty()))
         return false;
-    for (const CString& name : {reflection, gloss})
+    for (const CString& name : {names.reflection, names.gloss})
         if (!name.IsEmpty() && !m_pTextureList->add(name, false)) return false;
 
-    m_bDiffuseScaleTaken = true;
-    m_bLightScaleTaken |= lightTexture != nullptr;
-    m_bDetailScaleTaken |= detailTexture != nullptr;
-    setDiffuseTextures(diffuse);
-    setLightTexture(lightTexture);
-    setDetailTexture(detailTexture);
-    setReflectionTexture(reflection.IsEmpty() ? nullptr : m_pTextureList->get(reflection));
-    setGlossTexture(gloss.IsEmpty() ? nullptr : m_pTextureList->get(gloss));
+    // The scales that were read stand.
+    m_bDiffuseScaleSet = true;
+    m_bLightScaleSet |= light != nullptr;
+    m_bDetailScaleSet |= detail != nullptr;
+    setDiffuseTextures(frames);
+    setLightTexture(light);
+    setDetailTexture(detail);
+    setReflectionTexture(find(names.reflection));
+    setGlossTexture(find(names.gloss));
     return true;
 }
 

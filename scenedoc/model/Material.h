@@ -44,6 +44,13 @@ public:
     void setDetailScale(double scale) { m_detailScale = scale; }
     void setDefaultScale(int scale) { m_defaultScale = scale; }
     void resetScalings();
+    // Whether a scale has been chosen for the layer. Until then its next texture brings its default one.
+    bool isDiffuseScaleSet() const { return m_bDiffuseScaleSet; }
+    void markDiffuseScale(bool set) { m_bDiffuseScaleSet = set; }
+    bool isLightScaleSet() const { return m_bLightScaleSet; }
+    void markLightScale(bool set) { m_bLightScaleSet = set; }
+    bool isDetailScaleSet() const { return m_bDetailScaleSet; }
+    void markDetailScale(bool set) { m_bDetailScaleSet = set; }
     bool isDoubleSided() const { return m_bDoubleSided; }
     void setDoubleSided(bool doubleSided) { m_bDoubleSided = doubleSided; }
     bool doesEdgeBlend() const { return m_bEdgeBlend; }
@@ -107,9 +114,15 @@ public:
     void save(R_MemoryFile& file) const;
 
 private:
+    struct TextureNames {
+        std::vector<CString> frames;
+        CString light, detail, reflection, gloss;
+    };
+    bool takeTextures(const TextureNames& names);
+
     int m_useCount = 0;
     double m_diffuseTiles[2] = {1, 1}, m_lightTiles[2] = {1, 1}, m_detailScale = 1;
-    bool m_bDiffuseScaleTaken = false, m_bLightScaleTaken = false, m_bDetailScaleTaken = false;
+    bool m_bDiffuseScaleSet = false, m_bLightScaleSet = false, m_bDetailScaleSet = false;
     CString m_name;
     std::vector<KV_Texture*> m_diffuseTextures;
     KV_Texture* m_pLightTexture = nullptr;

@@ -1,6 +1,7 @@
 #include "scenedoc/model/MaterialsCategory.h"
 
 #include "bedrock/MemoryFile.h"
+#include "scenedoc/model/TextureList.h"
 
 #include <memory>
 
@@ -18,7 +19,14 @@ void KV_MaterialsCategory::attach(KV_Material* material) {
     m_names.insert(material);
 }
 
-KV_Material* KV_MaterialsCategory::add() { return add(new KV_Material); }
+KV_Material* KV_MaterialsCategory::add(int defaultScale, const char* file) {
+    KV_Material* material = add(new KV_Material);
+    material->setDefaultScale(defaultScale);
+    if (*file == 0) return material;
+    material->editName() = file;
+    if (m_pTextureList->add(file, false)) material->addDiffuseTexture(m_pTextureList->get(file));
+    return setUniqueName(material, false);
+}
 
 KV_Material* KV_MaterialsCategory::add(KV_Material* material) {
     material->setList(m_pTextureList);
@@ -30,6 +38,7 @@ KV_Material* KV_MaterialsCategory::add(KV_Material* material) {
 void KV_MaterialsCategory::remove(KV_Material* material, bool del) {
     m_names.erase(material);
     m_materials.remove(material);
+    material->setParent(nullptr); // an undo record may keep it longer than the category lives
     if (del) delete material;
 }
 

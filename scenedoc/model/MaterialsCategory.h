@@ -40,10 +40,12 @@ public:
     void setName(const CString& name) { m_name = name; }
     void setList(KV_TextureList* list) { m_pTextureList = list; }
 
-    KV_Material* add();                      // a new one
-    KV_Material* add(KV_Material* material); // takes it over, under a unique name
-    void remove(KV_Material* material, bool del);
-    void moveMaterial(KV_Material* material); // from its old category
+    // A new one, whose layers start at the document's default scale. An image file gives it its picture and
+    // its name.
+    KV_Material* add(int defaultScale = 0, const char* file = "");
+    KV_Material* add(KV_Material* material);      // takes it over, under a unique name
+    void remove(KV_Material* material, bool del); // what is not deleted belongs to the caller
+    void moveMaterial(KV_Material* material);     // from its old category
     // Gives a material a free name. With `dropDuplicates` a material that equals the one of its name is
     // deleted and the existing one returned.
     KV_Material* setUniqueName(KV_Material* material, bool dropDuplicates);

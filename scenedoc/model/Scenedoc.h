@@ -5,6 +5,7 @@
 #include "scenedoc/fsm/FSMMessageInfoProvider.h"
 #include "scenedoc/model/HostInterfaces.h"
 
+#include <optional>
 #include <set>
 
 class KV_Document;
@@ -30,7 +31,10 @@ public:
         instance()->m_pRendererFactory = factory;
     }
 
-    KV_FSMMessageInfoProvider& accessMessageInfoProvider() { return m_messageInfo; }
+    // Reads its file at the first call: programs that never ask need none.
+    KV_FSMMessageInfoProvider& accessMessageInfoProvider() {
+        return m_messageInfo ? *m_messageInfo : m_messageInfo.emplace();
+    }
 
     // The AI groups that messages may aim at, as the last cacheTargetGroups found them.
     const std::set<R_StringI>& getTargetGroups() const { return m_targetGroups; }
@@ -42,6 +46,6 @@ private:
     SharedDBPathCallback m_sharedDBPath = nullptr;
     KV_HierarchyManagerInterface* m_pHierarchyManager = nullptr;
     KV_EntityRendererFactory* m_pRendererFactory = nullptr;
-    KV_FSMMessageInfoProvider m_messageInfo;
+    std::optional<KV_FSMMessageInfoProvider> m_messageInfo;
     std::set<R_StringI> m_targetGroups;
 };

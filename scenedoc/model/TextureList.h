@@ -26,7 +26,7 @@ public:
     void setUniqueName(KV_Texture* texture);
     std::int64_t totalTexels() const;
     const R_DLList<KV_Texture>& list() const { return m_textures; }
-    R_DLList<KV_Texture>& list() { return m_textures; }
+    R_DLList<KV_Texture>& list() { return m_textures; } // to change textures; remove() takes them out
     void dump() const;
 
     // Two pictures of the editor, drawn over material pictures.

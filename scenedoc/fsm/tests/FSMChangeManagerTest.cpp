@@ -62,14 +62,16 @@ TEST_F(FSMChangeManager, TextsFollowRenamedAndMovedEntities) {
 }
 
 TEST_F(FSMChangeManager, ArgumentsFollowAndKeepTheirQuotes) {
-    E_FSM::Message& message = send(makeMessage("Door->C_Foo(Door, a b, c, say \"hi\" );", door, {door}));
+    E_FSM::Message& message =
+        send(makeMessage("Door->C_Foo(Door, a b, -0.5, say \"hi\", Horn.wav );", door, {door}));
     message.m_arguments[3] = "say \"hi\"";
     E_FSM::Message untouched = makeMessage("Door->C_Foo( 1,2 );", door);
     send(untouched);
     manager->setNameHasChanged();
     manager->updateMessages();
     const E_FSM::Messages& messages = lever->getFSM()->getMessageHandler("OnUse")->sendBefore;
-    EXPECT_EQ(messages[0].m_text, "parent::Door->C_Foo( ::Room::Door, \"a b\", c, say \"hi\" );");
+    EXPECT_EQ(messages[0].m_text,
+              "parent::Door->C_Foo( ::Room::Door, \"a b\", -0.5, say \"hi\", \"Horn.wav\" );");
     EXPECT_EQ(messages[1].m_text, "parent::Door->C_Foo( 1,2 );");
 }
 

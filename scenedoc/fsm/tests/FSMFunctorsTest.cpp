@@ -81,6 +81,7 @@ TEST_F(FSMFunctors, ExitsAreNamedByPathsToo) {
     send(makeMessage("Door->EnableExit( 1, Exit0 );", door));
     send(makeMessage("Door->EnableExitAIActivation( 0, ::Door::Exit0 );", door));
     send(makeMessage("Door->EnableExit( 1, Exit1 );", door));
+    run(ForEach_FSMRenameExits(door, "", "Named"));
     run(ForEach_FSMRenameExits(door, "exit0", "Gate"));
     E_FSM::Messages& messages = sender->accessFSM()->createMessageHandler("OnUse")->sendBefore;
     EXPECT_EQ(messages[0].m_arguments[1], "Gate");

@@ -90,6 +90,30 @@ TEST(FSMRecord, HasTheLayoutOfLevelFiles) {
     EXPECT_THAT(message.m_argumentKeys, ElementsAre(300u, 0u));
 }
 
+TEST(FSMRecord, HoldsNoNumberOfWhatWasDeleted) {
+    Level level;
+    auto* owner = level.add("Owner");
+    auto* door = level.add("Door");
+    owner->accessFSM()->createMessageHandler("OnUse")->sendAfter = {
+        makeMessage("Door->C_Foo( Door );", door, {door})};
+    level.accessLevel()->assignSavedIdentities();
+    const auto storedKeys = [owner] {
+        R_MemoryFile file(512u);
+        owner->getFSM()->save(file);
+        file.toRead();
+        E_FSM read(owner, true, true);
+        read.load(file);
+        const E_FSM::Message& message = read.getMessageHandler("OnUse")->sendAfter.at(0);
+        return std::vector<unsigned>{message.m_targetKey, message.m_argumentKeys.at(0)};
+    };
+    const unsigned identity = door->getSavedIdentity();
+    EXPECT_THAT(storedKeys(), ElementsAre(identity, identity));
+    level.accessLevel()->remove(door); // an undo step keeps it
+    EXPECT_THAT(storedKeys(), ElementsAre(0u, 0u));
+    delete door;
+    EXPECT_THAT(storedKeys(), ElementsAre(0u, 0u));
+}
+
 TEST(FSMRecord, ReadsTheOldestBlocksAndReportsALostDefaultState) {
     for (bool withStates : {true, false}) {
         Level level;

@@ -24,7 +24,7 @@ struct Level : KV_Document {
 
 // A message as the editor makes it of a line. The argument entities may be fewer than the arguments.
 inline E_FSM::Message makeMessage(const char* text, KV_LevelEntity* target = nullptr,
-                                  std::vector<KV_LevelEntity*> argumentEntities = {}) {
+                                  std::vector<KV_Reference<KV_LevelEntity>> argumentEntities = {}) {
     E_FSM::Message message;
     message.m_text = text;
     message.m_pTarget = target;

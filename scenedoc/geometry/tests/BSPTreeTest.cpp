@@ -66,7 +66,7 @@ TEST_F(BSPTreeTest, AgreesWithRaysInRandomHalls) {
     for (int round = 0; round < 300; ++round) {
         mesh = addMesh();
         std::vector<Vector> outline;
-        const int corners = random.integer(3, 40);
+        const int corners = random.integer(3, round % 10 ? 40 : 200);
         for (int i = 0; i < corners; ++i) {
             const double angle = 2 * std::numbers::pi * i / corners, radius = random.real(2, 10);
             outline.push_back({radius * std::sin(angle), 0, radius * std::cos(angle)});
@@ -137,8 +137,18 @@ TEST_F(BSPTreeTest, FacesThatCoverEachOtherBoundNothing) {
     EXPECT_FALSE(tree.build(none));
 }
 
-// A spire of thousands of walls gives a tree as deep as it has walls.
 TEST_F(BSPTreeTest, DeepTrees) {
+    KV_BSPTree tree;
+    std::unique_ptr<KV_BSPNode>* end = &tree.m_pRoot;
+    for (int i = 0; i < 100000; ++i) {
+        *end = std::make_unique<KV_BSPNode>(Plane({0, 1, 0}, {0, -1.0 * i, 0}));
+        end = &(*end)->m_pFront;
+    }
+    EXPECT_TRUE(tree.inside({0, 1, 0}));
+}
+
+// Each wall lies in front of all others.
+TEST_F(BSPTreeTest, RoundHallOfThousandsOfWalls) {
     KV_BSPTree::Ngons ngons;
     constexpr int Count = 3000;
     for (int i = 0; i < Count; ++i) {
@@ -156,8 +166,11 @@ TEST_F(BSPTreeTest, DeepTrees) {
     KV_BSPTree tree;
     ASSERT_TRUE(tree.build(ngons));
     EXPECT_TRUE(ngons.empty());
-    EXPECT_TRUE(tree.inside({0, 0, 999}));
-    EXPECT_FALSE(tree.inside({0, 0, 1001}));
+    for (int i = 0; i < 1000; ++i) {
+        const Vector direction(std::cos(i), 0, std::sin(i));
+        EXPECT_TRUE(tree.inside(direction * 999.9)) << i;
+        EXPECT_FALSE(tree.inside(direction * 1000.1)) << i;
+    }
 }
 
 TEST_F(BSPTreeTest, ClassifiesPiecesOfAnotherMesh) {

@@ -96,23 +96,28 @@ TEST_F(MeshPlanesTest, WallsFollowTheFloor) {
 }
 
 TEST_F(MeshPlanesTest, FloorOfTilesMovesAsOne) {
-    const auto faces = addRoom(*mesh, {0, 0, 0}, {2, 2, 2});
-    mesh->deletePolygon(faces[0]);
-    KV_Polygon* tile = nullptr;
-    for (double x : {0, 1})
-        for (double z : {0, 1})
-            tile = addFace(*mesh, {{x, 0, z}, {x, 0, z + 1}, {x + 1, 0, z + 1}, {x + 1, 0, z}});
-    EXPECT_FALSE(
-        mesh->movePolygonPlaneWorker(tile, 0.5, 0.5, false, {}, {})); // the walls have no corners to move
-    CString report;
-    mesh->createVerticesInTJunctions(0.0005);
-    mesh->temporaryCreateWeldGroupsAndWeldVertices(0.0005, 0.0005, report);
-    ASSERT_TRUE(mesh->movePolygonPlaneWorker(tile, 0.5, 0.5, false, {}, {}));
-    mesh->calculateBoundingBox();
-    EXPECT_EQ(mesh->m_localBBoxMin.y, 0.5);
-    for (const KV_Polygon& polygon : mesh->m_polygons)
-        for (const KV_Edge& edge : polygon.m_edges)
-            EXPECT_LT(polygon.getPlane().distance(edge.getLocal(0)), 1e-9);
+    for (const int count : {2, 5}) { // on a side
+        mesh = addMesh();
+        const auto faces = addRoom(*mesh, {0, 0, 0}, {5, 2, 5});
+        mesh->deletePolygon(faces[0]);
+        const double size = 5.0 / count;
+        KV_Polygon* tile = nullptr;
+        for (int i = 0; i < count * count; ++i) {
+            const double x = i / count * size, z = i % count * size;
+            tile = addFace(*mesh, {{x, 0, z}, {x, 0, z + size}, {x + size, 0, z + size}, {x + size, 0, z}});
+        }
+        // The walls have no corners to move yet.
+        EXPECT_FALSE(mesh->movePolygonPlaneWorker(tile, 0.5, 0.5, false, {}, {}));
+        CString report;
+        mesh->createVerticesInTJunctions(0.0005);
+        mesh->temporaryCreateWeldGroupsAndWeldVertices(0.0005, 0.0005, report);
+        ASSERT_TRUE(mesh->movePolygonPlaneWorker(tile, 0.5, 0.5, false, {}, {}));
+        mesh->calculateBoundingBox();
+        EXPECT_EQ(mesh->m_localBBoxMin.y, 0.5);
+        for (const KV_Polygon& polygon : mesh->m_polygons)
+            for (const KV_Edge& edge : polygon.m_edges)
+                EXPECT_LT(polygon.getPlane().distance(edge.getLocal(0)), 1e-9);
+    }
 }
 
 TEST_F(MeshPlanesTest, FloorTurnsAboutItsEdge) {

@@ -20,17 +20,20 @@ TEST_F(MeshTransformTest, MirroringTwiceRestoresTheRoom) {
     for (int i = 0; i < 300; ++i) {
         KV_Mesh* room = addMesh();
         room->setPosition({onGrid(), onGrid(), onGrid()});
-        // A box with one corner of its ceiling cut off, so that not all planes are axis-aligned.
+        // A box with one corner of its ceiling cut off, so that not all planes are axis-aligned. One wall may
+        // be off its axis by a single step.
+        const double skew = i % 4 ? 0 : 0.0125;
         const Vector a(onGrid(), onGrid(), onGrid()), b = a + Vector(2.5, 1.25, 3.75);
-        const Vector p(b.x, b.y - 0.5, a.z), q(b.x, b.y - 0.5, b.z), r(b.x - 1, b.y, a.z),
-            s(b.x - 1, b.y, b.z);
-        addFace(*room, {{a.x, a.y, a.z}, {a.x, a.y, b.z}, {b.x, a.y, b.z}, {b.x, a.y, a.z}});
+        const Vector p(b.x, b.y - 0.5, a.z), q(b.x + skew, b.y - 0.5, b.z), r(b.x - 1, b.y, a.z),
+            s(b.x - 1 + skew, b.y, b.z), t(b.x + skew, a.y, b.z);
+        addFace(*room, {{a.x, a.y, a.z}, {a.x, a.y, b.z}, t, {b.x, a.y, a.z}});
         addFace(*room, {{a.x, a.y, a.z}, {a.x, b.y, a.z}, {a.x, b.y, b.z}, {a.x, a.y, b.z}});
-        addFace(*room, {{b.x, a.y, a.z}, {b.x, a.y, b.z}, q, p});
+        KV_Polygon* wall = addFace(*room, {{b.x, a.y, a.z}, t, q, p});
+        if (skew != 0) wall->updateNormal(); // which addFace has snapped
         addFace(*room, {{a.x, b.y, a.z}, r, s, {a.x, b.y, b.z}});
         addFace(*room, {p, q, s, r});
         addFace(*room, {{a.x, a.y, a.z}, {b.x, a.y, a.z}, p, r, {a.x, b.y, a.z}});
-        addFace(*room, {{a.x, a.y, b.z}, {a.x, b.y, b.z}, s, q, {b.x, a.y, b.z}});
+        addFace(*room, {{a.x, a.y, b.z}, {a.x, b.y, b.z}, s, q, t});
 
         for (KV_Vertex& vertex : room->m_vertices) s_snapVector(vertex.m_local, KV_Mesh::SnapStep, 0.001);
 

@@ -141,6 +141,9 @@ TEST_F(Animations, LoseNothingInTheirRecord) {
     holder.setLightingKeyframe("nowhere");
     read(loaded, record(holder));
     EXPECT_EQ(loaded.getLightingKeyframe(), "Keyframe_0");
+
+    read(loaded, record(KV_Animation())); // of a mesh that is dynamic and has no keyframes
+    EXPECT_EQ(loaded.getKeyframes()->getCount(), 0);
 }
 
 TEST_F(Animations, AreReadFromFilesWithoutChunks) {

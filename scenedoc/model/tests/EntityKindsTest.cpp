@@ -3,6 +3,7 @@
 #include "platform/services/MessageBox.h"
 #include "scenedoc/fsm/FSM.h"
 #include "scenedoc/geometry/Polygon.h"
+#include "scenedoc/model/Document.h"
 #include "scenedoc/model/EntityFactory.h"
 #include "scenedoc/model/KavroLevel.h"
 #include "scenedoc/model/LevelEntityDynPointlight.h"
@@ -106,6 +107,16 @@ TEST(EntityFactory, GivesEveryEntityTheRendererOfItsKind) {
         EXPECT_EQ(entity->getRenderer() != nullptr, *kind != 0) << typeId;
     }
     KV_Scenedoc::setRendererFactory(nullptr);
+}
+
+TEST(EntityKinds, ADeletedPlayerIsForgotten) {
+    KV_Document document;
+    document.createKavroLevelEntities();
+    KV_LevelEntity* player = document.accessPlayer();
+    document.accessLevel()->remove(player);
+    EXPECT_EQ(document.getPlayer(), player); // undo may bring it back
+    R_delete(player);
+    EXPECT_EQ(document.getPlayer(), nullptr);
 }
 
 TEST(EntityKinds, ACopiedTriggerStartsAnewAndAnAssignedOneDoesNot) {

@@ -263,7 +263,10 @@ TEST_F(EntityRecord, WhatCannotBeReadIsADataError) {
     } catch (R_Exception* error) {
         EXPECT_THAT(error->getErrorMessage(), HasSubstr("nested deeper than 512"));
     }
-    deepest->getParent()->remove(deepest);
+    KV_LevelEntity* const parent = deepest->getParent();
+    parent->remove(deepest);
+    EXPECT_FALSE(parent->canAdd(deepest));
+    EXPECT_TRUE(parent->getParent()->canAdd(deepest));
     delete deepest;
     EXPECT_EQ(errorOf(record(level)), "");
 }

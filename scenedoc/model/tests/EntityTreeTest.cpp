@@ -203,7 +203,13 @@ TEST(EntityTree, CountsTheEnemiesOfEachGroup) {
     enemy->setGroup("Guards");
     level.remove(enemy);
     EXPECT_EQ(groups["Guards"], 0);
-    delete enemy;
+    {
+        KV_LevelEntityTrigger parent;
+        parent.setDocument(&document);
+        parent.add(enemy, false);
+        EXPECT_EQ(groups["Guards"], 1);
+    }
+    EXPECT_EQ(groups["Guards"], 0);
 }
 
 TEST(EntityPlacement, AChildKeepsItsWorldPlaceUnderANewParent) {

@@ -231,6 +231,32 @@ TEST_F(Materials, HaveNamesOfTheirOwnInACategory) {
     EXPECT_EQ(wrapper.getDefaultMaterial(), first);
 }
 
+TEST_F(Materials, OutliveTheirCategoryInAnUndoRecord) {
+    KV_MaterialsCategory* stone = wrapper.addCategory("Stone");
+    KV_Material* wall = material(stone, "wall", "wall.tga");
+    stone->remove(wall, false);
+    wrapper.removeCategory(stone);
+    stone = wrapper.addCategory("Stone");
+    material(stone, "wall", "other.tga");
+    stone->add(wall);
+    EXPECT_EQ(stone->get("[1]wall"), wall);
+}
+
+TEST_F(Materials, AreMadeOfImageFiles) {
+    R_File::setArchiveHandling(0);
+    testkit::TemporaryFolder folder;
+    const std::string file = folder / "wall.tga";
+    G_Image(8, 4).save(file.c_str());
+    KV_MaterialsCategory* stone = wrapper.addCategory("Stone");
+    KV_Material* wall = stone->add(2, file.c_str());
+    EXPECT_EQ(stone->add(2, file.c_str())->name(), ("[1]" + file).c_str());
+    EXPECT_EQ(stone->get(file.c_str()), wall);
+    EXPECT_EQ(wall->getTexture()->getMaterialRefs(), 2);
+    double u, v;
+    wall->getTiles(u, v, true);
+    EXPECT_THAT((std::vector{u, v}), ElementsAre(4, 2));
+}
+
 TEST_F(Materials, ShowWhatTheyLookLike) {
     KV_MaterialsCategory* category = wrapper.addCategory("Glass");
     KV_Material* glass = category->add();

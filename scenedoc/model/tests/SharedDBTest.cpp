@@ -2,6 +2,7 @@
 
 #include "scenedoc/model/SharedDB.h"
 
+#include "scenedoc/model/LevelEntityItem.h"
 #include "scenedoc/model/tests/LevelFixture.h"
 #include "testkit/TemporaryFolder.h"
 
@@ -42,8 +43,12 @@ TEST_F(SharedDatabase, KnowsTheNamesOfItsRecordsWhateverTheirLetterCase) {
     folder.write("PhysicalMaterial.txt",
                  "[PhysicalMaterial] name = \"Stone\"; [PhysicalMaterial] name = \"Air\";");
     folder.write("Skeleton.txt", "[Skeleton] { [general] name = \"Man\"; [upperBodyBones] \"Arm\"; }");
+    folder.write("LevelItem.txt", "[LevelItem] name = \"Rope\"; [LevelItem] name = \"Axe\";");
     const KV_SharedDB* database = open(folder);
     ASSERT_TRUE(database);
+    std::vector<CString> items;
+    KV_LevelEntityItem::getItemsArray(items);
+    EXPECT_THAT(items, ElementsAre("Rope", "Axe")); // as the game counts them
     EXPECT_THAT(database->skins, ElementsAre("guard"));
     EXPECT_THAT(database->useAnimations, ElementsAre("Default", "use_door"));
     EXPECT_THAT(database->upperBodyBones, ElementsAre("arm"));
