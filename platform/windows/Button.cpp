@@ -39,6 +39,7 @@ QWidget* CButton::createWidget(QWidget* parent, const CREATESTRUCT& create) {
     auto* const button = kind == BS_OWNERDRAW ? new OwnerDrawnButton(parent) : new QPushButton(parent);
     button->setCheckable(isPushLike);
     button->setAutoExclusive(kind == BS_AUTORADIOBUTTON);
+    button->setAutoDefault(false); // a dialog without a default button would choose one
     button->setDefault(kind == BS_DEFPUSHBUTTON);
     return button;
 }

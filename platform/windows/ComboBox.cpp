@@ -4,12 +4,27 @@
 
 #include <QComboBox>
 #include <QLineEdit>
+#include <QWheelEvent>
 #include <algorithm>
 
 IMPLEMENT_DYNAMIC(CComboBox, CWnd)
 
+// The wheel scrolls past a box without the focus, and changes nothing on the way.
+class FocusedComboBox : public QComboBox {
+public:
+    explicit FocusedComboBox(QWidget* parent) : QComboBox(parent) { setFocusPolicy(Qt::StrongFocus); }
+
+protected:
+    void wheelEvent(QWheelEvent* event) override {
+        if (hasFocus())
+            QComboBox::wheelEvent(event);
+        else
+            event->ignore();
+    }
+};
+
 QWidget* CComboBox::createWidget(QWidget* parent, const CREATESTRUCT& create) {
-    auto* const box = new QComboBox(parent);
+    auto* const box = new FocusedComboBox(parent);
     const bool canType = (create.style & CBS_DROPDOWNLIST) == CBS_DROPDOWN;
     box->setEditable(canType);
     box->setInsertPolicy(QComboBox::NoInsert);

@@ -15,6 +15,9 @@ void CDC::begin(QPainter& painter) {
     m_painter = &painter;
     painter.setRenderHint(QPainter::Antialiasing);
     measureOn(*painter.device(), painter.font());
+    applyPen(); // the painter comes with the colours of its window, or of what was drawn before
+    SelectObject(m_brush);
+    SelectObject(m_font);
 }
 
 void CDC::measureOn(const QPaintDevice& device, const QFont& font) {
@@ -54,12 +57,7 @@ CBitmap* CDC::SelectObject(CBitmap* bitmap) {
     m_onBitmap.reset();
     m_painter = nullptr;
     m_device = nullptr;
-    if (bitmap && !bitmap->image.isNull()) {
-        begin(m_onBitmap.emplace(&bitmap->image));
-        applyPen();
-        SelectObject(m_brush);
-        SelectObject(m_font);
-    }
+    if (bitmap && !bitmap->image.isNull()) begin(m_onBitmap.emplace(&bitmap->image));
     return std::exchange(m_bitmap, bitmap);
 }
 
@@ -212,10 +210,12 @@ void CDC::DrawText(const char* text, const RECT& rect, UINT format) {
     const QString line = toQt(text);
     const QFontMetricsF metrics = fontMetrics();
     const QSizeF size(metrics.horizontalAdvance(line), metrics.height());
-    drawText(
-        QStyle::alignedRect(Qt::LeftToRight, Qt::Alignment(alignment), size.toSize(), toDevice(rect).toRect())
-            .topLeft(),
-        line);
+    const QRect place = toDevice(rect).toRect();
+    m_painter->save();
+    m_painter->setClipRect(place, Qt::IntersectClip);
+    drawText(QStyle::alignedRect(Qt::LeftToRight, Qt::Alignment(alignment), size.toSize(), place).topLeft(),
+             line);
+    m_painter->restore();
 }
 
 CSize CDC::GetTextExtent(const char* text) const {

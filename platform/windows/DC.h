@@ -60,8 +60,8 @@ public:
     // From the place of the bitmap that is selected into `source`.
     void BitBlt(int x, int y, int width, int height, const CDC& source, int sourceX, int sourceY);
 
-    void TextOut(int x, int y, const char* text); // its top left corner
-    void DrawText(const char* text, const RECT& rect, UINT format);
+    void TextOut(int x, int y, const char* text);                   // its top left corner
+    void DrawText(const char* text, const RECT& rect, UINT format); // one line, cut off at the edges
     CSize GetTextExtent(const char* text) const;
     void GetTextMetrics(TEXTMETRIC* metrics) const;
 

@@ -6,9 +6,12 @@
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
 
+#include <QApplication>
 #include <QDialog>
+#include <QKeyEvent>
 #include <QLayout>
 #include <QLineEdit>
+#include <QPushButton>
 
 IMPLEMENT_DYNAMIC(CDialog, CWnd)
 
@@ -18,13 +21,26 @@ ON_COMMAND(IDCANCEL, &CDialog::OnCancel)
 ON_WM_CLOSE()
 END_MESSAGE_MAP()
 
-// Escape goes the way of every command.
+// Enter and Escape go the way of every command.
 class DialogWidget : public QDialog {
 public:
     using QDialog::QDialog;
 
-    void reject() override {
-        if (CWnd* owner = CWnd::fromWidget(this)) owner->SendMessage(WM_COMMAND, IDCANCEL);
+    void reject() override { command(IDCANCEL); }
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override {
+        if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+            QDialog::keyPressEvent(event);
+        else if (QPushButton* button = DialogTemplate::enterButton(*this))
+            button->click();
+        else
+            command(IDOK);
+    }
+
+private:
+    void command(int id) {
+        if (CWnd* owner = CWnd::fromWidget(this)) owner->SendMessage(WM_COMMAND, static_cast<WPARAM>(id));
     }
 };
 
@@ -42,8 +58,10 @@ BOOL CDialog::Create(UINT templateId, CWnd* parent) {
     if (!contents) return FALSE;
     m_templateId = templateId;
     m_hasEnded = false;
+    if (!parent) parent = fromWidget(QApplication::activeModalWidget()); // or it could open behind that
+    if (!parent) parent = AfxGetMainWnd();
     if (!CreateEx(0, nullptr, contents->caption(), contents->style(), {CW_USEDEFAULT, CW_USEDEFAULT, 0, 0},
-                  parent ? parent : AfxGetMainWnd(), 0))
+                  parent, 0))
         return FALSE;
 
     BOOL wantsFocus = FALSE;

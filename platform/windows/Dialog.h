@@ -7,8 +7,8 @@
 // A window made from a DialogTemplate. Modal with DoModal, which keeps the rest of the program waiting, or
 // modeless with Create, after which ShowWindow shows it.
 //
-// Enter is the default button, Escape and the close box are IDCANCEL, whether or not the dialog has such a
-// button.
+// Enter presses the button with the focus or the default one, and is IDOK without either. Escape and the
+// close box are IDCANCEL, whether or not the dialog has such a button.
 class CDialog : public CWnd {
     DECLARE_DYNAMIC(CDialog)
     DECLARE_MESSAGE_MAP()

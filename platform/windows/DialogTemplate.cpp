@@ -303,6 +303,14 @@ void DialogTemplate::build(QWidget* host) const {
     layout->addWidget(buttons);
 }
 
+QPushButton* DialogTemplate::enterButton(const QWidget& host) {
+    const QList<QPushButton*> buttons = host.findChildren<QPushButton*>();
+    const auto focused = std::ranges::find_if(buttons, &QPushButton::hasFocus);
+    if (focused != buttons.end()) return *focused;
+    const auto usual = std::ranges::find_if(buttons, &QPushButton::isDefault);
+    return usual != buttons.end() ? *usual : nullptr;
+}
+
 // Fonts differ in how long they make a text. The units grow until every text has room, and all places with
 // them, so that nothing is cut and nothing overlaps.
 void DialogTemplate::place(QWidget* host) const {

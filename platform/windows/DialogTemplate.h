@@ -8,6 +8,7 @@
 
 class CWnd;
 class QLayout;
+class QPushButton;
 class QWidget;
 
 // A dialog as a program writes it down: what is in it, line by line.
@@ -46,6 +47,9 @@ public:
 
     // Makes the controls inside a widget, whose size then follows from them. They delete themselves with it.
     void build(QWidget* host) const;
+
+    // The button that the Enter key presses in there: the one with the focus, else the default one, or null.
+    static QPushButton* enterButton(const QWidget& host);
 
 private:
     struct Kind;

@@ -34,8 +34,12 @@ void CDocument::SetTitle(const char* title) {
 }
 
 void CDocument::SetPathName(const char* path, BOOL addToRecentFiles) {
-    const auto full = std::filesystem::absolute(platform::diskPath(path)).lexically_normal();
-    m_strPathName = platform::storedName(full.string());
+    std::error_code none;
+    const std::filesystem::path full = std::filesystem::absolute(platform::diskPath(path), none);
+    // "link/../a" is not "a" when the link leads elsewhere.
+    const std::filesystem::path tidy = full.lexically_normal();
+    const bool isSame = std::filesystem::equivalent(full.parent_path(), tidy.parent_path(), none);
+    m_strPathName = platform::storedName((isSame ? tidy : full).string());
     SetTitle(m_strPathName.Mid(m_strPathName.ReverseFind('\\') + 1));
     if (addToRecentFiles && AfxGetApp()) AfxGetApp()->AddToRecentFileList(m_strPathName);
 }

@@ -45,8 +45,10 @@ void CEdit::attached() {
         QObject::connect(edit, &QPlainTextEdit::textChanged, link(), changed);
 }
 
+// A name that was copied with the end of its line comes without it.
 QString CEdit::widgetText() const {
-    if (const QLineEdit* edit = line(this)) return edit->text();
+    if (const QLineEdit* edit = line(this))
+        return edit->isModified() ? edit->text().remove('\r').remove('\n') : edit->text();
     if (const QPlainTextEdit* edit = lines(this)) return edit->toPlainText().replace('\n', "\r\n");
     return {};
 }

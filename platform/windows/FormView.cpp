@@ -2,10 +2,9 @@
 
 #include "platform/windows/DialogTemplate.h"
 #include "platform/windows/FrameWnd.h"
-#include "platform/windows/Keys.h"
 #include "platform/windows/Resource.h"
 
-#include <QApplication>
+#include <QKeyEvent>
 #include <QPushButton>
 #include <QScrollArea>
 
@@ -17,9 +16,20 @@ struct FormArea : QScrollArea {
     QSize sizeHint() const override { return widgetResizable() ? widget()->sizeHint() : widget()->size(); }
 };
 
+// Gets the keys that its controls have no use for.
+struct FormWidget : QWidget {
+    void keyPressEvent(QKeyEvent* event) override {
+        const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+        if (QPushButton* button = isEnter ? DialogTemplate::enterButton(*this) : nullptr)
+            button->click();
+        else
+            QWidget::keyPressEvent(event);
+    }
+};
+
 QWidget* CFormView::createWidget(QWidget* parent, const CREATESTRUCT&) {
     auto* const area = new FormArea(parent);
-    auto* const form = new QWidget;
+    auto* const form = new FormWidget;
     if (const DialogTemplate* contents = resources<DialogTemplate>().find(m_templateId))
         contents->build(form);
     area->setFrameShape(QFrame::NoFrame);
@@ -37,16 +47,4 @@ void CFormView::OnInitialUpdate() {
     CView::OnInitialUpdate();
     CFrameWnd* const frame = GetParentFrame();
     if (frame && !frame->IsZoomed()) frame->widget()->adjustSize();
-}
-
-BOOL CFormView::PreTranslateMessage(MSG* message) {
-    if (CView::PreTranslateMessage(message)) return TRUE;
-    if (message->message != WM_KEYDOWN || message->wParam != VK_RETURN) return FALSE;
-    QWidget* const focus = QApplication::focusWidget();
-    if (!focus || focus->inherits("QTextEdit") || focus->inherits("QPlainTextEdit")) return FALSE;
-    auto* button = qobject_cast<QPushButton*>(focus);
-    for (QPushButton* candidate : clientWidget()->findChildren<QPushButton*>())
-        if (!button && candidate->isDefault()) button = candidate;
-    if (button) button->click();
-    return button != nullptr;
 }

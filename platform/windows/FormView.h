@@ -9,7 +9,6 @@ class CFormView : public CView {
 
 public:
     QWidget* clientWidget() const override;
-    BOOL PreTranslateMessage(MSG* message) override;
 
 protected:
     explicit CFormView(UINT templateId) : m_templateId(templateId) {}

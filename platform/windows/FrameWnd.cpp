@@ -9,6 +9,7 @@
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
 #include "platform/windows/StatusBar.h"
+#include "platform/windows/WindowEvents.h"
 
 #include <QCryptographicHash>
 #include <QDockWidget>
@@ -174,14 +175,17 @@ void CFrameWnd::OnInitMenuPopup(CMenu* popup, UINT, BOOL) {
     }
 }
 
+// The keys of a frame inside another stand for commands of the whole program too. A text field keeps the keys
+// that it edits with.
 BOOL CFrameWnd::PreTranslateMessage(MSG* message) {
-    return CWnd::PreTranslateMessage(message) || TranslateAccelerator(this, m_hAccelTable, message);
+    if (CWnd::PreTranslateMessage(message)) return TRUE;
+    return !WindowEvents::instance().keyEditsText &&
+           TranslateAccelerator(GetTopLevelParent(), m_hAccelTable, message);
 }
 
 BOOL CFrameWnd::OnCmdMsg(UINT id, int code, void* extra, AFX_CMDHANDLERINFO* info) {
     CView* const view = GetActiveView();
-    return (view && view->OnCmdMsg(id, code, extra, info)) ||
-           CWnd::OnCmdMsg(id, code, extra, info) ||
+    return (view && view->OnCmdMsg(id, code, extra, info)) || CWnd::OnCmdMsg(id, code, extra, info) ||
            (AfxGetApp() && AfxGetApp()->OnCmdMsg(id, code, extra, info));
 }
 

@@ -173,16 +173,18 @@ void CListCtrl::styleChanged(DWORD) {
                                                    : QTreeView::ExtendedSelection);
     view()->setEditTriggers(style & LVS_EDITLABELS ? QTreeView::SelectedClicked | QTreeView::EditKeyPressed
                                                    : QTreeView::NoEditTriggers);
+    view()->ownHeight = 0;
+    if (style & LVS_OWNERDRAWFIXED) {
+        MEASUREITEMSTRUCT measure{static_cast<UINT>(view()->fontMetrics().height() + 4)};
+        SendMessage(WM_MEASUREITEM, 0, reinterpret_cast<LPARAM>(&measure));
+        view()->ownHeight = static_cast<int>(measure.itemHeight);
+    }
+    view()->scheduleDelayedItemsLayout();
 }
 
 void CListCtrl::attached() {
     RowView* const rows = view();
     styleChanged(0);
-    if (GetStyle() & LVS_OWNERDRAWFIXED) {
-        MEASUREITEMSTRUCT measure{static_cast<UINT>(rows->fontMetrics().height() + 4)};
-        SendMessage(WM_MEASUREITEM, 0, reinterpret_cast<LPARAM>(&measure));
-        rows->ownHeight = static_cast<int>(measure.itemHeight);
-    }
     QObject::connect(rows->header(), &QHeaderView::sectionClicked, link(), [this](int column) {
         NMLISTVIEW click{{}, -1, column, 0, 0, {}};
         sendNotify(click.hdr, static_cast<int>(LVN_COLUMNCLICK));
@@ -260,10 +262,23 @@ int CListCtrl::InsertItem(int row, const char* text, int image) {
     return row;
 }
 
-BOOL CListCtrl::DeleteItem(int row) { return widget() && model(*this).removeRow(row); }
+// Who hears that a selected row goes may change the list in turn. So that is told before anything changes.
+BOOL CListCtrl::DeleteItem(int row) {
+    const HWND self = GetSafeHwnd();
+    if (row < 0 || !SetItemState(row, 0, LVIS_SELECTED) || !IsWindow(self)) return FALSE;
+    ListModel& list = model(*this);
+    if (view()->edited.row() == row) stopLabelEdit();
+    QItemSelectionModel& selection = *view()->selectionModel();
+    if (selection.currentIndex().row() == row) // the view would select the next row, not only go there
+        selection.setCurrentIndex(list.index(row + 1 < list.rowCount() ? row + 1 : row - 1, 0),
+                                  QItemSelectionModel::NoUpdate);
+    return list.removeRow(row);
+}
 
 BOOL CListCtrl::DeleteAllItems() {
-    if (!widget()) return FALSE;
+    const HWND self = GetSafeHwnd();
+    if (!SetItemState(-1, 0, LVIS_SELECTED) || !IsWindow(self)) return FALSE;
+    stopLabelEdit();
     model(*this).clear();
     return TRUE;
 }
@@ -412,18 +427,18 @@ CRowControl::Identity CListCtrl::identity(int row) const {
 CEdit* CListCtrl::EditLabel(int row) { return widget() && editLabel(row) ? GetEditControl() : nullptr; }
 
 bool CListCtrl::labelEditBegins(int row) {
-    m_editedRow = row;
     NMLVDISPINFO info{{}, {0, row, 0, "", 0, static_cast<LPARAM>(GetItemData(row))}, {}};
     return !sendNotify(info.hdr, static_cast<int>(LVN_BEGINLABELEDIT));
 }
 
 void CListCtrl::labelEditEnds(const std::optional<CString>& text) {
-    const int row = m_editedRow;
+    const QPersistentModelIndex edited = view()->edited; // follows its row, and ends with it
+    const int row = edited.row();
     NMLVDISPINFO info{
         {},
         {LVIF_TEXT, row, 0, text ? text->GetString() : nullptr, 0, static_cast<LPARAM>(GetItemData(row))},
         {}};
     const HWND self = GetSafeHwnd();
     if (sendNotify(info.hdr, static_cast<int>(LVN_ENDLABELEDIT)) && text && IsWindow(self))
-        SetItemText(row, 0, *text);
+        SetItemText(edited.row(), 0, *text);
 }

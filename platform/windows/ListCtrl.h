@@ -92,7 +92,4 @@ protected:
     void drawItself(DRAWITEMSTRUCT& row) override { DrawItem(&row); }
     bool labelEditBegins(int row) override;
     void labelEditEnds(const std::optional<CString>& text) override;
-
-private:
-    int m_editedRow = -1;
 };

@@ -72,7 +72,28 @@ void CMDIFrameWnd::MDIActivate(CWnd* child) {
 
 void CMDIFrameWnd::MDINext() { m_area->activateNextSubWindow(); }
 
-void CMDIFrameWnd::MDICascade() { m_area->cascadeSubWindows(); }
+void CMDIFrameWnd::MDICascade() {
+    std::vector<CMDIChildWnd*> windows = children();
+    std::ranges::stable_partition(windows, [this](const CWnd* child) { return child != MDIGetActive(); });
+    std::size_t index = 0;
+    for (CMDIChildWnd* child : windows) {
+        if (child->IsIconic()) continue;
+        if (child->IsZoomed()) child->MDIRestore();
+        place(*child->widget(), index++);
+        child->BringWindowToTop();
+    }
+}
+
+// Each a little below the one before, and none beyond the edge.
+void CMDIFrameWnd::place(QWidget& window, std::size_t index) {
+    RecalcLayout(); // the frame may not have been seen yet
+    const QSize room = m_area->size();
+    const int step = window.style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    const int places = std::max(room.height() / 4 / step, 1);
+    const int offset = static_cast<int>(index) % places * step;
+    window.move(offset, offset);
+    window.resize(room * 3 / 4);
+}
 
 void CMDIFrameWnd::MDITile() { m_area->tileSubWindows(); }
 
@@ -86,9 +107,9 @@ void CMDIFrameWnd::childActivated() {
     CView* const oldView = last ? last->GetActiveView() : nullptr;
     CView* const view = child ? child->GetActiveView() : nullptr;
     if (oldView) oldView->OnActivateView(FALSE, view, oldView);
-    CMenu* const menu = child ? child->GetMenu() : nullptr;
-    CMenu* const wanted = menu ? menu : &m_defaultMenu;
-    if (GetMenu() != wanted && (!GetMenu() || GetMenu()->m_hMenu != wanted->m_hMenu)) SetMenu(wanted);
+    CMenu* const own = child ? child->GetMenu() : nullptr;
+    CMenu& menu = own ? *own : m_defaultMenu;
+    if (m_menu != menu.m_hMenu) SetMenu(&menu);
     OnUpdateFrameTitle(TRUE);
     if (view) view->OnActivateView(TRUE, view, oldView);
 }
@@ -183,14 +204,8 @@ QWidget* CMDIChildWnd::createWidget(QWidget*, const CREATESTRUCT& create) {
     const bool isFixed = !(create.style & WS_THICKFRAME);
     window->setWindowFlag(Qt::WindowMaximizeButtonHint, create.style & WS_MAXIMIZEBOX);
     window->setWindowFlag(Qt::WindowMinimizeButtonHint, create.style & WS_MINIMIZEBOX);
-    // Each stands a little below the one before, and none beyond the edge.
-    m_frame->RecalcLayout(); // which may not have been seen yet
-    const QSize room = m_frame->m_area->size();
-    const int step = window->style()->pixelMetric(QStyle::PM_TitleBarHeight);
-    const int places = std::max(room.height() / 4 / step, 1);
-    const int offset = static_cast<int>(m_frame->children().size()) % places * step;
-    window->move(offset, offset);
-    window->resize(room * 3 / 4);
+    m_frame->place(*window, m_frame->children().size());
+    window->setFocusPolicy(Qt::NoFocus);                                       // see WindowProc
     window->setWindowIcon(window->style()->standardIcon(QStyle::SP_FileIcon)); // until it has its own
     if (isFixed) window->layout()->setSizeConstraint(QLayout::SetFixedSize);
     return window;
@@ -206,18 +221,17 @@ void CMDIChildWnd::setClientWidget(QWidget* client) {
     qobject_cast<QMdiSubWindow*>(widget())->setWidget(client);
 }
 
-// What is pressed outside the client area moves or sizes the window.
+// What is pressed outside the client area moves or sizes the window. A click brings the window to the front
+// when its handlers have heard of it, not before: they may ask which one had the focus.
 LRESULT CMDIChildWnd::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
     const HWND self = this;
     if (message == WM_LBUTTONDOWN) SendMessage(WM_ENTERSIZEMOVE);
     const LRESULT result = CFrameWnd::WindowProc(message, wParam, lParam);
-    if (message == WM_LBUTTONUP && IsWindow(self)) SendMessage(WM_EXITSIZEMOVE);
+    if (!IsWindow(self)) return result;
+    if (message == WM_LBUTTONUP) SendMessage(WM_EXITSIZEMOVE);
+    if (message == WM_MOUSEACTIVATE && result != MA_NOACTIVATE && m_frame->MDIGetActive() != this)
+        MDIActivate();
     return result;
-}
-
-// The document's keys stand for commands of the whole program.
-BOOL CMDIChildWnd::PreTranslateMessage(MSG* message) {
-    return CWnd::PreTranslateMessage(message) || TranslateAccelerator(m_frame, m_hAccelTable, message);
 }
 
 void CMDIChildWnd::PostNcDestroy() {

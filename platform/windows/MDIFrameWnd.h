@@ -35,6 +35,7 @@ private:
     friend class CMDIChildWnd;
 
     void childActivated();
+    void place(QWidget& window, std::size_t index);
 
     QMdiArea* m_area = nullptr;
     HWND m_lastActive = nullptr;
@@ -57,7 +58,6 @@ public:
     void MDIRestore();
 
     void ActivateFrame(int show = -1) override;
-    BOOL PreTranslateMessage(MSG* message) override;
     void OnUpdateFrameTitle(BOOL addToTitle) override;
 
 protected:

@@ -41,6 +41,11 @@ LRESULT CRowControl::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
     return CControl::DefWindowProc(message, wParam, lParam);
 }
 
+void CRowControl::stopLabelEdit() {
+    view()->edited = QModelIndex();
+    if (GetEditControl()) view()->closeEditor(m_labelEdit.widget(), QAbstractItemDelegate::NoHint);
+}
+
 bool CRowControl::editLabel(int row) {
     const QModelIndex index = view()->model()->index(row, 0);
     if (!index.isValid()) return false;

@@ -77,6 +77,7 @@ protected:
     virtual bool labelEditBegins(int row) = 0;
     virtual void labelEditEnds(const std::optional<CString>& text) = 0;
     bool editLabel(int row);
+    void stopLabelEdit(); // without a word: the row goes
 
     RowView* view() const;
 

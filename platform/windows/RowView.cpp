@@ -6,7 +6,6 @@
 #include "platform/windows/Session.h"
 
 #include <QHeaderView>
-#include <QLineEdit>
 #include <QPainter>
 
 // ---------------------------------------------------------------------------------------------------- cells
@@ -30,13 +29,14 @@ public:
         edit.DestroyWindow();
         if (!edit.Create(WS_CHILD | ES_AUTOHSCROLL, {}, control, 1)) return nullptr;
         edit.SetWindowText(fromQt(index.data().toString()));
-        m_view.m_edited.reset();
+        m_view.edited = index;
+        m_view.m_newLabel.reset();
         if (!control->labelEditBegins(index.row())) edit.DestroyWindow();
         return edit.widget();
     }
     void setEditorData(QWidget*, const QModelIndex&) const override {}
     void setModelData(QWidget* editor, QAbstractItemModel*, const QModelIndex&) const override {
-        m_view.m_edited = fromQt(static_cast<QLineEdit*>(editor)->text());
+        if (const CWnd* field = CWnd::fromWidget(editor)) field->GetWindowText(m_view.m_newLabel.emplace());
     }
     void updateEditorGeometry(QWidget* editor, const QStyleOptionViewItem&,
                               const QModelIndex& index) const override {
@@ -201,6 +201,6 @@ void RowView::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint) {
     CRowControl* const owner = control();
     if (!owner || owner->m_labelEdit.widget() != editor) return;
     owner->m_labelEdit.DestroyWindow();
-    const std::optional<CString> text = std::exchange(m_edited, std::nullopt);
-    guarded([&] { owner->labelEditEnds(text); });
+    const std::optional<CString> text = std::exchange(m_newLabel, std::nullopt);
+    if (edited.isValid()) guarded([&] { owner->labelEditEnds(text); });
 }

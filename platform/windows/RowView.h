@@ -22,10 +22,12 @@ public:
     using QTreeView::edit;
     using QTreeView::executeDelayedItemsLayout;
     using QTreeView::scheduleDelayedItemsLayout;
+    void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
 
     CImageList* images[3] = {};
     bool hasGrid = false;
-    int ownHeight = 0; // of rows that the program paints
+    int ownHeight = 0;            // of rows that the program paints
+    QPersistentModelIndex edited; // whose label is being edited, or was last
 
 protected:
     friend class RowDelegate;
@@ -33,7 +35,6 @@ protected:
     void focusInEvent(QFocusEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void drawRow(QPainter* painter, const QStyleOptionViewItem& row, const QModelIndex& index) const override;
-    void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
 
 private:
     QStyleOptionViewItem cellOption(const QModelIndex& index) const;
@@ -41,6 +42,6 @@ private:
                          const QModelIndex& cell) const;
 
     bool m_asksForRows = false;          // custom drawing wants each row
-    std::optional<CString> m_edited;     // what a label becomes
+    std::optional<CString> m_newLabel;   // what is to become of the edited one
     mutable QColor m_text, m_background; // of the row that is being painted, when custom drawing has its own
 };

@@ -7,6 +7,7 @@
 #include <QKeyEvent>
 #include <QScrollBar>
 #include <list>
+#include <memory>
 #include <vector>
 
 IMPLEMENT_DYNAMIC(CTreeCtrl, CRowControl)
@@ -21,7 +22,14 @@ struct TreeItem {
     std::list<TreeItem> children;
     std::list<TreeItem>::iterator place; // among its siblings
     int row = -1;                        // where the view has it, or -1
+    std::shared_ptr<void> life;          // made for the first to ask
 };
+
+// Handlers may delete the items that they hear of. Whoever goes on with one afterwards asks this first.
+static std::weak_ptr<void> lifeOf(TreeItem& item) {
+    if (!item.life) item.life = std::make_shared<char>();
+    return item.life;
+}
 
 // The rows that are not folded away, in order. They are counted anew when somebody looks, not with each
 // change, so that a program may put in 100,000 items one by one.
@@ -144,6 +152,7 @@ public:
             }
             if (next->row >= 0) m_rows[static_cast<std::size_t>(next->row)] = nullptr;
             if (dropTarget == next) dropTarget = nullptr;
+            if (selected == next) selected = nullptr;
             --count;
             TreeItem* const parent = next->parent;
             parent->children.erase(next->place);
@@ -246,9 +255,11 @@ void CTreeCtrl::attached() {
                      });
     QObject::connect(view(), &QTreeView::doubleClicked, link(), [this](const QModelIndex& index) {
         const HTREEITEM item = model(*this).item(index.row());
+        if (!item) return;
+        const auto life = lifeOf(*item);
+        const HWND self = GetSafeHwnd();
         NMHDR click;
-        if (!sendNotify(click, static_cast<int>(NM_DBLCLK)) && widget() &&
-            item == model(*this).item(index.row()))
+        if (!sendNotify(click, static_cast<int>(NM_DBLCLK)) && IsWindow(self) && !life.expired())
             expandByUser(item, !(item->state & TVIS_EXPANDED));
     });
 }
@@ -307,11 +318,12 @@ BOOL CTreeCtrl::DeleteItem(HTREEITEM item) {
         const HTREEITEM next = GetNextSiblingItem(item), previous = GetPrevSiblingItem(item);
         tree.selected = next ? next : previous ? previous : GetParentItem(item);
         const HWND self = GetSafeHwnd();
+        const auto life = lifeOf(*item);
         selectionMoved(selected, tree.selected);
-        if (!IsWindow(self)) return TRUE;
+        if (!IsWindow(self) || life.expired()) return TRUE;
         break;
     }
-    for (HTREEITEM inside = m_editedItem; inside; inside = inside->parent)
+    for (HTREEITEM inside = tree.item(view()->edited.row()); inside; inside = inside->parent)
         if (inside == item) stopLabelEdit();
     tree.remove(*item);
     tree.changed();
@@ -319,8 +331,9 @@ BOOL CTreeCtrl::DeleteItem(HTREEITEM item) {
 }
 
 BOOL CTreeCtrl::DeleteAllItems() {
-    if (!widget()) return FALSE;
+    const HWND self = GetSafeHwnd();
     SelectItem(nullptr);
+    if (!IsWindow(self)) return FALSE;
     TreeModel& tree = model(*this);
     stopLabelEdit();
     tree.clear();
@@ -445,14 +458,11 @@ BOOL CTreeCtrl::Expand(HTREEITEM item, UINT action) {
     const bool opens = action == TVE_TOGGLE ? !isOpen : action == TVE_EXPAND;
     if (opens == isOpen) return TRUE;
     item->state ^= TVIS_EXPANDED;
-    // A selected item is never folded away.
-    if (!opens)
-        for (HTREEITEM inside = GetParentItem(GetSelectedItem()); inside; inside = GetParentItem(inside))
-            if (inside == item) {
-                SelectItem(item);
-                break;
-            }
     model(*this).changed();
+    if (opens) return TRUE;
+    // A selected item is never folded away.
+    for (HTREEITEM inside = GetParentItem(GetSelectedItem()); inside; inside = GetParentItem(inside))
+        if (inside == item) return SelectItem(item);
     return TRUE;
 }
 
@@ -461,9 +471,11 @@ void CTreeCtrl::expandByUser(HTREEITEM item, bool expand) {
     const TVITEM changed{0, item, "", 0, 0, static_cast<LPARAM>(item->data)};
     NMTREEVIEW change{{}, expand ? TVE_EXPAND : TVE_COLLAPSE, {}, changed};
     const HWND self = GetSafeHwnd();
-    if (sendNotify(change.hdr, static_cast<int>(TVN_ITEMEXPANDING)) || !IsWindow(self)) return;
+    const auto life = lifeOf(*item);
+    if (sendNotify(change.hdr, static_cast<int>(TVN_ITEMEXPANDING)) || !IsWindow(self) || life.expired())
+        return;
     Expand(item, change.action);
-    sendNotify(change.hdr, static_cast<int>(TVN_ITEMEXPANDED));
+    if (IsWindow(self) && !life.expired()) sendNotify(change.hdr, static_cast<int>(TVN_ITEMEXPANDED));
 }
 
 BOOL CTreeCtrl::EnsureVisible(HTREEITEM item) {
@@ -519,24 +531,20 @@ CEdit* CTreeCtrl::EditLabel(HTREEITEM item) {
 }
 
 bool CTreeCtrl::labelEditBegins(int row) {
-    m_editedItem = model(*this).item(row);
-    if (!m_editedItem) return false;
-    NMTVDISPINFO info{{}, {0, m_editedItem, "", 0, 0, static_cast<LPARAM>(m_editedItem->data)}, {}};
+    const HTREEITEM item = model(*this).item(row);
+    if (!item) return false;
+    NMTVDISPINFO info{{}, {0, item, "", 0, 0, static_cast<LPARAM>(item->data)}, {}};
     return !sendNotify(info.hdr, static_cast<int>(TVN_BEGINLABELEDIT));
 }
 
-void CTreeCtrl::stopLabelEdit() {
-    m_editedItem = nullptr;
-    m_labelEdit.DestroyWindow();
-}
-
 void CTreeCtrl::labelEditEnds(const std::optional<CString>& text) {
-    const HTREEITEM item = std::exchange(m_editedItem, nullptr);
+    const HTREEITEM item = model(*this).item(view()->edited.row());
     if (!item) return;
     NMTVDISPINFO info{
         {}, {TVIF_TEXT, item, text ? text->GetString() : nullptr, 0, 0, static_cast<LPARAM>(item->data)}, {}};
     const HWND self = GetSafeHwnd();
-    if (sendNotify(info.hdr, static_cast<int>(TVN_ENDLABELEDIT)) && text && IsWindow(self))
+    const auto life = lifeOf(*item);
+    if (sendNotify(info.hdr, static_cast<int>(TVN_ENDLABELEDIT)) && text && IsWindow(self) && !life.expired())
         SetItemText(item, *text);
 }
 

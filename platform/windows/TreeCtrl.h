@@ -115,9 +115,6 @@ protected:
 
 private:
     void expandByUser(HTREEITEM item, bool expand);
-    void stopLabelEdit();
     void selectionMoved(HTREEITEM from, HTREEITEM to);
     template <class Less> BOOL sort(HTREEITEM item, Less less);
-
-    HTREEITEM m_editedItem = nullptr;
 };

@@ -2,6 +2,7 @@
 
 #include "platform/services/DiskPath.h"
 #include "platform/windows/Convert.h"
+#include "platform/windows/Cursor.h"
 #include "platform/windows/Desktop.h"
 #include "platform/windows/KeyCodes.h"
 #include "platform/windows/Keys.h"
@@ -9,6 +10,7 @@
 
 #include <QApplication>
 #include <QCursor>
+#include <QDialog>
 #include <QDropEvent>
 #include <QLabel>
 #include <QMenuBar>
@@ -65,24 +67,22 @@ bool WindowEvents::isPropagated(const QObject* receiver, const QEvent* event) co
 }
 
 // From the window up to the one that stands on its own, then the main window: that is where keys of the whole
-// program are known. A modal dialog is the end of the way.
+// program are known. A dialog is the end of the way, modal or not.
 bool WindowEvents::preTranslate(CWnd* window, MSG message) const {
-    const QWidget* const modal = QApplication::activeModalWidget();
     HWND next = window;
     bool passedMainWindow = false, ended = false;
     guarded(
         [&] {
             while (CWnd* current = CWnd::FromHandle(next)) {
-                CWnd* const parent = current->widget() == modal ? nullptr : current->GetParent();
-                next = parent;
-                passedMainWindow |= current == AfxGetMainWnd();
+                const bool isDialog = qobject_cast<QDialog*>(current->widget());
+                next = isDialog ? nullptr : current->GetParent();
+                passedMainWindow |= isDialog || current == AfxGetMainWnd();
                 if (current->PreTranslateMessage(&message)) {
                     ended = true;
                     return;
                 }
             }
-            if (!passedMainWindow && !modal && AfxGetMainWnd())
-                ended = AfxGetMainWnd()->PreTranslateMessage(&message);
+            if (!passedMainWindow && AfxGetMainWnd()) ended = AfxGetMainWnd()->PreTranslateMessage(&message);
         },
         message);
     return ended;
@@ -136,8 +136,11 @@ bool WindowEvents::eventFilter(QObject* receiver, QEvent* event) {
             return true;
         }
         return false;
-    case QEvent::Show:
     case QEvent::Hide:
+        if (receiver->isWidgetType() && static_cast<QWidget*>(receiver)->isModal())
+            requestIdle(); // there was none while the dialog was open
+        [[fallthrough]];
+    case QEvent::Show:
     case QEvent::EnabledChange:
     case QEvent::Leave:
     case QEvent::WindowActivate:
@@ -175,7 +178,7 @@ bool WindowEvents::input(CWnd& window, QWidget* receiver, QEvent* event) {
         message.wParam = MAKEWPARAM(static_cast<int>(heldFlags(wheel->buttons(), wheel->modifiers())), delta);
         message.lParam = fromQt(wheel->globalPosition().toPoint()).toParam();
         send(window, message, receiver, event);
-        event->accept();
+        if (!m_reachedDefault) event->accept(); // what a widget leaves scrolls the one around it
         break;
     }
     case QEvent::ContextMenu:
@@ -251,7 +254,6 @@ void WindowEvents::state(CWnd& window, const QWidget* receiver, QEvent* event) {
         break;
     case QEvent::WindowActivate:
     case QEvent::WindowDeactivate:
-        requestIdle(); // there was none while a dialog was in front
         if (widget->isWindow())
             window.SendMessage(WM_ACTIVATE,
                                event->type() == QEvent::WindowActivate ? WA_ACTIVE : WA_INACTIVE);
@@ -319,8 +321,10 @@ bool WindowEvents::mouse(QWidget* receiver, QMouseEvent* event) {
     if (!captured) {
         const auto found = byWidget.find(receiver);
         // A disabled window leaves its clicks to the one that it stands on.
-        if (found == byWidget.end() || found->second->clientWidget() != receiver || !receiver->isEnabled())
+        if (found == byWidget.end() || found->second->clientWidget() != receiver || !receiver->isEnabled()) {
+            if (!event->buttons()) SetCursor(0); // what the last window chose is not for this one
             return false;
+        }
         window = found->second;
     }
     // So do texts and pictures; all others keep them.
@@ -358,17 +362,27 @@ bool WindowEvents::mouse(QWidget* receiver, QMouseEvent* event) {
 
 // ------------------------------------------------------------------------------------------------- keys
 
+// Whether a text field would type, edit or move with the key. Qt's widgets say so when asked.
+static bool editsText(QObject* receiver, const QKeyEvent& event) {
+    QKeyEvent question(QEvent::ShortcutOverride, event.key(), event.modifiers(), event.text());
+    question.ignore();
+    receiver->event(&question);
+    return question.isAccepted();
+}
+
+// What a key means may have changed with Num Lock or Shift since it was pressed.
+int WindowEvents::codeOf(const QKeyEvent& event) {
+    const int code = virtualKey(event);
+    const quint32 place = event.nativeScanCode();
+    if (!place || place >= m_pressedAs.size()) return code;
+    if (event.type() == QEvent::KeyPress) m_pressedAs[place] = static_cast<std::uint8_t>(code);
+    return m_pressedAs[place] ? m_pressedAs[place] : code;
+}
+
 bool WindowEvents::key(QWidget* receiver, QKeyEvent* event) {
-    const bool pressed = event->type() == QEvent::KeyPress;
-    int code = virtualKey(*event);
     if (isPropagated(receiver, event)) return false;
-    // What a key means may have changed with Num Lock or Shift since it was pressed.
-    if (const quint32 place = event->nativeScanCode(); place && place < pressedAs.size()) {
-        if (pressed)
-            pressedAs[place] = static_cast<std::uint8_t>(code);
-        else if (pressedAs[place])
-            code = pressedAs[place];
-    }
+    const bool pressed = event->type() == QEvent::KeyPress;
+    const int code = codeOf(*event);
     // A held key is reported as a row of releases and presses.
     if (!pressed && event->isAutoRepeat()) return true;
 
@@ -378,8 +392,12 @@ bool WindowEvents::key(QWidget* receiver, QKeyEvent* event) {
     keysDown[static_cast<std::size_t>(code)] = pressed;
     if (pressed && !wasDown && (code == VK_CAPITAL || code == VK_NUMLOCK || code == VK_SCROLL))
         keysOn[static_cast<std::size_t>(code)] = !keysOn[static_cast<std::size_t>(code)];
-    // An open menu or list takes its keys itself.
-    if (!window || !code || QApplication::activePopupWidget() || qobject_cast<QMenuBar*>(receiver)) return false;
+    if (!window || !code) return false;
+    // Menus, open lists and message boxes take their keys themselves. Qt offers what a menu leaves to the
+    // window.
+    const bool inMenu =
+        QApplication::activePopupWidget() || qobject_cast<QMenuBar*>(QApplication::focusWidget());
+    if (inMenu || receiver->window() != window->widget()->window()) return false;
     requestIdle();
 
     const bool alt = keysDown[VK_MENU] && !keysDown[VK_CONTROL];
@@ -389,6 +407,7 @@ bool WindowEvents::key(QWidget* receiver, QKeyEvent* event) {
     const UINT number = pressed ? (alt ? WM_SYSKEYDOWN : WM_KEYDOWN) : (alt ? WM_SYSKEYUP : WM_KEYUP);
     const MSG message{self, number, static_cast<WPARAM>(code), details};
 
+    keyEditsText = pressed && editsText(receiver, *event);
     event->accept();
     if (preTranslate(window, message) || !IsWindow(self)) return true;
     // Parts of Qt's own, such as the line in a combo box, take their keys themselves.

@@ -35,8 +35,7 @@ public:
 
     HWND capture = nullptr;
     std::array<bool, 256> keysDown{}, keysOn{}; // by virtual key; `on` is for the lock keys
-
-    std::array<std::uint8_t, 256> pressedAs{}; // by place on the keyboard
+    bool keyEditsText = false;                  // the key in hand, in the field that has the focus
 
     QRect clip; // where the pointer must stay, or empty
     void keepInClip(const QPoint& pointer) const;
@@ -56,6 +55,7 @@ private:
     bool isPropagated(const QObject* receiver, const QEvent* event) const;
     bool preTranslate(CWnd* window, MSG message) const;
     void noteModifiers(const QInputEvent& event);
+    int codeOf(const QKeyEvent& event);
 
     bool mouse(QWidget* receiver, QMouseEvent* event);
     bool key(QWidget* receiver, QKeyEvent* event);
@@ -67,6 +67,7 @@ private:
     InHand* m_inHand = nullptr;
     bool m_reachedDefault = false; // by the message that was sent last
     HWND m_lastFocus = nullptr;
+    std::array<std::uint8_t, 256> m_pressedAs{}; // virtual keys by their place on the keyboard
 
     // What a widget is getting right now, which comes past here once more.
     QPointer<QObject> m_nativeReceiver;

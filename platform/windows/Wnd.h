@@ -137,7 +137,8 @@ public:
 
     BOOL OpenClipboard();
 
-    // Sees input for this window and those inside it before it is dispatched; TRUE ends it there.
+    // Sees input for this window and those inside it before it is dispatched, from the inside out; TRUE ends
+    // it there. What goes to a dialog is not for the windows around it.
     virtual BOOL PreTranslateMessage(MSG* message);
 
     // Standard handlers. Each is what the class does without one of its own.

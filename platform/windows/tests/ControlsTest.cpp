@@ -138,6 +138,11 @@ TEST_F(ControlsTest, EditsTellOfTheirTextAndFocus) {
     EXPECT_TRUE(edit.GetModify());
     lines.SetFocus();
     EXPECT_THAT(owner.log, ElementsAre("1:768", "1:256", "1:768", "1:512", "2:256"));
+    QApplication::clipboard()->setText("Stra\u00DFe 5 \u20AC\r\n");
+    edit.SetSel(0, -1);
+    gui::key(edit, Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(textOf(edit), "Stra\xDF"
+                            "e 5 \x80");
 
     lines.SetWindowText("one\r\ntwo");
     EXPECT_EQ(textOf(lines), "one\r\ntwo");
@@ -168,6 +173,10 @@ TEST_F(ControlsTest, CombosKeepTheirOrderAndHeight) {
     EXPECT_THAT(owner.log, IsEmpty());
     gui::key(list, Qt::Key_Up);
     EXPECT_THAT(owner.log, ElementsAre("3:9", "3:1"));
+    EXPECT_EQ(textOf(list), "Trilinear");
+    field.SetFocus();
+    QWheelEvent wheel({5, 5}, {5, 5}, {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(list.widget(), &wheel); // on its way through a form
     EXPECT_EQ(textOf(list), "Trilinear");
 
     owner.log.clear();

@@ -178,6 +178,15 @@ TEST(DialogTest, EndsWithItsKeysAndItsCloseBox) {
     }
     EXPECT_EQ(CDialog(9999).DoModal(), -1);
 
+    // Enter is OK where no button is the default one, and does not press any other.
+    resources<DialogTemplate>().add(9000, R"(
+        DIALOG "Names"
+        EDITTEXT 10
+        PUSHBUTTON "&Delete all", 11
+    )");
+    CDialog names(9000);
+    EXPECT_EQ(gui::run(names, [&] { gui::key(*names.GetDlgItem(10), Qt::Key_Return); }), IDOK);
+
     struct Failing : CDialog {
         using CDialog::CDialog;
         BOOL OnInitDialog() override { throw std::runtime_error("no driver"); }

@@ -102,6 +102,47 @@ TEST(DrawingTest, TextsStandWhereTheyArePutAndHaveTheSizeThatIsMeasured) {
     EXPECT_EQ(outside, 0);
 }
 
+TEST(DrawingTest, ATextStaysInsideItsCell) {
+    const CRect cell(50, 20, 110, 40);
+    const struct {
+        const char* text;
+        UINT format;
+        CRect expected; // holds all of the text
+    } cases[] = {
+        {"Left", DT_LEFT, {50, 20, 85, 40}},
+        {"Right", DT_RIGHT | DT_VCENTER, {70, 20, 110, 40}},
+        {"No", DT_CENTER, {65, 20, 95, 40}},
+        {"An option with a long name", DT_LEFT | DT_VCENTER, cell},
+        {"An option with a long name", DT_CENTER, cell},
+    };
+    for (const auto& [text, format, expected] : cases) {
+        Canvas canvas(200, 60);
+        CFont font;
+        font.CreatePointFont(80, "MS Sans Serif");
+        canvas.dc.SelectObject(&font);
+        canvas.dc.DrawText(text, cell, format);
+        int inside = 0, outside = 0;
+        for (int y = 0; y != 60; ++y)
+            for (int x = 0; x != 200; ++x)
+                if (canvas.at(x, y) != white) ++(expected.PtInRect({x, y}) ? inside : outside);
+        EXPECT_GT(inside, 10) << text;
+        EXPECT_EQ(outside, 0) << text;
+    }
+}
+
+// As the owner of a list's row does.
+TEST(DrawingTest, WhatWasDrawnBeforeLeavesNoColors) {
+    QImage image(20, 20, QImage::Format_RGB32);
+    image.fill(white);
+    QPainter painter(&image);
+    painter.setPen(QColor(red));
+    painter.setBrush(QColor(green));
+    CDC dc(painter);
+    dc.Rectangle({2, 2, 12, 12});
+    EXPECT_EQ(image.pixel(2, 2), black);
+    EXPECT_EQ(image.pixel(7, 7), white);
+}
+
 namespace {
 
 class Painted : public CWnd {

@@ -4,10 +4,11 @@
 #include "platform/windows/DataExchange.h"
 #include "platform/windows/DialogTemplate.h"
 #include "platform/windows/DocTemplate.h"
+#include "platform/windows/Keys.h"
 #include "platform/windows/MDIFrameWnd.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
-#include "platform/windows/tests/Gui.h"
+#include "platform/windows/tests/Modal.h"
 
 namespace {
 
@@ -40,6 +41,8 @@ TEST(FormViewTest, EditsItsDocument) {
         LTEXT "&Size", -1; EDITTEXT 1001
         DEFPUSHBUTTON "&Apply", 1002
     )");
+    resources<AcceleratorTable>().add(131,
+                                      {{FVIRTKEY, '5', ID_APP_EXIT}, {FVIRTKEY, VK_DELETE, ID_APP_EXIT}});
     CWinApp app("Sheets");
     auto* const frame = new CMDIFrameWnd;
     app.m_pMainWnd = frame;
@@ -60,6 +63,12 @@ TEST(FormViewTest, EditsItsDocument) {
     size.SetFocus();
     gui::key(size, Qt::Key_Return);
     EXPECT_EQ(sheet->size, 9);
+
+    // The field keeps its keys from the program's commands.
+    gui::enter(view, 1001, "57");
+    gui::key(size, Qt::Key_Home);
+    gui::key(size, Qt::Key_Delete);
+    EXPECT_EQ(view.GetDlgItemInt(1001), 7u);
 
     gui::Answers boxes;
     size.SetWindowText("11");

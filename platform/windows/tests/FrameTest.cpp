@@ -15,6 +15,7 @@
 
 #include <QDockWidget>
 #include <QMainWindow>
+#include <QMessageBox>
 #include <QTimer>
 #include <stdexcept>
 
@@ -69,6 +70,23 @@ class NoteView : public CView {
 };
 IMPLEMENT_DYNCREATE(NoteView, CView)
 
+class NoteFrame : public CMDIChildWnd {
+    DECLARE_DYNCREATE(NoteFrame)
+    DECLARE_MESSAGE_MAP()
+
+public:
+    const CWnd* focusBeforeClick = nullptr;
+
+    int OnMouseActivate(CWnd* topLevel, UINT hit, UINT message) {
+        focusBeforeClick = GetFocus();
+        return CMDIChildWnd::OnMouseActivate(topLevel, hit, message);
+    }
+};
+IMPLEMENT_DYNCREATE(NoteFrame, CMDIChildWnd)
+BEGIN_MESSAGE_MAP(NoteFrame, CMDIChildWnd)
+ON_WM_MOUSEACTIVATE()
+END_MESSAGE_MAP()
+
 class MainFrame : public CMDIFrameWnd {
     DECLARE_MESSAGE_MAP()
 
@@ -115,9 +133,16 @@ class NoteApp : public CWinApp {
 public:
     NoteApp() : CWinApp("Notes") { m_pszProfileName = "notes"; }
 
+    bool isPlaying = false; // like an editor that shows an animation
+    int frames = 0;
+
+    BOOL OnIdle(LONG count) override {
+        ++frames;
+        return CWinApp::OnIdle(count) || isPlaying;
+    }
     BOOL InitInstance() override {
         LoadStdProfileSettings(4);
-        AddDocTemplate(new CMultiDocTemplate(noteKind, RUNTIME_CLASS(Note), RUNTIME_CLASS(CMDIChildWnd),
+        AddDocTemplate(new CMultiDocTemplate(noteKind, RUNTIME_CLASS(Note), RUNTIME_CLASS(NoteFrame),
                                              RUNTIME_CLASS(NoteView)));
         auto* const frame = new MainFrame;
         m_pMainWnd = frame;
@@ -196,7 +221,11 @@ TEST_F(FrameTest, CommandsFindTheirHandlers) {
     EXPECT_EQ(static_cast<NoteView*>(view)->updates, 3);
     gui::picture(*frame, "frame");
 
-    // In an open menu a key is the menu's.
+    // What is open over the frame has the keys: a message box, a menu.
+    QMessageBox box(frame->widget());
+    box.show();
+    QTest::keyClick(&box, Qt::Key_T, Qt::ControlModifier);
+    box.hide();
     auto& bar = *frame->widget()->findChild<QMenuBar*>();
     QTest::mouseClick(&bar, Qt::LeftButton, {}, bar.actionGeometry(bar.actions()[1]).center());
     ASSERT_TRUE(QApplication::activePopupWidget());
@@ -230,6 +259,16 @@ TEST_F(FrameTest, AWindowBringsTheMenuOfItsKind) {
     graph->SendMessage(WM_CLOSE); // asks nothing, since the other window stays
     gui::settle();
     EXPECT_TRUE(gui::choose(*frame, {"&Edit", "Add &Star"}));
+}
+
+TEST_F(FrameTest, IdleWorkGoesOnAfterADialog) {
+    app->isPlaying = true;
+    QMessageBox box;
+    QTimer::singleShot(5, &box, &QDialog::accept);
+    box.exec();
+    app->frames = 0;
+    QTest::qWait(5);
+    EXPECT_GT(app->frames, 1);
 }
 
 TEST_F(FrameTest, TheProgramEndsWithItsMainWindow) {
@@ -291,7 +330,8 @@ TEST_F(FrameTest, DocumentsKeepWhatTheyHold) {
     EXPECT_FALSE(app->OpenDocumentFile("missing.note"));
     ASSERT_EQ(boxes.texts.size(), 2u);
     EXPECT_THAT(boxes.texts[0], HasSubstr("broken.note"));
-    CFile strange(CString(platform::storedName(folder / "strange.note")), CFile::modeCreate | CFile::modeWrite);
+    CFile strange(CString(platform::storedName(folder / "strange.note")),
+                  CFile::modeCreate | CFile::modeWrite);
     CArchive archive(&strange, CArchive::store);
     archive << CString("!");
     archive.Close();
@@ -312,11 +352,14 @@ TEST_F(FrameTest, AClickBringsADocumentToTheFront) {
     EXPECT_EQ(CWnd::GetFocus(), second.GetActiveView());
 
     gui::click(*first.GetActiveView(), {5, 5});
+    EXPECT_EQ(static_cast<NoteFrame&>(first).focusBeforeClick, second.GetActiveView());
     EXPECT_EQ(frame->MDIGetActive(), &first);
     EXPECT_EQ(CWnd::GetFocus(), first.GetActiveView());
     EXPECT_EQ(caption(), "Note1 - Notes");
     ASSERT_TRUE(gui::choose(*frame, {"&Window", "&2 Note2"}));
     EXPECT_EQ(note(), second.GetActiveDocument());
+    gui::click(first, {60, 10}); // its caption
+    EXPECT_EQ(note(), first.GetActiveDocument());
     gui::picture(*frame, "documents");
 }
 

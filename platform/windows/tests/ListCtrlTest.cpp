@@ -9,7 +9,8 @@
 
 #include <QHeaderView>
 #include <QTreeView>
-#include <numeric>
+#include <climits>
+#include <functional>
 #include <set>
 
 using testing::ElementsAre;
@@ -26,6 +27,7 @@ public:
     std::vector<std::string> log;
     int column = -1;
     bool takesEdits = true;
+    std::function<void()> meddle = [] {}; // when a row is selected or not, or its label was edited
 
     void OnGetText(NMHDR* header, LRESULT*) {
         auto* const info = reinterpret_cast<NMLVDISPINFO*>(header);
@@ -46,6 +48,7 @@ public:
     void OnChanged(NMHDR* header, LRESULT*) {
         auto* const change = reinterpret_cast<NMLISTVIEW*>(header);
         log.push_back((change->uNewState ? "+" : "-") + std::to_string(change->iItem));
+        meddle();
     }
     void OnDoubleClick(NMHDR* header, LRESULT*) {
         log.push_back("double " + std::to_string(reinterpret_cast<NMLISTVIEW*>(header)->iItem));
@@ -54,6 +57,7 @@ public:
         auto* const info = reinterpret_cast<NMLVDISPINFO*>(header);
         log.push_back(info->item.pszText ? info->item.pszText : "gave up");
         *result = takesEdits;
+        meddle();
     }
 };
 BEGIN_MESSAGE_MAP(Owner, CWnd)
@@ -182,6 +186,45 @@ TEST_F(ListCtrlTest, TellsWhatTheUserDoes) {
     edit("newest", Qt::Key_Return);
     EXPECT_EQ(owner.log.back(), "newest");
     EXPECT_EQ(list.GetItemText(1, 0), "new");
+}
+
+TEST_F(ListCtrlTest, RowsGoInTheMiddleOfThings) {
+    open(LVS_SINGLESEL | LVS_EDITLABELS, list);
+    const auto fill = [&] {
+        list.DeleteAllItems();
+        for (const char* name : {"a", "b", "c", "d"}) list.InsertItem(INT_MAX, name);
+        owner.log.clear();
+    };
+    fill();
+    list.SetItemState(1, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    list.DeleteItem(-1);
+    list.DeleteItem(1);
+    EXPECT_THAT(selected(), ElementsAre()); // not the next one
+    EXPECT_EQ(list.GetNextItem(-1, LVNI_FOCUSED), 1);
+    EXPECT_THAT(owner.log, ElementsAre("+1", "-1"));
+
+    // A new name goes to the row that it was typed for.
+    const auto rename = [&] { gui::type(*list.EditLabel(2), "new"); };
+    fill();
+    rename();
+    list.DeleteItem(0);
+    gui::key(*list.GetEditControl(), Qt::Key_Return);
+    gui::settle();
+    EXPECT_THAT(texts(), ElementsAre("b", "new", "d"));
+    fill();
+    rename();
+    list.DeleteItem(2);
+    EXPECT_EQ(list.GetEditControl(), nullptr);
+    rename();
+    owner.meddle = [&] { list.DeleteItem(2); };
+    gui::key(*list.GetEditControl(), Qt::Key_Return);
+    gui::settle();
+    EXPECT_THAT(texts(), ElementsAre("a", "b"));
+
+    list.SetItemState(1, LVIS_SELECTED, LVIS_SELECTED);
+    owner.meddle = [&] { list.DeleteAllItems(); };
+    list.DeleteItem(1);
+    EXPECT_EQ(list.GetItemCount(), 0);
 }
 
 TEST_F(ListCtrlTest, DrawsColoursAndPictures) {

@@ -6,6 +6,7 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
 #include <set>
 
 using testing::ElementsAre;
@@ -23,6 +24,14 @@ public:
     std::set<HTREEITEM> askedFor;
     std::vector<std::string> log;
     bool refuses = false, editsAgain = false;
+
+    std::function<void(const NMHDR&)> meddle = [](const NMHDR&) {}; // in the middle of each notification
+
+    BOOL OnNotify(WPARAM wParam, LPARAM lParam, LRESULT* result) override {
+        const BOOL handled = CWnd::OnNotify(wParam, lParam, result);
+        meddle(*reinterpret_cast<NMHDR*>(lParam));
+        return handled;
+    }
 
     std::string name(const TVITEM& item) {
         return item.hItem ? tree.GetItemText(item.hItem).GetString() : "none";
@@ -138,6 +147,51 @@ TEST_F(TreeCtrlTest, ItemsComeAndGo) {
     tree.DeleteAllItems();
     EXPECT_EQ(tree.GetRootItem(), nullptr);
     gui::picture(owner);
+}
+
+TEST_F(TreeCtrlTest, HandlersMayDeleteWhatTheyHearOf) {
+    const std::pair<UINT, std::function<void()>> cases[] = {
+        {TVN_SELCHANGED, [&] { tree.DeleteItem(level); }},
+        {TVN_ITEMEXPANDING, [&] { gui::key(tree, Qt::Key_Left); }},
+        {TVN_ITEMEXPANDED, [&] { gui::key(tree, Qt::Key_Left); }},
+        {NM_DBLCLK, [&] { gui::doubleClick(tree, at(level, TVHT_ONITEMLABEL)); }},
+        {TVN_ENDLABELEDIT,
+         [&] {
+             tree.EditLabel(level);
+             gui::type(*tree.GetEditControl(), "renamed");
+             gui::key(*tree.GetEditControl(), Qt::Key_Return);
+         }},
+    };
+    for (const auto& [code, act] : cases) {
+        owner.meddle = [](const NMHDR&) {};
+        tree.DeleteAllItems();
+        level = tree.InsertItem("Level");
+        tree.InsertItem("Room", level);
+        tree.Expand(level, TVE_EXPAND);
+        tree.SelectItem(level);
+        gui::settle();
+        bool done = false;
+        owner.meddle = [&](const NMHDR& header) {
+            if (header.code != code || std::exchange(done, true)) return;
+            tree.DeleteAllItems();
+            tree.InsertItem("new"); // often where the old one was
+        };
+        act();
+        gui::settle();
+        EXPECT_TRUE(done) << int(code);
+        EXPECT_THAT(visible(), ElementsAre("new")) << int(code);
+    }
+
+    // One that selects again what is being deleted does not keep it.
+    const HTREEITEM item = tree.GetRootItem();
+    tree.InsertItem("other");
+    tree.SelectItem(item);
+    owner.meddle = [&](const NMHDR& header) {
+        if (header.code == TVN_SELCHANGED && tree.GetSelectedItem() != item) tree.SelectItem(item);
+    };
+    tree.DeleteItem(item);
+    owner.meddle = [](const NMHDR&) {};
+    EXPECT_EQ(tree.GetSelectedItem(), nullptr);
 }
 
 TEST_F(TreeCtrlTest, ManyItemsAreNoBurden) {

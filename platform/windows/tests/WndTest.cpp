@@ -1,4 +1,5 @@
 #include "platform/mfc/Exception.h"
+#include "platform/windows/Cursor.h"
 #include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/tests/Gui.h"
@@ -123,6 +124,18 @@ TEST_F(WndTest, MouseBecomesMessages) {
     gui::drag(plain, {5, 5}, {9, 9});
     CWnd::ReleaseCapture();
     EXPECT_THAT(window.log, IsEmpty());
+}
+
+TEST_F(WndTest, AWindowsCursorEndsAtItsEdge) {
+    QWidget other(window.widget()); // such as a menu bar
+    other.setGeometry(200, 100, 50, 50);
+    other.setMouseTracking(true);
+    other.show();
+    gui::move(window, {20, 100});
+    SetCursor(IDC_CROSS);
+    EXPECT_TRUE(QGuiApplication::overrideCursor());
+    gui::move(window, {210, 110});
+    EXPECT_FALSE(QGuiApplication::overrideCursor());
 }
 
 TEST_F(WndTest, HeldKeysRepeatWithoutReleases) {
