@@ -1,28 +1,8 @@
 #pragma once
 
-#include <cstdint>
+#include "platform/services/PlainTypes.h"
 
-// The plain types that the device's callers pass. Widths are those of the records that callers keep: a LONG
-// has 32 bits here, whatever the compiler's long has.
-using BYTE = std::uint8_t;
-using WORD = std::uint16_t;
-using DWORD = std::uint32_t;
-using UINT = std::uint32_t;
-using INT = std::int32_t;
-using LONG = std::int32_t;
-using BOOL = int;
 using HRESULT = std::int32_t;
-using HWND = void*; // names a window and is never followed; see Window.h
-
-inline constexpr BOOL FALSE = 0, TRUE = 1;
-
-struct RECT {
-    LONG left, top, right, bottom;
-};
-
-struct POINT {
-    LONG x, y;
-};
 
 // Failures are negative. DXGetErrorDescription9 (Utilities.h) turns them into a sentence, which for
 // D3DERR_DRIVERINTERNALERROR and D3DERR_INVALIDCALL holds what this library or OpenGL said.

@@ -136,6 +136,12 @@ std::string storedName(std::string_view diskPath) {
     return name;
 }
 
+std::string shownName(std::string_view name) {
+    std::string shown(name);
+    std::replace(shown.begin(), shown.end(), '\\', '/');
+    return shown;
+}
+
 int compareIgnoringCase(std::string_view a, std::string_view b) {
     const std::size_t common = std::min(a.size(), b.size());
     for (std::size_t i = 0; i < common; ++i) {

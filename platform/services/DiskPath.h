@@ -20,6 +20,9 @@ std::string diskPath(std::string_view name);
 // messages of the system hold it.
 std::string storedName(std::string_view diskPath);
 
+// The stored name as people here write it, for menus and questions: with their separators.
+std::string shownName(std::string_view name);
+
 // To lower case; ASCII only, whatever the locale.
 constexpr char foldCase(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c; }
 int compareIgnoringCase(std::string_view a, std::string_view b);

@@ -296,7 +296,7 @@ void CWinApp::OnUpdateRecentFileMenu(CCmdUI* ui) {
     // The first entry stands where the program's menu has it, the others follow.
     for (UINT id = ID_FILE_MRU_FILE1; id <= ID_FILE_MRU_LAST; ++id) menu->RemoveMenu(id, MF_BYCOMMAND);
     for (UINT i = 0; i != m_recentFiles.size(); ++i) {
-        CString name = m_recentFiles[i], text;
+        CString name = platform::shownName(m_recentFiles[i]), text;
         name.Replace("&", "&&");
         text.Format(i < 9 ? "&%u %s" : "%u %s", i + 1, name.GetString());
         menu->InsertMenu(ui->m_nIndex + i, MF_BYPOSITION | MF_STRING, ID_FILE_MRU_FILE1 + i, text);

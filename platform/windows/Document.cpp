@@ -132,7 +132,7 @@ void CDocument::ReportSaveLoadException(const char* path, CException* error, BOO
     CString text = AfxLoadString(what);
     if (text.IsEmpty()) text = saving ? "Failed to save document." : "Failed to open document.";
     char reason[1024];
-    text += CString("\n\n") + path;
+    text += "\n\n" + platform::shownName(path);
     if (error && error->GetErrorMessage(reason, sizeof reason)) text += CString("\n") + reason;
     AfxMessageBox(text, MB_ICONEXCLAMATION);
 }
@@ -155,7 +155,9 @@ void CDocument::OnCloseDocument() {
 
 BOOL CDocument::SaveModified() {
     if (!IsModified()) return TRUE;
-    const CString text = "Save changes to " + (m_strPathName.IsEmpty() ? m_strTitle : m_strPathName) + "?";
+    const CString text =
+        "Save changes to " +
+        (m_strPathName.IsEmpty() ? m_strTitle : CString(platform::shownName(m_strPathName))) + "?";
     switch (AfxMessageBox(text, MB_YESNOCANCEL | MB_ICONEXCLAMATION | MB_DEFBUTTON3)) {
     case IDYES:
         return DoFileSave();

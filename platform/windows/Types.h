@@ -1,10 +1,10 @@
 #pragma once
 
-#include "platform/direct3d/Types.h"
+#include "platform/services/PlainTypes.h"
 
 #include <cstdint>
 
-// The plain types of windows, messages and drawing, beside those that the device shares with them.
+// The types of windows, messages and drawing.
 using WPARAM = std::uintptr_t; // both carry pointers
 using LPARAM = std::intptr_t;
 using LRESULT = std::intptr_t;

@@ -311,7 +311,8 @@ TEST_F(FrameTest, DocumentsKeepWhatTheyHold) {
         gui::Answers save{Answer::Yes};
         frame->SendMessage(WM_CLOSE);
         gui::settle();
-        EXPECT_EQ(save.texts.size(), 2u);
+        ASSERT_EQ(save.texts.size(), 2u);
+        EXPECT_THAT(save.texts[0], HasSubstr("missing folder/a.note?"));
         ASSERT_TRUE(app->m_pMainWnd && note());
         EXPECT_TRUE(note()->IsModified());
         note()->OnCloseDocument();
@@ -319,7 +320,7 @@ TEST_F(FrameTest, DocumentsKeepWhatTheyHold) {
 
     // The recent files take the place of their entry, and go when they are gone.
     gui::settle();
-    ASSERT_TRUE(gui::choose(*frame, {"&File", ("&1 " + path).GetString()}));
+    ASSERT_TRUE(gui::choose(*frame, {"&File", ("&1 " + (folder / "a.note")).c_str()}));
     ASSERT_TRUE(note());
     EXPECT_EQ(note()->text, "*");
     EXPECT_EQ(app->OpenDocumentFile(path), note());
