@@ -2,7 +2,6 @@
 
 #include "scenedoc/fsm/FSMFunctors.h"
 #include "scenedoc/model/Document.h"
-#include "scenedoc/model/HierarchyUtils.h"
 #include "scenedoc/model/KavroLevel.h"
 #include "scenedoc/model/Selection.h"
 
@@ -65,8 +64,8 @@ struct ForEach_FSMUpdateArgumentEntityReferences : ForEach_FSM {
                   for (std::size_t i = 0;
                        i < message.m_argumentEntities.size() && i < message.m_arguments.size(); ++i) {
                       if (!message.m_argumentEntities[i]) continue;
-                      message.m_arguments[i] =
-                          KV_HierarchyUtils::getFullyQualifiedName(message.m_argumentEntities[i]);
+                      // One that was taken out of the level keeps the name that it had there.
+                      message.m_arguments[i] = message.m_argumentEntities[i]->getQualifiedName();
                       any = true;
                   }
                   if (any) message.updateArguments();

@@ -97,8 +97,8 @@ bool KV_Edge::requestPlaneIntersect(const std::vector<KV_Polygon*>& region, std:
     const KV_Polygon& first = *region.front();
     const Plane before = first.getPlane(),
                 after(newNormal, first.m_pointOnPlane + first.m_referenceNormal * distance);
-    const bool aOn = before.distance(a) < 0.0001, bOn = before.distance(b) < 0.0001;
-    if (aOn && bOn) return true;
+    if (before.distance(a) < 0.0001 && before.distance(b) < 0.0001) return true;
+    const bool aOn = before.distance(a) < before.distance(b);
     const Vector &on = aOn ? a : b, &off = aOn ? b : a;
     if (after.normal.dot(off - on) == 0) return false; // the two never meet
     Vector crossing;

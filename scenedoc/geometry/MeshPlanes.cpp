@@ -3,6 +3,7 @@
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Neighbourhood.h"
 #include "scenedoc/geometry/PointGrid.h"
+#include "scenedoc/geometry/Polygon2D.h"
 
 #include <algorithm>
 #include <cmath>
@@ -307,11 +308,15 @@ bool canSlide(const KV_Mesh& mesh, Region& region, const Vector& newNormal,
 class MovedGeometry {
 public:
     MovedGeometry(KV_Mesh& mesh, const Region& polygons) : m_mesh(mesh), m_hasMoved(mesh.m_vertices.size()) {
-        for (KV_Polygon* polygon : polygons) m_points.emplace_back(polygon, polygon->m_pointOnPlane);
+        for (KV_Polygon* polygon : polygons)
+            m_planes.push_back({polygon, polygon->m_normal, polygon->m_pointOnPlane});
     }
     ~MovedGeometry() {
         if (m_accepted) return;
-        for (const auto& [polygon, point] : m_points) polygon->m_pointOnPlane = point;
+        for (const auto& [polygon, normal, point] : m_planes) {
+            polygon->m_normal = normal;
+            polygon->m_pointOnPlane = point;
+        }
         for (const auto& [vertex, position] : m_positions) m_mesh.m_vertices[vertex].m_local = position;
     }
     MovedGeometry(const MovedGeometry&) = delete;
@@ -330,7 +335,11 @@ public:
 
 private:
     KV_Mesh& m_mesh;
-    std::vector<std::pair<KV_Polygon*, Vector>> m_points;
+    struct OldPlane {
+        KV_Polygon* polygon;
+        Vector normal, point;
+    };
+    std::vector<OldPlane> m_planes;
     std::unordered_map<int, Vector> m_positions;
     std::vector<bool> m_hasMoved;
     bool m_accepted = false;
@@ -382,16 +391,53 @@ bool squeezeEdges(const MovedGeometry& moved, double step, const KV_EdgesAtVerti
     return false;
 }
 
-// A vertex of the moved polygons alone, and the polygon on which it slides, if there is one.
+// Whether one of the polygons, by their place in the mesh, has lost its shape: its sides cross, or it has
+// turned over. One that had none before may be on its way to being mended.
+bool breakShapes(const std::map<int, KV_Polygon*>& changed) {
+    return std::any_of(changed.begin(), changed.end(), [](const auto& entry) {
+        if (entry.second->m_triangles.empty()) return false;
+        KV_2DPolygon flat(entry.second, 0.00001);
+        return !flat.isClockwise() || flat.triangulate().empty();
+    });
+}
+
+// A vertex that moves with the polygons alone, and the polygon on which it slides, if there is one.
 struct OwnVertex {
     int vertex;
     const KV_Polygon* slide;
 };
 
-std::vector<OwnVertex> findOwnVertices(const KV_Mesh& mesh, const Region& region, const Vector& newNormal,
+// Adds corners that only neighbours have, where a side of the region passes and from which no edge leads on.
+void addPassedCorners(const std::vector<KV_Polygon*>& neighbours, Region& region, std::vector<int>& vertices,
+                      const KV_EdgesAtVertices& edgesAt) {
+    std::unordered_set<int> known(vertices.begin(), vertices.end());
+    const Plane plane = region.polygons().front()->getPlane();
+    const auto movesAnyway = [&](const KV_EdgesAtVertices::Use& use) {
+        return region.contains(use.edge->getParent()) ||
+               std::abs(plane.signedDistance(use.edge->getLocal(1 - use.end))) > KV_Polygon::s_dEdgeThickness;
+    };
+    for (const KV_Polygon* neighbour : neighbours)
+        for (const KV_Edge& edge : neighbour->m_edges) {
+            const int vertex = edge.index(0);
+            const Vector& position = edge.getLocal(0);
+            if (std::abs(plane.signedDistance(position)) > KV_Polygon::s_dEdgeThickness ||
+                !known.insert(vertex).second)
+                continue;
+            const auto uses = edgesAt.at(vertex);
+            const std::vector<KV_Polygon*>& near = region.near(neighbour);
+            if (std::none_of(uses.begin(), uses.end(), movesAnyway) &&
+                std::any_of(near.begin(), near.end(),
+                            [&](const KV_Polygon* polygon) { return polygon->vertexIsInPolygon(position); }))
+                vertices.push_back(vertex);
+        }
+}
+
+std::vector<OwnVertex> findOwnVertices(const KV_Mesh& mesh, Region& region,
+                                       const std::vector<KV_Polygon*>& neighbours, const Vector& newNormal,
                                        const KV_EdgesAtVertices& edgesAt) {
     std::vector<int> vertices;
     KV_Polygon::createListOfOnlyOwnVertices(region.polygons(), vertices, edgesAt);
+    addPassedCorners(neighbours, region, vertices, edgesAt);
     std::vector<OwnVertex> own;
     for (int vertex : vertices) own.push_back({vertex, nullptr});
     for (const KV_Polygon& polygon : mesh.m_polygons) {
@@ -460,7 +506,7 @@ bool KV_Mesh::movePolygonPlaneWorker(KV_Polygon* polygon, double distance, doubl
         std::any_of(neighbours.begin(), neighbours.end(), isExit) ||
         !canSlide(*this, region, newNormal, edgesAt))
         return false;
-    const std::vector<OwnVertex> ownVertices = findOwnVertices(*this, region, newNormal, edgesAt);
+    const std::vector<OwnVertex> ownVertices = findOwnVertices(*this, region, neighbours, newNormal, edgesAt);
 
     // From here on a refusal takes everything back.
     MovedGeometry moved(*this, region);
@@ -483,11 +529,16 @@ bool KV_Mesh::movePolygonPlaneWorker(KV_Polygon* polygon, double distance, doubl
         KV_Polygon::projectAlongGeneral(position, direction, newNormal, polygon->m_pointOnPlane);
         moved.moveVertex(vertex, position);
     }
+    const Vector oldNormal = polygon->m_normal;
+    for (KV_Polygon* member : region)
+        member->m_normal = member->m_normal.dot(oldNormal) < 0 ? -newNormal : newNormal;
+    std::map<int, KV_Polygon*> changed; // by their place in the mesh
+    for (const auto& [vertex, position] : moved.positionsBefore())
+        for (const auto& [edge, place, end] : edgesAt.at(vertex)) changed.emplace(place, edge->getParent());
+    if (breakShapes(changed)) return false;
     moved.accept();
 
-    const Vector oldNormal = polygon->m_normal;
     for (KV_Polygon* member : region) {
-        member->m_normal = member->m_normal.dot(oldNormal) < 0 ? -newNormal : newNormal;
         member->m_worldNormal = member->m_normal * m_worldRotation;
         for (auto& [id, space] : member->m_uvSpaces)
             if (rotate)
@@ -498,9 +549,6 @@ bool KV_Mesh::movePolygonPlaneWorker(KV_Polygon* polygon, double distance, doubl
     setGeometryDirty();
     transform();
     invalidateMapping();
-    std::map<int, KV_Polygon*> changed; // by their place in the mesh
-    for (const auto& [vertex, position] : moved.positionsBefore())
-        for (const auto& [edge, place, end] : edgesAt.at(vertex)) changed.emplace(place, edge->getParent());
     for (const auto& [place, other] : changed) other->triangulize(true);
     return true;
 }

@@ -59,8 +59,13 @@ Vector positionOnPlanes(Vector point, const Planes& planes) {
     const bool axisAligned =
         planes.size() == 3 && std::all_of(planes.begin(), planes.end(),
                                           [](const Plane& plane) { return plane.normal.maxNorm() > 0.9999; });
-    s_snapVector(point, KV_Mesh::SnapStep, axisAligned ? 0.001 : 0.0001);
-    return point;
+    Vector snapped = point;
+    s_snapVector(snapped, KV_Mesh::SnapStep, axisAligned ? 0.001 : 0.0001);
+    // The planes themselves may lie beside the grid: a corner that left them would tear open later.
+    const bool onPlanes = std::all_of(planes.begin(), planes.end(), [&](const Plane& plane) {
+        return plane.distance(snapped) < KV_Polygon::s_dEdgeThickness / 2;
+    });
+    return onPlanes ? snapped : point;
 }
 
 void sortUnique(std::vector<int>& values) {

@@ -107,6 +107,7 @@ void KV_Polygon::copyProperties(const KV_Polygon* source, bool local) {
     m_normal = local ? source->m_normal : source->m_worldNormal;
     if (local) m_worldNormal = source->m_worldNormal;
 
+    setMaterial(source->getMaterial()); // before the texture spaces, of which it adds or removes one
     m_uvSpaces = source->m_uvSpaces;
     m_uvMin = source->m_uvMin;
     m_uvMax = source->m_uvMax;
@@ -116,7 +117,6 @@ void KV_Polygon::copyProperties(const KV_Polygon* source, bool local) {
             space.origin = mesh->worldTransform(space.origin);
         }
     setUVDirty();
-    setMaterial(source->getMaterial());
 
     m_type = source->m_type;
     m_pExitDestination = source->m_pExitDestination;

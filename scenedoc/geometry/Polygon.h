@@ -187,7 +187,7 @@ public:
     // Makes it solid again. Its portal lets it go: who undoes this links the two anew.
     void sealExit(KV_Material* material);
     // For a copy of a whole mesh. Put back into the level, it gets the exits that led to the original, if
-    // that is gone; until then it remembers them.
+    // that is gone, and the exit on its own far side, if that leads nowhere; until then it remembers them.
     void takePlaceOf(const KV_Polygon& original, bool inLevel);
 
     // --- splitting and clipping

@@ -2,6 +2,7 @@
 #include "scenedoc/geometry/Polygon.h"
 #include "scenedoc/model/LevelEntityPortal.h"
 
+#include <algorithm>
 #include <cfloat>
 
 const std::shared_ptr<KV_Polygon*>& KV_Polygon::getPlace() {
@@ -10,10 +11,14 @@ const std::shared_ptr<KV_Polygon*>& KV_Polygon::getPlace() {
 }
 
 void KV_Polygon::takePlaceOf(const KV_Polygon& original, bool inLevel) {
-    if (!original.m_place) return;
-    KV_Polygon*& holder = *original.m_place;
-    if (inLevel && !holder) holder = this;
-    if (holder == this || holder == &original) m_place = original.m_place;
+    if (original.m_place) {
+        KV_Polygon*& holder = *original.m_place;
+        if (inLevel && !holder) holder = this;
+        if (holder == this || holder == &original) m_place = original.m_place;
+    }
+    // What the exit on the far side led to in the meantime, such as a part of a separated room, is gone too.
+    KV_Polygon* far = m_pExitDestination;
+    if (inLevel && far && far->m_type == PT_EXIT && !far->m_pExitDestination) far->m_pExitDestination = this;
 }
 
 KV_Mesh* KV_Polygon::getExitDestinationMesh() const {
@@ -44,12 +49,11 @@ void KV_Polygon::createExitPolygon(const std::vector<M_Vector3Template<double>>&
 
     m_vertices.clear();
     m_edges.clear();
-    const std::size_t count = outline.size();
-    for (std::size_t i = 0; i < count; ++i) {
-        const std::size_t at = reverse ? count - 1 - i : i,
-                          next = reverse ? (at + count - 1) % count : (at + 1) % count;
-        addEdge(outline[at], outline[next]);
-    }
+    // The plane may have moved onto the grid, and the walls are cut where it is.
+    std::vector<M_Vector3Template<double>> ring = outline;
+    if (reverse) std::reverse(ring.begin(), ring.end());
+    for (auto& corner : ring) project(corner);
+    for (std::size_t i = 0; i < ring.size(); ++i) addEdge(ring[i], ring[(i + 1) % ring.size()]);
 
     M_PlanarSpace3Template<double> space = worldSpace;
     space.basis *= m_pParent->getInverseWorldRotation();

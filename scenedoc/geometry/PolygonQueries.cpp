@@ -69,9 +69,13 @@ bool KV_Polygon::pointSkinsPolygon(const Vector& point) const {
 }
 
 bool KV_Polygon::vertexIsInPolygon(const Vector& point) const {
-    if (m_edges.empty() || Plane(m_normal, m_edges.front().getLocal(0)).distance(point) >= OnPlane)
-        return false;
-    return placeOf(point) != Place::Outside;
+    if (m_edges.empty()) return false;
+    const double distance = Plane(m_normal, m_edges.front().getLocal(0)).distance(point);
+    if (distance < OnPlane) return placeOf(point) != Place::Outside;
+    // Welding may bring a corner onto the grid and a little off the plane.
+    return distance < 10 * OnPlane && std::any_of(m_edges.begin(), m_edges.end(), [&](const KV_Edge& edge) {
+               return edge.getLocal(0) == point;
+           });
 }
 
 bool KV_Polygon::rangeIntersects(const Vector& a, const Vector& b) const {

@@ -222,11 +222,17 @@ std::vector<int> triangulateRegion(const std::vector<Point>& points,
     std::vector<int> triangles;
     triangles.reserve(3 * static_cast<std::size_t>(found.numberoftriangles));
     const std::vector<char> outside = ring.empty() ? findOutside(found, outgoing) : std::vector<char>();
+    std::size_t bounded = 0; // segments with the region on their right
     for (int triangle = 0; triangle < found.numberoftriangles; ++triangle) {
         if (!outside.empty() && outside[triangle]) continue;
         const int* corners = found.trianglelist + 3 * triangle;
         triangles.insert(triangles.end(), {corners[0], corners[2], corners[1]});
+        if (outside.empty()) continue;
+        bounded += outgoing.contains(corners[0], corners[2]) + outgoing.contains(corners[2], corners[1]) +
+                   outgoing.contains(corners[1], corners[0]);
     }
+    // A hole that lies outside the outline has nothing around it.
+    if (!outside.empty() && bounded != segments.size()) return {};
     return triangles;
 }
 

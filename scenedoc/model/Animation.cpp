@@ -13,20 +13,15 @@ KV_Animation::KV_Animation(const KV_Animation& other) { *this = other; }
 
 KV_Animation& KV_Animation::operator=(const KV_Animation& other) {
     if (this == &other) return *this;
-    std::unique_ptr<KV_Keyframes> keyframes;
-    if (other.m_keyframes) {
-        keyframes = std::make_unique<KV_Keyframes>();
-        for (const auto& [name, keyframe] : *other.m_keyframes)
-            keyframes->insert(name, std::make_unique<KV_Keyframe>(*keyframe));
+    if (!other.m_keyframes || !m_keyframes)
+        setKeyframes(other.m_keyframes ? std::make_unique<KV_Keyframes>() : nullptr);
+    if (m_keyframes) m_keyframes->copyElements(*other.m_keyframes);
+    if (!other.m_animations || !m_animations)
+        setAnimations(other.m_animations ? std::make_unique<KV_MeshAnimations>(nullptr) : nullptr);
+    if (m_animations) {
+        m_animations->copyElements(*other.m_animations);
+        m_animations->setKeyframes(m_keyframes.get());
     }
-    std::unique_ptr<KV_MeshAnimations> animations;
-    if (other.m_animations) {
-        animations = std::make_unique<KV_MeshAnimations>(nullptr);
-        for (const auto& [name, animation] : *other.m_animations)
-            animations->insert(name, std::make_unique<KV_MeshAnimation>(*animation));
-    }
-    setKeyframes(std::move(keyframes));
-    setAnimations(std::move(animations));
     m_currentKeyframe = other.m_currentKeyframe;
     m_defaultKeyframe = other.m_defaultKeyframe;
     m_lightingKeyframe = other.m_lightingKeyframe;

@@ -39,6 +39,17 @@ public:
         return false;
     }
     void killAll() { m_elements.clear(); }
+    // Into the elements that have the same names here, as far as there are any: undo records refer to them.
+    void copyElements(const KV_AnimationContainer& other) {
+        std::erase_if(m_elements, [&](const auto& entry) { return !other.find(entry.first); });
+        for (const auto& [name, element] : other) {
+            std::unique_ptr<Value>& own = m_elements[name];
+            if (own)
+                *own = *element;
+            else
+                own = std::make_unique<Value>(*element);
+        }
+    }
     int getCount() const { return static_cast<int>(m_elements.size()); }
     // The base and the first free number, from 0 on.
     Key getNextUniqueName(const Key& base) const {

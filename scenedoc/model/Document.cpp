@@ -8,6 +8,7 @@
 #include "scenedoc/model/ExitDestinationPointerDeserializer.h"
 #include "scenedoc/model/HierarchyUtils.h"
 #include "scenedoc/model/KavroLevel.h"
+#include "scenedoc/model/LevelEntityTriMesh.h"
 #include "scenedoc/model/PolygonValidator.h"
 
 namespace {
@@ -36,13 +37,22 @@ void KV_Document::addPlayer(bool keepWorldPlacement) {
 
 // Records refer to entities and polygons by number, so the numbers come first.
 void KV_Document::save(R_MemoryFile& file) const {
-    KV_PolygonValidator::instance()->enumeratePolygons(this, nullptr);
+    std::vector<KV_Polygon*> polygons;
+    KV_PolygonValidator::instance()->enumeratePolygons(this, &polygons);
     m_level->assignSavedIdentities();
+
+    // The pool may hold more: lightmaps of what undo can bring back, or of what a paste could not place.
+    std::set<std::uint32_t> lightmaps;
+    for (const KV_Polygon* polygon : polygons) lightmaps.insert(polygon->m_lightmapMapping.getLightmapID());
+    m_level->visitTree([&](const KV_LevelEntity* entity) {
+        if (const auto* mesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity))
+            lightmaps.insert(mesh->getLightmapID());
+    });
 
     saveDocumentVersion(file);
     m_textures.save(file);
     m_materials.save(file);
-    m_lightmaps.save(file);
+    m_lightmaps.save(file, lightmaps);
     m_preferences.saveDocumentPreferences(file);
     m_level->save(file);
     m_selection.save(file, this);

@@ -48,7 +48,7 @@ private:
     void takePolygons(const std::vector<KV_Polygon*>& polygons) override;
     bool checkPolygon() const override;
 
-    KV_Polygon* m_pPolygon = nullptr;
+    KV_Reference<KV_Polygon> m_pPolygon;
     std::uint32_t m_polygonIndex = NoPolygon; // as read
     KV_RLightProperties m_properties;
 };

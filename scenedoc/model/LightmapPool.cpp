@@ -79,9 +79,17 @@ void KV_LightmapPool::loadLightmaps(R_MemoryFile& file) {
 }
 
 void KV_LightmapPool::save(R_MemoryFile& file) const {
+    std::set<std::uint32_t> all;
+    for (const auto& [id, lightmap] : m_lightmaps) all.insert(id);
+    save(file, all);
+}
+
+void KV_LightmapPool::save(R_MemoryFile& file, const std::set<std::uint32_t>& ids) const {
     file.createChunk(0, KAVRO_LIGHTMAPPOOL_VERSION);
-    file.writeCount(m_lightmaps.size());
+    file.writeCount(
+        std::ranges::count_if(ids, [this](std::uint32_t id) { return m_lightmaps.contains(id); }));
     for (const auto& [id, lightmap] : m_lightmaps) {
+        if (!ids.contains(id)) continue;
         file << R_ULong(id);
         lightmap->save(file);
     }

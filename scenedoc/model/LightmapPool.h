@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <set>
 
 // The lightmaps of a document, by id. Surfaces count their references; a lightmap goes with its last one.
 class KV_LightmapPoolInterface {
@@ -45,6 +46,7 @@ public:
     const KV_LightmapCurve* getLightmapCurve() const override { return &m_curve; }
     void load(R_MemoryFile& file) override;
     void save(R_MemoryFile& file) const override;
+    void save(R_MemoryFile& file, const std::set<std::uint32_t>& ids) const; // just these
     void debugCheck() override;
 
 private:

@@ -28,7 +28,7 @@ void KV_VirtualNode::reportMissing(const char* format, std::uint32_t position) c
     if (getDocument()) getDocument()->showMessage(2, text);
 }
 
-void KV_VirtualNode::link(KV_Polygon*& own, KV_Polygon* polygon) {
+void KV_VirtualNode::link(KV_Reference<KV_Polygon>& own, KV_Polygon* polygon) {
     if (own && own->m_pVirtualNode == this) own->m_pVirtualNode = nullptr;
     own = nullptr;
     if (!polygon) return;

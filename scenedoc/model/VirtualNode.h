@@ -29,6 +29,7 @@ protected:
     void reportMissing(const char* format, std::uint32_t position) const;
 
     // Between a polygon and the one portal or light that stands for it. Who had the polygon before lets it
-    // go; a portal in the level gives way to another portal alone.
-    void link(KV_Polygon*& own, KV_Polygon* polygon);
+    // go; a portal in the level gives way to another portal alone. The editor unlinks the polygon of a light
+    // that it deletes: then the polygon can die first, without a word to the light.
+    void link(KV_Reference<KV_Polygon>& own, KV_Polygon* polygon);
 };

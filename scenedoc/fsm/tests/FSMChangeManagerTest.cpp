@@ -73,6 +73,12 @@ TEST_F(FSMChangeManager, ArgumentsFollowAndKeepTheirQuotes) {
     EXPECT_EQ(messages[0].m_text,
               "parent::Door->C_Foo( ::Room::Door, \"a b\", -0.5, say \"hi\", \"Horn.wav\" );");
     EXPECT_EQ(messages[1].m_text, "parent::Door->C_Foo( 1,2 );");
+
+    room->remove(door); // and undo may bring it back
+    manager->setNameHasChanged();
+    manager->updateMessages();
+    EXPECT_EQ(messages[0].m_arguments[0], "::Room::Door");
+    room->add(door, false);
 }
 
 TEST_F(FSMChangeManager, StoredReferencesBecomeEntities) {

@@ -79,6 +79,40 @@ TEST_F(MeshModelTest, UndoJoinsBothSidesOfAnExitAgain) {
     EXPECT_FALSE(next->hasExits());
 }
 
+TEST_F(MeshModelTest, UndoOfASeparationJoinsExitsOfOtherRoomsAgain) {
+    KV_LevelEntityMesh* next = addMesh();
+    KV_Polygon *here = addRoom(*mesh, {0, 0, 0}, {1, 1, 1})[3],
+               *there = addRoom(*next, {1, 0, 0}, {2, 1, 1})[2];
+    addRoom(*mesh, {-5, 0, 0}, {-4, 1, 1});
+    addExit(here, there, "Exit0");
+    addExit(there, here, "Exit0");
+
+    const KV_LevelEntityMesh snapshot(*mesh);
+    std::vector<KV_Polygon*> first, second;
+    ASSERT_TRUE(mesh->separated(&mesh->m_polygons.front(), first, second));
+    const auto parts = mesh->separate(&mesh->m_polygons.front(), first, second, 0.5);
+    EXPECT_EQ(there->getExitDestinationMesh(), parts.first);
+
+    for (KV_Mesh* part : {parts.first, parts.second}) {
+        part->getParent()->remove(part);
+        R_delete(part);
+    }
+    *mesh = snapshot;
+    EXPECT_EQ(there->m_pExitDestination, &mesh->m_polygons[3]);
+    EXPECT_EQ(mesh->m_polygons[3].m_pExitDestination, there);
+}
+
+TEST_F(MeshModelTest, UndoGivesTheSameRecord) {
+    addRoom(*mesh, {0, 0, 0}, {1, 1, 1});
+    mesh->texturize(document.accessMaterials()->addCategory("Walls")->add(), false);
+    mesh->mirror({{1, 0, 0}, {}}, false); // which leaves all texture spaces to every polygon
+    const std::string record = recordOf(*mesh);
+    const KV_LevelEntityMesh snapshot(*mesh);
+    mesh->flipFaces();
+    *mesh = snapshot;
+    EXPECT_EQ(recordOf(*mesh), record);
+}
+
 TEST_F(MeshModelTest, LightmapLivesAsLongAsAPolygonShowsIt) {
     KV_Polygon* face = addRoom(*mesh, {0, 0, 0}, {1, 1, 1})[0];
     KV_LightmapPool* lightmaps = document.accessLightmapPool();

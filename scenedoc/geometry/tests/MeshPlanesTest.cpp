@@ -159,3 +159,40 @@ TEST_F(MeshPlanesTest, RefusedMovesLeaveEveryByte) {
     EXPECT_EQ(recordOf(*other), below);
     EXPECT_TRUE(other->movePolygonPlaneWorker(pillar[1], -0.25, 0.1, false, {}, {}));
 }
+
+TEST_F(MeshPlanesTest, CornersAlongASideOfTheWallMoveWithIt) {
+    KV_Polygon* wall = addRoom(*mesh, {0, 0, 0}, {2, 2, 2})[2];
+    KV_Polygon* floor = &mesh->m_polygons.front();
+    mesh->deletePolygon(floor);
+    floor = addFace(*mesh, {{0, 0, 1}, {0, 0, 2}, {2, 0, 2}, {2, 0, 0}, {0, 0, 0}});
+    ASSERT_TRUE(mesh->movePolygonPlaneWorker(wall, 0.5, 0.25, false, {}, {}));
+    EXPECT_EQ(cornersOf(*floor)[0], Vector(0.5, 0, 1));
+    EXPECT_NEAR(floor->calcArea(), 3, 1e-12);
+}
+
+TEST_F(MeshPlanesTest, MovesThatBreakTheShapeOfANeighbourAreRefused) {
+    // The slanted wall would come out through the ceiling with one end.
+    KV_Polygon* outline = mesh->addPolygon();
+    outline->m_normal = outline->m_referenceNormal = {0, 0, 1};
+    outline->editUVSpace(0) = {{{1, 0, 0}, {0, -1, 0}, {0, 0, 1}}, {}};
+    for (const Vector& corner : {Vector(-0.5, -2.5, 0),
+                                 {-0.5, 0.768, 0},
+                                 {-1.5, 0.5, 0},
+                                 {-1.5, 1.5, 0},
+                                 {1.5, 1.5, 0},
+                                 {1.5, 0.5, 0},
+                                 {0.5, 0.5, 0},
+                                 {0.5, -2.5, 0}})
+        outline->addVertex(corner);
+    mesh->loftPolygon(outline, 0.5);
+    mesh->handleOwnHierarchy();
+    const auto slanted = std::find_if(mesh->m_polygons.begin(), mesh->m_polygons.end(), [](const auto& wall) {
+        return std::abs(wall.m_normal.x) > 0.1 && std::abs(wall.m_normal.y) > 0.1;
+    });
+    ASSERT_NE(slanted, mesh->m_polygons.end());
+    const std::string record = recordOf(*mesh);
+    EXPECT_FALSE(mesh->movePolygonPlaneWorker(&*slanted, 0.75, 0.25, false, {}, {}));
+    EXPECT_EQ(recordOf(*mesh), record);
+    EXPECT_TRUE(mesh->movePolygonPlaneWorker(&*slanted, 0.25, 0.25, false, {}, {}));
+    EXPECT_TRUE(messages.empty());
+}

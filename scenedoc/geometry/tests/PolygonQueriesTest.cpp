@@ -38,6 +38,10 @@ TEST_F(PolygonQueriesTest, WherePointsLie) {
     }
     mesh->setPosition({0, 0, 10});
     EXPECT_TRUE(polygon->pointInPoly({0.5, 3, 10.5}, false));
+
+    const Vector corner(0, 0.0002, 2); // as welding may leave it
+    mesh->m_vertices[polygon->m_edges[1].index(0)].m_local = corner;
+    EXPECT_TRUE(polygon->vertexIsInPolygon(corner));
 }
 
 TEST_F(PolygonQueriesTest, SegmentsWithinThePolygon) {

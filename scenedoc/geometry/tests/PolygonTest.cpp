@@ -160,4 +160,11 @@ TEST_F(PolygonTest, Exits) {
     EXPECT_EQ(pair[0]->getMaterial(), lit);
 }
 
+TEST_F(PolygonTest, ExitsLieOnTheirPlaneWhenItMovesOntoTheGrid) {
+    KV_Polygon* exit = mesh->addPolygon();
+    exit->createExitPolygon({{0.2494, 0, 0}, {0.2494, 0, 2}, {0.2494, 2, 2}, {0.2494, 2, 0}}, true, false,
+                            {{{0, 0, 1}, {0, 1, 0}, {1, 0, 0}}, {0.2494, 0, 0}});
+    for (const Vector& corner : cornersOf(*exit)) EXPECT_EQ(corner.x, 0.25);
+}
+
 } // namespace

@@ -114,6 +114,15 @@ TEST_F(PolygonTriangulationTest, OpenOutlinesHaveNoInside) {
     EXPECT_EQ(triangulateRegion(points, {{0, 1}, {1, 2}, {2, 3}, {3, 0}}).size(), 6u);
 }
 
+TEST_F(PolygonTriangulationTest, HolesLieWithinTheOutline) {
+    for (const double at : {1.0, 5.0}) {
+        const std::vector<M_Vector2Template<double>> points = {{0, 0},  {0, 3},      {3, 3}, {3, 0},
+                                                               {at, 1}, {at + 1, 1}, {at, 2}};
+        EXPECT_EQ(triangulateRegion(points, {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {4, 5}, {5, 6}, {6, 4}}).empty(),
+                  at == 5);
+    }
+}
+
 TEST_F(PolygonTriangulationTest, TouchingSidesAreNoError) {
     const struct {
         std::vector<std::vector<Vector>> rings;

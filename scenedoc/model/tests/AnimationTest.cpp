@@ -104,6 +104,23 @@ TEST_F(Animations, MeshStandsWhereItsKeyframeSays) {
     EXPECT_EQ(copy.getAnimations()->find("Opening")->getEndMatrix().translation.y, 4);
 }
 
+// Undoing a change of a mesh assigns its snapshot. Older undo steps hold keyframes and animations by address.
+TEST_F(Animations, StayTheSameObjectsWhenASnapshotIsPutBack) {
+    makeDoor();
+    const KV_Animation snapshot(holder);
+    KV_Keyframe* open = holder.accessKeyframes()->find("open");
+    KV_MeshAnimation* opening = holder.accessAnimations()->find("Opening");
+    open->setMatrix({{}, {0, 9, 0}});
+    opening->setLength(9);
+    holder.addKeyframe(door, "later");
+    holder = snapshot;
+    EXPECT_EQ(holder.getKeyframes()->find("open"), open);
+    EXPECT_EQ(holder.getAnimations()->find("Opening"), opening);
+    EXPECT_EQ(open->getMatrix().translation.y, 4);
+    EXPECT_EQ(opening->getLength(), snapshot.getAnimations()->find("Opening")->getLength());
+    EXPECT_EQ(holder.getKeyframes()->getCount(), 2);
+}
+
 TEST_F(Animations, RenamingNeverLosesOne) {
     makeDoor();
     KV_Keyframes& keyframes = *holder.accessKeyframes();

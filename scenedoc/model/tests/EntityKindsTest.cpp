@@ -155,6 +155,12 @@ TEST(EntityKinds, APolygonHasOnePortalOrLight) {
     EXPECT_EQ(polygon->m_pVirtualNode, light);
     polygon.reset();
     EXPECT_EQ(light->getRadiosityPolygon(), nullptr);
+
+    polygon = std::make_unique<KV_Polygon>();
+    light->setRadiosityPolygon(polygon.get());
+    polygon->m_pVirtualNode = nullptr; // as the editor leaves the two when it deletes the light
+    polygon.reset();
+    EXPECT_EQ(light->getRadiosityPolygon(), nullptr);
 }
 
 TEST(EntityKinds, SpheresAndBoxesArePicked) {

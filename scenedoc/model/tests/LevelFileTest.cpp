@@ -123,6 +123,24 @@ TEST_F(LevelFile, LosesNothing) {
     EXPECT_EQ(copy->getInfoDocumentCreatedWithBuild(), "makesample");
 }
 
+// Lightmaps that only an undo step or a refused paste knows are reported as a fault when the file is opened.
+TEST_F(LevelFile, HoldsTheLightmapsThatTheLevelUses) {
+    const std::unique_ptr<KV_Document> document = fullLevel();
+    KV_LightmapPool& pool = *document->accessLightmapPool();
+    auto* chair = static_cast<KV_LevelEntityTriMesh*>(
+        const_cast<KV_LevelEntity*>(document->getLevel()->mapNameToObject("::Prefab::prefab::Chair")));
+    ASSERT_TRUE(chair);
+    chair->setLightmapID(pool.allocateNew(pool.getNextFreeID())->getID());
+    pool.referenceLightmap(chair->getLightmapID());
+    const int used = pool.getCount();
+    pool.allocateNew(pool.getNextFreeID());
+
+    const std::unique_ptr<KV_Document> copy = read(write(*document));
+    copy->accessLightmaps()->debugCheck();
+    EXPECT_EQ(copy->accessLightmapPool()->getCount(), used);
+    EXPECT_THAT(messages, IsEmpty());
+}
+
 TEST_F(LevelFile, TellsItsVersion) {
     const std::string level = sample(), rest = withoutVersion(level);
     const auto header = [](const char* sentinel, int version, int chunkVersion) {
