@@ -64,14 +64,15 @@ BOOL CDialog::Create(UINT templateId, CWnd* parent) {
                   parent, 0))
         return FALSE;
 
+    const HWND self = this; // which may be gone with its window
     BOOL wantsFocus = FALSE;
     try {
         wantsFocus = OnInitDialog();
     } catch (...) {
-        DestroyWindow();
+        if (IsWindow(self)) DestroyWindow();
         throw;
     }
-    if (!widget()) return FALSE;
+    if (!IsWindow(self)) return FALSE;
     if (!wantsFocus) return TRUE;
     for (QWidget* next = widget()->nextInFocusChain(); next != widget(); next = next->nextInFocusChain()) {
         if (!(next->focusPolicy() & Qt::TabFocus) || !next->isEnabled()) continue;
@@ -85,7 +86,12 @@ BOOL CDialog::Create(UINT templateId, CWnd* parent) {
 int CDialog::DoModal() {
     m_result = -1;
     auto* const dialog = Create(m_templateId, m_parent) ? qobject_cast<QDialog*>(widget()) : nullptr;
-    if (dialog && !m_hasEnded) dialog->exec(); // until it is hidden
+    if (dialog && !m_hasEnded) {
+        // Shown first: a handler may end it while it appears, and exec would wait for that forever.
+        dialog->setModal(true);
+        dialog->show();
+        if (widget() && dialog->isVisible()) dialog->exec(); // until it is hidden
+    }
     DestroyWindow();
     return m_result;
 }

@@ -9,6 +9,7 @@
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
 
+#include <QScopedValueRollback>
 #include <algorithm>
 #include <filesystem>
 #include <utility>
@@ -153,8 +154,12 @@ void CDocument::OnCloseDocument() {
     if (m_bAutoDelete) delete this;
 }
 
+// What the user did while the program was slow can arrive when a box has closed but its answer is not read
+// yet. A second wish to close the document must not take it away from the first.
 BOOL CDocument::SaveModified() {
+    if (m_isAsking) return FALSE;
     if (!IsModified()) return TRUE;
+    const QScopedValueRollback asking(m_isAsking, true);
     const CString text =
         "Save changes to " +
         (m_strPathName.IsEmpty() ? m_strTitle : CString(platform::shownName(m_strPathName))) + "?";
@@ -176,6 +181,7 @@ BOOL CDocument::DoFileSave() {
 }
 
 BOOL CDocument::DoSave(const char* path, BOOL replace) {
+    const QScopedValueRollback asking(m_isAsking, true);
     CString name = path;
     if (name.IsEmpty()) {
         name = m_strPathName;

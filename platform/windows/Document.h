@@ -71,4 +71,5 @@ private:
 
     CDocTemplate* m_pDocTemplate = nullptr;
     std::vector<CView*> m_views;
+    bool m_isAsking = false; // the user, about its changes or its file
 };

@@ -50,6 +50,9 @@ bool CRowControl::editLabel(int row) {
     const QModelIndex index = view()->model()->index(row, 0);
     if (!index.isValid()) return false;
     view()->scrollTo(index);
+    const HWND self = GetSafeHwnd();
+    const QPersistentModelIndex place = index; // whoever loses the focus may change the rows
     SetFocus();
-    return view()->edit(index, QAbstractItemView::AllEditTriggers, nullptr) && GetEditControl();
+    return IsWindow(self) && view()->edit(place, QAbstractItemView::AllEditTriggers, nullptr) &&
+           IsWindow(self) && GetEditControl();
 }

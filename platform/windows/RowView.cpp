@@ -31,7 +31,10 @@ public:
         edit.SetWindowText(fromQt(index.data().toString()));
         m_view.edited = index;
         m_view.m_newLabel.reset();
-        if (!control->labelEditBegins(index.row())) edit.DestroyWindow();
+        const HWND owner = control;
+        const bool begins = control->labelEditBegins(index.row());
+        if (!IsWindow(owner)) return nullptr; // and the field with it
+        if (!begins) edit.DestroyWindow();
         return edit.widget();
     }
     void setEditorData(QWidget*, const QModelIndex&) const override {}

@@ -34,7 +34,17 @@ LRESULT WindowEvents::send(CWnd& window, const MSG& message, QObject* receiver, 
     guarded([&] { result = window.WindowProc(message.message, message.wParam, message.lParam); }, message);
     m_inHand = inHand.outer;
     m_reachedDefault = inHand.reachedDefault;
+    if (!m_inHand && !m_discarded.empty())
+        for (const QPointer<QWidget>& widget : std::exchange(m_discarded, {}))
+            if (widget) widget->deleteLater();
     return result;
+}
+
+void WindowEvents::discard(QWidget* widget) {
+    if (m_inHand)
+        m_discarded.push_back(widget);
+    else
+        widget->deleteLater();
 }
 
 bool WindowEvents::deliverNatively(const CWnd& window, UINT message) {

@@ -29,6 +29,10 @@ public:
     bool deliverNatively(const CWnd& window, UINT message);
     const MSG* messageInHand() const { return m_inHand ? &m_inHand->message : nullptr; }
 
+    // Deletes the widget of a destroyed window when no handler runs any more. It may be in the middle of an
+    // event, even of one whose handler waits for a dialog, where deleteLater alone would not wait.
+    void discard(QWidget* widget);
+
     // Which object answers for a widget. One that scrolls is there twice, with its viewport.
     std::unordered_map<const QObject*, CWnd*> byWidget;
     std::unordered_set<const void*> windows; // those that live
@@ -67,6 +71,7 @@ private:
     InHand* m_inHand = nullptr;
     bool m_reachedDefault = false; // by the message that was sent last
     HWND m_lastFocus = nullptr;
+    std::vector<QPointer<QWidget>> m_discarded;
     std::array<std::uint8_t, 256> m_pressedAs{}; // virtual keys by their place on the keyboard
 
     // What a widget is getting right now, which comes past here once more.

@@ -19,7 +19,7 @@ CWnd::~CWnd() {
     CWnd::DestroyWindow();
     if (QWidget* widget = m_widget) { // deleted by one of its own last handlers
         detach();
-        widget->deleteLater();
+        WindowEvents::instance().discard(widget);
     }
 }
 
@@ -195,8 +195,7 @@ BOOL CWnd::DestroyWindow() {
     QWidget* const widget = m_widget;
     for (auto window = handles.rbegin(); window != handles.rend(); ++window)
         if (CWnd* living = FromHandle(*window)) living->released();
-    // Never at once: the widget may be in the middle of an event.
-    widget->deleteLater();
+    events.discard(widget);
     return TRUE;
 }
 

@@ -55,7 +55,9 @@ BOOL CWnd::KillTimer(UINT_PTR id) {
 
 LRESULT CWnd::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
     LRESULT result = 0;
-    return OnWndMsg(message, wParam, lParam, &result) ? result : DefWindowProc(message, wParam, lParam);
+    const HWND self = this; // a handler that leaves the message to others may have taken the window away
+    if (OnWndMsg(message, wParam, lParam, &result) || !IsWindow(self)) return result;
+    return DefWindowProc(message, wParam, lParam);
 }
 
 BOOL CWnd::OnWndMsg(UINT message, WPARAM wParam, LPARAM lParam, LRESULT* result) {

@@ -195,6 +195,23 @@ TEST(DialogTest, EndsWithItsKeysAndItsCloseBox) {
     EXPECT_EQ(failing.GetSafeHwnd(), nullptr);
 }
 
+TEST(DialogTest, MayEndWhileItAppears) {
+    struct Hasty : CDialog {
+        using CDialog::CDialog;
+        LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override {
+            if (message == WM_SHOWWINDOW && wParam) EndDialog(7);
+            return CDialog::WindowProc(message, wParam, lParam);
+        }
+    } hasty(scale);
+    EXPECT_EQ(hasty.DoModal(), 7);
+
+    struct Superfluous : CDialog { // finds that there is nothing to show
+        BOOL OnInitDialog() override { return DestroyWindow(); }
+        void PostNcDestroy() override { delete this; }
+    };
+    EXPECT_FALSE((new Superfluous)->Create(groups));
+}
+
 class Commander : public CWnd {
     DECLARE_MESSAGE_MAP()
 public:

@@ -341,6 +341,25 @@ TEST_F(FrameTest, DocumentsKeepWhatTheyHold) {
     EXPECT_EQ(frame->children().size(), 1u);
 }
 
+// As when somebody clicks the close box once more while a slow program still shows the question.
+TEST_F(FrameTest, ADocumentIsClosedOnce) {
+    app->OnFileNew();
+    frame->SendMessage(WM_COMMAND, addStar);
+    int questions = 0;
+    const auto outer = platform::setMessageBoxHook([&](const platform::Message&) {
+        if (++questions == 1) {
+            frame->SendMessage(WM_COMMAND, ID_FILE_CLOSE);
+            frame->SendMessage(WM_CLOSE);
+        }
+        return Answer::No;
+    });
+    frame->SendMessage(WM_COMMAND, ID_FILE_CLOSE);
+    platform::setMessageBoxHook(outer);
+    EXPECT_EQ(questions, 1);
+    EXPECT_FALSE(note());
+    EXPECT_TRUE(app->m_pMainWnd);
+}
+
 TEST_F(FrameTest, AClickBringsADocumentToTheFront) {
     app->OnFileNew();
     app->OnFileNew();

@@ -192,6 +192,16 @@ TEST_F(TreeCtrlTest, HandlersMayDeleteWhatTheyHearOf) {
     tree.DeleteItem(item);
     owner.meddle = [](const NMHDR&) {};
     EXPECT_EQ(tree.GetSelectedItem(), nullptr);
+
+    struct Brief : CTreeCtrl {
+        void PostNcDestroy() override { delete this; }
+    };
+    auto* const brief = new Brief;
+    brief->Create(WS_CHILD | WS_VISIBLE, {5, 5, 255, 295}, &owner, treeId + 1);
+    owner.meddle = [&](const NMHDR& header) {
+        if (header.code == TVN_BEGINLABELEDIT) brief->DestroyWindow();
+    };
+    EXPECT_EQ(brief->EditLabel(brief->InsertItem("Level")), nullptr);
 }
 
 TEST_F(TreeCtrlTest, ManyItemsAreNoBurden) {

@@ -6,8 +6,11 @@
 
 #include <gmock/gmock.h>
 
+#include <QEventLoop>
 #include <QLineEdit>
+#include <QPointer>
 #include <QPushButton>
+#include <QTimer>
 #include <functional>
 
 using testing::ElementsAre;
@@ -231,6 +234,30 @@ TEST_F(WndTest, AWindowMayDieInItsOwnHandler) {
     QTest::qWait(20);
     EXPECT_EQ(line.GetSafeHwnd(), nullptr);
     EXPECT_THAT(window.log, ElementsAre("timer 1", "destroy"));
+}
+
+// A handler that waits for a dialog is still in the middle of the widget's event when the dialog ends the
+// window.
+TEST_F(WndTest, AWidgetOutlivesItsEvent) {
+    struct Asking : CWnd {
+        QPointer<QWidget> inEvent;
+        LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override {
+            if (message != WM_LBUTTONDOWN) return CWnd::WindowProc(message, wParam, lParam);
+            inEvent = widget();
+            QEventLoop dialog;
+            QTimer::singleShot(0, &dialog, [&] {
+                DestroyWindow();
+                QTimer::singleShot(0, &dialog, &QEventLoop::quit);
+            });
+            dialog.exec();
+            EXPECT_TRUE(inEvent);
+            return 0;
+        }
+    } asking;
+    asking.Create(nullptr, nullptr, WS_CHILD | WS_VISIBLE, {10, 100, 110, 140}, &window, 4);
+    gui::click(asking, {5, 5});
+    gui::settle();
+    EXPECT_FALSE(asking.inEvent);
 }
 
 TEST_F(WndTest, ClosingAsksTheWindow) {
