@@ -260,7 +260,7 @@ int R_File::save(const char* name, const void* data, unsigned size) {
     const R_String target = nameToWrite(name);
     if (!m_override && platform::fileInfo(target)) return 0;
     platform::ReplacingFile file(target);
-    return file.write(data, size) && file.commit();
+    return file.isOpen() && file.write(data, size) && file.commit();
 }
 
 int R_File::append(const char* name, const void* data, unsigned size) {

@@ -159,6 +159,7 @@ TEST_F(FileTest, SavesWithoutLosingTheOldFile) {
     File->setOverride(1);
     platform::setReadOnly(folder / "new/level.lv2", true);
     EXPECT_FALSE(File->save("new/level.lv2", "third", 5));
+    EXPECT_EQ(platform::lastError(), "The file is read-only");
     EXPECT_FALSE(File->del("new/level.lv2"));
     platform::setReadOnly(folder / "new/level.lv2", false);
     {

@@ -8,6 +8,7 @@
 #include <map>
 #include <new>
 #include <polyclipping/clipper.hpp>
+#include <stdexcept>
 #include <unordered_map>
 #include <vector>
 
@@ -261,10 +262,12 @@ void gpc_polygon_clip(gpc_op operation, const gpc_polygon* subject, const gpc_po
 
     // Its own option for simple rings would keep it from joining pieces along their common sides.
     ClipperLib::Clipper clipper;
-    clipper.AddPaths(subjectPaths, ClipperLib::ptSubject, true);
-    clipper.AddPaths(clipPaths, ClipperLib::ptClip, true);
+    const bool hasSubject = clipper.AddPaths(subjectPaths, ClipperLib::ptSubject, true);
+    const bool hasClip = clipper.AddPaths(clipPaths, ClipperLib::ptClip, true);
     Paths found, paths;
-    clipper.Execute(clipType(operation), found, ClipperLib::pftEvenOdd);
+    // It answers false for nothing at all too. A failure must not pass for an empty result.
+    if (!clipper.Execute(clipType(operation), found, ClipperLib::pftEvenOdd) && (hasSubject || hasClip))
+        throw std::runtime_error("The polygons could not be combined.");
     for (const Path& path : found) appendSimple(path, paths);
 
     gpc_polygon made = {0, nullptr, nullptr};

@@ -22,7 +22,7 @@ enum gpc_op { GPC_DIFF, GPC_INT, GPC_XOR, GPC_UNION };
 
 // Appends a copy of a contour.
 void gpc_add_contour(gpc_polygon* polygon, const gpc_vertex_list* contour, int hole);
-// The result is made anew; neither input changes.
+// The result is made anew; neither input changes. Throws std::runtime_error when the two cannot be combined.
 void gpc_polygon_clip(gpc_op operation, const gpc_polygon* subject, const gpc_polygon* clip,
                       gpc_polygon* result);
 void gpc_free_polygon(gpc_polygon* polygon); // leaves it empty

@@ -54,7 +54,8 @@ std::uint64_t CFile::Seek(std::int64_t offset, unsigned from) {
     if (target < 0 || target > static_cast<std::int64_t>(m_length))
         AfxThrowFileException(m_name, "The file ends before the place that was looked for");
     if (m_writing.isOpen() && !m_writing.seek(target)) fail();
-    if (m_reading) ::fseeko(m_reading, target, SEEK_SET);
+    if (m_reading && ::fseeko(m_reading, target, SEEK_SET) != 0)
+        AfxThrowFileException(m_name, "The file cannot be read");
     return m_position = target;
 }
 

@@ -48,7 +48,8 @@ int D::Buffer::lock(int count) {
 }
 
 void D::Buffer::unlock() {
-    m_buffer->Unlock();
+    if (!m_locked) return;
     m_locked = nullptr;
     m_lockedCount = 0;
+    check(m_buffer->Unlock(), "Unlock failed");
 }
