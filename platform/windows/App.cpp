@@ -271,6 +271,7 @@ void CWinApp::LoadStdProfileSettings(UINT maxRecentFiles) {
 
 void CWinApp::AddToRecentFileList(const char* path) {
     if (!m_maxRecentFiles) return;
+    if (!m_recentFiles.empty() && m_recentFiles.front() == path) return; // as with every save
     std::erase_if(m_recentFiles, [&](const CString& file) { return file.CompareNoCase(path) == 0; });
     m_recentFiles.insert(m_recentFiles.begin(), path);
     if (m_recentFiles.size() > m_maxRecentFiles) m_recentFiles.resize(m_maxRecentFiles);

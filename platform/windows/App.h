@@ -86,7 +86,6 @@ public:
     // Recent files.
     void LoadStdProfileSettings(UINT maxRecentFiles = 4);
     virtual void AddToRecentFileList(const char* path);
-    const std::vector<CString>& recentFiles() const { return m_recentFiles; }
 
     void OnFileNew();
     virtual void OnFileOpen();

@@ -100,7 +100,9 @@ void CFrameWnd::OnClose() {
     CDocument* const document = GetActiveDocument();
     if (app && app->m_pMainWnd == this) {
         if (!app->SaveAllModified()) return;
+        const HWND self = this;
         app->CloseAllDocuments();
+        if (!IsWindow(self)) return; // it was the window of one of them
     } else if (document) {
         if (!document->CanCloseFrame(this)) return;
         if (document->frames().size() <= 1) {

@@ -88,7 +88,6 @@ protected:
     void styleChanged(DWORD old) override;
 
     Identity identity(int row) const override;
-    bool drawsItself() const override { return GetStyle() & LVS_OWNERDRAWFIXED; }
     void drawItself(DRAWITEMSTRUCT& row) override { DrawItem(&row); }
     bool labelEditBegins(int row) override;
     void labelEditEnds(const std::optional<CString>& text) override;

@@ -67,7 +67,6 @@ protected:
         LPARAM data;
     };
     virtual Identity identity(int row) const = 0;
-    virtual bool drawsItself() const { return false; }
     virtual void drawItself(DRAWITEMSTRUCT&) {}
 
     LRESULT DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) override;

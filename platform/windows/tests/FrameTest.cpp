@@ -283,6 +283,20 @@ TEST_F(FrameTest, TheProgramEndsWithItsMainWindow) {
     EXPECT_FALSE(app->m_pMainWnd);
 }
 
+// Closing the document takes the window along, in the middle of the window's own handler.
+TEST_F(FrameTest, TheMainWindowMayBeADocumentsOwn) {
+    app->AddDocTemplate(new CMultiDocTemplate(graphKind, RUNTIME_CLASS(Note), RUNTIME_CLASS(CFrameWnd),
+                                              RUNTIME_CLASS(NoteView)));
+    POSITION position = app->GetFirstDocTemplatePosition();
+    app->GetNextDocTemplate(position);
+    const CDocument* const document = app->GetNextDocTemplate(position)->OpenDocumentFile(nullptr);
+    ASSERT_TRUE(document);
+    app->m_pMainWnd = document->frames().front();
+    app->m_pMainWnd->SendMessage(WM_CLOSE);
+    EXPECT_FALSE(app->m_pMainWnd);
+    app->m_pMainWnd = frame;
+}
+
 TEST_F(FrameTest, DocumentsKeepWhatTheyHold) {
     const CString path = platform::storedName(folder / "a.note");
     app->OnFileNew();
