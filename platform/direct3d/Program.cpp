@@ -87,11 +87,6 @@ constexpr Entry names[] = {
 
 using Vector = std::array<float, 4>;
 
-Vector unpack(D3DCOLOR colour) {
-    auto channel = [&](int shift) { return static_cast<float>(colour >> shift & 0xFF) / 255; };
-    return {channel(16), channel(8), channel(0), channel(24)};
-}
-
 Vector toVector(const D3DCOLORVALUE& colour) { return {colour.r, colour.g, colour.b, colour.a}; }
 
 Vector transform(const D3DVECTOR& vector, float w, const D3DMATRIX& matrix) {
@@ -189,6 +184,11 @@ GLuint compile(GLenum type, const std::string& text, std::string& error) {
 }
 
 } // namespace
+
+std::array<float, 4> unpack(D3DCOLOR colour) {
+    auto channel = [&](int shift) { return static_cast<float>(colour >> shift & 0xFF) / 255; };
+    return {channel(16), channel(8), channel(0), channel(24)};
+}
 
 D3DMATRIX multiply(const D3DMATRIX& first, const D3DMATRIX& second) {
     D3DMATRIX result;

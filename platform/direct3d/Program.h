@@ -51,6 +51,7 @@ private:
     bool m_blends = false, m_clampsPixelConstants = false;
 };
 
+std::array<float, 4> unpack(D3DCOLOR colour); // red, green, blue, alpha from 0 to 1
 D3DMATRIX multiply(const D3DMATRIX& first, const D3DMATRIX& second);
 
 } // namespace direct3d

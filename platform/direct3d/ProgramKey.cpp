@@ -7,8 +7,6 @@
 
 namespace direct3d {
 
-namespace {
-
 const D3DVERTEXELEMENT9* findElement(const State& state, BYTE usage, BYTE index) {
     if (!state.declaration) return nullptr;
     for (const D3DVERTEXELEMENT9& element : state.declaration->elements()) {
@@ -16,6 +14,8 @@ const D3DVERTEXELEMENT9* findElement(const State& state, BYTE usage, BYTE index)
     }
     return nullptr;
 }
+
+namespace {
 
 // Arguments that an operation ignores must not make another program.
 std::array<BYTE, 3> arguments(DWORD operation, DWORD a0, DWORD a1, DWORD a2) {

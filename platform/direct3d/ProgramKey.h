@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/direct3d/Declaration.h"
 #include "platform/direct3d/ShaderCode.h"
 
 #include <array>
@@ -70,6 +71,9 @@ struct ProgramKey {
 
 struct State;
 ProgramKey programKey(const State& state);
+
+// Null when the vertices that are set lack it.
+const D3DVERTEXELEMENT9* findElement(const State& state, BYTE usage, BYTE index);
 
 // The texts of the two halves. Shader codes are given where the key names one.
 std::string vertexText(const ProgramKey& key, const ShaderCode* shader);

@@ -211,11 +211,7 @@ unsigned Renderer::findSampler(const SamplerKey& key) {
         glSamplerParameterf(sampler, GL_TEXTURE_MAX_ANISOTROPY_EXT,
                             static_cast<float>(std::max(1u, key[D3DSAMP_MAXANISOTROPY])));
     }
-    const D3DCOLOR border = key[D3DSAMP_BORDERCOLOR];
-    const float colour[] = {static_cast<float>(border >> 16 & 0xFF) / 255,
-                            static_cast<float>(border >> 8 & 0xFF) / 255,
-                            static_cast<float>(border & 0xFF) / 255, static_cast<float>(border >> 24) / 255};
-    glSamplerParameterfv(sampler, GL_TEXTURE_BORDER_COLOR, colour);
+    glSamplerParameterfv(sampler, GL_TEXTURE_BORDER_COLOR, unpack(key[D3DSAMP_BORDERCOLOR]).data());
     return found->second = sampler;
 }
 
@@ -302,12 +298,8 @@ HRESULT Renderer::applyVertices(State& state) {
     UINT enabled = 0;
     m_vertexEnd = 0;
     for (const ShaderCode::Input& input : m_program->inputs()) {
-        const auto& elements = state.declaration->elements();
-        auto element =
-            std::find_if(elements.begin(), elements.end(), [&](const D3DVERTEXELEMENT9& candidate) {
-                return candidate.Usage == input.usage && candidate.UsageIndex == input.index;
-            });
-        if (element == elements.end()) {
+        const D3DVERTEXELEMENT9* element = findElement(state, input.usage, input.index);
+        if (!element) {
             glVertexAttrib4fv(input.location, absentElement(input).data());
             continue;
         }
@@ -405,8 +397,8 @@ HRESULT Renderer::clear(State& state, const std::vector<D3DRECT>& parts, DWORD f
     if (flags & D3DCLEAR_TARGET) {
         buffers |= GL_COLOR_BUFFER_BIT;
         set(ColourWrites, 0xF, [] { glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE); });
-        auto channel = [&](int shift) { return static_cast<float>(colour >> shift & 0xFF) / 255; };
-        glClearColor(channel(16), channel(8), channel(0), channel(24));
+        const auto [red, green, blue, alpha] = unpack(colour);
+        glClearColor(red, green, blue, alpha);
     }
     if (flags & D3DCLEAR_ZBUFFER) {
         buffers |= GL_DEPTH_BUFFER_BIT;

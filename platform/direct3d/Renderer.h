@@ -56,13 +56,6 @@ private:
         DepthRange,
         SettingCount,
     };
-    struct Attribute {
-        BYTE location;
-        int size; // OpenGL's, which has a name for colours too
-        unsigned type;
-        bool isNormalised;
-        WORD offset;
-    };
     using SamplerKey = std::array<DWORD, 12>;
 
     template <class Call> void set(Setting setting, std::uint64_t value, Call&& call);
@@ -86,7 +79,6 @@ private:
     unsigned m_target = 0, m_targetFace = 0, m_targetLevel = 0, m_depth = 0; // numbers of storages
     std::array<unsigned, State::samplerCount> m_textures{}, m_boundSamplers{};
 
-    std::vector<Attribute> m_attributes;
     UINT m_enabledAttributes = 0;
     UINT m_vertexEnd = 0; // how many bytes of a vertex are read
 };

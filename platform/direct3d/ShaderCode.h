@@ -39,6 +39,8 @@ struct ShaderCode {
 // directives and comments.
 constexpr DWORD assembledMark = 0x41534D33;
 
+std::string_view trim(std::string_view text); // without the blanks around it
+
 // Resolves #define, #ifdef and the like and takes comments out; lines keep their numbers. Errors are lines of
 // "(number): text"; with any, the result is of no use.
 std::string preprocessShader(std::string_view source, const D3DXMACRO* defines, std::string& errors);

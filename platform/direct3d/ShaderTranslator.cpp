@@ -8,6 +8,12 @@
 
 namespace direct3d {
 
+std::string_view trim(std::string_view text) {
+    while (!text.empty() && text.front() <= ' ') text.remove_prefix(1);
+    while (!text.empty() && text.back() <= ' ') text.remove_suffix(1);
+    return text;
+}
+
 namespace {
 
 enum Dialect : unsigned { Vertex1 = 1, Vertex2 = 2, Pixel1 = 4, Pixel2 = 8 };
@@ -83,12 +89,6 @@ ShaderCode::Input usualInput(BYTE location) {
     };
     if (location < std::size(usual)) return {usual[location].first, usual[location].second, location};
     return {D3DDECLUSAGE_TEXCOORD, static_cast<BYTE>(location - 7), location};
-}
-
-std::string_view trim(std::string_view text) {
-    while (!text.empty() && text.front() <= ' ') text.remove_prefix(1);
-    while (!text.empty() && text.back() <= ' ') text.remove_suffix(1);
-    return text;
 }
 
 std::string lower(std::string_view text) {

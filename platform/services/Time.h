@@ -26,7 +26,7 @@ std::timespec toTimespec(FileTime time);
 
 FileTime now();
 
-// Milliseconds and seconds of a steady clock that starts with the machine; the first wraps at 32 bits.
+// Milliseconds and nanoseconds of a steady clock that starts with the machine; the first wraps at 32 bits.
 std::uint32_t milliseconds();
 std::int64_t nanoseconds();
 
