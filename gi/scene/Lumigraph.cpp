@@ -56,10 +56,10 @@ void Lumigraph::build(const LumigraphSettings& settings) {
 
 void Lumigraph::clear() {
     m_energy = 0;
-    m_empty = true;
     m_splats.clear();
-    m_radiance = {};
-    m_cellLuminance = {};
+    // Not {}, which would keep the memory.
+    m_radiance = std::vector<ColorF>();
+    m_cellLuminance = std::vector<float>();
 }
 
 void Lumigraph::addLight(const M_Vector3& portalPoint, const M_Vector3& sourcePoint, const ColorF& colour) {
@@ -239,7 +239,6 @@ std::size_t Lumigraph::sampleIndex(int x, int y, int u, int v) const {
 }
 
 void Lumigraph::makeSamples() {
-    m_empty = false;
     m_cellLuminance.resize(m_settings.cellCount());
     if (!m_settings.noStorage) m_radiance.resize(m_settings.sampleCount());
 }

@@ -70,7 +70,7 @@ public:
     float cellLuminance(int x, int y) const;
 
     double energy() const { return m_energy; } // the luminance of all light that was added
-    bool empty() const { return m_empty; }
+    bool empty() const { return m_cellLuminance.empty(); }
     std::size_t queuedSplats() const { return m_splats.size(); }
     const LumigraphSettings& settings() const { return m_settings; }
     float cellArea() const; // of one cell of the spatial grid
@@ -94,7 +94,6 @@ private:
     void spread(const LumigraphSplat& splat);
 
     double m_energy = 0;
-    bool m_empty = true;
     LumigraphSettings m_settings;
     PortalFrame m_frame;
     std::vector<LumigraphSplat> m_splats;

@@ -61,9 +61,9 @@ double readHead(BinStream& stream) {
 void Lumigraph::write(BinStream& stream) {
     if (!m_splats.empty()) flushSplats();
     const LumigraphSettings& s = m_settings;
-    require(stream, m_empty || !s.noStorage);
+    require(stream, empty() || !s.noStorage);
 
-    stream << Version << m_energy << 1u << std::uint32_t(m_empty);
+    stream << Version << m_energy << 1u << std::uint32_t(empty());
     stream << s.density << s.dirResU << s.dirResV << s.spatialResX << s.spatialResY << s.splatCapacity
            << s.tuning1 << s.tuning2 << std::uint32_t(s.noStorage);
     stream << std::uint32_t(m_frame.constructed);
@@ -71,7 +71,7 @@ void Lumigraph::write(BinStream& stream) {
     stream.writeWords(&m_frame.centre, 1);
     stream << m_frame.halfExtentU << m_frame.halfExtentV << m_frame.sphereRadius;
     stream << 0u << s.splatCapacity;
-    if (!m_empty) {
+    if (!empty()) {
         stream.writeWords(m_cellLuminance.data(), m_cellLuminance.size());
         for (const ColorF& colour : m_radiance) writeColour(stream, colour);
     }
