@@ -48,6 +48,13 @@ bool areJumpable(const KV_Edge& a, const KV_Edge& b, const std::vector<const KV_
     return true;
 }
 
+bool areJumpable(const KV_Polygon& a, const KV_Polygon& b, const std::vector<const KV_Polygon*>& exits) {
+    for (const KV_Edge& edge : a.m_edges)
+        for (const KV_Edge& other : b.m_edges)
+            if (areJumpable(edge, other, exits)) return true;
+    return false;
+}
+
 } // namespace
 
 void s_subtractInterval(std::vector<Interval>& intervals, const Interval& away) {
@@ -65,18 +72,14 @@ bool KV_Mesh::edgesAreJumpable(const KV_Edge* a, const KV_Edge* b) const {
     return areJumpable(*a, *b, getExitList());
 }
 
+bool KV_Polygon::jumpable(const KV_Polygon* other) const {
+    return neighbor(other) && areJumpable(*this, *other, m_pParent->getExitList());
+}
+
 bool KV_Mesh::separated(KV_Polygon* start, std::vector<KV_Polygon*>& reached,
                         std::vector<KV_Polygon*>& rest) {
     const KV_Neighbourhood mesh(*this);
     const std::vector<const KV_Polygon*> exits = getExitList();
-    const auto jumpable = [&](const KV_Polygon* from, const KV_Polygon* to) {
-        if (!from->neighbor(to)) return false;
-        for (const KV_Edge& a : from->m_edges)
-            for (const KV_Edge& b : to->m_edges)
-                if (areJumpable(a, b, exits)) return true;
-        return false;
-    };
-
     const KV_Polygon* destination = start->m_pExitDestination;
     std::vector<bool> visited(mesh.polygons.size());
     std::vector<int> queue{static_cast<int>(std::find(mesh.polygons.begin(), mesh.polygons.end(), start) -
@@ -88,7 +91,8 @@ bool KV_Mesh::separated(KV_Polygon* start, std::vector<KV_Polygon*>& reached,
         if (current == destination) return false;
         for (int number : mesh.near[queue[i]]) {
             const KV_Polygon* polygon = mesh.polygons[number];
-            if (visited[number] || polygon->m_pExitDestination == current || !jumpable(polygon, current))
+            if (visited[number] || polygon->m_pExitDestination == current || !polygon->neighbor(current) ||
+                !areJumpable(*polygon, *current, exits))
                 continue;
             if (polygon == destination) {
                 Sys->verbose("Reached dest from poly %d\n", static_cast<int>(current->m_index));

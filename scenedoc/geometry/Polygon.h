@@ -128,7 +128,7 @@ public:
     bool bbIntersect(const KV_Polygon* other) const;     // needs both boxes built
     bool sharesEdgeSpace(const KV_Polygon* other) const; // like the next two
     bool neighbor(const KV_Polygon* other) const;
-    bool jumpable(const KV_Polygon* other) const;
+    bool jumpable(const KV_Polygon* other) const; // in MeshConnectivity.cpp
     void updateNormal();
     void updatePointOnPlane();
     bool coplanar(const KV_Polygon* other) const;

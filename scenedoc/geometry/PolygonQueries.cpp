@@ -309,14 +309,6 @@ bool KV_Polygon::neighbor(const KV_Polygon* other) const {
     return false;
 }
 
-bool KV_Polygon::jumpable(const KV_Polygon* other) const {
-    if (!neighbor(other)) return false;
-    for (const KV_Edge& own : m_edges)
-        for (const KV_Edge& edge : other->m_edges)
-            if (m_pParent->edgesAreJumpable(&own, &edge)) return true;
-    return false;
-}
-
 void KV_Polygon::updateNormal() {
     Vector sum;
     for (std::size_t i = 0; i < m_edges.size(); ++i) {

@@ -7,9 +7,9 @@
 #include "scenedoc/model/LevelEntityMesh.h"
 #include "scenedoc/model/LevelEntityPrefab.h"
 #include "scenedoc/model/LevelEntityTriMesh.h"
+#include "scenedoc/model/PerfCounter.h"
 
 #include <algorithm>
-#include <chrono>
 
 namespace KV_HierarchyUtils {
 
@@ -19,18 +19,6 @@ std::uint32_t g_callCount = 0;
 namespace {
 
 using Vector = M_Vector3Template<double>;
-
-class CallTimer {
-public:
-    CallTimer() { ++g_callCount; }
-    ~CallTimer() {
-        using namespace std::chrono;
-        g_GlobalPerfCounter += duration_cast<microseconds>(steady_clock::now() - m_start).count();
-    }
-
-private:
-    std::chrono::steady_clock::time_point m_start = std::chrono::steady_clock::now();
-};
 
 // The nearest one above the entity that passes.
 template <class Condition> KV_LevelEntity* findAbove(const KV_LevelEntity* entity, Condition&& condition) {
@@ -66,7 +54,8 @@ bool boxContains(const KV_LevelEntity* entity, const Vector& position) {
 
 KV_LevelEntity* mapNameToObject(const R_StringI& path, const KV_LevelEntity** lastReached,
                                 const KV_LevelEntity* context) {
-    const CallTimer timer;
+    const KV_PerfCounter timer(&g_GlobalPerfCounter);
+    ++g_callCount;
     const KV_LevelEntity* unwanted;
     const KV_LevelEntity*& reached = lastReached ? *lastReached : unwanted;
 

@@ -44,6 +44,13 @@ G_Image createIconImage(const G_Image& source, int width, int height) {
     return icon;
 }
 
+G_Image createChequeredImage(int size, const G_Color& first, const G_Color& second) {
+    G_Image squares(size, size);
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) squares.getPixel(x, y) = (x ^ y) & 8 ? second : first;
+    return squares;
+}
+
 void drawOver(G_Image& target, const G_Image& source) {
     const auto blend = [](std::uint8_t under, std::uint8_t over, int alpha) {
         return static_cast<std::uint8_t>((under * (255 - alpha) + over * alpha + 127) / 255);

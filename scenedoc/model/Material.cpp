@@ -15,15 +15,6 @@ bool compareTextures(const KV_Texture* a, const KV_Texture* b) { return a == b |
 
 CString nameOf(const KV_Texture* texture) { return texture ? texture->name() : CString(); }
 
-// Two greys, on which transparent places show.
-G_Image chequeredGround(int size) {
-    G_Image ground(size, size);
-    for (int y = 0; y < size; ++y)
-        for (int x = 0; x < size; ++x)
-            ground.getPixel(x, y) = (x ^ y) & 8 ? G_Color(160, 160, 160) : G_Color(96, 96, 96);
-    return ground;
-}
-
 void drawMark(G_Image& picture, const std::shared_ptr<const G_Image>& mark) {
     if (mark) drawOver(picture, createIconImage(*mark, picture.getWidth(), picture.getHeight()));
 }
@@ -146,7 +137,9 @@ void KV_Material::createThumbnail() {
 
 const G_Image* KV_Material::getThumbnail() const {
     if (m_thumbnail) return m_thumbnail.get();
-    m_thumbnail = std::make_unique<G_Image>(chequeredGround(64));
+    // Two greys, on which transparent places show.
+    m_thumbnail =
+        std::make_unique<G_Image>(createChequeredImage(64, G_Color(96, 96, 96), G_Color(160, 160, 160)));
     const KV_Texture* texture = getTexture();
     if (!texture || texture->getThumbnail().getWidth() != 64) return m_thumbnail.get();
     if (isAlpha())

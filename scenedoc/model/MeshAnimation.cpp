@@ -73,12 +73,11 @@ void KV_MeshAnimation::updateWay() {
 }
 
 void KV_MeshAnimation::updateAllGraphs() {
-    const float distance = (m_endMatrix.translation - m_startMatrix.translation).length();
     float& reach = m_positionGraph.valueRange[1];
-    if (distance > 0 && reach > 0 && distance != reach) {
+    if (m_distance > 0 && reach > 0 && m_distance != reach) {
         for (T_GraphEditNode& node : m_positionGraph.nodes)
-            node.values[0] = node.values[0] / reach * distance;
-        reach = distance;
+            node.values[0] = node.values[0] / reach * m_distance;
+        reach = m_distance;
     }
     updatePositionGraph();
     updateRotationGraph();

@@ -17,13 +17,7 @@ constexpr int ThumbnailSize = 64;
 
 // A chequered square that nobody takes for a wall.
 const G_Image& placeholder() {
-    static const G_Image image = [] {
-        G_Image squares(64, 64);
-        for (int y = 0; y < 64; ++y)
-            for (int x = 0; x < 64; ++x)
-                squares.getPixel(x, y) = (x ^ y) & 8 ? G_Color(255, 0, 255) : G_Color(0, 0, 0);
-        return squares;
-    }();
+    static const G_Image image = createChequeredImage(64, G_Color(0, 0, 0), G_Color(255, 0, 255));
     return image;
 }
 
