@@ -20,14 +20,14 @@ void covariance(std::span<const M_Vector3> points, M_Matrix3& matrix, M_Vector3&
 
 // Householder's reduction to three diagonals, then the QL algorithm with implicit shifts.
 void symmetricEigen(const M_Matrix3& matrix, M_Matrix3& vectors, M_Vector3& values) {
-    using Matrix = M_Matrix3Template<double>;
+    using Matrix = M_Matrix3d;
     Matrix a(matrix), q;
 
     // A reflection that turns the last row's first two elements into (0, pivot).
     const double x = a[2].x, y = a[2].y, length = std::hypot(x, y);
     if (length != 0) {
         const double pivot = y >= 0 ? -length : length;
-        const M_Vector3Template<double> w(x, y - pivot, 0);
+        const M_Vector3d w(x, y - pivot, 0);
         const double half = length * length - y * pivot;
         q = q - Matrix(w * w.x, w * w.y, w * w.z) * (1 / half);
         a = q * a * q;

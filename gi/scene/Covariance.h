@@ -1,6 +1,6 @@
 #pragma once
 
-#include "outside/mathgfx/Matrix3.h"
+#include "outside/maths/Matrix3.h"
 
 #include <span>
 

@@ -9,7 +9,7 @@ namespace GI {
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
+using Vector = M_Vector3d;
 
 constexpr double QuarterPi = std::numbers::pi / 4;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "outside/mathgfx/Matrix4.h"
+#include "outside/maths/Matrix4.h"
 
 namespace GI {
 

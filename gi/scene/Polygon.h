@@ -2,8 +2,8 @@
 
 #include "gi/scene/ID.h"
 #include "gi/scene/Image.h"
-#include "outside/mathgfx/Vector2.h"
-#include "outside/mathgfx/Vector3.h"
+#include "outside/maths/Vector2.h"
+#include "outside/maths/Vector3.h"
 
 namespace GI {
 

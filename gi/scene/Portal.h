@@ -1,7 +1,7 @@
 #pragma once
 
 #include "gi/scene/ID.h"
-#include "outside/mathgfx/Vector3.h"
+#include "outside/maths/Vector3.h"
 
 #include <cstddef>
 #include <iosfwd>

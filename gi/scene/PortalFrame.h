@@ -1,7 +1,7 @@
 #pragma once
 
-#include "outside/mathgfx/Matrix3.h"
-#include "outside/mathgfx/Vector2.h"
+#include "outside/maths/Matrix3.h"
+#include "outside/maths/Vector2.h"
 
 #include <span>
 #include <stdexcept>

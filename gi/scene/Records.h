@@ -2,7 +2,7 @@
 
 #include "gi/scene/ID.h"
 #include "gi/stream/BinStream.h"
-#include "outside/mathgfx/Vector3.h"
+#include "outside/maths/Vector3.h"
 
 #include <ostream>
 #include <vector>

@@ -2,7 +2,7 @@
 
 #include "outside/mathgfx/Image.h"
 #include "outside/mathgfx/ImageException.h"
-#include "outside/mathgfx/Vector2.h"
+#include "outside/maths/Vector2.h"
 
 #include <optional>
 #include <vector>

@@ -1,7 +1,13 @@
 #pragma once
 
-#include "outside/mathgfx/Plane3.h"
-#include "outside/mathgfx/Vector2.h"
+#include "bedrock/Exception.h"
+#include "outside/maths/Plane3.h"
+#include "outside/maths/Vector2.h"
+
+class M_Plane3Exception : public R_Exception {
+protected:
+    M_Plane3Exception() = default;
+};
 
 class M_PlanarSpace3Exception : public M_Plane3Exception {
 protected:
@@ -69,3 +75,4 @@ private:
 };
 
 using M_PlanarSpace3 = M_PlanarSpace3Template<float>;
+using M_PlanarSpace3d = M_PlanarSpace3Template<double>;

@@ -1,5 +1,5 @@
 #include "bedrock/System.h"
-#include "outside/mathgfx/Matrix3.h"
+#include "outside/maths/Matrix3.h"
 #include "platform/mfc/String.h"
 
 #include <cstring>
@@ -25,6 +25,6 @@ template <class T> void M_Matrix3Template<T>::print(const char* name) const {
 }
 
 template CString M_Vector3Template<float>::toString(const char*) const;
-template CString M_Vector3Template<double>::toString(const char*) const;
+template CString M_Vector3d::toString(const char*) const;
 template void M_Matrix3Template<float>::print(const char*) const;
-template void M_Matrix3Template<double>::print(const char*) const;
+template void M_Matrix3d::print(const char*) const;

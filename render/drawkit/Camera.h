@@ -1,7 +1,7 @@
 #pragma once
 
-#include "outside/mathgfx/Matrix4.h"
-#include "outside/mathgfx/Vector2.h"
+#include "outside/maths/Matrix4.h"
+#include "outside/maths/Vector2.h"
 #include "render/drawkit/ConvexVolume.h"
 #include "render/drawkit/Object.h"
 

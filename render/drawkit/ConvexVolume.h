@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bedrock/Memory.h"
-#include "outside/mathgfx/Plane3.h"
+#include "outside/maths/Plane3.h"
 
 #include <vector>
 

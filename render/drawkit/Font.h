@@ -1,6 +1,6 @@
 #pragma once
 
-#include "outside/mathgfx/Vector2.h"
+#include "outside/maths/Vector2.h"
 #include "render/dxshim/ColorTexture.h"
 
 #include <array>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "outside/mathgfx/Matrix4x3.h"
+#include "outside/maths/Matrix4x3.h"
 
 namespace R {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "outside/mathgfx/Color.h"
-#include "outside/mathgfx/Matrix4.h"
+#include "outside/maths/Matrix4.h"
 #include "platform/direct3d/Device.h"
 #include "render/dxshim/Caps.h"
 #include "render/dxshim/Exception.h"

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "outside/mathgfx/Color.h"
-#include "outside/mathgfx/Vector2.h"
-#include "outside/mathgfx/Vector4.h"
+#include "outside/maths/Vector2.h"
+#include "outside/maths/Vector4.h"
 #include "render/dxshim/Buffer.h"
 #include "render/dxshim/VDecl.h"
 #include "render/dxshim/VFormat.h"

@@ -21,8 +21,8 @@
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
-using Matrix = M_Matrix3Template<double>;
+using Vector = M_Vector3d;
+using Matrix = M_Matrix3d;
 using Ring = std::vector<Vector>;
 
 // Metres. The rooms meet at z = 0; the hall lies in front of it and the store behind.
@@ -99,7 +99,7 @@ private:
         return face;
     }
 
-    static M_PlanarSpace3Template<double> uprightSpace(const Vector& normal, const Vector& origin) {
+    static M_PlanarSpace3d uprightSpace(const Vector& normal, const Vector& origin) {
         const bool level = std::abs(normal.y) > 0.5;
         const Vector right = level ? Vector::unitX() : Vector::unitY() ^ normal;
         return {Matrix(right, right ^ normal, normal), origin};
@@ -189,7 +189,7 @@ private:
         for (KV_Polygon& wall : room.m_polygons) {
             if (wall.m_type == KV_Polygon::PT_EXIT) continue;
             int width, height;
-            M_PlanarSpace3Template<double> space;
+            M_PlanarSpace3d space;
             KV_LightmapMapping& mapping = wall.m_lightmapMapping;
             KV_LightmapMapping::determineLightmapSize(&wall, mapping.getResolution(), width, height, space);
 

@@ -12,8 +12,8 @@
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
-using Plane = M_Plane3Template<double>;
+using Vector = M_Vector3d;
+using Plane = M_Plane3d;
 
 constexpr double OnPlane = 0.001;
 // In longer lists a sample of the planes is tried, on a sample of the pieces: the best of them divides the

@@ -13,19 +13,19 @@ class KV_Mesh;
 class KV_BSPNode {
 public:
     KV_BSPNode() = default;
-    explicit KV_BSPNode(const M_Plane3Template<double>& plane) : m_plane(plane) {}
+    explicit KV_BSPNode(const M_Plane3d& plane) : m_plane(plane) {}
     ~KV_BSPNode(); // of whole subtrees, however deep
     KV_BSPNode(const KV_BSPNode&) = delete;
     KV_BSPNode& operator=(const KV_BSPNode&) = delete;
 
     bool leaf() const { return !m_pFront && !m_pBack; }
     bool intersects(const KV_Ngon& ngon) const; // corners strictly on both sides
-    bool isInside(const M_Vector3Template<double>& a, const M_Vector3Template<double>& b) const;
-    bool edgeIntersects(const M_Vector3Template<double>& a, const M_Vector3Template<double>& b) const;
+    bool isInside(const M_Vector3d& a, const M_Vector3d& b) const;
+    bool edgeIntersects(const M_Vector3d& a, const M_Vector3d& b) const;
     bool isInside(const KV_Ngon& ngon) const { return ngon.isInside(m_plane); }
     bool contained(const KV_Ngon& ngon) const { return ngon.contained(m_plane); }
 
-    M_Plane3Template<double> m_plane;
+    M_Plane3d m_plane;
     std::unique_ptr<KV_BSPNode> m_pFront, m_pBack;
 };
 
@@ -44,14 +44,14 @@ public:
     bool build(Ngons& ngons);        // consumes the list
 
     // A point on the boundary counts as inside; for strictlyInside it does not.
-    bool inside(const M_Vector3Template<double>& point) const;
-    bool strictlyInside(const M_Vector3Template<double>& point) const;
+    bool inside(const M_Vector3d& point) const;
+    bool strictlyInside(const M_Vector3d& point) const;
     bool inside(const KV_Ngon& ngon) const; // every corner
     bool isInsideSubtree(const KV_BSPNode* node, const KV_Ngon& ngon) const;
 
     const KV_BSPNode* getsSplit(const KV_Ngon& ngon) const; // the first node whose plane cuts it
-    void gatherSplitPlanes(const M_Vector3Template<double>& point, double radius,
-                           std::set<const KV_BSPNode*>& nodes, const KV_BSPNode* from = nullptr) const;
+    void gatherSplitPlanes(const M_Vector3d& point, double radius, std::set<const KV_BSPNode*>& nodes,
+                           const KV_BSPNode* from = nullptr) const;
 
     // Cuts a polygon along the tree into its m_ngons and tells for each where it lies. The tree must have
     // been built in the polygon's local space.
@@ -61,12 +61,12 @@ public:
     // Grows the tree by the pieces of one more polygon, in world space.
     void insertBounding(const KV_Polygon& polygon);
     // Cuts a piece by one plane after the other, from a given one on.
-    static void insertSplit(Ngons& out, const KV_Ngon& ngon,
-                            const std::vector<M_Plane3Template<double>>& planes, std::size_t from = 0);
+    static void insertSplit(Ngons& out, const KV_Ngon& ngon, const std::vector<M_Plane3d>& planes,
+                            std::size_t from = 0);
     void enumerateNodes(std::vector<const KV_BSPNode*>& nodes) const; // front, node, back
 
     // How good a plane splits a list; lower is better.
-    static int splitScore(const Ngons& ngons, const M_Plane3Template<double>& plane);
+    static int splitScore(const Ngons& ngons, const M_Plane3d& plane);
 
     std::unique_ptr<KV_BSPNode> m_pRoot;
     const KV_Mesh* m_pMesh = nullptr; // what it was last built from

@@ -1,7 +1,7 @@
 #include "scenedoc/geometry/Edge.h"
 
-#include "outside/mathgfx/Interval2.h"
-#include "outside/mathgfx/Plane3.h"
+#include "outside/maths/Interval2.h"
+#include "outside/maths/Plane3.h"
 #include "scenedoc/geometry/Measures.h"
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Polygon.h"
@@ -11,8 +11,8 @@
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
-using Plane = M_Plane3Template<double>;
+using Vector = M_Vector3d;
+using Plane = M_Plane3d;
 
 bool commonStretch(const Vector& a0, const Vector& a1, const Vector& b0, const Vector& b1, Vector& start,
                    Vector& end) {

@@ -1,32 +1,31 @@
 #pragma once
 
-#include "outside/mathgfx/Vector3.h"
+#include "outside/maths/Vector3.h"
 
 // Small measures that edges, polygons and meshes share.
 
 // The cosine of the angle between two directions, single precision.
-inline float cosineBetween(const M_Vector3Template<double>& a, const M_Vector3Template<double>& b) {
+inline float cosineBetween(const M_Vector3d& a, const M_Vector3d& b) {
     return static_cast<float>(a.dot(b) / (a.length() * b.length()));
 }
 
 // Whether two planes are parallel, whichever way they face.
-inline bool areParallel(const M_Vector3Template<double>& unitA, const M_Vector3Template<double>& unitB) {
+inline bool areParallel(const M_Vector3d& unitA, const M_Vector3d& unitB) {
     return std::abs(M_roundToStep(unitA.dot(unitB), 0.000001)) == 1;
 }
 
 // How far a point lies from the line through a and b; from a when the two are one point.
-inline double pointLineDistance(const M_Vector3Template<double>& point, const M_Vector3Template<double>& a,
-                                const M_Vector3Template<double>& b) {
+inline double pointLineDistance(const M_Vector3d& point, const M_Vector3d& a, const M_Vector3d& b) {
     return (point - a - (point - a).projectedOn(b - a)).length();
 }
 
 // A unit vector perpendicular to a normal. It runs along an axis where it can, so that points on the grid
 // keep plain coordinates in a plane.
-inline M_Vector3Template<double> unitAcross(const M_Vector3Template<double>& normal) {
+inline M_Vector3d unitAcross(const M_Vector3d& normal) {
     int axis = 0; // the one that the normal has least of
     for (int other = 1; other < 3; ++other)
         if (std::abs(normal[other]) < std::abs(normal[axis])) axis = other;
-    M_Vector3Template<double> unit;
+    M_Vector3d unit;
     unit[axis] = 1;
     return (unit - unit.projectedOn(normal)).normalize();
 }

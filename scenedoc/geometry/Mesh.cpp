@@ -77,7 +77,7 @@ KV_LevelEntityPolygonGroup* KV_Mesh::addNewPolygroup(const KV_LevelEntityPolygon
 bool KV_Mesh::isParentableNonRoom(KV_LevelEntity* entity) {
     if ((!m_pBoundingBSP || m_bBSPDirty) && !createBoundingBSP()) return false;
 
-    M_Vector3Template<double> point = entity->getWorldPosition();
+    M_Vector3d point = entity->getWorldPosition();
     if (const auto* mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity)) {
         if (mesh->isRoom()) return false;
         // Its pivot may lie anywhere: the corners tell where the mesh is.
@@ -153,7 +153,7 @@ KV_Vertex* KV_Mesh::addVertex() {
     return &vertex;
 }
 
-KV_Vertex* KV_Mesh::addVertex(const M_Vector3Template<double>& position) {
+KV_Vertex* KV_Mesh::addVertex(const M_Vector3d& position) {
     KV_Vertex* vertex = addVertex();
     vertex->m_local = position;
     vertex->m_world = worldTransform(position);
@@ -161,13 +161,13 @@ KV_Vertex* KV_Mesh::addVertex(const M_Vector3Template<double>& position) {
     return vertex;
 }
 
-KV_Vertex* KV_Mesh::addVertexCheck(const M_Vector3Template<double>& position, double tolerance) {
+KV_Vertex* KV_Mesh::addVertexCheck(const M_Vector3d& position, double tolerance) {
     for (KV_Vertex& vertex : m_vertices)
         if ((vertex.m_local - position).length() < tolerance) return &vertex;
     return addVertex(position);
 }
 
-KV_Vertex* KV_Mesh::addVertexCheckWorld(const M_Vector3Template<double>& worldPosition, double tolerance) {
+KV_Vertex* KV_Mesh::addVertexCheckWorld(const M_Vector3d& worldPosition, double tolerance) {
     return addVertexCheck(worldToObject(worldPosition), tolerance);
 }
 
@@ -179,7 +179,7 @@ void KV_Mesh::texturize(KV_Material* material, bool fitTiles) {
         const int id = polygon.getUVSpaceID();
         double u, v;
         material->getTiles(u, v, id == 0);
-        M_PlanarSpace3Template<double>& space = polygon.editUVSpace(id);
+        M_PlanarSpace3d& space = polygon.editUVSpace(id);
         space.setULength(u);
         space.setVLength(v);
     }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bedrock/List.h"
-#include "outside/mathgfx/Interval2.h"
+#include "outside/maths/Interval2.h"
 #include "scenedoc/geometry/BSPTree.h"
 #include "scenedoc/geometry/Polygon.h"
 #include "scenedoc/geometry/Vertex.h"
@@ -48,12 +48,12 @@ public:
     void add(KV_LevelEntity* child, bool keepWorldPlacement) override;
     void remove(KV_LevelEntity* child) override;
     bool onCanAdd(int) const override { return false; }
-    void handleHierarchy(const M_Vector3Template<double>& parentPosition,
-                         const M_Matrix3Template<double>& parentRotation, bool force) override;
-    void changeSpaceExplicit(const M_Matrix4x3Template<double>& space) override;
-    bool intersectRay(M_Vector3Template<double>& hit, double& distance,
-                      const M_Vector3Template<double>& origin, const M_Vector3Template<double>& direction,
-                      bool cullBackFaces, bool inObjectSpace, PolygonFilter skip) override;
+    void handleHierarchy(const M_Vector3d& parentPosition, const M_Matrix3d& parentRotation,
+                         bool force) override;
+    void changeSpaceExplicit(const M_Matrix4x3d& space) override;
+    bool intersectRay(M_Vector3d& hit, double& distance, const M_Vector3d& origin,
+                      const M_Vector3d& direction, bool cullBackFaces, bool inObjectSpace,
+                      PolygonFilter skip) override;
     void invalidateObject(bool geometry) override;
     void invalidateMapping() override;
     void createFSM() override;
@@ -72,10 +72,10 @@ public:
     // --- model
     KV_Polygon* addPolygon();
     KV_Vertex* addVertex();
-    KV_Vertex* addVertex(const M_Vector3Template<double>& position);
+    KV_Vertex* addVertex(const M_Vector3d& position);
     // The first vertex nearer than the tolerance, or a new one.
-    KV_Vertex* addVertexCheck(const M_Vector3Template<double>& position, double tolerance);
-    KV_Vertex* addVertexCheckWorld(const M_Vector3Template<double>& worldPosition, double tolerance);
+    KV_Vertex* addVertexCheck(const M_Vector3d& position, double tolerance);
+    KV_Vertex* addVertexCheckWorld(const M_Vector3d& worldPosition, double tolerance);
     KV_LevelEntityPolygonGroup* addNewPolygroup(const KV_LevelEntityPolygonGroup* prototype,
                                                 bool withPolygons);
     bool isParentableNonRoom(KV_LevelEntity* entity);
@@ -93,33 +93,32 @@ public:
     void transform();
     void calculateBoundingBox();
     void relocateCenter(double step);
-    void scale(const M_Vector3Template<double>& factors, const M_Vector3Template<double>& pivot,
-               const M_Matrix4x3Template<double>* frame);
-    void mirror(const M_Plane3Template<double>& worldPlane, bool parentMirrored);
+    void scale(const M_Vector3d& factors, const M_Vector3d& pivot, const M_Matrix4x3d* frame);
+    void mirror(const M_Plane3d& worldPlane, bool parentMirrored);
 
     // --- welding
     void temporaryCreateWeldGroupsAndWeldVertices(double groupTolerance, double weldTolerance,
                                                   CString& report);
     void createWeldGroups(double tolerance);
     void weldVertices(double tolerance, CString& report);
-    M_Vector3Template<double> calculateVertexPosition(const KV_Vertex& vertex, double tolerance) const;
+    M_Vector3d calculateVertexPosition(const KV_Vertex& vertex, double tolerance) const;
     void reworkVerticesWithoutWelding();
     void createVerticesInTJunctions(double tolerance);
     std::vector<KV_Polygon*> getNearbyPolygons(const KV_Vertex& vertex, double tolerance) const;
 
     // --- planes
-    using PlaneGroups = std::vector<std::vector<M_Plane3Template<double>>>;
+    using PlaneGroups = std::vector<std::vector<M_Plane3d>>;
     // The group of each polygon, and whether it faces against the group's first plane.
     using PolygonPlanes = std::map<KV_Polygon*, std::pair<int, bool>>;
     bool movePolygonPlaneWorker(KV_Polygon* polygon, double distance, double step, bool rotate,
-                                M_Matrix3Template<double> rotation, M_Vector3Template<double> pivot);
-    bool rotatePolygonPlane(KV_Polygon* polygon, const M_Vector3Template<double>& axisStart,
-                            const M_Vector3Template<double>& axisEnd, double angle, double step);
-    bool checkEdgePlaneDeadlock(int vertex, const M_Vector3Template<double>& direction,
+                                M_Matrix3d rotation, M_Vector3d pivot);
+    bool rotatePolygonPlane(KV_Polygon* polygon, const M_Vector3d& axisStart, const M_Vector3d& axisEnd,
+                            double angle, double step);
+    bool checkEdgePlaneDeadlock(int vertex, const M_Vector3d& direction,
                                 const std::vector<KV_Polygon*>& polygons) const;
     bool checkCoplanarVertices(int vertex, const std::vector<KV_Polygon*>& moved) const; // with boxes built
     static void s_matchPlanes(KV_Mesh* mesh, double tolerance, PlaneGroups& groups, PolygonPlanes& polygons);
-    static void s_createFinalPlanes(const PlaneGroups& groups, std::vector<M_Plane3Template<double>>& finals);
+    static void s_createFinalPlanes(const PlaneGroups& groups, std::vector<M_Plane3d>& finals);
 
     // --- editing
     void loftPolygon(KV_Polygon* polygon, double distance);
@@ -135,19 +134,18 @@ public:
     bool separated(KV_Polygon* start, std::vector<KV_Polygon*>& reached, std::vector<KV_Polygon*>& rest);
     std::pair<KV_Mesh*, KV_Mesh*> separate(KV_Polygon* start, std::vector<KV_Polygon*>& first,
                                            std::vector<KV_Polygon*>& second, double step);
-    bool exitHangs(const std::vector<M_Vector3Template<double>>& outline, std::vector<KV_Polygon*>& touched);
+    bool exitHangs(const std::vector<M_Vector3d>& outline, std::vector<KV_Polygon*>& touched);
     bool connected(std::set<KV_Polygon*>* loose);
     int deleteFloatingFaces(const std::set<KV_Polygon*>& candidates);
 
     // --- normals
-    using VertexNormals = std::map<int, M_Vector3Template<double>>;
+    using VertexNormals = std::map<int, M_Vector3d>;
     std::set<KV_Polygon*> getAllPolysToSmooth(KV_Polygon* polygon, bool geometry) const;
     void calculateVertexNormals(std::map<KV_Polygon*, VertexNormals>& normals, bool geometry);
-    void calculateVertexNormalsForTriangles(
-        std::map<const KV_Triangle*, std::vector<M_Vector3Template<double>>>& normals);
+    void calculateVertexNormalsForTriangles(std::map<const KV_Triangle*, std::vector<M_Vector3d>>& normals);
 
     // --- data; tools read it directly
-    M_Vector3Template<double> m_center;
+    M_Vector3d m_center;
     std::deque<KV_Vertex> m_vertices;
     R_DLList<KV_Polygon> m_polygons;
     bool m_bGeometryDirty = true, m_bUVDirty = true, m_bLightingDirty = true, m_bBSPDirty = true;
@@ -159,14 +157,14 @@ public:
     bool m_bDynamic = false;
     std::unique_ptr<KV_TriggerProperties> m_pTriggerProperties;
     KV_Animation m_animation;
-    M_Vector3Template<double> m_localBBoxMin, m_localBBoxMax;
+    M_Vector3d m_localBBoxMin, m_localBBoxMax;
 
 protected:
     KV_Mesh();
 
 private:
     // Brings a polygon, whose corners are there already, over from another rigid frame.
-    static void s_reexpress(KV_Polygon& polygon, const M_Matrix4x3Template<double>& change);
+    static void s_reexpress(KV_Polygon& polygon, const M_Matrix4x3d& change);
     KV_Polygon* addCopy(const KV_Polygon& source); // without edges, and without its portal or light
     R_DLList<KV_Polygon>::iterator erase(R_DLList<KV_Polygon>::iterator polygon);
 
@@ -175,10 +173,9 @@ private:
 };
 
 // A plane that is nearly axis-aligned becomes exactly so, and its point moves onto the grid of 0.0125.
-void s_snapPlane(M_Vector3Template<double>& normal, M_Vector3Template<double>& point);
-void s_snapVector(M_Vector3Template<double>& v, double step, double tolerance);
-bool s_planesMatch(const M_Plane3Template<double>& a, const M_Plane3Template<double>& b,
-                   double angleTolerance, double distanceTolerance);
+void s_snapPlane(M_Vector3d& normal, M_Vector3d& point);
+void s_snapVector(M_Vector3d& v, double step, double tolerance);
+bool s_planesMatch(const M_Plane3d& a, const M_Plane3d& b, double angleTolerance, double distanceTolerance);
 // Disjoint intervals in ascending order.
 void s_subtractInterval(std::vector<M_Interval2Template<double>>& intervals,
                         const M_Interval2Template<double>& away);

@@ -10,7 +10,7 @@
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
+using Vector = M_Vector3d;
 using Interval = M_Interval2Template<double>;
 
 class MeshException_ItemNotFound : public R_Exception {
@@ -171,7 +171,7 @@ bool KV_Mesh::exitHangs(const std::vector<Vector>& outline, std::vector<KV_Polyg
         const Vector direction = (to - from).normalizeSafe();
         std::vector<Interval> free{{0, (to - from).length()}};
         for (KV_Polygon& polygon : m_polygons) {
-            const M_Plane3Template<double> plane = polygon.getPlane();
+            const M_Plane3d plane = polygon.getPlane();
             if (!plane.containsPoint(from, 0.0005) || !plane.containsPoint(to, 0.0005)) continue;
             for (const KV_Triangle& triangle : polygon.m_triangles) {
                 Vector start, end;

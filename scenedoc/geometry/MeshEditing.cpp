@@ -11,9 +11,9 @@
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
-using Matrix = M_Matrix3Template<double>;
-using Placement = M_Matrix4x3Template<double>;
+using Vector = M_Vector3d;
+using Matrix = M_Matrix3d;
+using Placement = M_Matrix4x3d;
 
 // KV_Mesh::addVertexCheck for many vertices at once.
 class VertexFinder {
@@ -116,7 +116,7 @@ void KV_Mesh::loftPolygon(KV_Polygon* polygon, double distance) {
         face->m_lightmapMapping.initialFitLightmap(face, true);
     };
 
-    const auto setSpaces = [](KV_Polygon* face, const M_PlanarSpace3Template<double>& space) {
+    const auto setSpaces = [](KV_Polygon* face, const M_PlanarSpace3d& space) {
         face->editUVSpace(0) = space;
         face->addUVSpace(1); // a copy of it, like the next
         face->addUVSpace(2);
@@ -129,7 +129,7 @@ void KV_Mesh::loftPolygon(KV_Polygon* polygon, double distance) {
             lifted.emplace(edge.index(0), addVertex(edge.getLocal(0) + offset)->m_index);
 
     // The normals of all faces point to the same side, in or out, as that of the polygon.
-    M_PlanarSpace3Template<double>& space = polygon->editUVSpace(0);
+    M_PlanarSpace3d& space = polygon->editUVSpace(0);
     space.setULength(textureSize);
     space.setVLength(textureSize);
     KV_Polygon* cap = addPolygon();

@@ -20,7 +20,7 @@ void KV_Mesh::calculateVertexNormals(std::map<KV_Polygon*, VertexNormals>& norma
         polygons.push_back(&polygon);
     }
     std::vector<bool> handled(polygons.size());
-    std::vector<M_Vector3Template<double>> sums(m_vertices.size());
+    std::vector<M_Vector3d> sums(m_vertices.size());
     for (std::size_t first = 0; first < polygons.size(); ++first) {
         if (handled[first]) continue;
         std::vector<int>
@@ -32,7 +32,7 @@ void KV_Mesh::calculateVertexNormals(std::map<KV_Polygon*, VertexNormals>& norma
         for (int place : smoothed)
             for (const KV_Edge& edge : polygons[place]->m_edges) {
                 // Two polygons back to back would leave no normal at all.
-                M_Vector3Template<double>& sum = sums[edge.index(0)];
+                M_Vector3d& sum = sums[edge.index(0)];
                 if (const auto next = sum + polygons[place]->m_normal; next.length() > 0) sum = next;
             }
         for (int place : smoothed) {
@@ -49,13 +49,13 @@ void KV_Mesh::calculateVertexNormals(std::map<KV_Polygon*, VertexNormals>& norma
 }
 
 void KV_Mesh::calculateVertexNormalsForTriangles(
-    std::map<const KV_Triangle*, std::vector<M_Vector3Template<double>>>& normals) {
+    std::map<const KV_Triangle*, std::vector<M_Vector3d>>& normals) {
     std::map<KV_Polygon*, VertexNormals> byPolygon;
     calculateVertexNormals(byPolygon, false);
     for (const KV_Polygon& polygon : m_polygons) {
         const VertexNormals& atVertices = byPolygon.at(const_cast<KV_Polygon*>(&polygon));
         for (const KV_Triangle& triangle : polygon.m_triangles) {
-            std::vector<M_Vector3Template<double>>& corners = normals[&triangle];
+            std::vector<M_Vector3d>& corners = normals[&triangle];
             corners.clear();
             for (const KV_Triangle::Corner& corner : triangle.m_corners) {
                 const auto found = atVertices.find(corner.vertex);

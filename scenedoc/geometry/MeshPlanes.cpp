@@ -15,9 +15,9 @@
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
-using Matrix = M_Matrix3Template<double>;
-using Plane = M_Plane3Template<double>;
+using Vector = M_Vector3d;
+using Matrix = M_Matrix3d;
+using Plane = M_Plane3d;
 
 int signOf(double distance) {
     const double rounded = M_roundToStep(distance, 0.000001);
@@ -467,8 +467,7 @@ std::vector<const KV_Edge*> stretchEdges(const std::vector<KV_Polygon*>& neighbo
     return stretched;
 }
 
-void rotateSpace(M_PlanarSpace3Template<double>& space, const Matrix& rotation, const Vector& pivot,
-                 bool ontoAxis) {
+void rotateSpace(M_PlanarSpace3d& space, const Matrix& rotation, const Vector& pivot, bool ontoAxis) {
     space.offset = space.project(pivot);
     space.origin = pivot;
     space.transform(rotation);

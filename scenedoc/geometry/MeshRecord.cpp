@@ -14,7 +14,7 @@ namespace {
 // A keyframe that mirrors its mesh cannot be a placement.
 void reportBrokenKeyframes(const KV_Mesh& mesh) {
     for (const auto& [name, keyframe] : *mesh.getKeyframes()) {
-        const M_Matrix4x3Template<double>& matrix = keyframe->getMatrix();
+        const M_Matrix4x3d& matrix = keyframe->getMatrix();
         if (matrix.rotation.determinant() >= 0) continue;
         const std::string entity = KV_HierarchyUtils::getFullyQualifiedName(&mesh);
         Sys->verbose("%s = %s %s %s %s\n", entity.c_str(), matrix[0].toString().GetString(),

@@ -5,10 +5,10 @@
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
-using Matrix = M_Matrix3Template<double>;
-using Placement = M_Matrix4x3Template<double>;
-using Space = M_PlanarSpace3Template<double>;
+using Vector = M_Vector3d;
+using Matrix = M_Matrix3d;
+using Placement = M_Matrix4x3d;
+using Space = M_PlanarSpace3d;
 
 void move(Space& space, const Placement& map) {
     space.transform(map.rotation);
@@ -144,7 +144,7 @@ void KV_Mesh::scale(const Vector& factors, const Vector& pivot, const Placement*
     calculateBoundingBox();
 }
 
-void KV_Mesh::mirror(const M_Plane3Template<double>& worldPlane, bool parentMirrored) {
+void KV_Mesh::mirror(const M_Plane3d& worldPlane, bool parentMirrored) {
     // The pivot is the caller's business: the geometry is mirrored about the parallel plane through it.
     Vector normal = vectorWorldToObject(worldPlane.normal), point = worldToObject(worldPlane.origin);
     if (normal.maxNorm() > 0.9999) s_snapPlane(normal, point);
@@ -164,7 +164,7 @@ void KV_Mesh::mirror(const M_Plane3Template<double>& worldPlane, bool parentMirr
     }
 
     if (isDynamic() && accessKeyframes()) {
-        M_Plane3Template<double> plane = worldPlane;
+        M_Plane3d plane = worldPlane;
         if (const KV_LevelEntity* parent = getParent())
             plane = {parent->vectorWorldToObject(worldPlane.normal),
                      parent->worldToObject(worldPlane.origin)};

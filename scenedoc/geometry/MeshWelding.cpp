@@ -10,9 +10,9 @@
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
-using Matrix = M_Matrix3Template<double>;
-using Plane = M_Plane3Template<double>;
+using Vector = M_Vector3d;
+using Matrix = M_Matrix3d;
+using Plane = M_Plane3d;
 using Planes = std::vector<Plane>;
 
 double angleBetweenPlanes(const Vector& a, const Vector& b) {

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-using Vector = M_Vector3Template<double>;
+using Vector = M_Vector3d;
 
 // Two edges that run along each other have an end of one on the other.
 KV_Neighbourhood::KV_Neighbourhood(KV_Mesh& mesh) {

@@ -14,8 +14,8 @@
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
-using Plane = M_Plane3Template<double>;
+using Vector = M_Vector3d;
+using Plane = M_Plane3d;
 
 constexpr double OnPlane = 0.001;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "outside/mathgfx/Plane3.h"
+#include "outside/maths/Plane3.h"
 
 #include <vector>
 
@@ -16,8 +16,8 @@ public:
     explicit KV_Ngon(const KV_Triangle& triangle, bool local = false) { construct(triangle, local); }
 
     void construct(const KV_Triangle& triangle, bool local);
-    void addVertex(const M_Vector3Template<double>& point) { m_vertices.push_back(point); }
-    int hasVertex(const M_Vector3Template<double>& point) const; // exactly equal; -1 if none
+    void addVertex(const M_Vector3d& point) { m_vertices.push_back(point); }
+    int hasVertex(const M_Vector3d& point) const; // exactly equal; -1 if none
     int size() const { return static_cast<int>(m_vertices.size()); }
 
     void flip();
@@ -26,21 +26,20 @@ public:
     bool degenerate() const;       // all edges parallel to the first
     bool linear(double eps) const; // too thin to count
 
-    void calcMinMax(const M_Plane3Template<double>& plane, double& min, double& max, bool full,
-                    const M_Vector3Template<double>& offset = {}) const;
-    bool contained(const M_Plane3Template<double>& plane) const; // every corner within 0.001 of it
-    bool isInside(const M_Plane3Template<double>& plane) const;  // no corner 0.001 or more behind it
+    void calcMinMax(const M_Plane3d& plane, double& min, double& max, bool full,
+                    const M_Vector3d& offset = {}) const;
+    bool contained(const M_Plane3d& plane) const; // every corner within 0.001 of it
+    bool isInside(const M_Plane3d& plane) const;  // no corner 0.001 or more behind it
 
-    bool sharesEdge(const KV_Ngon& other, M_Vector3Template<double>* a = nullptr,
-                    M_Vector3Template<double>* b = nullptr) const;
+    bool sharesEdge(const KV_Ngon& other, M_Vector3d* a = nullptr, M_Vector3d* b = nullptr) const;
     bool formsConvexRegion(const KV_Ngon& other) const;
     void unify(const KV_Ngon& a, const KV_Ngon& b);
     // Cuts into the parts on the non-negative and on the negative side; either may come out a sliver.
-    void split(const M_Plane3Template<double>& plane, KV_Ngon& front, KV_Ngon& back) const;
+    void split(const M_Plane3d& plane, KV_Ngon& front, KV_Ngon& back) const;
     void dump() const;
 
-    std::vector<M_Vector3Template<double>> m_vertices;
-    M_Plane3Template<double> m_plane;
+    std::vector<M_Vector3d> m_vertices;
+    M_Plane3d m_plane;
     KV_Polygon* m_pPolygon = nullptr; // where it was cut from
     bool m_bLocal = false;            // corners in the mesh's space, else in world space
     CLASSIFICATION m_classification = CL_UNCLASSIFIED;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "outside/mathgfx/Vector3.h"
+#include "outside/maths/Vector3.h"
 
 #include <algorithm>
 #include <bit>
@@ -14,7 +14,7 @@
 // others. Cells of about the size of what is asked for cost least.
 class KV_PointGrid {
 public:
-    using Vector = M_Vector3Template<double>;
+    using Vector = M_Vector3d;
 
     KV_PointGrid(double cellSize, std::size_t expectedPoints)
         : m_cellSize(cellSize > 0 && std::isfinite(cellSize) ? cellSize : 1),

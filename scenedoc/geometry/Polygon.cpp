@@ -20,7 +20,7 @@ unsigned KV_Polygon::s_uiTriangleIndex = 0;
 bool KV_Polygon::s_bLightmapIDsAreValidAtLoadTime = true;
 
 KV_Polygon::KV_Polygon(KV_Mesh* parent) : m_pParent(parent) {
-    M_PlanarSpace3Template<double>& space = m_uvSpaces[0];
+    M_PlanarSpace3d& space = m_uvSpaces[0];
     if (parent) {
         if (const KV_Document* document = parent->getDocument()) {
             const double scale = document->getPreferences()->getDefaultUVScale();
@@ -129,8 +129,7 @@ void KV_Polygon::copyProperties(const KV_Polygon* source, bool local) {
         local ? source->m_referenceNormal : source->m_referenceNormal * mesh->getWorldRotation();
 }
 
-void KV_Polygon::adjustPlane(const M_Vector3Template<double>& normal,
-                             const M_Vector3Template<double>& point) {
+void KV_Polygon::adjustPlane(const M_Vector3d& normal, const M_Vector3d& point) {
     if (m_referenceNormal == m_normal) m_referenceNormal = normal;
     m_normal = normal;
     m_pointOnPlane = point;

@@ -3,9 +3,9 @@
 #include "bedrock/List.h"
 #include "bedrock/String.h"
 #include "outside/mathgfx/PlanarSpace3.h"
-#include "outside/mathgfx/Plane3.h"
-#include "outside/mathgfx/Range.h"
-#include "outside/mathgfx/Vector2.h"
+#include "outside/maths/Plane3.h"
+#include "outside/maths/Range.h"
+#include "outside/maths/Vector2.h"
 #include "platform/clipper/Clipper.h"
 #include "scenedoc/geometry/Edge.h"
 #include "scenedoc/geometry/Ngon.h"
@@ -69,16 +69,16 @@ public:
     void select() { m_bSelected = true; }
     void deSelect() { m_bSelected = false; }
     bool selected() const { return m_bSelected; }
-    void setAdditionalPoint(M_Vector3Template<double>* point) { m_pAdditionalPoint = point; }
+    void setAdditionalPoint(M_Vector3d* point) { m_pAdditionalPoint = point; }
     KV_RenderMaterial* getRenderMaterial() const { return m_pRenderMaterial; }
     void setRenderMaterial(KV_RenderMaterial* material) { m_pRenderMaterial = material; }
     KV_RenderTexture* getRenderTexture(int slot) const { return m_pRenderTextures[slot]; }
     void setRenderTexture(int slot, KV_RenderTexture* texture) { m_pRenderTextures[slot] = texture; }
-    M_Plane3Template<double> getPlane() const { return {m_normal, m_pointOnPlane}; }
+    M_Plane3d getPlane() const { return {m_normal, m_pointOnPlane}; }
     // Moves the plane a little, onto the grid or onto that of its neighbours. The direction of plain moves
     // goes along while it is the normal.
-    void adjustPlane(const M_Vector3Template<double>& normal, const M_Vector3Template<double>& point);
-    const M_Vector3Template<double>& getPointOnPlane() const { return m_pointOnPlane; }
+    void adjustPlane(const M_Vector3d& normal, const M_Vector3d& point);
+    const M_Vector3d& getPointOnPlane() const { return m_pointOnPlane; }
     KV_Material* getMaterial() const { return m_material.get(); }
     void setMaterial(KV_Material* material);
     bool needsToBeLit() const;
@@ -93,37 +93,31 @@ public:
     void save(R_MemoryFile& file) const;
 
     // --- queries; points are in the mesh's space unless `local` is false
-    bool pointInPoly(const M_Vector3Template<double>& point, bool local) const; // edges count as outside
-    bool pointSkinsPolygon(const M_Vector3Template<double>& point) const;       // at a corner or on an edge
-    bool vertexIsInPolygon(const M_Vector3Template<double>& point) const;       // inside, border included
-    bool rangeIntersects(const M_Vector3Template<double>& a, const M_Vector3Template<double>& b) const;
-    bool edgeRunsInPolygon(const M_Vector3Template<double>& start,
-                           const M_Vector3Template<double>& second) const;
-    bool intersectPlane(M_Vector3Template<double>& out, const M_Vector3Template<double>& direction,
-                        const M_Vector3Template<double>& origin, double* t, bool local) const;
+    bool pointInPoly(const M_Vector3d& point, bool local) const; // edges count as outside
+    bool pointSkinsPolygon(const M_Vector3d& point) const;       // at a corner or on an edge
+    bool vertexIsInPolygon(const M_Vector3d& point) const;       // inside, border included
+    bool rangeIntersects(const M_Vector3d& a, const M_Vector3d& b) const;
+    bool edgeRunsInPolygon(const M_Vector3d& start, const M_Vector3d& second) const;
+    bool intersectPlane(M_Vector3d& out, const M_Vector3d& direction, const M_Vector3d& origin, double* t,
+                        bool local) const;
     bool polygonIntersects(const KV_Polygon* other) const;
     bool sharesEdges(const KV_Polygon* other) const;
     bool edgeIsInPolygon(const KV_Edge* edge) const;
     bool edgeConnectsToPolygon(const KV_Edge* edge) const;
-    bool findCommonEdgeSegment(const KV_Polygon* other, M_Vector3Template<double>& a,
-                               M_Vector3Template<double>& b) const;
-    KV_Edge* findSelectedEdge(const M_Vector3Template<double>& worldPoint);
+    bool findCommonEdgeSegment(const KV_Polygon* other, M_Vector3d& a, M_Vector3d& b) const;
+    KV_Edge* findSelectedEdge(const M_Vector3d& worldPoint);
     KV_Vertex* findFarthestVertex(const KV_Vertex* from) const;
-    void project(M_Vector3Template<double>& point) const;
-    static void projectGeneral(M_Vector3Template<double>& point, const M_Vector3Template<double>& normal,
-                               const M_Vector3Template<double>& onPlane);
-    void projectAlong(M_Vector3Template<double>& point, const M_Vector3Template<double>& direction) const;
-    static void projectAlongGeneral(M_Vector3Template<double>& point,
-                                    const M_Vector3Template<double>& direction,
-                                    const M_Vector3Template<double>& normal,
-                                    const M_Vector3Template<double>& onPlane);
-    double distLocal(const M_Vector3Template<double>& point) const;
+    void project(M_Vector3d& point) const;
+    static void projectGeneral(M_Vector3d& point, const M_Vector3d& normal, const M_Vector3d& onPlane);
+    void projectAlong(M_Vector3d& point, const M_Vector3d& direction) const;
+    static void projectAlongGeneral(M_Vector3d& point, const M_Vector3d& direction, const M_Vector3d& normal,
+                                    const M_Vector3d& onPlane);
+    double distLocal(const M_Vector3d& point) const;
     double calcArea() const;
-    void getCenter(M_Vector3Template<double>& world) const;
-    double lengthAlong(const M_Vector3Template<double>& direction) const;
+    void getCenter(M_Vector3d& world) const;
+    double lengthAlong(const M_Vector3d& direction) const;
     bool linear() const;
-    static double angle(const M_Vector3Template<double>& a, const M_Vector3Template<double>& b,
-                        bool normalized);
+    static double angle(const M_Vector3d& a, const M_Vector3d& b, bool normalized);
     void buildBoundingBox(bool local);
     bool bbIntersect(const KV_Polygon* other) const;     // needs both boxes built
     bool sharesEdgeSpace(const KV_Polygon* other) const; // like the next two
@@ -134,26 +128,26 @@ public:
     bool coplanar(const KV_Polygon* other) const;
 
     // --- texture spaces: 0 is the base space and always there, 2 belongs to a material with a light layer
-    const M_PlanarSpace3Template<double>& getUVSpace(int id) const; // space 0 when there is none of that id
-    M_PlanarSpace3Template<double>& editUVSpace(int id);
+    const M_PlanarSpace3d& getUVSpace(int id) const; // space 0 when there is none of that id
+    M_PlanarSpace3d& editUVSpace(int id);
     bool hasUVSpace(int id) const { return m_uvSpaces.count(id) != 0; }
     void addUVSpace(int id);
     void deleteUVSpace(int id);
-    int getUVSpaceID() const;                        // the one that is shown
-    M_PlanarSpace3Template<double> getSpace() const; // the polygon's own two dimensions, in texture units
-    M_PlanarSpace3Template<double> getFrame() const; // the same in units of distance, whatever the texture
-    void planarMap(const M_PlanarSpace3Template<double>& worldSpace);
+    int getUVSpaceID() const;         // the one that is shown
+    M_PlanarSpace3d getSpace() const; // the polygon's own two dimensions, in texture units
+    M_PlanarSpace3d getFrame() const; // the same in units of distance, whatever the texture
+    void planarMap(const M_PlanarSpace3d& worldSpace);
     void calculateUVCoordinates();
     void setUVDirty(); // the mesh too
 
     // --- ring
     KV_Vertex* addVertex();
-    KV_Vertex* addVertex(const M_Vector3Template<double>& position);
-    KV_Vertex* addVertexCheck(const M_Vector3Template<double>& position);
+    KV_Vertex* addVertex(const M_Vector3d& position);
+    KV_Vertex* addVertexCheck(const M_Vector3d& position);
     void addVertex(KV_Vertex* vertex);
     bool removeVertex();
     KV_Edge* addEdge(int a, int b, bool marked); // null when both ends are the same
-    KV_Edge* addEdge(const M_Vector3Template<double>& a, const M_Vector3Template<double>& b);
+    KV_Edge* addEdge(const M_Vector3d& a, const M_Vector3d& b);
     void constructEdges(); // from m_vertices, which it empties
     void insertEdges(std::vector<KV_Edge*>& list);
     void killNullEdges();
@@ -182,8 +176,8 @@ public:
     R_StringI getExitName() const;
     KV_LevelEntityPortal* getLevelEntityPortal() const;
     // Turns this empty polygon into an opening. The outline is in the mesh's space, its plane in world space.
-    void createExitPolygon(const std::vector<M_Vector3Template<double>>& outline, bool reverse, bool flip,
-                           const M_PlanarSpace3Template<double>& worldSpace);
+    void createExitPolygon(const std::vector<M_Vector3d>& outline, bool reverse, bool flip,
+                           const M_PlanarSpace3d& worldSpace);
     // Makes it solid again. Its portal lets it go: who undoes this links the two anew.
     void sealExit(KV_Material* material);
     // For a copy of a whole mesh. Put back into the level, it gets the exits that led to the original, if
@@ -194,12 +188,12 @@ public:
     // Adds the parts on either side of a plane to the mesh; the polygon itself stays. Where the plane does
     // not divide it, the one part is a copy of it. Corners within s_dSplitTolerance lie on the plane. The
     // parts are triangulated whatever the last argument says.
-    void split(const M_Plane3Template<double>& plane, KV_Mesh* mesh, std::vector<KV_Polygon*>* front,
+    void split(const M_Plane3d& plane, KV_Mesh* mesh, std::vector<KV_Polygon*>* front,
                std::vector<KV_Polygon*>* back, bool triangulate);
     // Adds the outline of two polygons together to the mesh, with the properties of the first; more than one
     // polygon when they do not touch. This one only lends its place.
     std::vector<KV_Polygon*> buildFrom(KV_Polygon* a, KV_Polygon* b);
-    void create_gpc_polygon(gpc_polygon* out, const M_PlanarSpace3Template<double>& space);
+    void create_gpc_polygon(gpc_polygon* out, const M_PlanarSpace3d& space);
     bool canUnify(const KV_Polygon* other) const; // tells the user why not
     bool unificationLegal(const KV_Polygon* other) const;
 
@@ -210,10 +204,10 @@ public:
     int m_exitDestinationIndex = NON_EXIT_INDEX; // as stored, until the document has resolved it
     KV_VirtualNode* m_pVirtualNode = nullptr;    // the portal or radiosity light that stands for this polygon
     std::vector<KV_Vertex*> m_vertices;          // corners while the polygon is being drawn
-    M_Vector3Template<double> m_normal;          // unit, in the mesh's space
-    M_Vector3Template<double> m_worldNormal;
-    M_Vector3Template<double> m_referenceNormal; // along which a plane move carries the polygon
-    M_Vector3Template<double> m_pointOnPlane;
+    M_Vector3d m_normal;                         // unit, in the mesh's space
+    M_Vector3d m_worldNormal;
+    M_Vector3d m_referenceNormal; // along which a plane move carries the polygon
+    M_Vector3d m_pointOnPlane;
     int m_numVertices = 0;
     int m_iUserValue = 0; // holes of the outline
     KV_Mesh* m_pParent = nullptr;
@@ -226,7 +220,7 @@ public:
     bool m_bUVRangesValid = false;
     bool m_bUVDirty = true;
     bool m_bLightingDirty = true;
-    M_Vector3Template<double>* m_pAdditionalPoint = nullptr;
+    M_Vector3d* m_pAdditionalPoint = nullptr;
     KV_MaterialUse m_material;
     KV_LightmapMapping m_lightmapMapping;
     std::uint32_t m_index = 0xFFFFFFFF; // among all polygons of the document
@@ -234,7 +228,7 @@ public:
     std::uint16_t m_toolWord = 0;
     int m_toolIndexA = -1, m_toolIndexB = -1;
     std::map<int, M_Vector2Template<float>> m_uvMin, m_uvMax;
-    std::map<int, M_PlanarSpace3Template<double>> m_uvSpaces;
+    std::map<int, M_PlanarSpace3d> m_uvSpaces;
     std::set<KV_LevelEntityPolygonGroup*> m_groups;
     int m_type = PT_SOLID;
     std::string m_name;
@@ -244,7 +238,7 @@ public:
 private:
     friend KV_Reference<KV_Polygon>;
     enum class Place { Outside, Border, Inside };
-    Place placeOf(const M_Vector3Template<double>& point) const; // in the polygon's plane
+    Place placeOf(const M_Vector3d& point) const; // in the polygon's plane
     const std::shared_ptr<KV_Polygon*>& getPlace();
 
     std::shared_ptr<KV_Polygon*> m_place; // names this polygon to the exits that lead to it

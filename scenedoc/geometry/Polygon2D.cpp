@@ -13,9 +13,9 @@
 
 namespace {
 
-using Point = M_Vector2Template<double>;
-using Vector = M_Vector3Template<double>;
-using Plane = M_Plane3Template<double>;
+using Point = M_Vector2d;
+using Vector = M_Vector3d;
+using Plane = M_Plane3d;
 
 // A corner that bends inwards by less than this still counts as straight.
 constexpr double Straight = 1e-9;
@@ -535,8 +535,7 @@ std::vector<KV_Polygon*> KV_2DPolygon::outputPolygons(KV_Mesh* mesh, bool revers
     return polygons;
 }
 
-gpc_polygon ngonsToGpcPolygon(const std::vector<KV_Ngon>& ngons,
-                              const M_PlanarSpace3Template<double>& space) {
+gpc_polygon ngonsToGpcPolygon(const std::vector<KV_Ngon>& ngons, const M_PlanarSpace3d& space) {
     // By halves: one after the other would clip a growing outline again for every piece.
     const auto unite = [&](const auto& self, std::size_t first, std::size_t count) -> gpc_polygon {
         gpc_polygon result = {0, nullptr, nullptr};

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "outside/mathgfx/PlanarSpace3.h"
-#include "outside/mathgfx/Vector2.h"
+#include "outside/maths/Vector2.h"
 #include "platform/clipper/Clipper.h"
 #include "scenedoc/geometry/Triangulation.h"
 
@@ -25,12 +25,12 @@ public:
     // Edges that share an end point never intersect; overlapping ones do.
     bool intersects(const KV_2DEdge& other, const KV_2DPolygon& owner) const;
     // Whether a ray, or the segment as long as the vector, from the origin hits the edge.
-    bool vectorIntersects(const M_Vector2Template<double>& origin, const M_Vector2Template<double>& vector,
-                          bool segment, const KV_2DPolygon& owner) const;
+    bool vectorIntersects(const M_Vector2d& origin, const M_Vector2d& vector, bool segment,
+                          const KV_2DPolygon& owner) const;
 
     int m_a, m_b;
-    M_Vector2Template<double> m_direction; // unit
-    M_Vector2Template<double> m_normal;
+    M_Vector2d m_direction; // unit
+    M_Vector2d m_normal;
     double m_length;
 };
 
@@ -58,12 +58,12 @@ public:
     std::vector<std::vector<int>> findConvexPieces();
     bool checkSimplicity(bool closed) const;
     // Whether the outline being drawn may go on to this point.
-    bool checkIncompleteSimplicity(const M_Vector3Template<double>& point) const;
+    bool checkIncompleteSimplicity(const M_Vector3d& point) const;
 
     // The frame of the points, in units of distance.
-    const M_PlanarSpace3Template<double>& getSpace() const { return m_space; }
+    const M_PlanarSpace3d& getSpace() const { return m_space; }
     // Another space on the same plane, in whose coordinates createFrom is given its polygon.
-    void setSpace(const M_PlanarSpace3Template<double>& space) { m_clipSpace = space; }
+    void setSpace(const M_PlanarSpace3d& space) { m_clipSpace = space; }
     // Makes the corners of a further polygon of the same mesh known. Where createFrom finds a corner in a
     // known place, the polygons that are put out into that mesh share the vertex. The polygon that this was
     // made from is known.
@@ -71,13 +71,13 @@ public:
     // Takes a polygon over from the clipper in place of what this holds.
     void createFrom(const gpc_polygon* source);
     // Keeps what lies in front of a plane; corners within a distance of it count as on it.
-    void cut(const M_Plane3Template<double>& plane, double tolerance);
+    void cut(const M_Plane3d& plane, double tolerance);
     // Adds the outlines, each with its holes, to the mesh, with the properties of the polygon that this was
     // made from, which must live in the same space. `reverse` turns them to face the other way and
     // triangulates them.
     std::vector<KV_Polygon*> outputPolygons(KV_Mesh* mesh, bool reverse, bool keepPlane);
 
-    const M_Vector2Template<double>& vertex(int i) const { return m_points.at(i); }
+    const M_Vector2d& vertex(int i) const { return m_points.at(i); }
     double tolerance() const { return m_tolerance; }
     const std::vector<KV_2DEdge>& edges() const { return m_edges; }
     const std::vector<LassoContainer>& lassos() const { return m_lassos; }
@@ -94,9 +94,9 @@ private:
     KV_Polygon* m_polygon;
     double m_tolerance;
     bool m_valid = true;
-    M_PlanarSpace3Template<double> m_space;
-    std::optional<M_PlanarSpace3Template<double>> m_clipSpace;
-    std::vector<M_Vector2Template<double>> m_points;
+    M_PlanarSpace3d m_space;
+    std::optional<M_PlanarSpace3d> m_clipSpace;
+    std::vector<M_Vector2d> m_points;
     std::vector<int> m_sourceVertices;
     std::vector<KV_2DEdge> m_edges;
     std::vector<LassoContainer> m_lassos;
@@ -104,4 +104,4 @@ private:
 };
 
 // The union of convex pieces, projected into a space. The caller releases it with gpc_free_polygon.
-gpc_polygon ngonsToGpcPolygon(const std::vector<KV_Ngon>& ngons, const M_PlanarSpace3Template<double>& space);
+gpc_polygon ngonsToGpcPolygon(const std::vector<KV_Ngon>& ngons, const M_PlanarSpace3d& space);

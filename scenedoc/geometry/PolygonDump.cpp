@@ -7,7 +7,7 @@
 #include <iterator>
 
 void KV_Polygon::dump() const {
-    using Vector = M_Vector3Template<double>;
+    using Vector = M_Vector3d;
     constexpr const char* Exact = "%.9lf";
     static constexpr const char* Types[] = {"PT_SOLID", "PT_ADD",   "PT_MUL",   "PT_ALPHAMAP",
                                             "PT_EXIT",  "PT_PHONG", "PT_ENVMAP"};

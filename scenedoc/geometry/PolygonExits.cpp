@@ -34,9 +34,9 @@ R_StringI KV_Polygon::getExitName() const {
     return portal ? R_StringI(portal->getName().GetString()) : R_StringI();
 }
 
-void KV_Polygon::createExitPolygon(const std::vector<M_Vector3Template<double>>& outline, bool reverse,
-                                   bool flip, const M_PlanarSpace3Template<double>& worldSpace) {
-    m_worldNormal = M_Vector3Template<double>(worldSpace.basis[2]).normalizeSafe();
+void KV_Polygon::createExitPolygon(const std::vector<M_Vector3d>& outline, bool reverse, bool flip,
+                                   const M_PlanarSpace3d& worldSpace) {
+    m_worldNormal = M_Vector3d(worldSpace.basis[2]).normalizeSafe();
     m_normal = m_pParent->vectorWorldToObject(m_worldNormal);
     m_pointOnPlane = m_pParent->worldToObject(worldSpace.origin);
     if (m_normal.maxNorm() > 0.9999) s_snapPlane(m_normal, m_pointOnPlane);
@@ -50,12 +50,12 @@ void KV_Polygon::createExitPolygon(const std::vector<M_Vector3Template<double>>&
     m_vertices.clear();
     m_edges.clear();
     // The plane may have moved onto the grid, and the walls are cut where it is.
-    std::vector<M_Vector3Template<double>> ring = outline;
+    std::vector<M_Vector3d> ring = outline;
     if (reverse) std::reverse(ring.begin(), ring.end());
     for (auto& corner : ring) project(corner);
     for (std::size_t i = 0; i < ring.size(); ++i) addEdge(ring[i], ring[(i + 1) % ring.size()]);
 
-    M_PlanarSpace3Template<double> space = worldSpace;
+    M_PlanarSpace3d space = worldSpace;
     space.basis *= m_pParent->getInverseWorldRotation();
     if (away)
         for (auto& axis : space.basis.rows) axis = -axis;

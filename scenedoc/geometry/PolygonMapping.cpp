@@ -10,8 +10,8 @@
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
-using Space = M_PlanarSpace3Template<double>;
+using Vector = M_Vector3d;
+using Space = M_PlanarSpace3d;
 using UV = M_Vector2Template<float>;
 
 // The rectangle that texture coordinates cover.
@@ -143,7 +143,7 @@ void KV_Polygon::calculateUVCoordinates() {
 
     // Whole repeats are taken off, since far from 0 floats place a texture badly.
     const UV away = texture.repeats(), lightmapAway = lightmap.repeats();
-    editUVSpace(id).offset -= M_Vector2Template<double>(away);
+    editUVSpace(id).offset -= M_Vector2d(away);
     for (KV_Triangle& triangle : m_triangles)
         for (KV_Triangle::Corner& corner : triangle.m_corners) {
             corner.texture -= away;

@@ -10,9 +10,9 @@
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
-using Point = M_Vector2Template<double>;
-using Plane = M_Plane3Template<double>;
+using Vector = M_Vector3d;
+using Point = M_Vector2d;
+using Plane = M_Plane3d;
 
 constexpr double OnPlane = 0.0001, AtCorner = 0.00001;
 

@@ -12,9 +12,9 @@
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
-using Matrix = M_Matrix3Template<double>;
-using Space = M_PlanarSpace3Template<double>;
+using Vector = M_Vector3d;
+using Matrix = M_Matrix3d;
+using Space = M_PlanarSpace3d;
 
 // What the feature masks of polygon records tell.
 constexpr unsigned EdgesAreTrusted = 0x8, MoreUVSpaces = 0x4000, SpacesHaveIds = 0x20000;

@@ -10,7 +10,7 @@
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
+using Vector = M_Vector3d;
 
 constexpr double SamePlace = 0.000001;
 

@@ -9,8 +9,8 @@
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
-using Plane = M_Plane3Template<double>;
+using Vector = M_Vector3d;
+using Plane = M_Plane3d;
 
 constexpr double Tolerance = 0.00001;
 
@@ -61,13 +61,13 @@ std::vector<KV_Polygon*> KV_Polygon::buildFrom(KV_Polygon* a, KV_Polygon* b) {
     return polygons;
 }
 
-void KV_Polygon::create_gpc_polygon(gpc_polygon* out, const M_PlanarSpace3Template<double>& space) {
+void KV_Polygon::create_gpc_polygon(gpc_polygon* out, const M_PlanarSpace3d& space) {
     *out = {0, nullptr, nullptr};
     std::vector<gpc_vertex> corners;
     for (const std::vector<KV_Edge*>& lasso : getLassos()) {
         corners.clear();
         for (const KV_Edge* edge : lasso) {
-            const M_Vector2Template<double> at = space.project(edge->getLocal(0));
+            const M_Vector2d at = space.project(edge->getLocal(0));
             corners.push_back({at.x, at.y});
         }
         const gpc_vertex_list contour = {static_cast<int>(corners.size()), corners.data()};

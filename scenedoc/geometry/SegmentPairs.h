@@ -1,6 +1,6 @@
 #pragma once
 
-#include "outside/mathgfx/Vector2.h"
+#include "outside/maths/Vector2.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -10,7 +10,7 @@
 // other, and ends when a call answers false. `ends(i, end)` gives a segment's points.
 template <class Ends, class Function>
 bool forEachNearPair(std::size_t count, double margin, const Ends& ends, Function&& function) {
-    using Point = M_Vector2Template<double>;
+    using Point = M_Vector2d;
     struct Span {
         double start, end; // across the sweep
         Point low, high;

@@ -34,19 +34,19 @@ void KV_TMTriangle::setMaterial(KV_Material* material) {
     if (m_pParent) m_pParent->invalidateMapping();
 }
 
-void KV_TMTriangle::getNormal(M_Vector3Template<double>& normal) const {
+void KV_TMTriangle::getNormal(M_Vector3d& normal) const {
     const std::vector<KV_TMVertex>& vertices = m_pParent->getVertices();
-    const M_Vector3Template<double>& corner = vertices[m_vertices[0]].m_position;
+    const M_Vector3d& corner = vertices[m_vertices[0]].m_position;
     normal = (vertices[m_vertices[1]].m_position - corner) ^ (vertices[m_vertices[2]].m_position - corner);
 }
 
-void KV_TMTriangle::getCenter(M_Vector3Template<double>& world) const {
-    M_Vector3Template<double> sum;
+void KV_TMTriangle::getCenter(M_Vector3d& world) const {
+    M_Vector3d sum;
     for (int vertex : m_vertices) sum += m_pParent->getVertices()[vertex].m_position;
     world = m_pParent->worldTransform(sum / 3);
 }
 
-std::pair<int, int> KV_TMTriangle::getClosestEdge(const M_Vector3Template<double>& worldPoint) const {
+std::pair<int, int> KV_TMTriangle::getClosestEdge(const M_Vector3d& worldPoint) const {
     std::pair<int, int> closest{-1, -1};
     double least = std::numeric_limits<double>::max();
     for (int corner = 0; corner < 3; ++corner) {

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "outside/mathgfx/Color.h"
-#include "outside/mathgfx/Vector2.h"
-#include "outside/mathgfx/Vector3.h"
+#include "outside/maths/Vector2.h"
+#include "outside/maths/Vector3.h"
 #include "scenedoc/model/MaterialUse.h"
 
 #include <utility>
@@ -18,10 +18,10 @@ public:
     void load(R_MemoryFile& file);
     void save(R_MemoryFile& file) const;
 
-    M_Vector3Template<double> m_position;
-    M_Vector3Template<double> m_normal;
+    M_Vector3d m_position;
+    M_Vector3d m_normal;
     G_Color m_color; // its alpha is always 255 and not stored
-    M_Vector2Template<double> m_texture;
+    M_Vector2d m_texture;
 };
 
 // A triangle of an imported triangle mesh.
@@ -37,10 +37,10 @@ public:
     KV_Material* getMaterial() const { return m_material.get(); }
     void setMaterial(KV_Material* material);
 
-    void getNormal(M_Vector3Template<double>& normal) const; // not normalised
-    void getCenter(M_Vector3Template<double>& world) const;
+    void getNormal(M_Vector3d& normal) const; // not normalised
+    void getCenter(M_Vector3d& world) const;
     // The side nearest to a world point, as its two corners; (-1, -1) when no foot point lies on a side.
-    std::pair<int, int> getClosestEdge(const M_Vector3Template<double>& worldPoint) const;
+    std::pair<int, int> getClosestEdge(const M_Vector3d& worldPoint) const;
 
     void load(R_MemoryFile& file); // the parent must be set
     void save(R_MemoryFile& file) const;

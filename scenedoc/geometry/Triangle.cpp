@@ -14,8 +14,8 @@
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
-using Point = M_Vector2Template<double>;
+using Vector = M_Vector3d;
+using Point = M_Vector2d;
 
 // What a polygon record holds, by its feature bits.
 constexpr unsigned WithoutNormal = 0x1000, WithCornerCount = 0x2000;

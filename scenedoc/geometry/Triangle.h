@@ -1,7 +1,7 @@
 #pragma once
 
-#include "outside/mathgfx/Vector2.h"
-#include "outside/mathgfx/Vector3.h"
+#include "outside/maths/Vector2.h"
+#include "outside/maths/Vector3.h"
 
 #include <vector>
 
@@ -23,10 +23,10 @@ public:
     void setParent(KV_Polygon* parent) { m_pParent = parent; }
     int size() const { return static_cast<int>(m_corners.size()); }
 
-    const M_Vector3Template<double>& getNormal() const; // the polygon's, in the mesh's space
-    const M_Vector3Template<double>& getVertexLocal(int corner) const;
-    const M_Vector3Template<double>& getVertex(int corner) const; // in world space
-    int hasVertex(int vertex) const;                              // the corner, or -1
+    const M_Vector3d& getNormal() const; // the polygon's, in the mesh's space
+    const M_Vector3d& getVertexLocal(int corner) const;
+    const M_Vector3d& getVertex(int corner) const; // in world space
+    int hasVertex(int vertex) const;               // the corner, or -1
 
     double area() const;
     void flip();
@@ -36,8 +36,7 @@ public:
     void unify(const KV_Triangle& a, const KV_Triangle& b);
 
     // The piece of the segment p-q inside this triangle, in the polygon's plane.
-    bool intersectEdge(M_Vector3Template<double>& start, M_Vector3Template<double>& end,
-                       const M_Vector3Template<double>& p, const M_Vector3Template<double>& q,
+    bool intersectEdge(M_Vector3d& start, M_Vector3d& end, const M_Vector3d& p, const M_Vector3d& q,
                        double tolerance) const;
 
     void load(R_MemoryFile& file);

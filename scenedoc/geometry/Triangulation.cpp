@@ -20,7 +20,7 @@ double counterclockwiseadapt(double* a, double* b, double* c, double sumOfProduc
 
 namespace {
 
-using Point = M_Vector2Template<double>;
+using Point = M_Vector2d;
 static_assert(sizeof(Point) == 2 * sizeof(double) && sizeof(PlanarSegment) == 2 * sizeof(int),
               "Points and segments are handed to the library as they lie in memory.");
 

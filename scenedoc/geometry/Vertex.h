@@ -1,6 +1,6 @@
 #pragma once
 
-#include "outside/mathgfx/Vector3.h"
+#include "outside/maths/Vector3.h"
 
 class R_MemoryFile;
 
@@ -10,18 +10,18 @@ public:
     static constexpr int KAVRO_VERTEX_VERSION = 1;
 
     KV_Vertex() = default;
-    explicit KV_Vertex(const M_Vector3Template<double>& position) : m_local(position), m_world(position) {}
-    KV_Vertex& operator=(const M_Vector3Template<double>& position) {
+    explicit KV_Vertex(const M_Vector3d& position) : m_local(position), m_world(position) {}
+    KV_Vertex& operator=(const M_Vector3d& position) {
         m_local = m_world = position;
         return *this;
     }
 
     bool operator==(const KV_Vertex& other) const { return m_local == other.m_local; }
-    KV_Vertex& operator+=(const M_Vector3Template<double>& offset) {
+    KV_Vertex& operator+=(const M_Vector3d& offset) {
         m_local += offset;
         return *this;
     }
-    KV_Vertex& operator-=(const M_Vector3Template<double>& offset) {
+    KV_Vertex& operator-=(const M_Vector3d& offset) {
         m_local -= offset;
         return *this;
     }
@@ -29,7 +29,7 @@ public:
     void load(R_MemoryFile& file);
     void save(R_MemoryFile& file) const;
 
-    M_Vector3Template<double> m_local; // in the mesh's space
-    M_Vector3Template<double> m_world; // by KV_Mesh::transform
-    int m_index = -1;                  // its place in the mesh's list, kept by the mesh
+    M_Vector3d m_local; // in the mesh's space
+    M_Vector3d m_world; // by KV_Mesh::transform
+    int m_index = -1;   // its place in the mesh's list, kept by the mesh
 };

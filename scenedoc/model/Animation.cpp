@@ -65,13 +65,13 @@ bool KV_Animation::addKeyframe(KV_LevelEntity* entity, const std::string& name) 
 void KV_Animation::gotoKeyframe(KV_LevelEntity* entity, const std::string& name) {
     const KV_Keyframe* keyframe = m_keyframes ? m_keyframes->find(name) : nullptr;
     if (!keyframe) return;
-    const M_Matrix4x3Template<double> placement = keyframe->getMatrix();
+    const M_Matrix4x3d placement = keyframe->getMatrix();
     entity->setPosition(placement.translation);
     entity->setRotation(placement.rotation);
     m_currentKeyframe = name;
 }
 
-void KV_Animation::transformKeyframes(const M_Matrix4x3Template<double>& matrix) {
+void KV_Animation::transformKeyframes(const M_Matrix4x3d& matrix) {
     if (!m_keyframes) return;
     for (const auto& [name, keyframe] : *m_keyframes) keyframe->setMatrix(keyframe->getMatrix() * matrix);
 }

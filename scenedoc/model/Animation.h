@@ -34,7 +34,7 @@ public:
     void makeStatic(KV_LevelEntity* entity);  // back at its default keyframe
     bool addKeyframe(KV_LevelEntity* entity, const std::string& name);
     void gotoKeyframe(KV_LevelEntity* entity, const std::string& name);
-    void transformKeyframes(const M_Matrix4x3Template<double>& matrix);
+    void transformKeyframes(const M_Matrix4x3d& matrix);
 
     void loadAnimations(R_MemoryFile& file);
     void saveAnimations(R_MemoryFile& file) const;

@@ -12,7 +12,7 @@ public:
 
     void gotoKeyframe(const std::string& name);
     bool addKeyframe(const std::string& name);
-    void transformKeyframes(const M_Matrix4x3Template<double>& m) { animation().transformKeyframes(m); }
+    void transformKeyframes(const M_Matrix4x3d& m) { animation().transformKeyframes(m); }
     KV_MeshAnimations* accessAnimations() { return animation().accessAnimations(); }
     const KV_MeshAnimations* getAnimations() const { return animation().getAnimations(); }
     KV_Keyframes* accessKeyframes() { return animation().accessKeyframes(); }

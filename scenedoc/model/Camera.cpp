@@ -8,8 +8,8 @@
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
-using Matrix = M_Matrix3Template<double>;
+using Vector = M_Vector3d;
+using Matrix = M_Matrix3d;
 
 // Stored views were made with these.
 constexpr double Pi = 3.1415927410125732;
@@ -79,7 +79,7 @@ void KV_Camera::changeFOV(double degrees) {
 }
 
 // The points of the picture's left and right border, measured from its middle, whose rays run level.
-void KV_Camera::getHorizon(M_Vector2Template<double>& left, M_Vector2Template<double>& right) const {
+void KV_Camera::getHorizon(M_Vector2d& left, M_Vector2d& right) const {
     const double distance = HalfWidth / std::tan(m_fov / 2);
     const double side = m_matrix[0].y, forward = m_matrix[2].y;
     double up = m_matrix[1].y;

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "outside/mathgfx/Matrix3.h"
-#include "outside/mathgfx/Vector2.h"
-#include "outside/mathgfx/Vector3.h"
+#include "outside/maths/Matrix3.h"
+#include "outside/maths/Vector2.h"
+#include "outside/maths/Vector3.h"
 
 class R_MemoryFile;
 
@@ -12,23 +12,23 @@ public:
     KV_Camera() { reset(); }
 
     void reset();
-    M_Vector3Template<double>& pos() { return m_position; }
-    M_Vector3Template<double> readPosition() const { return m_position; }
-    void setPosition(const M_Vector3Template<double>& position) { m_position = position; }
+    M_Vector3d& pos() { return m_position; }
+    M_Vector3d readPosition() const { return m_position; }
+    void setPosition(const M_Vector3d& position) { m_position = position; }
     void setPosition(double x, double y, double z) { m_position = {x, y, z}; }
-    const M_Vector3Template<double>& getTarget() const { return m_target; }
-    void setTarget(const M_Vector3Template<double>& target);
+    const M_Vector3d& getTarget() const { return m_target; }
+    void setTarget(const M_Vector3d& target);
     void setTarget(double x, double y, double z) { setTarget({x, y, z}); }
     const M_Vector3Template<float>& getAngles() const { return m_angles; } // pitch, yaw, roll in radians
     void setAngles(float pitch, float yaw, float roll);
     void rotateCamera(float pitch, float yaw, float roll);
     void roll(float angle);
-    void rotateAroundPoint(const M_Vector3Template<double>& point, float a, float b, float c);
+    void rotateAroundPoint(const M_Vector3d& point, float a, float b, float c);
     void panAroundTarget(double a, double b);
 
-    void move(const M_Vector3Template<double>& offset) { m_position += offset; } // the speed plays no part
-    void move(double x, double y, double z);                                     // along the world's axes
-    void moveLocal(const M_Vector3Template<double>& offset);                     // along its own axes
+    void move(const M_Vector3d& offset) { m_position += offset; } // the speed plays no part
+    void move(double x, double y, double z);                      // along the world's axes
+    void moveLocal(const M_Vector3d& offset);                     // along its own axes
     void moveLocal(double x, double y, double z) { moveLocal({x, y, z}); }
     void dolly(double distance) { moveLocal({0, 0, distance}); }
     void moveTarget(double x, double y);
@@ -40,9 +40,9 @@ public:
     void setFOV(double degrees);
     void changeFOV(double degrees);
 
-    const M_Matrix3Template<double>& getMatrix() const { return m_matrix; }
-    const M_Matrix3Template<double>& getInvMatrix() const { return m_inverse; }
-    void getHorizon(M_Vector2Template<double>& left, M_Vector2Template<double>& right) const;
+    const M_Matrix3d& getMatrix() const { return m_matrix; }
+    const M_Matrix3d& getInvMatrix() const { return m_inverse; }
+    void getHorizon(M_Vector2d& left, M_Vector2d& right) const;
 
     void load(R_MemoryFile& file);
     void save(R_MemoryFile& file) const;
@@ -52,10 +52,10 @@ private:
 
     void angUpdateMatrices(); // from the angles
     void tgtUpdateMatrices(); // looking from the position at the target
-    void setMatrix(const M_Matrix3Template<double>& matrix);
+    void setMatrix(const M_Matrix3d& matrix);
 
-    M_Vector3Template<double> m_position, m_target;
-    M_Matrix3Template<double> m_matrix, m_inverse;
+    M_Vector3d m_position, m_target;
+    M_Matrix3d m_matrix, m_inverse;
     M_Vector3Template<float> m_angles;
     double m_speed;
     double m_fov = 1.5707963705062866;

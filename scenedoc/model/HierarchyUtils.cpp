@@ -18,7 +18,7 @@ std::uint32_t g_callCount = 0;
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
+using Vector = M_Vector3d;
 
 // The nearest one above the entity that passes.
 template <class Condition> KV_LevelEntity* findAbove(const KV_LevelEntity* entity, Condition&& condition) {

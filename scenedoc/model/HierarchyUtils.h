@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bedrock/String.h"
-#include "outside/mathgfx/Vector3.h"
+#include "outside/maths/Vector3.h"
 
 #include <cstdint>
 #include <set>
@@ -30,8 +30,7 @@ const char* getFullyQualifiedName(const KV_LevelEntity* entity); // valid until 
 KV_KavroLevel* getLevel(const KV_LevelEntity* entity);
 KV_LevelEntity* getTopLevelParent(const KV_LevelEntity* entity);
 KV_LevelEntity* getRoomContaining(const KV_LevelEntity* entity);
-KV_LevelEntity* getRoomContainingPosition(const M_Vector3Template<double>& position,
-                                          const KV_LevelEntity* hint);
+KV_LevelEntity* getRoomContainingPosition(const M_Vector3d& position, const KV_LevelEntity* hint);
 int getEntityDepth(const KV_LevelEntity* entity);
 KV_LevelEntity* getFirstSelectedParent(const KV_LevelEntity* entity, const KV_Selection* selection);
 KV_LevelEntity* getFirstNonSelectedParent(const KV_LevelEntity* entity, const KV_Selection* selection);
@@ -43,8 +42,7 @@ bool isNonEditablePrefabContent(const KV_LevelEntity* entity);
 void gatherReferencedPrefabs(const KV_Document* document, std::set<const KV_LevelEntity*>& prefabs);
 
 int getImageIndex(const KV_LevelEntity* entity, bool plain, int& overlay);
-void calculateBoundingBoxLocal(const KV_MeshInterface* mesh, M_Vector3Template<double>& min,
-                               M_Vector3Template<double>& max);
+void calculateBoundingBoxLocal(const KV_MeshInterface* mesh, M_Vector3d& min, M_Vector3d& max);
 
 bool areAllTopLevelEntitiesRooms(const KV_Document* document, bool selectionOnly, int& notRooms);
 bool canExportLevelOrSelection(const KV_Document* document, bool selectionOnly, std::string& message);

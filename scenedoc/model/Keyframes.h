@@ -1,6 +1,6 @@
 #pragma once
 
-#include "outside/mathgfx/Matrix4x3.h"
+#include "outside/maths/Matrix4x3.h"
 #include "scenedoc/model/AnimationContainer.h"
 
 class KV_LevelEntity;
@@ -8,15 +8,15 @@ class KV_LevelEntity;
 // A placement of a moving mesh in its parent's space.
 class KV_Keyframe {
 public:
-    const M_Matrix4x3Template<double>& getMatrix() const { return m_matrix; }
-    void setMatrix(const M_Matrix4x3Template<double>& matrix) { m_matrix = matrix; }
+    const M_Matrix4x3d& getMatrix() const { return m_matrix; }
+    void setMatrix(const M_Matrix4x3d& matrix) { m_matrix = matrix; }
     void setMatrix(const KV_LevelEntity* entity); // where it stands now
 
     void load(R_MemoryFile& file);
     void save(R_MemoryFile& file) const;
 
 private:
-    M_Matrix4x3Template<double> m_matrix;
+    M_Matrix4x3d m_matrix;
 };
 
 // Names keep their letter case.

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "bedrock/String.h"
-#include "outside/mathgfx/Matrix3.h"
-#include "outside/mathgfx/Matrix4x3.h"
-#include "outside/mathgfx/Vector3.h"
+#include "outside/maths/Matrix3.h"
+#include "outside/maths/Matrix4x3.h"
+#include "outside/maths/Vector3.h"
 #include "platform/mfc/String.h"
 #include "scenedoc/model/ChildNames.h"
 #include "scenedoc/model/EntityIterator.h"
@@ -122,39 +122,36 @@ public:
     bool selected() const;
 
     // --- placement; points are rows: world = local * rotation + position
-    const M_Vector3Template<double>& getPosition() const { return m_position; }
-    const M_Matrix3Template<double>& getRotation() const { return m_rotation; }
-    const M_Vector3Template<double>& getWorldPosition() const { return m_worldPosition; }
-    const M_Matrix3Template<double>& getWorldRotation() const { return m_worldRotation; }
-    const M_Matrix3Template<double>& getInverseWorldRotation() const { return m_inverseWorldRotation; }
-    void setPosition(const M_Vector3Template<double>& position);
-    void setRotation(const M_Matrix3Template<double>& rotation);
-    M_Vector3Template<double> worldTransform(const M_Vector3Template<double>& point) const;
-    M_Vector3Template<double> worldToObject(const M_Vector3Template<double>& point) const;
-    M_Vector3Template<double> vectorWorldToObject(const M_Vector3Template<double>& direction) const;
-    M_Vector3Template<double> inParentSpace(const M_Vector3Template<double>& point) const;
-    virtual void handleHierarchy(const M_Vector3Template<double>& parentPosition,
-                                 const M_Matrix3Template<double>& parentRotation, bool force);
+    const M_Vector3d& getPosition() const { return m_position; }
+    const M_Matrix3d& getRotation() const { return m_rotation; }
+    const M_Vector3d& getWorldPosition() const { return m_worldPosition; }
+    const M_Matrix3d& getWorldRotation() const { return m_worldRotation; }
+    const M_Matrix3d& getInverseWorldRotation() const { return m_inverseWorldRotation; }
+    void setPosition(const M_Vector3d& position);
+    void setRotation(const M_Matrix3d& rotation);
+    M_Vector3d worldTransform(const M_Vector3d& point) const;
+    M_Vector3d worldToObject(const M_Vector3d& point) const;
+    M_Vector3d vectorWorldToObject(const M_Vector3d& direction) const;
+    M_Vector3d inParentSpace(const M_Vector3d& point) const;
+    virtual void handleHierarchy(const M_Vector3d& parentPosition, const M_Matrix3d& parentRotation,
+                                 bool force);
     void handleOwnHierarchy();        // this subtree, from the parent's placement
     void handleParenting(bool force); // this subtree, as the root of the world
     void makeChild(KV_LevelEntity* child, KV_LevelEntity* oldParent); // keeps its world placement
     void changeSpace(KV_LevelEntity* other);
-    virtual void
-    changeSpaceExplicit(const M_Matrix4x3Template<double>& space); // children stay where they are
+    virtual void changeSpaceExplicit(const M_Matrix4x3d& space); // children stay where they are
 
     // --- bounds and picking
-    const M_Vector3Template<double>& getBBoxMin() const { return m_bboxMin; }
-    const M_Vector3Template<double>& getBBoxMax() const { return m_bboxMax; }
+    const M_Vector3d& getBBoxMin() const { return m_bboxMin; }
+    const M_Vector3d& getBBoxMax() const { return m_bboxMax; }
     double getBoundingRadius() const { return m_boundingRadius; }
-    static void checkBoundingBox(const M_Vector3Template<double>& point, M_Vector3Template<double>& min,
-                                 M_Vector3Template<double>& max);
-    static void clearBoundingBox(M_Vector3Template<double>& min, M_Vector3Template<double>& max);
-    virtual bool intersectRay(M_Vector3Template<double>& hit, double& distance,
-                              const M_Vector3Template<double>& origin,
-                              const M_Vector3Template<double>& direction, bool cullBackFaces,
-                              bool inObjectSpace, PolygonFilter skip);
-    bool rayToBoundingVolume(double* distance, const M_Vector3Template<double>& origin,
-                             const M_Vector3Template<double>& direction, bool relative) const;
+    static void checkBoundingBox(const M_Vector3d& point, M_Vector3d& min, M_Vector3d& max);
+    static void clearBoundingBox(M_Vector3d& min, M_Vector3d& max);
+    virtual bool intersectRay(M_Vector3d& hit, double& distance, const M_Vector3d& origin,
+                              const M_Vector3d& direction, bool cullBackFaces, bool inObjectSpace,
+                              PolygonFilter skip);
+    bool rayToBoundingVolume(double* distance, const M_Vector3d& origin, const M_Vector3d& direction,
+                             bool relative) const;
 
     // --- derived data
     virtual void invalidateObject(bool geometry);
@@ -179,21 +176,19 @@ protected:
 
     // For a child.
     CString getNextUniqueName(const CString& wanted) const { return m_childNames.getNextUniqueName(wanted); }
-    static M_Matrix4x3Template<double> inverse(const M_Matrix4x3Template<double>& placement);
-    void placeIn(const M_Vector3Template<double>& parentPosition,
-                 const M_Matrix3Template<double>& parentRotation);
+    static M_Matrix4x3d inverse(const M_Matrix4x3d& placement);
+    void placeIn(const M_Vector3d& parentPosition, const M_Matrix3d& parentRotation);
     // Asks the host for the entity's renderer, unless it has one or the host draws nothing. Kinds call it
     // where they are copied, since every entity of a level starts as a copy.
     using RendererMaker = KV_EntityRendererInterface* (KV_EntityRendererFactory::*)(KV_LevelEntity*);
     void createRenderer(RendererMaker make);
     // Where a ray of unit direction enters and leaves a sphere about the origin; the entry may lie behind it.
-    static bool intersectSphere(const M_Vector3Template<double>& origin,
-                                const M_Vector3Template<double>& direction, double radius, double& entry,
-                                double& exit);
+    static bool intersectSphere(const M_Vector3d& origin, const M_Vector3d& direction, double radius,
+                                double& entry, double& exit);
 
-    M_Vector3Template<double> m_position, m_worldPosition;
-    M_Matrix3Template<double> m_rotation, m_worldRotation, m_inverseWorldRotation;
-    M_Vector3Template<double> m_bboxMin, m_bboxMax;
+    M_Vector3d m_position, m_worldPosition;
+    M_Matrix3d m_rotation, m_worldRotation, m_inverseWorldRotation;
+    M_Vector3d m_bboxMin, m_bboxMax;
     double m_boundingRadius = 0; // 0: none
     std::unique_ptr<KV_EntityRendererInterface> m_pRenderer;
 
@@ -204,7 +199,7 @@ private:
     const std::shared_ptr<KV_LevelEntity*>& getPlace();
     void takeName(const CString& name); // from another entity or a file
     void updateNamesBelow();
-    void reexpress(const M_Matrix4x3Template<double>& change); // in another parent's space
+    void reexpress(const M_Matrix4x3d& change); // in another parent's space
     void countEnemy(const KV_LevelEntity* child, int change) const;
     bool isGameplayCriticalBelow() const;
 

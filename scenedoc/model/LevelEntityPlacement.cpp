@@ -8,9 +8,9 @@
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
-using Matrix = M_Matrix3Template<double>;
-using Placement = M_Matrix4x3Template<double>;
+using Vector = M_Vector3d;
+using Matrix = M_Matrix3d;
+using Placement = M_Matrix4x3d;
 
 } // namespace
 

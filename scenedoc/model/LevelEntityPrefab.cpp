@@ -88,7 +88,7 @@ void KV_LevelEntityPrefabContent::calculateBoundingBox() {
     clearBoundingBox(m_bboxMin, m_bboxMax);
     for (KV_ConstPreIterator i = createConstIterator(); !i.end(); ++i) {
         if (KV_isVirtualNode((*i)->getEntityId())) continue;
-        M_Vector3Template<double> min = (*i)->getBBoxMin(), max = (*i)->getBBoxMax();
+        M_Vector3d min = (*i)->getBBoxMin(), max = (*i)->getBBoxMax();
         if (dynamic_cast<const KV_UISphereEntity*>(*i)) { // whose box lies about its own origin
             min += (*i)->getWorldPosition();
             max += (*i)->getWorldPosition();

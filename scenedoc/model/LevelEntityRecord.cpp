@@ -21,9 +21,8 @@ public:
 };
 
 // Looks at the first two axes alone, as levels have always been checked.
-void checkRotation(const KV_LevelEntity& entity, const M_Matrix3Template<double>& rotation) {
-    const M_Matrix3Template<double> difference =
-        rotation * rotation.transposed() - M_Matrix3Template<double>();
+void checkRotation(const KV_LevelEntity& entity, const M_Matrix3d& rotation) {
+    const M_Matrix3d difference = rotation * rotation.transposed() - M_Matrix3d();
     bool broken = false;
     for (int row = 0; row < 2; ++row)
         for (int column = 0; column < 2; ++column) broken |= !(std::abs(difference[row][column]) <= 0.001);

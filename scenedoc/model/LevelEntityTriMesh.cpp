@@ -154,16 +154,16 @@ void KV_LevelEntityTriMesh::calculateBoundingBox() {
     m_boundingRadius = static_cast<float>(radius);
 }
 
-void KV_LevelEntityTriMesh::changeSpaceExplicit(const M_Matrix4x3Template<double>& space) {
-    const M_Matrix4x3Template<double> old(getRotation(), getPosition());
-    const M_Matrix4x3Template<double> change = old * inverse(space);
+void KV_LevelEntityTriMesh::changeSpaceExplicit(const M_Matrix4x3d& space) {
+    const M_Matrix4x3d old(getRotation(), getPosition());
+    const M_Matrix4x3d change = old * inverse(space);
     for (KV_TMVertex& vertex : m_vertices) {
         vertex.m_position *= change;
         vertex.m_normal *= change.rotation;
     }
     // The geometry has moved the other way in the mesh's own space: each keyframe takes that back first.
     if (KV_Keyframes* keyframes = m_bDynamic ? accessKeyframes() : nullptr) {
-        const M_Matrix4x3Template<double> back = space * inverse(old);
+        const M_Matrix4x3d back = space * inverse(old);
         for (const auto& [name, keyframe] : *keyframes) keyframe->setMatrix(back * keyframe->getMatrix());
         if (accessAnimations()) accessAnimations()->updateKeyframes();
     }
@@ -172,33 +172,32 @@ void KV_LevelEntityTriMesh::changeSpaceExplicit(const M_Matrix4x3Template<double
     calculateBoundingBox();
 }
 
-bool KV_LevelEntityTriMesh::intersectRay(M_Vector3Template<double>& hit, double& distance,
-                                         const M_Vector3Template<double>& origin,
-                                         const M_Vector3Template<double>& direction, bool cullBackFaces,
-                                         bool inObjectSpace, PolygonFilter skip) {
+bool KV_LevelEntityTriMesh::intersectRay(M_Vector3d& hit, double& distance, const M_Vector3d& origin,
+                                         const M_Vector3d& direction, bool cullBackFaces, bool inObjectSpace,
+                                         PolygonFilter skip) {
     double toVolume;
     if (!isVisible() || m_vertices.empty() ||
         !rayToBoundingVolume(&toVolume, origin, direction, inObjectSpace) || toVolume > distance)
         return false;
-    const M_Vector3Template<double> from = inObjectSpace ? origin : worldToObject(origin);
-    const M_Vector3Template<double> along = inObjectSpace ? direction : vectorWorldToObject(direction);
+    const M_Vector3d from = inObjectSpace ? origin : worldToObject(origin);
+    const M_Vector3d along = inObjectSpace ? direction : vectorWorldToObject(direction);
 
     bool found = false;
     for (std::size_t i = 0; i < m_triangles.size(); ++i) {
         const KV_TMTriangle& triangle = m_triangles[i];
         if (skip && skip(nullptr, triangle.getMaterial(), m_bDynamic)) continue;
-        const M_Vector3Template<double>& corner = m_vertices[triangle.m_vertices[0]].m_position;
-        const M_Vector3Template<double> edge1 = m_vertices[triangle.m_vertices[1]].m_position - corner;
-        const M_Vector3Template<double> edge2 = m_vertices[triangle.m_vertices[2]].m_position - corner;
+        const M_Vector3d& corner = m_vertices[triangle.m_vertices[0]].m_position;
+        const M_Vector3d edge1 = m_vertices[triangle.m_vertices[1]].m_position - corner;
+        const M_Vector3d edge2 = m_vertices[triangle.m_vertices[2]].m_position - corner;
 
         // The corner's distances along both edges (u, v) and along the ray (t), by Cramer's rule.
-        const M_Vector3Template<double> p = along ^ edge2;
+        const M_Vector3d p = along ^ edge2;
         const double determinant = edge1.dot(p);
         if ((cullBackFaces ? determinant : std::abs(determinant)) < 1e-6) continue;
-        const M_Vector3Template<double> toOrigin = from - corner;
+        const M_Vector3d toOrigin = from - corner;
         const double u = toOrigin.dot(p) / determinant;
         if (u < 0 || u > 1) continue;
-        const M_Vector3Template<double> q = toOrigin ^ edge1;
+        const M_Vector3d q = toOrigin ^ edge1;
         const double v = along.dot(q) / determinant;
         if (v < 0 || u + v > 1) continue;
         const double t = edge2.dot(q) / determinant;

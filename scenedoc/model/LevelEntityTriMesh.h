@@ -38,8 +38,8 @@ public:
         m_bLightmapReferenced = true;
     }
     const KV_TMTriangle* getLastHitTriangle() const;
-    const M_Vector3Template<double>& getObjectBBoxMin() const { return m_objectBBoxMin; }
-    const M_Vector3Template<double>& getObjectBBoxMax() const { return m_objectBBoxMax; }
+    const M_Vector3d& getObjectBBoxMin() const { return m_objectBBoxMin; }
+    const M_Vector3d& getObjectBBoxMax() const { return m_objectBBoxMax; }
     void calculateBoundingBox();
     void discardGeometry(bool keepTriangles);
 
@@ -48,10 +48,10 @@ public:
     void loadEntitySpecificData(R_MemoryFile& file) override;
     void saveEntitySpecificData(R_MemoryFile& file) const override;
     bool onCanAdd(int typeId) const override;
-    void changeSpaceExplicit(const M_Matrix4x3Template<double>& space) override;
-    bool intersectRay(M_Vector3Template<double>& hit, double& distance,
-                      const M_Vector3Template<double>& origin, const M_Vector3Template<double>& direction,
-                      bool cullBackFaces, bool inObjectSpace, PolygonFilter skip) override;
+    void changeSpaceExplicit(const M_Matrix4x3d& space) override;
+    bool intersectRay(M_Vector3d& hit, double& distance, const M_Vector3d& origin,
+                      const M_Vector3d& direction, bool cullBackFaces, bool inObjectSpace,
+                      PolygonFilter skip) override;
     void invalidateObject(bool geometry) override;
     void invalidateMapping() override { invalidateObject(true); }
     void createFSM() override;
@@ -70,7 +70,7 @@ private:
     void referenceLightmap(std::uint32_t id);
     void dereferenceLightmap();
 
-    M_Vector3Template<double> m_objectBBoxMin, m_objectBBoxMax;
+    M_Vector3d m_objectBBoxMin, m_objectBBoxMax;
     KV_MeshProperties m_meshProperties;
     R_StringI m_sourceFileName, m_sourceObjectName;
     bool m_bDynamic = false, m_bGeometryDirty = true;

@@ -17,8 +17,8 @@ KV_LevelEntity* KV_LevelEntityVolLightingBox::clone() const {
     return R_new<KV_LevelEntityVolLightingBox>(*this);
 }
 
-bool KV_LevelEntityVolLightingBox::inside(const M_Vector3Template<double>& worldPoint) const {
-    const M_Vector3Template<double> point = worldToObject(worldPoint);
+bool KV_LevelEntityVolLightingBox::inside(const M_Vector3d& worldPoint) const {
+    const M_Vector3d point = worldToObject(worldPoint);
     for (int axis = 0; axis < 3; ++axis)
         if (!(std::abs(point[axis]) < m_size[axis] / 2)) return false;
     return true;
@@ -26,7 +26,7 @@ bool KV_LevelEntityVolLightingBox::inside(const M_Vector3Template<double>& world
 
 void KV_LevelEntityVolLightingBox::calculateBoundingBox() {
     clearBoundingBox(m_bboxMin, m_bboxMax);
-    const M_Vector3Template<double> half = m_size * 0.5;
+    const M_Vector3d half = m_size * 0.5;
     for (double x : {-half.x, half.x})
         for (double y : {-half.y, half.y})
             for (double z : {-half.z, half.z})
@@ -45,9 +45,8 @@ void KV_LevelEntityVolLightingBox::loadEntitySpecificData(R_MemoryFile& file) {
     file.skipChunk();
 }
 
-void KV_LevelEntityVolLightingBox::handleHierarchy(const M_Vector3Template<double>& parentPosition,
-                                                   const M_Matrix3Template<double>& parentRotation,
-                                                   bool force) {
+void KV_LevelEntityVolLightingBox::handleHierarchy(const M_Vector3d& parentPosition,
+                                                   const M_Matrix3d& parentRotation, bool force) {
     KV_LevelEntity::handleHierarchy(parentPosition, parentRotation, force);
     calculateBoundingBox();
 }
@@ -58,13 +57,12 @@ void KV_LevelEntityVolLightingBox::invalidateObject(bool geometry) {
 }
 
 // Cuts the ray with the three pairs of faces. A ray from inside hits where it leaves.
-bool KV_LevelEntityVolLightingBox::intersectRay(M_Vector3Template<double>& hit, double& distance,
-                                                const M_Vector3Template<double>& origin,
-                                                const M_Vector3Template<double>& direction, bool,
-                                                bool inObjectSpace, PolygonFilter) {
+bool KV_LevelEntityVolLightingBox::intersectRay(M_Vector3d& hit, double& distance, const M_Vector3d& origin,
+                                                const M_Vector3d& direction, bool, bool inObjectSpace,
+                                                PolygonFilter) {
     if (!isVisible()) return false;
-    const M_Vector3Template<double> from = inObjectSpace ? origin : worldToObject(origin);
-    const M_Vector3Template<double> along = inObjectSpace ? direction : vectorWorldToObject(direction);
+    const M_Vector3d from = inObjectSpace ? origin : worldToObject(origin);
+    const M_Vector3d along = inObjectSpace ? direction : vectorWorldToObject(direction);
     double enter = std::numeric_limits<double>::lowest(), leave = std::numeric_limits<double>::max();
     for (int axis = 0; axis < 3; ++axis) {
         const double half = m_size[axis] * 0.5;

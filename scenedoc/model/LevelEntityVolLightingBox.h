@@ -11,28 +11,26 @@ public:
     KV_LevelEntityVolLightingBox();
     KV_LevelEntityVolLightingBox(const KV_LevelEntityVolLightingBox& other);
 
-    const M_Vector3Template<double>& getSize() const {
-        return m_size;
-    } // of the whole box, not from its centre
-    void setSize(const M_Vector3Template<double>& size) { m_size = size; }
+    const M_Vector3d& getSize() const { return m_size; } // of the whole box, not from its centre
+    void setSize(const M_Vector3d& size) { m_size = size; }
     int getResolution() const { return m_resolution; }
     void setResolution(int resolution) { m_resolution = resolution; }
-    bool inside(const M_Vector3Template<double>& worldPoint) const; // the faces are outside
+    bool inside(const M_Vector3d& worldPoint) const; // the faces are outside
     void calculateBoundingBox();
 
     KV_LevelEntity* clone() const override;
     void acceptACVisitor(KV_AcyclicLevelVisitor& visitor) override { KV_accept(visitor, *this); }
     void loadEntitySpecificData(R_MemoryFile& file) override;
     void saveEntitySpecificData(R_MemoryFile& file) const override;
-    void handleHierarchy(const M_Vector3Template<double>& parentPosition,
-                         const M_Matrix3Template<double>& parentRotation, bool force) override;
-    bool intersectRay(M_Vector3Template<double>& hit, double& distance,
-                      const M_Vector3Template<double>& origin, const M_Vector3Template<double>& direction,
-                      bool cullBackFaces, bool inObjectSpace, PolygonFilter skip) override;
+    void handleHierarchy(const M_Vector3d& parentPosition, const M_Matrix3d& parentRotation,
+                         bool force) override;
+    bool intersectRay(M_Vector3d& hit, double& distance, const M_Vector3d& origin,
+                      const M_Vector3d& direction, bool cullBackFaces, bool inObjectSpace,
+                      PolygonFilter skip) override;
     void invalidateObject(bool geometry) override;
     bool onCanAdd(int typeId) const override { return typeId == KV_TYPE_VOL_LIGHTING_BOX; }
 
 private:
-    M_Vector3Template<double> m_size{5, 5, 5};
+    M_Vector3d m_size{5, 5, 5};
     int m_resolution = 1;
 };

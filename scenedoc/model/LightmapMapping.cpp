@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <cmath>
 
-M_Vector2Template<float> KV_LightmapMapping::getRenderingUV(const M_Vector3Template<double>& local) const {
+M_Vector2Template<float> KV_LightmapMapping::getRenderingUV(const M_Vector3d& local) const {
     return M_Vector2Template<float>(m_space.project(local));
 }
 
@@ -18,24 +18,22 @@ void KV_LightmapMapping::initialFitLightmap(const KV_Polygon* polygon, bool forc
 }
 
 void KV_LightmapMapping::determineLightmapSize(const KV_Polygon* polygon, float resolution, int& width,
-                                               int& height, M_PlanarSpace3Template<double>& space) {
-    const M_PlanarSpace3Template<double> frame = polygon->getFrame();
-    M_Vector2Template<double> min, max;
+                                               int& height, M_PlanarSpace3d& space) {
+    const M_PlanarSpace3d frame = polygon->getFrame();
+    M_Vector2d min, max;
     for (const KV_Edge& edge : polygon->m_edges) {
-        const M_Vector2Template<double> corner = frame.project(edge.getLocal(0));
+        const M_Vector2d corner = frame.project(edge.getLocal(0));
         const bool first = &edge == &polygon->m_edges.front();
-        min =
-            first ? corner : M_Vector2Template<double>(std::min(min.x, corner.x), std::min(min.y, corner.y));
-        max =
-            first ? corner : M_Vector2Template<double>(std::max(max.x, corner.x), std::max(max.y, corner.y));
+        min = first ? corner : M_Vector2d(std::min(min.x, corner.x), std::min(min.y, corner.y));
+        max = first ? corner : M_Vector2d(std::max(max.x, corner.x), std::max(max.y, corner.y));
     }
 
     // The middles of the outer texels lie a little within the outline, so that its border is not lit by what
     // lies behind it.
-    const M_Vector2Template<double> extent = max - min;
+    const M_Vector2d extent = max - min;
     const double margin = std::min({extent.x / 10, extent.y / 10, 0.05});
-    M_Matrix3Template<double> basis = frame.basis;
-    M_Vector2Template<double> corner;
+    M_Matrix3d basis = frame.basis;
+    M_Vector2d corner;
     for (int axis = 0; axis < 2; ++axis) {
         // At most what the exporter can combine with others. What is not a number gives the least.
         const double texels = std::min(std::max(4.0, std::ceil(extent[axis] * resolution) + 1), 256.0);
@@ -44,7 +42,7 @@ void KV_LightmapMapping::determineLightmapSize(const KV_Polygon* polygon, float 
         corner[axis] = min[axis] + (margin - step) / 2;
         basis[axis] *= step * texels;
     }
-    space = M_PlanarSpace3Template<double>(basis, frame.unproject(corner));
+    space = M_PlanarSpace3d(basis, frame.unproject(corner));
 }
 
 void KV_LightmapMapping::load(R_MemoryFile& file) {

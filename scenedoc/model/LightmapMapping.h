@@ -1,7 +1,7 @@
 #pragma once
 
 #include "outside/mathgfx/PlanarSpace3.h"
-#include "outside/mathgfx/Vector2.h"
+#include "outside/maths/Vector2.h"
 
 #include <cstdint>
 
@@ -24,23 +24,23 @@ public:
     bool isLightmapValid() const { return m_bValid; }
     float getResolution() const { return m_resolution; }
     void setResolution(float resolution) { m_resolution = resolution; }
-    M_PlanarSpace3Template<double>& getPhysicalSpace() { return m_space; }
-    const M_PlanarSpace3Template<double>& getPhysicalSpace() const { return m_space; }
-    void setLightmapping(const M_PlanarSpace3Template<double>& space) { m_space = space; }
+    M_PlanarSpace3d& getPhysicalSpace() { return m_space; }
+    const M_PlanarSpace3d& getPhysicalSpace() const { return m_space; }
+    void setLightmapping(const M_PlanarSpace3d& space) { m_space = space; }
 
     // Where a point of the mesh lies in the lightmap, which reaches from 0 to 1.
-    M_Vector2Template<float> getRenderingUV(const M_Vector3Template<double>& local) const;
+    M_Vector2Template<float> getRenderingUV(const M_Vector3d& local) const;
     // Lays the frame over the polygon. One with a lightmap keeps the frame that belongs to it unless `force`.
     void initialFitLightmap(const KV_Polygon* polygon, bool force);
     // The size and frame that a polygon's lightmap gets at a resolution.
     static void determineLightmapSize(const KV_Polygon* polygon, float resolution, int& width, int& height,
-                                      M_PlanarSpace3Template<double>& space);
+                                      M_PlanarSpace3d& space);
 
     void load(R_MemoryFile& file);
     void save(R_MemoryFile& file) const;
 
 private:
-    M_PlanarSpace3Template<double> m_space;
+    M_PlanarSpace3d m_space;
     float m_resolution = 4.0f;
     std::uint32_t m_lightmapID = NoLightmap;
     bool m_bValid = false;

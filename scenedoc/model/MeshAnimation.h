@@ -4,7 +4,7 @@
 #include "bedrock/Timer.h"
 #include "curvelib/Graph.h"
 #include "curvelib/GraphEdit.h"
-#include "outside/mathgfx/Quaternion.h"
+#include "outside/maths/Quaternion.h"
 #include "scenedoc/model/Keyframes.h"
 
 // A movement from one keyframe to another, shaped by two curves over its time, 0 to 1. The position curve

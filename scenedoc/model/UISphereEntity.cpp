@@ -44,8 +44,8 @@ void KV_UISphereEntity::loadEntitySpecificData(R_MemoryFile& file) {
 }
 
 // Hidden markers keep their place too.
-void KV_UISphereEntity::handleHierarchy(const M_Vector3Template<double>& parentPosition,
-                                        const M_Matrix3Template<double>& parentRotation, bool force) {
+void KV_UISphereEntity::handleHierarchy(const M_Vector3d& parentPosition, const M_Matrix3d& parentRotation,
+                                        bool force) {
     placeIn(parentPosition, parentRotation);
     calculateBoundingBox();
     for (KV_LevelEntity* child : getChildren())
@@ -54,10 +54,8 @@ void KV_UISphereEntity::handleHierarchy(const M_Vector3Template<double>& parentP
 
 // From inside, as the camera often is in a large trigger, the ray hits where it leaves: what stands in the
 // sphere can still be picked.
-bool KV_UISphereEntity::intersectRay(M_Vector3Template<double>& hit, double& distance,
-                                     const M_Vector3Template<double>& origin,
-                                     const M_Vector3Template<double>& direction, bool, bool inObjectSpace,
-                                     PolygonFilter) {
+bool KV_UISphereEntity::intersectRay(M_Vector3d& hit, double& distance, const M_Vector3d& origin,
+                                     const M_Vector3d& direction, bool, bool inObjectSpace, PolygonFilter) {
     double entry, exit;
     if (!isVisible() ||
         !intersectSphere(inObjectSpace ? origin : origin - m_worldPosition, direction, m_radius, entry, exit))

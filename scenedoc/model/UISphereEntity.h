@@ -22,11 +22,11 @@ public:
 
     void loadEntitySpecificData(R_MemoryFile& file) override;
     void saveEntitySpecificData(R_MemoryFile& file) const override;
-    void handleHierarchy(const M_Vector3Template<double>& parentPosition,
-                         const M_Matrix3Template<double>& parentRotation, bool force) override;
-    bool intersectRay(M_Vector3Template<double>& hit, double& distance,
-                      const M_Vector3Template<double>& origin, const M_Vector3Template<double>& direction,
-                      bool cullBackFaces, bool inObjectSpace, PolygonFilter skip) override;
+    void handleHierarchy(const M_Vector3d& parentPosition, const M_Matrix3d& parentRotation,
+                         bool force) override;
+    bool intersectRay(M_Vector3d& hit, double& distance, const M_Vector3d& origin,
+                      const M_Vector3d& direction, bool cullBackFaces, bool inObjectSpace,
+                      PolygonFilter skip) override;
     void invalidateObject(bool geometry) override;
     void calculateBoundingBox(); // in its own space
 

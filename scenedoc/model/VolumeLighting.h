@@ -1,6 +1,6 @@
 #pragma once
 
-#include "outside/mathgfx/Vector3.h"
+#include "outside/maths/Vector3.h"
 
 #include <cstdint>
 #include <vector>

@@ -11,7 +11,7 @@
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
+using Vector = M_Vector3d;
 
 // A square of tiles on rolling ground, like an imported landscape: every tile has corners of its own.
 KV_Mesh* makeTiles(KV_Document& document, int polygons, double height = 0.25) {

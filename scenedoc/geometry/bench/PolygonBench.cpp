@@ -10,7 +10,7 @@
 
 namespace {
 
-using Vector = M_Vector3Template<double>;
+using Vector = M_Vector3d;
 
 KV_Polygon& addPolygon(KV_Mesh& mesh, const std::vector<int>& ring, const Vector& normal) {
     KV_Polygon& polygon = *mesh.addPolygon();

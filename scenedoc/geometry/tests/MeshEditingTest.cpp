@@ -47,7 +47,7 @@ TEST_F(MeshEditingTest, JoinTakesExitsAndGroupsAlong) {
     addRoom(*mesh, {0, 0, 0}, {1, 1, 1});
     KV_Mesh *other = addMesh(), *next = addMesh();
     other->setPosition({1, 0, 0});
-    other->setRotation(M_Matrix3Template<double>(0, 0, 1, 0, 1, 0, -1, 0, 0)); // a quarter turn
+    other->setRotation(M_Matrix3d(0, 0, 1, 0, 1, 0, -1, 0, 0)); // a quarter turn
     const auto faces = addRoom(*other, {0, 0, 0}, {1, 1, 1});
     const auto beyond = addRoom(*next, {1, 0, 0}, {2, 1, 1});
     faces[3]->m_pExitDestination = beyond[2];

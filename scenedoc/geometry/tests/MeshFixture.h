@@ -11,9 +11,9 @@
 #include <string>
 #include <vector>
 
-using Vector = M_Vector3Template<double>;
-using Plane = M_Plane3Template<double>;
-using Placement = M_Matrix4x3Template<double>;
+using Vector = M_Vector3d;
+using Plane = M_Plane3d;
+using Placement = M_Matrix4x3d;
 
 template <> struct testing::internal::UniversalPrinter<Vector> {
     static void Print(const Vector& v, std::ostream* os) { *os << v.toString("%.17g").GetString(); }

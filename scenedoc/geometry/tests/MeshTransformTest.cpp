@@ -1,4 +1,4 @@
-#include "outside/mathgfx/Scalar.h"
+#include "outside/maths/Scalar.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
 #include "scenedoc/model/Keyframes.h"
 
@@ -70,7 +70,7 @@ TEST_F(MeshTransformTest, MirrorsKeyframesInTheParentsSpace) {
 
 TEST_F(MeshTransformTest, PivotMovesAndTheGeometryStays) {
     mesh->setPosition({1, 2, 3});
-    mesh->setRotation(M_Matrix3Template<double>().makeRotation({0, 1, 0}, 0.5f));
+    mesh->setRotation(M_Matrix3d().makeRotation({0, 1, 0}, 0.5f));
     addRoom(*mesh, {0.5, 0, 0}, {3.5, 1, 2});
     mesh->makeDynamic(false);
     mesh->transform();
@@ -108,7 +108,7 @@ TEST_F(MeshTransformTest, ScalesAlongItsAxesOrThoseOfAFrame) {
     expectNear(mesh->m_localBBoxMin, {-1, 0, 0});
     expectNear(mesh->m_localBBoxMax, {3, 2, 2});
 
-    const Placement turned(M_Matrix3Template<double>().makeRotation({0, 0, 1}, 0.3f), {});
+    const Placement turned(M_Matrix3d().makeRotation({0, 0, 1}, 0.3f), {});
     mesh->scale({1.5, 1, 0.5}, {0, 0, 0}, &turned);
     for (const KV_Polygon& polygon : mesh->m_polygons) {
         EXPECT_NEAR(polygon.m_normal.length(), 1, 1e-12);

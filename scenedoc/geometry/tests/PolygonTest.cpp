@@ -78,7 +78,7 @@ TEST_F(PolygonTest, LeavesGroupsAndItsLightWhenItDies) {
 
 TEST_F(PolygonTest, CopiesPropertiesIntoWorldSpace) {
     mesh->setPosition({10, 0, 0});
-    M_Matrix3Template<double> turned;
+    M_Matrix3d turned;
     mesh->setRotation(turned.makeRotation({1, 0, 0}, M_PI_2));
     KV_Polygon world;
     world.copyProperties(floor, false);
@@ -93,7 +93,7 @@ TEST_F(PolygonTest, CopiesPropertiesIntoWorldSpace) {
 
 TEST_F(PolygonTest, TextureCoordinatesStayNearTheFirstRepeat) {
     const auto corner = [&](int i) { return floor->m_triangles[0].m_corners[i].texture; };
-    M_PlanarSpace3Template<double>& space = floor->editUVSpace(0);
+    M_PlanarSpace3d& space = floor->editUVSpace(0);
     space = {{{0, 0, 1}, {1, 0, 0}, {0, 1, 0}}, {}};
     space.offset = {5.2, -3.7};
     floor->calculateUVCoordinates();
@@ -113,7 +113,7 @@ TEST_F(PolygonTest, MapsATextureFromAPlane) {
     mesh->setPosition({0, 7, 0});
     // From above, at a slant.
     const Vector down = Vector(1, -1, 0).normalize();
-    const M_PlanarSpace3Template<double> plane({{0, 0, 2}, down ^ Vector(0, 0, 2), down}, {3, 9, 1});
+    const M_PlanarSpace3d plane({{0, 0, 2}, down ^ Vector(0, 0, 2), down}, {3, 9, 1});
     floor->m_bUVDirty = false;
     floor->planarMap({{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, {}});
     EXPECT_FALSE(floor->m_bUVDirty); // from the side there is nothing to see
@@ -130,7 +130,7 @@ TEST_F(PolygonTest, Exits) {
     mesh->setPosition({5, 0, 0});
     const std::vector<Vector> outline = {
         {0, 0, 0}, {0, 0, 2}, {0, 2, 2}, {0, 2, 0}}; // two corners of the floor
-    M_PlanarSpace3Template<double> grid({{0, 0, 1}, {0, 1, 0}, {1, 0, 0}}, {5, 0, 0});
+    M_PlanarSpace3d grid({{0, 0, 1}, {0, 1, 0}, {1, 0, 0}}, {5, 0, 0});
     const std::size_t vertices = mesh->m_vertices.size();
     KV_Polygon* pair[2];
     for (int side = 0; side < 2; ++side) {

@@ -108,7 +108,7 @@ TEST_F(PolygonTriangulationTest, WrongOutlinesAreReported) {
 }
 
 TEST_F(PolygonTriangulationTest, OpenOutlinesHaveNoInside) {
-    const std::vector<M_Vector2Template<double>> points = {{0, 0}, {0, 3}, {3, 3}, {3, 0}, {5, -9}};
+    const std::vector<M_Vector2d> points = {{0, 0}, {0, 3}, {3, 3}, {3, 0}, {5, -9}};
     EXPECT_TRUE(triangulateRegion(points, {{0, 1}, {1, 2}, {2, 3}, {0, 4}}).empty());
     EXPECT_TRUE(triangulateRegion(points, {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {4, 3}}).empty());
     EXPECT_EQ(triangulateRegion(points, {{0, 1}, {1, 2}, {2, 3}, {3, 0}}).size(), 6u);
@@ -116,8 +116,8 @@ TEST_F(PolygonTriangulationTest, OpenOutlinesHaveNoInside) {
 
 TEST_F(PolygonTriangulationTest, HolesLieWithinTheOutline) {
     for (const double at : {1.0, 5.0}) {
-        const std::vector<M_Vector2Template<double>> points = {{0, 0},  {0, 3},      {3, 3}, {3, 0},
-                                                               {at, 1}, {at + 1, 1}, {at, 2}};
+        const std::vector<M_Vector2d> points = {{0, 0},  {0, 3},      {3, 3}, {3, 0},
+                                                {at, 1}, {at + 1, 1}, {at, 2}};
         EXPECT_EQ(triangulateRegion(points, {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {4, 5}, {5, 6}, {6, 4}}).empty(),
                   at == 5);
     }

@@ -31,7 +31,7 @@ KV_LevelEntity* add(KV_LevelEntity* parent, int typeId, const char* name) {
 void addWall(KV_LevelEntity* entity) {
     auto* mesh = static_cast<KV_LevelEntityMesh*>(entity);
     KV_Polygon* wall = mesh->addPolygon();
-    const M_Vector3Template<double> corners[] = {{0, 0, 0}, {0, 3, 0}, {4, 3, 0}, {4, 0, 0}};
+    const M_Vector3d corners[] = {{0, 0, 0}, {0, 3, 0}, {4, 3, 0}, {4, 0, 0}};
     for (int i = 0; i < 4; ++i) wall->addEdge(corners[i], corners[(i + 1) % 4]);
     wall->m_numVertices = 4;
     wall->m_normal = wall->m_referenceNormal = {0, 0, -1};

@@ -8,8 +8,8 @@
 #include <numbers>
 
 using testing::ElementsAre;
-using Matrix = M_Matrix4x3Template<double>;
-using Vector = M_Vector3Template<double>;
+using Matrix = M_Matrix4x3d;
+using Vector = M_Vector3d;
 
 namespace {
 
@@ -27,7 +27,7 @@ struct Animations : LevelFixture {
     // Closed at the origin; open 4 up and turned by a quarter.
     void makeDoor() {
         holder.makeDynamic(door);
-        M_Matrix3Template<double> turned;
+        M_Matrix3d turned;
         turned.makeRotation({0, 1, 0}, std::numbers::pi_v<float> / 2);
         door->setPosition({0, 4, 0});
         door->setRotation(turned);
@@ -65,7 +65,7 @@ TEST_F(Animations, MoveFromKeyframeToKeyframe) {
     // The game reads distances from the curve.
     EXPECT_EQ(opening.getPositionGraph()->evaluate(0, 1), 4);
 
-    holder.transformKeyframes({M_Matrix3Template<double>(), {1, 0, 0}});
+    holder.transformKeyframes({M_Matrix3d(), {1, 0, 0}});
     holder.accessKeyframes()->find("open")->setMatrix({{}, {1, 8, 0}});
     holder.accessAnimations()->updateKeyframes();
     EXPECT_NEAR(opening.getMatrixAt(1).translation.x, 1, 0.001);

@@ -6,7 +6,7 @@
 
 #include <cmath>
 
-using Vector = M_Vector3Template<double>;
+using Vector = M_Vector3d;
 
 static void expectNear(const Vector& found, const Vector& wanted) {
     EXPECT_LT((found - wanted).length(), 1e-6) << found.x << ' ' << found.y << ' ' << found.z;
@@ -85,7 +85,7 @@ TEST(Camera, FindsTheHorizon) {
     KV_Camera camera;
     camera.setFOV(90);
     camera.setAngles(0, 1, 0);
-    M_Vector2Template<double> left, right;
+    M_Vector2d left, right;
     camera.getHorizon(left, right);
     EXPECT_NEAR(left.x, -320, 1e-9);
     EXPECT_NEAR(right.x, 320, 1e-9);

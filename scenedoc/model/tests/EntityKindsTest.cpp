@@ -24,8 +24,8 @@
 #include <cfloat>
 #include <numbers>
 
-using Vector = M_Vector3Template<double>;
-using Matrix = M_Matrix3Template<double>;
+using Vector = M_Vector3d;
+using Matrix = M_Matrix3d;
 
 TEST(EntityFactory, MakesIndependentCopiesOfItsPrototypes) {
     KV_EntityFactory* factory = KV_EntityFactory::instance();

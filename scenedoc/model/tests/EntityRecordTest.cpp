@@ -18,7 +18,7 @@
 
 using testing::ElementsAre;
 using testing::HasSubstr;
-using Vector = M_Vector3Template<double>;
+using Vector = M_Vector3d;
 
 namespace {
 
@@ -168,7 +168,7 @@ TEST_F(EntityRecord, OldVersionsGetTheDefaultsOfTheirTime) {
             file << c.typeId;
             file.createChunk(0, c.version);
             if (c.version > 1) file << R_ULong(77);
-            file << Vector(1, 2, 3) << M_Matrix3Template<double>() << Vector() << Vector() << 0.25;
+            file << Vector(1, 2, 3) << M_Matrix3d() << Vector() << Vector() << 0.25;
             file << true << true << false;
             if (c.version > 2) file << true;
             if (c.version > 3) file << false;

@@ -17,8 +17,8 @@
 #include <numbers>
 
 using testing::ElementsAre;
-using Vector = M_Vector3Template<double>;
-using Matrix = M_Matrix3Template<double>;
+using Vector = M_Vector3d;
+using Matrix = M_Matrix3d;
 
 namespace {
 

@@ -144,7 +144,7 @@ struct LightmapMapping : MeshFixture {};
 TEST_F(LightmapMapping, CoversThePolygonAtItsResolution) {
     const KV_Polygon* wall = addFace(*mesh, {{1, 0, 0}, {1, 5, 0}, {1, 5, 10}, {1, 0, 10}});
     int sizes[2];
-    M_PlanarSpace3Template<double> space;
+    M_PlanarSpace3d space;
     KV_LightmapMapping::determineLightmapSize(wall, 4, sizes[0], sizes[1], space);
     EXPECT_THAT(sizes, testing::UnorderedElementsAre(21, 41));
     for (const Vector& corner : cornersOf(*wall)) {
@@ -168,9 +168,9 @@ TEST_F(LightmapMapping, KeepsTheFrameOfALightmapAndSurvivesFiles) {
     mapping.setResolution(2);
     mapping.setValidLightmapID(5);
     mapping.initialFitLightmap(wall, false);
-    EXPECT_EQ(mapping.getPhysicalSpace().basis, M_Matrix3Template<double>());
+    EXPECT_EQ(mapping.getPhysicalSpace().basis, M_Matrix3d());
     mapping.initialFitLightmap(wall, true);
-    EXPECT_NE(mapping.getPhysicalSpace().basis, M_Matrix3Template<double>());
+    EXPECT_NE(mapping.getPhysicalSpace().basis, M_Matrix3d());
 
     KV_LightmapMapping loaded;
     readRecord(loaded, recordOf(mapping));

@@ -1,12 +1,6 @@
 #pragma once
 
-#include "bedrock/Exception.h"
-#include "outside/mathgfx/Matrix4x3.h"
-
-class M_Plane3Exception : public R_Exception {
-protected:
-    M_Plane3Exception() = default;
-};
+#include "outside/maths/Matrix4x3.h"
 
 // A plane in space. Its front is the side into which the normal points.
 template <class T> struct M_Plane3Template {
@@ -70,3 +64,4 @@ M_Matrix4x3Template<T>& M_Matrix4x3Template<T>::makeMirror(const M_Plane3Templat
 }
 
 using M_Plane3 = M_Plane3Template<float>;
+using M_Plane3d = M_Plane3Template<double>;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "outside/mathgfx/Matrix4x3.h"
-#include "outside/mathgfx/Vector4.h"
+#include "outside/maths/Matrix4x3.h"
+#include "outside/maths/Vector4.h"
 
 // Four rows of four, for row vectors: projections and texture matrices. A new one is the identity.
 template <class T> struct M_Matrix4Template {
@@ -44,6 +44,7 @@ constexpr M_Vector4Template<T> operator*(const M_Vector4Template<T>& v, const M_
 }
 
 using M_Matrix4 = M_Matrix4Template<float>;
+using M_Matrix4d = M_Matrix4Template<double>;
 
 static_assert(std::is_trivially_copyable_v<M_Matrix4> && sizeof(M_Matrix4) == 64);
-static_assert(sizeof(M_Matrix4Template<double>) == 128);
+static_assert(sizeof(M_Matrix4d) == 128);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "outside/mathgfx/Scalar.h"
+#include "outside/maths/Scalar.h"
 
 #include <algorithm>
 #include <type_traits>
@@ -84,6 +84,7 @@ constexpr M_Vector3Template<T> lerp(const M_Vector3Template<T>& a, const M_Vecto
 }
 
 using M_Vector3 = M_Vector3Template<float>;
+using M_Vector3d = M_Vector3Template<double>;
 
 static_assert(std::is_trivially_copyable_v<M_Vector3> && sizeof(M_Vector3) == 12);
-static_assert(sizeof(M_Vector3Template<double>) == 24);
+static_assert(sizeof(M_Vector3d) == 24);

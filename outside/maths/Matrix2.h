@@ -1,6 +1,6 @@
 #pragma once
 
-#include "outside/mathgfx/Vector2.h"
+#include "outside/maths/Vector2.h"
 
 // Two rows of two. A new one is the identity.
 template <class T> struct M_Matrix2Template {
@@ -20,5 +20,6 @@ constexpr M_Vector2Template<T> operator*(const M_Vector2Template<T>& v, const M_
 }
 
 using M_Matrix2 = M_Matrix2Template<float>;
+using M_Matrix2d = M_Matrix2Template<double>;
 
 static_assert(std::is_trivially_copyable_v<M_Matrix2> && sizeof(M_Matrix2) == 16);

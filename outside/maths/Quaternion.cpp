@@ -1,4 +1,4 @@
-#include "outside/mathgfx/Quaternion.h"
+#include "outside/maths/Quaternion.h"
 
 #include <numbers>
 

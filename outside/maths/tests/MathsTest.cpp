@@ -1,25 +1,18 @@
-#include "bedrock/System.h"
-#include "outside/mathgfx/FastInverseSqrt.h"
-#include "outside/mathgfx/Interval2.h"
-#include "outside/mathgfx/Matrix4.h"
-#include "outside/mathgfx/PlanarSpace3.h"
-#include "outside/mathgfx/Quaternion.h"
-#include "outside/mathgfx/Range.h"
-#include "outside/mathgfx/Stream.h"
-#include "platform/mfc/String.h"
+#include "outside/maths/Interval2.h"
+#include "outside/maths/Matrix4.h"
+#include "outside/maths/Plane3.h"
+#include "outside/maths/Quaternion.h"
+#include "outside/maths/Range.h"
 
-#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <cfenv>
-#include <functional>
 #include <numbers>
 
-using Vector = M_Vector3Template<double>;
-using Matrix = M_Matrix3Template<double>;
-using Placement = M_Matrix4x3Template<double>;
-using Plane = M_Plane3Template<double>;
-using Space = M_PlanarSpace3Template<double>;
+using Vector = M_Vector3d;
+using Matrix = M_Matrix3d;
+using Placement = M_Matrix4x3d;
+using Plane = M_Plane3d;
 
 static constexpr float quarterTurn = std::numbers::pi_v<float> / 2;
 
@@ -44,17 +37,8 @@ TEST(Scalar, ZeroNeedsNoGuardAtTheCaller) {
     EXPECT_EQ(M_sqrt(std::nan("")), 0);
     EXPECT_EQ(Vector().normalizeSafe(), Vector());
     EXPECT_EQ(divideSafe(Vector(1, 2, 3), 0.0), Vector());
-    EXPECT_EQ(M_fastInverseSqrt(0), 0);
-    EXPECT_EQ(M_fastSqrt(0), 0);
     EXPECT_TRUE(sameSign(0.0, -1.0));
     EXPECT_FALSE(sameSign(1.0, -1.0));
-}
-
-TEST(Scalar, FastRootsAreClose) {
-    for (float x : {1e-6f, 0.3f, 0.5f, 1.0f, 1.99f, 2.0f, 3.0f, 4e9f}) {
-        EXPECT_NEAR(M_fastInverseSqrt(x) * std::sqrt(x), 1, 0.01) << x;
-        EXPECT_NEAR(M_fastSqrt(x) / std::sqrt(x), 1, 0.0002) << x;
-    }
 }
 
 TEST(Matrix, RowVectorsTurnFromXToY) {
@@ -71,11 +55,11 @@ TEST(Matrix, ProductsAndInversesFollowTheOrderOfTheirFactors) {
     expectNear(point * a * Placement(a).invert(), point);
     EXPECT_DOUBLE_EQ(a.rotation.determinant(), 25);
 
-    const M_Matrix4Template<double> wide = M_Matrix4Template<double>(a) * M_Matrix4Template<double>(b);
-    const M_Vector4Template<double> result = M_Vector4Template<double>(point, 1) * wide;
+    const M_Matrix4d wide = M_Matrix4d(a) * M_Matrix4d(b);
+    const M_Vector4d result = M_Vector4d(point, 1) * wide;
     expectNear({result.x, result.y, result.z}, point * a * b);
     EXPECT_EQ(result.w, 1);
-    EXPECT_EQ(M_Matrix4Template<double>(a).transpose()[0], M_Vector4Template<double>(1, 0, 4, 5));
+    EXPECT_EQ(M_Matrix4d(a).transpose()[0], M_Vector4d(1, 0, 4, 5));
 }
 
 TEST(Matrix, OrthonormalizeKeepsTheFirstDirection) {
@@ -118,33 +102,6 @@ TEST(Plane, MeetsLinesAheadOnly) {
     expectNear(direction, {1, 0, 2});
 }
 
-TEST(PlanarSpace, ProjectsAndReturns) {
-    Space space({}, {1, 2, 3});
-    space.offset = {0.5, 0};
-    EXPECT_EQ(space.project({2, 2, 9}), M_Vector2Template<double>(1.5, 0));
-    space.setULength(2);
-    EXPECT_EQ(space.project({3, 2, 9}), M_Vector2Template<double>(1.5, 0));
-    expectNear(space.unproject({1.5, 0}), {3, 2, 3});
-
-    space.transform(Matrix().makeRotation({0, 1, 0}, quarterTurn));
-    expectNear(space.normal, {1, 0, 0});
-    expectNear(space.unproject(space.project({1, 7, -4})), {1, 7, -4});
-}
-
-TEST(PlanarSpace, RefusesABasisWithoutExtent) {
-    Space space;
-    space.basis[1] = space.basis[0];
-    for (const auto& attempt : std::initializer_list<std::function<void()>>{
-             [&] { space.updateInverse(); }, [&] { Space copy(space); }, [&] { Space(space.basis, {}); }}) {
-        try {
-            attempt();
-            ADD_FAILURE();
-        } catch (M_PlanarSpace3Exception_Singular* error) {
-            EXPECT_STREQ(error->getErrorMessage(), "M_PlanarSpace3 is singular!");
-        }
-    }
-}
-
 TEST(Range, TouchingIsNoOverlap) {
     using Range = M_Range<double>;
     EXPECT_FALSE((Range{0, 1}.overlaps({1, 2})));
@@ -178,41 +135,4 @@ TEST(Quaternion, BlendsAtEvenSpeedAndThroughHalfTurns) {
     const M_Quaternion opposite = M_Quaternion::slerp(turned(1), -turned(1), 0.5f);
     EXPECT_NEAR(opposite.dot(opposite), 1, 1e-5);
     EXPECT_NEAR(opposite.dot(turned(1)), std::sqrt(0.5f), 1e-5);
-}
-
-TEST(Text, ShowsVectors) { EXPECT_EQ(Vector(1, -2.5, 0).toString("%.2lf"), "(1.00, -2.50, 0.00)"); }
-
-TEST(Text, LinesUpTheRowsOfAMatrix) {
-    static std::string log;
-    const auto previous = Sys->setVerboseCallback([](const char* text) { log += text; });
-    Matrix().print("view");
-    Matrix().print(nullptr);
-    Sys->setVerboseCallback(previous);
-    EXPECT_THAT(log, testing::EndsWith("       (  1.000   0.000   0.000)\n"
-                                       "view = (  0.000   1.000   0.000)\n"
-                                       "       (  0.000   0.000   1.000)\n"
-                                       "(  1.000   0.000   0.000)\n"
-                                       "(  0.000   1.000   0.000)\n"
-                                       "(  0.000   0.000   1.000)\n"));
-}
-
-TEST(Stream, KeepsDoublesAndPlanarSpaces) {
-    R_MemoryFile file(64);
-    const Placement placement(Matrix(1, 2, 3, 4, 5, 6, 7, 8, 10), {0.1, 0.2, 0.3});
-    Space space(placement.rotation, {1, 2, 3});
-    space.offset = {0.25, 0.5};
-    Space flat = space;
-    flat.basis = Matrix(1, 1, 1, 1, 1, 1, 0, 0, 1);
-    file << placement << space << flat;
-    EXPECT_EQ(file.getSize(), (12 + 17 + 17) * 9u); // a tag before each double
-
-    file.toRead();
-    Placement placementBack;
-    Space spaceBack;
-    file >> placementBack >> spaceBack;
-    EXPECT_EQ(placementBack, placement);
-    EXPECT_EQ(spaceBack.basis, space.basis);
-    EXPECT_EQ(spaceBack.project({4, 5, 6}), space.project({4, 5, 6}));
-    EXPECT_THROW(file >> spaceBack, M_PlanarSpace3Exception_Singular*);
-    EXPECT_EQ(file.getRemaining(), 0u);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "outside/mathgfx/Scalar.h"
+#include "outside/maths/Scalar.h"
 
 #include <type_traits>
 
@@ -48,6 +48,7 @@ constexpr M_Vector2Template<T> lerp(const M_Vector2Template<T>& a, const M_Vecto
 }
 
 using M_Vector2 = M_Vector2Template<float>;
+using M_Vector2d = M_Vector2Template<double>;
 
 static_assert(std::is_trivially_copyable_v<M_Vector2> && sizeof(M_Vector2) == 8);
-static_assert(sizeof(M_Vector2Template<double>) == 16);
+static_assert(sizeof(M_Vector2d) == 16);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "outside/mathgfx/Matrix3.h"
+#include "outside/maths/Matrix3.h"
 
 // A rotation that can be blended: what animations keep of a placement's rotation rows.
 struct M_Quaternion {

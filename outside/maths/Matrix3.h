@@ -1,6 +1,6 @@
 #pragma once
 
-#include "outside/mathgfx/Vector3.h"
+#include "outside/maths/Vector3.h"
 
 // Three rows of three, for row vectors: `v * m`. A new one is the identity.
 template <class T> struct M_Matrix3Template {
@@ -94,6 +94,7 @@ constexpr M_Vector3Template<T>& operator*=(M_Vector3Template<T>& v, const M_Matr
 }
 
 using M_Matrix3 = M_Matrix3Template<float>;
+using M_Matrix3d = M_Matrix3Template<double>;
 
 static_assert(std::is_trivially_copyable_v<M_Matrix3> && sizeof(M_Matrix3) == 36);
-static_assert(sizeof(M_Matrix3Template<double>) == 72);
+static_assert(sizeof(M_Matrix3d) == 72);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "outside/mathgfx/Vector3.h"
+#include "outside/maths/Vector3.h"
 
 // Four numbers: a homogeneous point, a shader constant, a sphere with its radius in w.
 template <class T> struct M_Vector4Template {
@@ -36,6 +36,7 @@ template <class T> struct M_Vector4Template {
 };
 
 using M_Vector4 = M_Vector4Template<float>;
+using M_Vector4d = M_Vector4Template<double>;
 
 static_assert(std::is_trivially_copyable_v<M_Vector4> && sizeof(M_Vector4) == 16);
-static_assert(sizeof(M_Vector4Template<double>) == 32);
+static_assert(sizeof(M_Vector4d) == 32);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "outside/mathgfx/Matrix3.h"
+#include "outside/maths/Matrix3.h"
 
 template <class T> struct M_Plane3Template;
 
@@ -69,6 +69,7 @@ constexpr M_Vector3Template<T>& operator*=(M_Vector3Template<T>& v, const M_Matr
 }
 
 using M_Matrix4x3 = M_Matrix4x3Template<float>;
+using M_Matrix4x3d = M_Matrix4x3Template<double>;
 
 static_assert(std::is_trivially_copyable_v<M_Matrix4x3> && sizeof(M_Matrix4x3) == 48);
-static_assert(sizeof(M_Matrix4x3Template<double>) == 96);
+static_assert(sizeof(M_Matrix4x3d) == 96);
