@@ -1,8 +1,8 @@
 #pragma once
 
 #include "bedrock/Random.h"
-#include "outside/mathgfx/Vector2.h"
-#include "outside/mathgfx/Vector3.h"
+#include "outside/maths/Vector2.h"
+#include "outside/maths/Vector3.h"
 
 #include <cstdint>
 

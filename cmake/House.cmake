@@ -1,26 +1,37 @@
 # The common functions behind every folder's CMakeLists.txt:
 #
-#   house_library(bedrock LINKS services mathgfx)      all *.cpp of the folder
-#   house_library(scenedoc FOLDERS model fsm LINKS …)  one library of several folders that refer to each other
-#   house_program(packtool LINKS bedrock)              the same, as a program in build/PRESET/bin
+#   house_library(bedrock LINKS services maths)       all *.cpp of the folder
+#   house_library(scenedoc FOLDERS fsm entities LINKS …)  one library of several folders that refer to each other
+#   house_program(packtool LINKS bedrock)             the same, as a program in build/PRESET/bin
+#   house_module(dx8drv PLACE drivers LINKS …)        the same, as a file that programs load while they run, in
+#                                                     the folder PLACE beside them
 #
 # They also build tests/*.cpp of each folder into one test program and bench/*.cpp
 # into one benchmark program, when these folders exist.
+#
+# Libraries are shared ones: what a program loads while it runs uses the same `Sys` as the program.
 
 set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_CXX_EXTENSIONS OFF)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/lib)
+# Programs are linked anew only when what they link themselves has changed, not with every library below it.
+set(CMAKE_LINK_DEPENDS_NO_SHARED ON)
 
 option(HOUSE_SANITIZE "Build with the address and undefined behaviour sanitizers" OFF)
 
+# A second build folder takes what the first one compiled: its own path is no part of the key.
 find_program(CCACHE ccache)
 if(CCACHE)
-  set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_NOHASHDIR=1 ${CCACHE})
 endif()
 
 add_compile_options(-Wall -Wextra -Wpedantic -Wnon-virtual-dtor -Woverloaded-virtual -ffp-contract=off)
+# Nobody replaces a function of a library from outside, so calls within one may be direct.
+add_compile_options(-fno-semantic-interposition)
+add_link_options(-Wl,-z,defs)
 if(HOUSE_SANITIZE)
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all -fno-omit-frame-pointer)
   add_link_options(-fsanitize=address,undefined)
@@ -55,42 +66,59 @@ function(house_tests NAME FOLDER)
   endif()
 endfunction()
 
+# The library behind a folder, from the *.cpp of it and of its FOLDERS but the one named EXCEPT.
 # Without sources it only passes on what it links.
-function(house_archive NAME SOURCES LINKS)
-  if(SOURCES)
-    add_library(${NAME} STATIC ${SOURCES})
-    target_link_libraries(${NAME} PUBLIC ${LINKS})
-  else()
-    add_library(${NAME} INTERFACE)
-    target_link_libraries(${NAME} INTERFACE ${LINKS})
-  endif()
-endfunction()
-
-function(house_library NAME)
-  cmake_parse_arguments(ARG "" "" "FOLDERS;LINKS" ${ARGN})
+function(house_sources NAME TESTED EXCEPT)
+  cmake_parse_arguments(ARG "" "PLACE" "FOLDERS;LINKS" ${ARGN})
   file(GLOB sources CONFIGURE_DEPENDS *.cpp)
   foreach(folder ${ARG_FOLDERS})
     file(GLOB more CONFIGURE_DEPENDS ${folder}/*.cpp)
     list(APPEND sources ${more})
-    house_tests(${NAME}_${folder} ${folder} ${NAME})
   endforeach()
-  house_archive(${NAME} "${sources}" "${ARG_LINKS}")
-  house_tests(${NAME} . ${NAME})
+  list(REMOVE_ITEM sources ${CMAKE_CURRENT_SOURCE_DIR}/${EXCEPT})
+  if(sources)
+    add_library(${NAME} SHARED ${sources})
+    target_link_libraries(${NAME} PUBLIC ${ARG_LINKS})
+  else()
+    add_library(${NAME} INTERFACE)
+    target_link_libraries(${NAME} INTERFACE ${ARG_LINKS})
+  endif()
+  foreach(folder ${ARG_FOLDERS})
+    string(REPLACE "/" "_" suffix ${folder})
+    house_tests(${TESTED}_${suffix} ${folder} ${NAME})
+  endforeach()
+  house_tests(${TESTED} . ${NAME})
+endfunction()
+
+function(house_library NAME)
+  house_sources(${NAME} ${NAME} "" ${ARGN})
 endfunction()
 
 # main.cpp becomes the program; everything else is a library, so that tests reach it.
 function(house_program NAME)
-  cmake_parse_arguments(ARG "" "" "LINKS" ${ARGN})
-  file(GLOB sources CONFIGURE_DEPENDS *.cpp)
-  list(REMOVE_ITEM sources ${CMAKE_CURRENT_SOURCE_DIR}/main.cpp)
-  house_archive(${NAME}_parts "${sources}" "${ARG_LINKS}")
+  house_sources(${NAME}_parts ${NAME} main.cpp ${ARGN})
   add_executable(${NAME} main.cpp)
   target_link_libraries(${NAME} PRIVATE ${NAME}_parts)
   set_property(GLOBAL APPEND PROPERTY HOUSE_PROGRAMS ${NAME})
-  house_tests(${NAME} . ${NAME}_parts)
+  house_tests_run(${NAME} PROGRAM)
+endfunction()
+
+# module.cpp becomes the module, with what a program looks for in it; everything else is a library.
+function(house_module NAME)
+  cmake_parse_arguments(ARG "" "PLACE" "" ${ARGN})
+  house_sources(${NAME}_parts ${NAME} module.cpp ${ARGN})
+  add_library(${NAME} MODULE module.cpp)
+  set_target_properties(${NAME} PROPERTIES
+    PREFIX "" LIBRARY_OUTPUT_DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/${ARG_PLACE})
+  target_link_libraries(${NAME} PRIVATE ${NAME}_parts)
+  house_tests_run(${NAME} MODULE)
+endfunction()
+
+# Tells the tests of a folder where the file lies that they start or load.
+function(house_tests_run NAME DEFINITION)
   if(TARGET ${NAME}_test)
     add_dependencies(${NAME}_test ${NAME})
-    target_compile_definitions(${NAME}_test PRIVATE PROGRAM="$<TARGET_FILE:${NAME}>")
+    target_compile_definitions(${NAME}_test PRIVATE ${DEFINITION}="$<TARGET_FILE:${NAME}>")
   endif()
 endfunction()
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "outside/mathgfx/Vector4.h"
+#include "outside/maths/Vector4.h"
 
 #include <span>
 #include <vector>

@@ -22,8 +22,8 @@ void drawDebugPolygon(const KV_Polygon* polygon, CDC* dc) {
     if (polygon->m_edges.empty()) return;
 
     const auto space = polygon->getSpace();
-    std::vector<M_Vector2Template<double>> corners;
-    M_Vector2Template<double> center;
+    std::vector<M_Vector2d> corners;
+    M_Vector2d center;
     for (const KV_Edge& edge : polygon->m_edges) {
         corners.push_back(space.project(edge.getLocal(0)));
         center += corners.back();
@@ -37,7 +37,7 @@ void drawDebugPolygon(const KV_Polygon* polygon, CDC* dc) {
     if (radius == 0) return;
 
     const double scale = std::max(extent.cx, extent.cy) / radius * 0.9;
-    const auto place = [scale](const M_Vector2Template<double>& corner) {
+    const auto place = [scale](const M_Vector2d& corner) {
         return CPoint(static_cast<int>(std::lround(corner.x * scale)),
                       static_cast<int>(std::lround(corner.y * scale)));
     };

@@ -7,6 +7,6 @@ namespace platform {
 
 // Always false, so that a function can end with it.
 bool fail(int error = errno);
-bool fail(const char* reason); // a literal
+bool fail(const char* reason);
 
 } // namespace platform

@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <filesystem>
 #include <memory>
 #include <system_error>
@@ -20,7 +21,7 @@ namespace {
 // Plain data, since files are still closed and logs written while the program's last objects go.
 struct Failure {
     int error = 0;
-    const char* reason = nullptr; // instead of the error's own text
+    char reason[512] = ""; // instead of the error's own text
 };
 thread_local Failure t_lastFailure;
 
@@ -51,12 +52,12 @@ bool fail(int error) {
 }
 
 bool fail(const char* reason) {
-    t_lastFailure = {0, reason};
+    std::snprintf(t_lastFailure.reason, sizeof t_lastFailure.reason, "%s", reason);
     return false;
 }
 
 std::string lastError() {
-    return t_lastFailure.reason ? t_lastFailure.reason : std::generic_category().message(t_lastFailure.error);
+    return *t_lastFailure.reason ? t_lastFailure.reason : std::generic_category().message(t_lastFailure.error);
 }
 
 std::optional<FileInfo> fileInfo(std::string_view name) {

@@ -1,3 +1,6 @@
+#include "bedrock/File.h"
+#include "bedrock/System.h"
+#include "platform/services/Files.h"
 #include "tools/packtool/ArchiveDirectory.h"
 #include "tools/packtool/CommandLine.h"
 #include "tools/packtool/ExtractArchive.h"
@@ -9,6 +12,11 @@
 
 // The exit status is 1 after a run without warnings or errors and 0 otherwise: scripts rely on it.
 int main(int argc, char** argv) {
+    // The library has entered the program's folder and looked into the archives there; names given here are plain
+    // files, seen from where the user stands.
+    R_File::setArchiveHandling(0);
+    platform::changeFolder(R_File::getStartupDirectory());
+    Sys->ceaseVerbose(1);
     const std::optional<CommandLine> run = parseCommandLine(argc, argv);
     if (!run) return 1;
     try {
