@@ -301,13 +301,6 @@ void R_MemoryFile::readCompactFurther(Integer& value, BasicType full, BasicType 
 template void R_MemoryFile::readCompactFurther(int&, BasicType, BasicType);
 template void R_MemoryFile::readCompactFurther(unsigned&, BasicType, BasicType);
 
-int R_MemoryFile::readCount() {
-    int count;
-    readInteger(count);
-    if (count < 0 || static_cast<unsigned>(count) > getRemaining()) throwDataError();
-    return count;
-}
-
 unsigned R_MemoryFile::readTextLength() {
     readTag(TypeString);
     int length;
@@ -401,17 +394,15 @@ void R_MemoryFile::enterChunk(Chunk& chunk) {
     std::shared_ptr<Input> input = m_input;
     std::shared_ptr<const R_String> name = m_name;
 
-    R_MemoryFile& content = chunk.m_content;
-    content.destruct();
-    content.m_size = size;
-    content.m_tags = tags;
-    content.m_input = std::move(input);
-    content.m_inputStart = inputStart;
-    content.m_name = std::move(name);
-    content.setWindow(begin, 0, readable, 0);
+    chunk.destruct();
+    chunk.m_size = size;
+    chunk.m_tags = tags;
+    chunk.m_input = std::move(input);
+    chunk.m_inputStart = inputStart;
+    chunk.m_name = std::move(name);
+    chunk.setWindow(begin, 0, readable, 0);
     chunk.m_id = header.id;
     chunk.m_version = header.version;
-    chunk.m_size = size;
     chunk.m_valid = true;
 }
 
@@ -424,6 +415,13 @@ void R_MemoryFile::openChunk(Chunk& chunk, unsigned) {
 R_MemoryFile::Chunk R_MemoryFile::openChunk(unsigned id) {
     Chunk chunk;
     openChunk(chunk, id);
+    return chunk;
+}
+
+R_MemoryFile::Chunk R_MemoryFile::takeChunk() {
+    Chunk chunk;
+    openChunk(chunk, 0);
+    skipChunk();
     return chunk;
 }
 

@@ -172,12 +172,14 @@ public:
         if (m_tags) write(&type, 1);
     }
     void readTag(BasicType type);
-    // An element count as the collections store it. Reading refuses one that the rest cannot hold.
+    // An element count as the collections store it.
     void writeCount(std::size_t count) {
         if (count > 0x7FFFFFFF) throwTooLarge();
         writeInteger(static_cast<int>(count));
     }
-    int readCount();
+    // A count refused when what is left cannot hold as many records of that size. Formats store them as other
+    // numbers too.
+    template <class Number = int> unsigned readCount(unsigned smallestRecord = 1);
     void writeText(const char* text, std::size_t length) {
         if (!m_tags || length > 127 || room() < std::ptrdiff_t(3 + length))
             return writeLongText(text, length);
@@ -219,6 +221,8 @@ public:
 
     void createChunk(unsigned id, unsigned version);
     void closeChunk();
+    // How a record is read: opens the chunk that follows and moves this stream behind it.
+    Chunk takeChunk();
     // The identifier is not compared: callers ask getID(). The stream stays at the chunk until skipChunk().
     void openChunk(Chunk& chunk, unsigned id);
     Chunk openChunk(unsigned id);
@@ -325,27 +329,19 @@ private:
     std::vector<std::uint32_t, R_Allocator<std::uint32_t>> m_openChunks;
 };
 
-// A chunk that was opened for reading. It views its parent's data and must not outlive it.
-class R_MemoryFile::Chunk {
+// The content of a chunk that was opened for reading. It views its parent's data and must not outlive it.
+class R_MemoryFile::Chunk : public R_MemoryFile {
 public:
     unsigned getID() const { return m_id; }
     unsigned getVersion() const { return m_version; }
-    unsigned getSize() const { return m_size; } // of the content
     bool isValid() const { return m_valid; }
-    R_MemoryFile& getMemoryFile() { return m_content; }
-
-    void openChunk(Chunk& chunk, unsigned id) { m_content.openChunk(chunk, id); }
-    Chunk openChunk(unsigned id) { return m_content.openChunk(id); }
-    void peekChunk(Chunk& chunk) { m_content.peekChunk(chunk); }
-    Chunk peekChunk() { return m_content.peekChunk(); }
-    void skipChunk() { m_content.skipChunk(); }
+    R_MemoryFile& getMemoryFile() { return *this; }
 
 private:
     friend class R_MemoryFile;
 
-    unsigned m_id = 0, m_version = 0, m_size = 0;
+    unsigned m_id = 0, m_version = 0;
     bool m_valid = false;
-    R_MemoryFile m_content;
 };
 
 class R_MemoryFileException : public R_Exception {

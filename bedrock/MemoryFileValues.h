@@ -99,6 +99,13 @@ inline R_MemoryFile& operator>>(R_MemoryFile& file, CString& text) {
 }
 #endif
 
+template <class Number> unsigned R_MemoryFile::readCount(unsigned smallestRecord) {
+    Number count;
+    *this >> count;
+    if (count < 0 || std::uint64_t(count) * smallestRecord > getRemaining()) throwDataError();
+    return static_cast<unsigned>(count);
+}
+
 // Collections: the tag of their kind, the count, the elements. Reading replaces what they held.
 template <class First, class Second>
 R_MemoryFile& operator<<(R_MemoryFile& file, const std::pair<First, Second>& pair) {

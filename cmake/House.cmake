@@ -128,3 +128,8 @@ function(house_finish)
   list(JOIN programs "\n" lines)
   file(WRITE ${CMAKE_BINARY_DIR}/programs.txt "${lines}\n")
 endfunction()
+
+# Arrows between the folders run one way: a folder knows only those listed above it at the root.
+add_test(NAME house/arrows
+  COMMAND sh -c "find . -path ./build -prune -o \\( -name '*.cpp' -o -name '*.h' \\) -print | sed 's|^./||' | xargs awk -f cmake/arrows.awk CMakeLists.txt"
+  WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})

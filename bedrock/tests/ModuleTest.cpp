@@ -1,6 +1,7 @@
+#include "platform/services/Module.h"
+
 #include "bedrock/System.h"
 #include "platform/services/Files.h"
-#include "platform/services/Module.h"
 
 #include <gmock/gmock.h>
 

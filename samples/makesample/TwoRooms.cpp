@@ -1,17 +1,17 @@
 #include "TwoRooms.h"
 
 #include "scenedoc/fsm/FSM.h"
-#include "scenedoc/model/Document.h"
-#include "scenedoc/model/EntityFactory.h"
-#include "scenedoc/model/KavroLevel.h"
-#include "scenedoc/model/LevelEntityDynPointlight.h"
-#include "scenedoc/model/LevelEntityEnemy.h"
-#include "scenedoc/model/LevelEntityItem.h"
-#include "scenedoc/model/LevelEntityMesh.h"
-#include "scenedoc/model/LevelEntityPortal.h"
-#include "scenedoc/model/LevelEntityRadiosityLight.h"
-#include "scenedoc/model/LevelEntityTrigger.h"
-#include "scenedoc/model/MeshAnimation.h"
+#include "scenedoc/document/Document.h"
+#include "scenedoc/entities/EntityFactory.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityDynPointlight.h"
+#include "scenedoc/entities/LevelEntityEnemy.h"
+#include "scenedoc/entities/LevelEntityItem.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
+#include "scenedoc/entities/LevelEntityRadiosityLight.h"
+#include "scenedoc/entities/LevelEntityTrigger.h"
+#include "scenedoc/animation/MeshAnimation.h"
 
 #include <algorithm>
 #include <array>

@@ -8,8 +8,8 @@
 #include "bedrock/MemoryFile.h"
 #include "bedrock/System.h"
 #include "platform/services/Files.h"
-#include "scenedoc/model/Document.h"
-#include "scenedoc/model/Scenedoc.h"
+#include "scenedoc/document/Document.h"
+#include "scenedoc/document/Scenedoc.h"
 
 #include <cstdio>
 

@@ -1,9 +1,9 @@
 #include "scenedoc/fsm/FSM.h"
 
+#include "scenedoc/document/Document.h"
+#include "scenedoc/entities/HierarchyUtils.h"
+#include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/fsm/FSMFunctors.h"
-#include "scenedoc/model/Document.h"
-#include "scenedoc/model/HierarchyUtils.h"
-#include "scenedoc/model/KavroLevel.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bedrock/String.h"
-#include "scenedoc/model/Reference.h"
+#include "scenedoc/entities/Reference.h"
 
 #include <cstdint>
 #include <initializer_list>

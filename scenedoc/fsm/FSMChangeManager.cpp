@@ -1,9 +1,9 @@
 #include "scenedoc/fsm/FSMChangeManager.h"
 
+#include "scenedoc/document/Document.h"
+#include "scenedoc/document/Selection.h"
+#include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/fsm/FSMFunctors.h"
-#include "scenedoc/model/Document.h"
-#include "scenedoc/model/KavroLevel.h"
-#include "scenedoc/model/Selection.h"
 
 std::unordered_map<std::uint32_t, KV_LevelEntity*> KV_FSMChangeManager::g_mapLevelEntityDeSerialisationMap;
 

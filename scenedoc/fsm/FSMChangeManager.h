@@ -1,7 +1,7 @@
 #pragma once
 
-#include "scenedoc/model/EntityIterator.h"
-#include "scenedoc/model/HostInterfaces.h"
+#include "scenedoc/document/HostInterfaces.h"
+#include "scenedoc/entities/EntityIterator.h"
 
 #include <cstdint>
 #include <unordered_map>

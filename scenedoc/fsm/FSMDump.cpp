@@ -1,5 +1,5 @@
+#include "scenedoc/entities/LevelEntity.h"
 #include "scenedoc/fsm/FSM.h"
-#include "scenedoc/model/LevelEntity.h"
 
 #include <algorithm>
 #include <ostream>

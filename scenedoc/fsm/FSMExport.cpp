@@ -1,9 +1,9 @@
 #include "bedrock/System.h"
+#include "scenedoc/document/Document.h"
+#include "scenedoc/document/Scenedoc.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/fsm/FSM.h"
 #include "scenedoc/geometry/Mesh.h"
-#include "scenedoc/model/Document.h"
-#include "scenedoc/model/LevelEntityPortal.h"
-#include "scenedoc/model/Scenedoc.h"
 
 #include <algorithm>
 

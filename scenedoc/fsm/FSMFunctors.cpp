@@ -2,7 +2,7 @@
 
 #include "bedrock/System.h"
 #include "platform/mfc/MessageBox.h"
-#include "scenedoc/model/LevelEntity.h"
+#include "scenedoc/entities/LevelEntity.h"
 
 #include <algorithm>
 

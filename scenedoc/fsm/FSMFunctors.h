@@ -1,7 +1,7 @@
 #pragma once
 
+#include "scenedoc/entities/ForEach.h"
 #include "scenedoc/fsm/FSM.h"
-#include "scenedoc/model/ForEach.h"
 
 #include <functional>
 #include <set>

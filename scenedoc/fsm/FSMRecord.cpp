@@ -1,8 +1,8 @@
 #include "bedrock/MemoryFile.h"
+#include "scenedoc/document/Document.h"
+#include "scenedoc/entities/LevelEntity.h"
 #include "scenedoc/fsm/FSM.h"
 #include "scenedoc/fsm/FSMFunctors.h"
-#include "scenedoc/model/Document.h"
-#include "scenedoc/model/LevelEntity.h"
 
 #include <algorithm>
 #include <iterator>
@@ -28,11 +28,10 @@ static R_MemoryFile& operator<<(R_MemoryFile& file, const E_FSM::Message& messag
 }
 
 static R_MemoryFile& operator>>(R_MemoryFile& file, E_FSM::Message& message) {
-    R_MemoryFile::Chunk chunk = file.openChunk(0);
-    chunk.getMemoryFile() >> message.m_text >> message.m_name >> message.m_targetName >>
-        message.m_arguments >> message.m_bGlobal >> message.m_targetKey >> message.m_argumentKeys;
+    R_MemoryFile::Chunk data = file.takeChunk();
+    data >> message.m_text >> message.m_name >> message.m_targetName >> message.m_arguments >>
+        message.m_bGlobal >> message.m_targetKey >> message.m_argumentKeys;
     message.m_argumentEntities.assign(message.m_argumentKeys.size(), nullptr);
-    file.skipChunk();
     return file;
 }
 
@@ -52,9 +51,8 @@ static R_MemoryFile& operator<<(R_MemoryFile& file, const E_FSM::SFSMTimer& time
 }
 
 static R_MemoryFile& operator>>(R_MemoryFile& file, E_FSM::SFSMTimer& timer) {
-    R_MemoryFile::Chunk chunk = file.openChunk(0);
-    chunk.getMemoryFile() >> timer.looping >> timer.duration;
-    file.skipChunk();
+    R_MemoryFile::Chunk data = file.takeChunk();
+    data >> timer.looping >> timer.duration;
     return file;
 }
 
@@ -67,7 +65,8 @@ void E_FSM::save(R_MemoryFile& file) const {
 
 void E_FSM::load(R_MemoryFile& file) {
     R_MemoryFile::Chunk chunk = file.peekChunk(); // the oldest files have none
-    R_MemoryFile& data = chunk.isValid() ? chunk.getMemoryFile() : file;
+    R_MemoryFile& data = chunk.isValid() ? chunk : file;
+    file.skipChunk();
 
     data >> m_states >> m_defaultState;
     if (!hasState(m_defaultState)) {
@@ -77,10 +76,7 @@ void E_FSM::load(R_MemoryFile& file) {
     }
     data >> m_customStrings >> m_handlers >> m_bUserCanAddStates >> m_bUserCanAddCustomStrings;
     m_bUserCanAddStates = m_bUserCanAddCustomStrings = true; // whatever the file says
-    if (chunk.isValid()) {
-        if (chunk.getVersion() > 0) data >> m_timers;
-        file.skipChunk();
-    }
+    if (chunk.isValid() && chunk.getVersion() > 0) data >> m_timers;
     updateOldHandlers();
 }
 

@@ -1,11 +1,11 @@
 #include "scenedoc/geometry/Mesh.h"
 
+#include "scenedoc/entities/EntityTypes.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityPolygonGroup.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/fsm/FSM.h"
-#include "scenedoc/model/EntityTypes.h"
-#include "scenedoc/model/LevelEntityMesh.h"
-#include "scenedoc/model/LevelEntityPolygonGroup.h"
-#include "scenedoc/model/LevelEntityPortal.h"
-#include "scenedoc/model/Material.h"
+#include "scenedoc/materials/Material.h"
 
 #include <algorithm>
 #include <cmath>

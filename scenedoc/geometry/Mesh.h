@@ -2,15 +2,15 @@
 
 #include "bedrock/List.h"
 #include "outside/maths/Interval2.h"
+#include "scenedoc/animation/Animation.h"
+#include "scenedoc/animation/AnimationInterface.h"
+#include "scenedoc/entities/LevelEntity.h"
+#include "scenedoc/entities/MeshInterface.h"
+#include "scenedoc/entities/MeshProperties.h"
+#include "scenedoc/entities/TriggerProperties.h"
 #include "scenedoc/geometry/BSPTree.h"
 #include "scenedoc/geometry/Polygon.h"
 #include "scenedoc/geometry/Vertex.h"
-#include "scenedoc/model/Animation.h"
-#include "scenedoc/model/AnimationInterface.h"
-#include "scenedoc/model/LevelEntity.h"
-#include "scenedoc/model/MeshInterface.h"
-#include "scenedoc/model/MeshProperties.h"
-#include "scenedoc/model/TriggerProperties.h"
 
 #include <deque>
 #include <map>

@@ -1,9 +1,9 @@
 #include "bedrock/System.h"
+#include "scenedoc/entities/EntityFactory.h"
+#include "scenedoc/entities/EntityTypes.h"
+#include "scenedoc/entities/LevelEntityPolygonGroup.h"
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Neighbourhood.h"
-#include "scenedoc/model/EntityFactory.h"
-#include "scenedoc/model/EntityTypes.h"
-#include "scenedoc/model/LevelEntityPolygonGroup.h"
 
 #include <algorithm>
 #include <unordered_map>

@@ -1,10 +1,10 @@
+#include "scenedoc/document/Document.h"
+#include "scenedoc/entities/LevelEntityPolygonGroup.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
+#include "scenedoc/entities/LevelEntityRadiosityLight.h"
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/PointGrid.h"
 #include "scenedoc/geometry/Polygon2D.h"
-#include "scenedoc/model/Document.h"
-#include "scenedoc/model/LevelEntityPolygonGroup.h"
-#include "scenedoc/model/LevelEntityPortal.h"
-#include "scenedoc/model/LevelEntityRadiosityLight.h"
 
 #include <algorithm>
 #include <unordered_map>

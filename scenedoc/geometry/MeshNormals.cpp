@@ -1,5 +1,5 @@
+#include "scenedoc/entities/LevelEntityPolygonGroup.h"
 #include "scenedoc/geometry/Mesh.h"
-#include "scenedoc/model/LevelEntityPolygonGroup.h"
 
 #include <algorithm>
 #include <unordered_map>

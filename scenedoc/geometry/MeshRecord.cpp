@@ -1,11 +1,11 @@
 #include "bedrock/MemoryFile.h"
 #include "bedrock/System.h"
 #include "platform/services/MessageBox.h"
+#include "scenedoc/animation/Keyframes.h"
+#include "scenedoc/document/Document.h"
+#include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/fsm/FSM.h"
 #include "scenedoc/geometry/Mesh.h"
-#include "scenedoc/model/Document.h"
-#include "scenedoc/model/HierarchyUtils.h"
-#include "scenedoc/model/Keyframes.h"
 
 #include <algorithm>
 
@@ -48,9 +48,8 @@ void KV_Mesh::saveEntitySpecificData(R_MemoryFile& file) const {
 }
 
 void KV_Mesh::loadEntitySpecificData(R_MemoryFile& file) {
-    R_MemoryFile::Chunk chunk = file.openChunk(0);
-    R_MemoryFile& data = chunk.getMemoryFile();
-    const unsigned version = chunk.getVersion();
+    R_MemoryFile::Chunk data = file.takeChunk();
+    const unsigned version = data.getVersion();
     m_polygons.clear();
     m_vertices.clear();
 
@@ -97,5 +96,4 @@ void KV_Mesh::loadEntitySpecificData(R_MemoryFile& file) {
     if (exits)
         m_meshProperties.collisions = m_meshProperties.bulletCollisions =
             m_meshProperties.characterCollisions = true;
-    file.skipChunk();
 }

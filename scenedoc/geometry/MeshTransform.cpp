@@ -1,5 +1,5 @@
+#include "scenedoc/animation/MeshAnimation.h"
 #include "scenedoc/geometry/Mesh.h"
-#include "scenedoc/model/MeshAnimation.h"
 
 #include <limits>
 

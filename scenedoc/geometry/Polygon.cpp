@@ -1,12 +1,12 @@
 #include "scenedoc/geometry/Polygon.h"
 
 #include "outside/commonstore/SharedDB.h"
+#include "scenedoc/document/Document.h"
+#include "scenedoc/entities/ExitDestinationPointerDeserializer.h"
+#include "scenedoc/entities/LevelEntityPolygonGroup.h"
+#include "scenedoc/entities/LevelEntityRadiosityLight.h"
 #include "scenedoc/geometry/Mesh.h"
-#include "scenedoc/model/Document.h"
-#include "scenedoc/model/ExitDestinationPointerDeserializer.h"
-#include "scenedoc/model/LevelEntityPolygonGroup.h"
-#include "scenedoc/model/LevelEntityRadiosityLight.h"
-#include "scenedoc/model/Material.h"
+#include "scenedoc/materials/Material.h"
 
 #include <algorithm>
 #include <cfloat>

@@ -7,12 +7,12 @@
 #include "outside/maths/Range.h"
 #include "outside/maths/Vector2.h"
 #include "platform/clipper/Clipper.h"
+#include "scenedoc/entities/Reference.h"
 #include "scenedoc/geometry/Edge.h"
 #include "scenedoc/geometry/Ngon.h"
 #include "scenedoc/geometry/Triangle.h"
-#include "scenedoc/model/LightmapMapping.h"
-#include "scenedoc/model/MaterialUse.h"
-#include "scenedoc/model/Reference.h"
+#include "scenedoc/materials/LightmapMapping.h"
+#include "scenedoc/materials/MaterialUse.h"
 
 #include <cstdint>
 #include <map>

@@ -1,7 +1,7 @@
 #include "bedrock/System.h"
+#include "scenedoc/entities/LevelEntityPolygonGroup.h"
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Polygon.h"
-#include "scenedoc/model/LevelEntityPolygonGroup.h"
 
 #include <cstdint>
 #include <iterator>

@@ -1,6 +1,6 @@
+#include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Polygon.h"
-#include "scenedoc/model/LevelEntityPortal.h"
 
 #include <algorithm>
 #include <cfloat>

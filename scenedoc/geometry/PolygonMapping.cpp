@@ -1,8 +1,8 @@
+#include "scenedoc/document/Document.h"
 #include "scenedoc/geometry/Measures.h"
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Polygon.h"
-#include "scenedoc/model/Document.h"
-#include "scenedoc/model/Material.h"
+#include "scenedoc/materials/Material.h"
 
 #include <algorithm>
 #include <cfloat>

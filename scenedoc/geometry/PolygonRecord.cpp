@@ -1,10 +1,10 @@
 #include "bedrock/MemoryFile.h"
 #include "outside/mathgfx/Stream.h"
 #include "platform/services/MessageBox.h"
+#include "scenedoc/document/Document.h"
+#include "scenedoc/entities/ExitDestinationPointerDeserializer.h"
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Polygon.h"
-#include "scenedoc/model/Document.h"
-#include "scenedoc/model/ExitDestinationPointerDeserializer.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -170,9 +170,8 @@ void KV_Polygon::save(R_MemoryFile& file) const {
 }
 
 void KV_Polygon::load(R_MemoryFile& file) {
-    R_MemoryFile::Chunk chunk = file.openChunk(0);
-    R_MemoryFile& data = chunk.getMemoryFile();
-    const unsigned version = chunk.getVersion();
+    R_MemoryFile::Chunk data = file.takeChunk();
+    const unsigned version = data.getVersion();
     if (version > 1)
         data >> m_index;
     else
@@ -224,6 +223,5 @@ void KV_Polygon::load(R_MemoryFile& file) {
         m_uvMin.emplace(id, M_Vector2Template<float>(FLT_MAX, FLT_MAX));
         m_uvMax.emplace(id, M_Vector2Template<float>(-FLT_MAX, -FLT_MAX));
     }
-    file.skipChunk();
     if (!trianglesAreSound) triangulize(true);
 }

@@ -1,17 +1,16 @@
 #include "scenedoc/geometry/TMVertex.h"
 
 #include "outside/mathgfx/Stream.h"
-#include "scenedoc/model/Document.h"
-#include "scenedoc/model/LevelEntityTriMesh.h"
+#include "scenedoc/document/Document.h"
+#include "scenedoc/entities/LevelEntityTriMesh.h"
 
 #include <algorithm>
 #include <limits>
 
 void KV_TMVertex::load(R_MemoryFile& file) {
-    R_MemoryFile::Chunk chunk = file.openChunk(0);
-    chunk.getMemoryFile() >> m_position >> m_normal >> m_color.r >> m_color.g >> m_color.b >> m_texture;
+    R_MemoryFile::Chunk data = file.takeChunk();
+    data >> m_position >> m_normal >> m_color.r >> m_color.g >> m_color.b >> m_texture;
     m_color.a = 255;
-    file.skipChunk();
 }
 
 void KV_TMVertex::save(R_MemoryFile& file) const {
@@ -65,15 +64,14 @@ std::pair<int, int> KV_TMTriangle::getClosestEdge(const M_Vector3d& worldPoint) 
 }
 
 void KV_TMTriangle::load(R_MemoryFile& file) {
-    R_MemoryFile::Chunk chunk = file.openChunk(0);
-    R_MemoryFile& data = chunk.getMemoryFile();
+    R_MemoryFile::Chunk data = file.takeChunk();
     const int vertices = static_cast<int>(m_pParent->getVertices().size());
     for (int& vertex : m_vertices) {
         data >> vertex;
         if (vertex < 0 || vertex >= vertices) data.throwDataError();
     }
     int unused;
-    if (chunk.getVersion() <= 1)
+    if (data.getVersion() <= 1)
         for (int i = 0; i < 6; ++i) data >> unused;
     for (M_Vector2Template<float>& corner : m_texture) data >> corner.x >> corner.y;
 
@@ -86,7 +84,6 @@ void KV_TMTriangle::load(R_MemoryFile& file) {
     }
     setMaterial(material);
     data >> m_value;
-    file.skipChunk();
 }
 
 void KV_TMTriangle::save(R_MemoryFile& file) const {

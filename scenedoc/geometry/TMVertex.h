@@ -3,7 +3,7 @@
 #include "outside/mathgfx/Color.h"
 #include "outside/maths/Vector2.h"
 #include "outside/maths/Vector3.h"
-#include "scenedoc/model/MaterialUse.h"
+#include "scenedoc/materials/MaterialUse.h"
 
 #include <utility>
 

@@ -3,11 +3,11 @@
 #include "bedrock/MemoryFile.h"
 #include "bedrock/System.h"
 #include "outside/mathgfx/PlanarSpace3.h"
+#include "scenedoc/document/Document.h"
+#include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Polygon.h"
 #include "scenedoc/geometry/RingUnion.h"
-#include "scenedoc/model/Document.h"
-#include "scenedoc/model/HierarchyUtils.h"
 
 #include <algorithm>
 #include <cmath>

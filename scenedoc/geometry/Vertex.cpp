@@ -3,9 +3,8 @@
 #include "outside/mathgfx/Stream.h"
 
 void KV_Vertex::load(R_MemoryFile& file) {
-    R_MemoryFile::Chunk chunk = file.openChunk(0);
-    chunk.getMemoryFile() >> m_local;
-    file.skipChunk();
+    R_MemoryFile::Chunk data = file.takeChunk();
+    data >> m_local;
 }
 
 void KV_Vertex::save(R_MemoryFile& file) const {

@@ -1,11 +1,11 @@
 // Machines as game script and as XML.
 
+#include "scenedoc/document/Scenedoc.h"
+#include "scenedoc/entities/LevelEntityEnemy.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/fsm/tests/Level.h"
 #include "scenedoc/geometry/Polygon.h"
-#include "scenedoc/model/LevelEntityEnemy.h"
-#include "scenedoc/model/LevelEntityMesh.h"
-#include "scenedoc/model/LevelEntityPortal.h"
-#include "scenedoc/model/Scenedoc.h"
 
 #include <gtest/gtest.h>
 

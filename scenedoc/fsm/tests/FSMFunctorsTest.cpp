@@ -3,8 +3,8 @@
 #include "scenedoc/fsm/FSMFunctors.h"
 
 #include "platform/services/MessageBox.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/fsm/tests/Level.h"
-#include "scenedoc/model/LevelEntityPrefab.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

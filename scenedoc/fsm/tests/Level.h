@@ -1,9 +1,9 @@
 #pragma once
 
+#include "scenedoc/document/Document.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityFSM.h"
 #include "scenedoc/fsm/FSM.h"
-#include "scenedoc/model/Document.h"
-#include "scenedoc/model/KavroLevel.h"
-#include "scenedoc/model/LevelEntityFSM.h"
 
 #include <string>
 #include <vector>

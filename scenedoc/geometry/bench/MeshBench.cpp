@@ -1,7 +1,7 @@
 #include "bedrock/MemoryFile.h"
-#include "scenedoc/model/Document.h"
-#include "scenedoc/model/KavroLevel.h"
-#include "scenedoc/model/LevelEntityMesh.h"
+#include "scenedoc/document/Document.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
 
 #include <benchmark/benchmark.h>
 

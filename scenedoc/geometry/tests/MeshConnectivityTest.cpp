@@ -1,5 +1,5 @@
+#include "scenedoc/entities/LevelEntityPolygonGroup.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
-#include "scenedoc/model/LevelEntityPolygonGroup.h"
 
 using MeshConnectivityTest = MeshFixture;
 using Intervals = std::vector<M_Interval2Template<double>>;

@@ -1,6 +1,6 @@
+#include "scenedoc/entities/LevelEntityPolygonGroup.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
-#include "scenedoc/model/LevelEntityPolygonGroup.h"
-#include "scenedoc/model/LevelEntityPortal.h"
 
 using MeshEditingTest = MeshFixture;
 

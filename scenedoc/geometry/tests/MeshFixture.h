@@ -2,9 +2,9 @@
 
 #include "bedrock/MemoryFile.h"
 #include "platform/services/MessageBox.h"
-#include "scenedoc/model/Document.h"
-#include "scenedoc/model/KavroLevel.h"
-#include "scenedoc/model/LevelEntityMesh.h"
+#include "scenedoc/document/Document.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
 
 #include <gtest/gtest.h>
 

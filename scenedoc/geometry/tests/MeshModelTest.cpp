@@ -1,7 +1,7 @@
+#include "scenedoc/entities/LevelEntityPolygonGroup.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/fsm/FSM.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
-#include "scenedoc/model/LevelEntityPolygonGroup.h"
-#include "scenedoc/model/LevelEntityPortal.h"
 
 class MeshModelTest : public MeshFixture {
 protected:

@@ -1,5 +1,5 @@
+#include "scenedoc/entities/LevelEntityPolygonGroup.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
-#include "scenedoc/model/LevelEntityPolygonGroup.h"
 
 class MeshNormalsTest : public MeshFixture {
 protected:

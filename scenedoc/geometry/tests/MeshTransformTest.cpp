@@ -1,6 +1,6 @@
 #include "outside/maths/Scalar.h"
+#include "scenedoc/animation/Keyframes.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
-#include "scenedoc/model/Keyframes.h"
 
 #include <random>
 

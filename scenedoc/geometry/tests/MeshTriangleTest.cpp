@@ -1,5 +1,5 @@
+#include "scenedoc/entities/LevelEntityTriMesh.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
-#include "scenedoc/model/LevelEntityTriMesh.h"
 
 // Vertices and triangles of imported meshes.
 class MeshTriangleTest : public MeshFixture {

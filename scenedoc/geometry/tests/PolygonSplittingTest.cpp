@@ -1,5 +1,5 @@
+#include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/geometry/tests/RandomPolygon.h"
-#include "scenedoc/model/LevelEntityPortal.h"
 
 namespace {
 

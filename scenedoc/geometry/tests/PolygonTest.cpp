@@ -1,7 +1,7 @@
+#include "scenedoc/entities/LevelEntityPolygonGroup.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
+#include "scenedoc/entities/LevelEntityRadiosityLight.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
-#include "scenedoc/model/LevelEntityPolygonGroup.h"
-#include "scenedoc/model/LevelEntityPortal.h"
-#include "scenedoc/model/LevelEntityRadiosityLight.h"
 
 #include <cfloat>
 

@@ -1,0 +1,16 @@
+# Prints every include that names a folder which the root CMakeLists.txt lists after the file's own:
+#
+#   awk -f cmake/arrows.awk CMakeLists.txt $(sources)
+#
+# testkit is free: tests of every folder use it.
+function folder(path) {
+    while (path != "" && !(path in place)) if (!sub("/[^/]*$", "", path)) path = ""
+    return path
+}
+FILENAME == "CMakeLists.txt" { if (match($0, /^add_subdirectory\([^)]*/)) place[substr($0, 18, RLENGTH - 17)] = ++count; next }
+FNR == 1 { own = folder(FILENAME) }
+/^#include "/ && own != "" && own != "testkit" {
+    included = folder(substr($2, 2, length($2) - 2))
+    if (place[included] > place[own]) { print FILENAME ":" FNR ": " own " must not know " included; found = 1 }
+}
+END { exit found }

@@ -1,0 +1,140 @@
+#include "scenedoc/animation/MeshAnimation.h"
+
+#include "bedrock/MemoryFile.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::uint32_t Red = 0x0000FF;
+
+void keepNoDefaults(T_GraphEdit*) {}
+
+void makeEven(T_GraphEdit& graph) {
+    graph.clearNodes();
+    const float range[] = {0, 1};
+    graph.setValueRange(range);
+    graph.addNode(0, 0, 0, 0);
+    graph.addNode(1, 1, 0, 0);
+}
+
+float valueAt(const T_Graph& graph, float t) {
+    float values[T_Graph::MaximumLayers] = {};
+    graph.sampleLayers(values, t);
+    return values[0];
+}
+
+} // namespace
+
+KV_MeshAnimation::KV_MeshAnimation(const KV_Keyframes* keyframes)
+    : m_positionGraph("Position", 1, 0, 0, keepNoDefaults, Red, 0, 0),
+      m_rotationGraph("Rotation", 1, 0, 0, keepNoDefaults, Red, 0, 0), m_pKeyframes(keyframes) {
+    reset();
+}
+
+void KV_MeshAnimation::reset() {
+    m_length = 0;
+    makeEven(m_positionGraph);
+    makeEven(m_rotationGraph);
+    updateAllGraphs();
+}
+
+const KV_Keyframe* KV_MeshAnimation::findKeyframe(const std::string& name) const {
+    return m_pKeyframes ? m_pKeyframes->find(name) : nullptr;
+}
+
+void KV_MeshAnimation::setStartFrame(const std::string& name) {
+    m_startFrame = name;
+    if (const KV_Keyframe* keyframe = findKeyframe(name))
+        setStartMatrix(M_Matrix4x3Template<float>(keyframe->getMatrix()));
+}
+
+void KV_MeshAnimation::setEndFrame(const std::string& name) {
+    m_endFrame = name;
+    if (const KV_Keyframe* keyframe = findKeyframe(name))
+        setEndMatrix(M_Matrix4x3Template<float>(keyframe->getMatrix()));
+}
+
+void KV_MeshAnimation::setStartMatrix(const M_Matrix4x3Template<float>& matrix) {
+    m_startMatrix = matrix;
+    updateWay();
+}
+
+void KV_MeshAnimation::setEndMatrix(const M_Matrix4x3Template<float>& matrix) {
+    m_endMatrix = matrix;
+    updateWay();
+}
+
+void KV_MeshAnimation::updateWay() {
+    m_startRotation = M_Quaternion(m_startMatrix.rotation);
+    m_endRotation = M_Quaternion(m_endMatrix.rotation);
+    if (m_startRotation.dot(m_endRotation) < 0) m_endRotation = -m_endRotation; // the shorter way
+    m_distance = (m_endMatrix.translation - m_startMatrix.translation).length();
+}
+
+void KV_MeshAnimation::updateAllGraphs() {
+    float& reach = m_positionGraph.valueRange[1];
+    if (m_distance > 0 && reach > 0 && m_distance != reach) {
+        for (T_GraphEditNode& node : m_positionGraph.nodes)
+            node.values[0] = node.values[0] / reach * m_distance;
+        reach = m_distance;
+    }
+    updatePositionGraph();
+    updateRotationGraph();
+}
+
+M_Matrix4x3Template<float> KV_MeshAnimation::getMatrixAt(float time) const {
+    if (!(time > 0)) return m_startMatrix;
+    if (time >= m_length) return m_endMatrix;
+    const float t = static_cast<float>(time / m_length);
+    const M_Quaternion rotation =
+        M_Quaternion::slerp(m_startRotation, m_endRotation, valueAt(m_rotationSamples, t));
+    const float share = m_distance > 0 ? valueAt(m_positionSamples, t) / m_distance : 0;
+    return {rotation.toMatrix(), lerp(m_startMatrix.translation, m_endMatrix.translation, share)};
+}
+
+void KV_MeshAnimation::load(R_MemoryFile& file) {
+    R_MemoryFile::Chunk chunk = file.peekChunk();
+    R_MemoryFile& data = chunk.isValid() ? chunk : file;
+    file.skipChunk();
+    if (!chunk.isValid()) {
+        // The older form begins with an animation as it was played: its time, its ends and three curves.
+        float time;
+        M_Matrix4x3Template<float> ends[2];
+        T_Graph curve;
+        data >> time >> ends[0] >> ends[1] >> curve >> curve >> curve;
+    }
+    data >> m_startMatrix >> m_endMatrix >> m_positionSamples >> m_rotationSamples >> m_length >>
+        m_startFrame >> m_endFrame;
+    m_positionGraph.loadFromMemoryFile(data);
+    m_rotationGraph.loadFromMemoryFile(data);
+    updateWay();
+}
+
+void KV_MeshAnimation::save(R_MemoryFile& file) const {
+    file.createChunk(0, KAVRO_MESH_ANIMATION_VERSION);
+    file << m_startMatrix << m_endMatrix << m_positionSamples << m_rotationSamples << m_length << m_startFrame
+         << m_endFrame;
+    m_positionGraph.saveToMemoryFile(file);
+    m_rotationGraph.saveToMemoryFile(file);
+    file.closeChunk();
+}
+
+void KV_MeshAnimations::setKeyframes(const KV_Keyframes* keyframes) {
+    m_pKeyframes = keyframes;
+    for (const auto& [name, animation] : *this) animation->setKeyFrames(keyframes);
+}
+
+bool KV_MeshAnimations::keyframeInUse(const std::string& name) const {
+    return std::any_of(begin(), end(), [&](const auto& entry) {
+        return entry.second->getStartFrame() == name || entry.second->getEndFrame() == name;
+    });
+}
+
+void KV_MeshAnimations::updateKeyframes() {
+    for (const auto& [name, animation] : *this) {
+        animation->setStartFrame(animation->getStartFrame());
+        animation->setEndFrame(animation->getEndFrame());
+        animation->updateAllGraphs();
+    }
+}

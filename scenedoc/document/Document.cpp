@@ -1,0 +1,172 @@
+#include "scenedoc/document/Document.h"
+
+#include "bedrock/MemoryFile.h"
+#include "platform/mfc/MessageBox.h"
+#include "scenedoc/document/PolygonValidator.h"
+#include "scenedoc/entities/EntityFactory.h"
+#include "scenedoc/entities/ExitDestinationPointerDeserializer.h"
+#include "scenedoc/entities/HierarchyUtils.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityTriMesh.h"
+#include "scenedoc/fsm/FSMChangeManager.h"
+#include "scenedoc/geometry/Polygon.h"
+
+namespace {
+
+const char* const sentinel = "KAVRO1.1"; // the first text of every level file
+
+} // namespace
+
+KV_Document::KV_Document() : m_materials(&m_textures), m_aiCharacterGroups{{"", 0}, {"PLAYER_GROUP", 0}} {}
+
+KV_Document::~KV_Document() = default;
+
+void KV_Document::createKavroLevelEntities() {
+    m_selection.clear();
+    m_level.reset(
+        static_cast<KV_KavroLevel*>(KV_EntityFactory::instance()->createEntity(KV_TYPE_LEVEL, this)));
+    m_level->setName("World_Group", true);
+    addPlayer(true);
+}
+
+void KV_Document::addPlayer(bool keepWorldPlacement) {
+    m_pPlayer = KV_EntityFactory::instance()->createEntity(KV_TYPE_PLAYER, this);
+    m_pPlayer->setName("player", true);
+    m_level->add(m_pPlayer, keepWorldPlacement);
+}
+
+// Records refer to entities and polygons by number, so the numbers come first.
+void KV_Document::save(R_MemoryFile& file) const {
+    std::vector<KV_Polygon*> polygons;
+    KV_PolygonValidator::instance()->enumeratePolygons(this, &polygons);
+    m_level->assignSavedIdentities();
+
+    // The pool may hold more: lightmaps of what undo can bring back, or of what a paste could not place.
+    std::set<std::uint32_t> lightmaps;
+    for (const KV_Polygon* polygon : polygons) lightmaps.insert(polygon->m_lightmapMapping.getLightmapID());
+    m_level->visitTree([&](const KV_LevelEntity* entity) {
+        if (const auto* mesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity))
+            lightmaps.insert(mesh->getLightmapID());
+    });
+
+    saveDocumentVersion(file);
+    m_textures.save(file);
+    m_materials.save(file);
+    m_lightmaps.save(file, lightmaps);
+    m_preferences.saveDocumentPreferences(file);
+    m_level->save(file);
+    m_selection.save(file, this);
+    m_camera.save(file);
+
+    file.createChunk(0, 1);
+    file << static_cast<unsigned>(m_aiCharacterGroups.size());
+    for (const auto& [group, count] : m_aiCharacterGroups) file << group;
+    file.closeChunk();
+}
+
+void KV_Document::load(R_MemoryFile& file) {
+    loadDocumentVersion(file);
+    m_textures.load(file);
+    m_materials.load(file);
+    m_lightmaps.load(file);
+    m_preferences.loadDocumentPreferences(file);
+
+    KV_ExitDestinationPointerDeserializer::instance()->reset();
+    KV_FSMChangeManager::g_mapLevelEntityDeSerialisationMap.clear();
+    KV_Polygon::m_suiRunningDocIndex = 0; // the oldest polygons are numbered as they are read
+    m_brokenEntities.clear();
+    m_brokenFSMs.clear();
+    m_bLoading = true;
+
+    int typeId;
+    file >> typeId;
+    if (typeId != KV_TYPE_LEVEL) R_throw<KV_Document_Exception_InvalidFileFormat>(typeId);
+    m_level.reset(static_cast<KV_KavroLevel*>(KV_EntityFactory::instance()->createEntity(typeId, this)));
+    m_level->load(file);
+
+    m_pPlayer = m_level->hasChildNamed("player");
+    const bool playerMissing = !m_pPlayer;
+    if (playerMissing) addPlayer(false);
+    reportBrokenEntities();
+    KV_ExitDestinationPointerDeserializer::instance()->deserialize(m_level.get(),
+                                                                   m_materials.getDefaultMaterial());
+    m_selection.load(file, this, playerMissing ? m_pPlayer : nullptr);
+    removeLostEntities();
+    m_bLoading = false;
+    KV_FSMChangeManager::instance()->deserializeFSMs(m_level.get(), false);
+    m_camera.load(file);
+    loadAICharacterGroups(file);
+}
+
+void KV_Document::saveDocumentVersion(R_MemoryFile& file) const {
+    file.createChunk(0, KAVRO_DOCUMENT_VERSION);
+    file << CString(sentinel) << KAVRO_KV_DOCUMENT_VERSION << m_createdWithBuild;
+    file.closeChunk();
+}
+
+void KV_Document::loadDocumentVersion(R_MemoryFile& file) {
+    CString text;
+    int version;
+    std::string build = "Before Build 22";
+    try {
+        R_MemoryFile::Chunk chunk = file.peekChunk(); // the oldest files have none
+        R_MemoryFile& data = chunk.isValid() ? chunk : file;
+        file.skipChunk();
+        data >> text >> version;
+        if (chunk.isValid() && chunk.getVersion() > 0) data >> build;
+    } catch (R_Exception*) {
+        R_throw<KV_Document_Exception_InvalidFileFormat>(-1);
+    }
+    if (text != sentinel || version != KAVRO_KV_DOCUMENT_VERSION)
+        R_throw<KV_Document_Exception_InvalidFileFormat>(version);
+    if (!m_level) m_createdWithBuild = build; // else the stream holds a part of another level
+}
+
+void KV_Document::loadAICharacterGroups(R_MemoryFile& file) {
+    R_MemoryFile::Chunk data = file.peekChunk();
+    if (!data.isValid()) {                                   // older files end here
+        if (file.getRemaining() == 1) file.throwDataError(); // cut behind the chunk's first byte
+        return;
+    }
+    file.skipChunk();
+    for (unsigned count = data.readCount<unsigned>(); count > 0; --count) {
+        R_StringI group;
+        data >> group;
+        m_aiCharacterGroups.emplace(group, 0); // unless the level's enemies have entered it already
+    }
+}
+
+void KV_Document::addBrokenEntity(const KV_LevelEntity* entity) {
+    if (m_bLoading) m_brokenEntities.push_back(entity);
+}
+
+void KV_Document::reportBrokenEntities() {
+    if (m_brokenEntities.empty()) return;
+    CString text = "The following entities have a broken rotation matrix! Contact a programmer immediately!!";
+    for (const KV_LevelEntity* entity : m_brokenEntities)
+        text.AppendFormat("\n%s", KV_HierarchyUtils::getFullyQualifiedName(entity));
+    AfxMessageBox(text);
+    m_brokenEntities.clear();
+}
+
+void KV_Document::addBrokenFSMDefaultStateEntity(const KV_LevelEntity* entity) {
+    m_brokenFSMs.push_back(entity);
+}
+
+bool KV_Document::addLostEntity(KV_LevelEntity* entity) {
+    if (m_bLoading) m_lostEntities.push_back(entity);
+    return m_bLoading;
+}
+
+void KV_Document::removeLostEntities() {
+    for (KV_LevelEntity* entity : m_lostEntities) {
+        m_selection.remove(entity);
+        entity->getParent()->remove(entity);
+        R_delete(entity);
+    }
+    m_lostEntities.clear();
+}
+
+void KV_Document::showMessage(int level, const CString& text) const {
+    if (m_errorCallback) m_errorCallback(level, text);
+}

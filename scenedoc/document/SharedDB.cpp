@@ -1,0 +1,107 @@
+#include "scenedoc/document/SharedDB.h"
+
+#include "bedrock/File.h"
+#include "bedrock/System.h"
+#include "platform/mfc/MessageBox.h"
+#include "scenedoc/document/Scenedoc.h"
+#include "scenedoc/entities/EntityTypes.h"
+
+KV_SharedDB* KV_SharedDB::m_pSharedDatabase = nullptr;
+KV_SharedDB::RemapNameCallback KV_SharedDB::m_remapName;
+
+KV_SharedDB::KV_SharedDB(const std::string& directory, bool open) : X_SharedDB(directory, open) {
+    fillItemNameSets();
+}
+
+KV_SharedDB* KV_SharedDB::createInstance() {
+    const CString path = KV_Scenedoc::instance()->getSharedDBPath();
+    deleteInstance();
+    R_File::setArchiveHandling(0);
+    try {
+        m_pSharedDatabase = new KV_SharedDB(path.GetString(), true);
+    } catch (R_Exception* error) {
+        AfxMessageBox(R_STR("Unable to create shared database from location %s\n\nDetails:\n%s",
+                            path.GetString(), error->getErrorMessage()));
+    } catch (const std::exception&) {
+        AfxMessageBox(R_STR("Unable to create shared database from location %s", path.GetString()));
+    }
+    return m_pSharedDatabase;
+}
+
+void KV_SharedDB::deleteInstance() {
+    delete m_pSharedDatabase;
+    m_pSharedDatabase = nullptr;
+}
+
+void KV_SharedDB::setRemapNameCallback(RemapNameCallback callback) { m_remapName = std::move(callback); }
+
+void KV_SharedDB::fillItemNameSets() {
+    const auto fill = [](Names& names, const auto* container) {
+        for (const auto& record : *container) names.insert(record.getName().c_str());
+    };
+    fill(cameraPaths, getCameraPathContainer());
+    fill(graphicNovelPages, getGraphicNovelPageContainer());
+    fill(levels, getLevelContainer());
+    fill(messageBatches, getMessageBatchContainer());
+    fill(music, getMusicContainer());
+    fill(particles, getParticleContainer());
+    fill(projectiles, getProjectileContainer());
+    fill(soundCategories, getSoundCategoryContainer());
+    fill(weapons, getWeaponContainer());
+    fill(skins, getSkinContainer());
+    fill(soundEnvironments, getSoundEnvironmentContainer());
+    fill(levelItems, getLevelItemContainer());
+    fill(storyEvents, getStoryEventContainer());
+    fill(flares, getFlareContainer());
+    fill(physicalMaterials, getPhysicalMaterialContainer());
+
+    if (const X_SharedDBSkeleton* skeleton = getSkeletonContainer()->get(0)) {
+        for (int i = 0; i < skeleton->getOneHandedUpperBodyBoneCount(); ++i)
+            upperBodyBones.insert(skeleton->getOneHandedUpperBodyBoneName(i).c_str());
+        for (int i = 0; i < skeleton->getOneHandedLowerBodyBoneCount(); ++i)
+            lowerBodyBones.insert(skeleton->getOneHandedLowerBodyBoneName(i).c_str());
+    }
+
+    for (const X_SharedDBSkin& skin : *getSkinContainer())
+        for (const auto& [name, index] : skin.getAnimationContainer()->getReferenceMap()) {
+            const R_StringI text = X_SharedDBAnimationContainer::sm_ReferenceNamePool.getString(name);
+            if (text.starts_with("use_")) useAnimations.insert(text);
+        }
+    useAnimations.insert("Default");
+}
+
+std::string KV_SharedDB::getDefaultPhysicalMaterial() const {
+    const X_SharedDBPhysicalMaterial* first = getPhysicalMaterialContainer()->get(0);
+    return first ? first->getName() : std::string();
+}
+
+std::string KV_SharedDB::getCheckedSharedDBName(int entityTypeId, const std::string& name) const {
+    switch (entityTypeId) {
+    case KV_TYPE_MESH:
+    case KV_TYPE_TRI_MESH:
+        return check(physicalMaterials, name);
+    case KV_TYPE_ITEM:
+        return check(levelItems, name);
+    case KV_TYPE_ENEMY:
+        return check(skins, name);
+    case KV_TYPE_FLARE:
+        return check(flares, name);
+    default:
+        return name;
+    }
+}
+
+std::string KV_SharedDB::getCheckedUseAnimName(const std::string& name) const {
+    return check(useAnimations, name);
+}
+
+std::string KV_SharedDB::check(const Names& names, const std::string& name) const {
+    const auto found = names.find(name.c_str());
+    if (found != names.end()) return found->c_str();
+    if (!m_remapName) return name;
+    // A level may name a record a hundred times: the host is asked once.
+    const auto [answer, isNew] = m_remapped.emplace(std::pair(&names, R_StringI(name.c_str())), name);
+    if (isNew)
+        if (const std::string chosen = m_remapName(name, names); !chosen.empty()) answer->second = chosen;
+    return answer->second;
+}

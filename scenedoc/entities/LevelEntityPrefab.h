@@ -1,0 +1,50 @@
+#pragma once
+
+#include "scenedoc/entities/UISphereEntity.h"
+
+class KV_LevelEntityPrefabContent;
+class KV_Selection;
+
+// Places a named, reusable piece of level content, which hangs below its one child of kind prefab content.
+class KV_LevelEntityPrefab : public KV_UISphereEntity {
+public:
+    static constexpr int KAVRO_LVL_ENTITY_PREFAB_VERSION = 3;
+
+    KV_LevelEntityPrefab();
+    KV_LevelEntityPrefab(const KV_LevelEntityPrefab& other);
+
+    bool isEditable() const { return m_bEditable; }
+    void setEditable(bool editable) { m_bEditable = editable; }
+    const R_StringI& getPrefabType() const { return m_prefabType; }
+    void setPrefabType(const R_StringI& type) { m_prefabType = type; }
+    // The child of kind prefab content, or null.
+    const KV_LevelEntityPrefabContent* getPrefabContent() const;
+    KV_LevelEntityPrefabContent* accessPrefabContent();
+    KV_LevelEntityPrefabContent* createPrefabContent();
+    void addContentToSelection(bool add, KV_Selection* selection);
+
+    KV_LevelEntity* clone() const override;
+    void acceptACVisitor(KV_AcyclicLevelVisitor& visitor) override { KV_accept(visitor, *this); }
+    void loadEntitySpecificData(R_MemoryFile& file) override;
+    void saveEntitySpecificData(R_MemoryFile& file) const override;
+    bool onCanAdd(int typeId) const override { return KV_isPlaceable(typeId); }
+    G_Color getColor() const override { return {195, 110, 170}; }
+
+private:
+    bool m_bEditable = true;
+    R_StringI m_prefabType;
+};
+
+class KV_LevelEntityPrefabContent : public KV_LevelEntity {
+public:
+    KV_LevelEntityPrefabContent();
+    KV_LevelEntityPrefabContent(const KV_LevelEntityPrefabContent& other);
+
+    void calculateBoundingBox(); // around everything below it
+
+    KV_LevelEntity* clone() const override;
+    void acceptACVisitor(KV_AcyclicLevelVisitor& visitor) override { KV_accept(visitor, *this); }
+    void loadEntitySpecificData(R_MemoryFile& file) override;
+    void saveEntitySpecificData(R_MemoryFile&) const override {}
+    bool onCanAdd(int typeId) const override;
+};

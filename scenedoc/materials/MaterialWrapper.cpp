@@ -1,0 +1,52 @@
+#include "scenedoc/materials/MaterialWrapper.h"
+
+#include "bedrock/MemoryFile.h"
+
+#include <algorithm>
+#include <vector>
+
+KV_MaterialsCategory* KV_MaterialWrapper::addCategory(const CString& name) {
+    if (KV_MaterialsCategory* category = find(name)) return category;
+    KV_MaterialsCategory& category = m_categories.append(m_pTextureList);
+    category.setName(name);
+    return &category;
+}
+
+void KV_MaterialWrapper::removeCategory(KV_MaterialsCategory* category) { m_categories.remove(*category); }
+
+KV_MaterialsCategory* KV_MaterialWrapper::find(const CString& name) const {
+    for (const KV_MaterialsCategory& category : m_categories)
+        if (category.name().GetLength() == name.GetLength() && category.name().CompareNoCase(name) == 0)
+            return const_cast<KV_MaterialsCategory*>(&category);
+    return nullptr;
+}
+
+KV_Material* KV_MaterialWrapper::find(const CString& categoryName, const CString& material) const {
+    const KV_MaterialsCategory* category = find(categoryName);
+    return category ? category->get(material) : nullptr;
+}
+
+KV_Material* KV_MaterialWrapper::getDefaultMaterial() const {
+    const KV_MaterialsCategory* category = find("Default");
+    return category ? category->getFirstMaterial() : nullptr;
+}
+
+void KV_MaterialWrapper::load(R_MemoryFile& file) {
+    unsigned count;
+    file >> count;
+    clear();
+    R_DLList<KV_MaterialsCategory> read;
+    while (count-- > 0) read.append(m_pTextureList).load(file);
+
+    std::vector<KV_MaterialsCategory*> sorted;
+    for (KV_MaterialsCategory& category : read) sorted.push_back(&category);
+    std::ranges::stable_sort(
+        sorted, [](const auto* a, const auto* b) { return a->name().CompareNoCase(b->name()) < 0; });
+    for (KV_MaterialsCategory* category : sorted)
+        m_categories.take(m_categories.end(), read, read.at(*category));
+}
+
+void KV_MaterialWrapper::save(R_MemoryFile& file) const {
+    file << static_cast<unsigned>(m_categories.count());
+    for (const KV_MaterialsCategory& category : m_categories) category.save(file);
+}

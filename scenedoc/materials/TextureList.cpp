@@ -1,0 +1,163 @@
+#include "scenedoc/materials/TextureList.h"
+
+#include "bedrock/MemoryFile.h"
+#include "bedrock/System.h"
+#include "platform/mfc/MessageBox.h"
+#include "scenedoc/materials/RenderTexture.h"
+
+#include <algorithm>
+#include <atomic>
+#include <thread>
+
+namespace {
+
+// On all cores: pictures do not depend on each other.
+void decodeAll(const std::vector<KV_Texture*>& textures) {
+    std::atomic<std::size_t> next = 0;
+    const auto work = [&] {
+        for (std::size_t i; (i = next++) < textures.size();) textures[i]->decode();
+    };
+    std::vector<std::jthread> helpers;
+    while (helpers.size() + 1 < std::min<std::size_t>(std::thread::hardware_concurrency(), textures.size()))
+        helpers.emplace_back(work);
+    work();
+}
+
+// One by one, since threads that fail at the same time share their errors' texts.
+void reportPlaceholders(const std::vector<KV_Texture*>& textures) {
+    constexpr int mostListed = 20;
+    CString list, reason;
+    int count = 0;
+    for (KV_Texture* texture : textures) {
+        if (!texture->isPlaceholder() || texture->decode(&reason) || ++count > mostListed) continue;
+        list.AppendFormat("\n%s: %s", texture->name().GetString(), reason.GetString());
+    }
+    if (count == 0) return;
+    if (count > mostListed) list.AppendFormat("\nand %d more", count - mostListed);
+    AfxMessageBox("These textures cannot be decoded. The level keeps their files and shows a placeholder.\n" +
+                      list,
+                  MB_OK | MB_ICONEXCLAMATION | MB_SYSTEMMODAL);
+}
+
+const char* formatWord(G_Image::Format format) {
+    switch (format) {
+    case G_Image::TGA:
+        return "TGA";
+    case G_Image::SCX:
+        return "SCX";
+    case G_Image::PCX:
+        return "PCX";
+    case G_Image::JPEG:
+        return "JPEG";
+    case G_Image::NoSource:
+        return "UNSUPPORTED";
+    default:
+        return ">INVALID<";
+    }
+}
+
+} // namespace
+
+KV_Texture* KV_TextureList::get(const char* name) const { return m_names.find(name); }
+
+KV_Texture* KV_TextureList::addNew() {
+    KV_Texture* texture = &m_textures.append(this);
+    m_names.insert(texture);
+    return texture;
+}
+
+bool KV_TextureList::add(const char* path, bool reload) {
+    if (KV_Texture* texture = get(path)) return !reload || texture->load(path);
+    KV_Texture* texture = addNew();
+    if (texture->load(path)) return true;
+    remove(texture);
+    return false;
+}
+
+void KV_TextureList::add(const KV_Texture* source) {
+    if (get(source->name())) return;
+    KV_Texture* texture = addNew();
+    texture->setName(source->name());
+    texture->m_sourceFormat = source->m_sourceFormat;
+    texture->m_source = source->m_source;
+    texture->take(source->m_picture);
+}
+
+void KV_TextureList::remove(KV_Texture* texture) {
+    m_names.erase(texture);
+    m_textures.remove(*texture);
+}
+
+void KV_TextureList::remove(const char* name) {
+    if (KV_Texture* texture = get(name)) remove(texture);
+}
+
+void KV_TextureList::removeAll() {
+    m_names.clear();
+    m_textures.clear();
+}
+
+void KV_TextureList::setUniqueName(KV_Texture* texture) {
+    const KV_Texture* holder = get(texture->name());
+    if (!holder || holder == texture) return;
+    const CString wanted = texture->name();
+    CString name;
+    for (int number = 1; name.IsEmpty() || get(name); ++number)
+        name.Format("[%d]%s", number, wanted.GetString());
+    texture->setName(name);
+}
+
+std::int64_t KV_TextureList::totalTexels() const {
+    std::int64_t texels = 0;
+    for (const KV_Texture& texture : m_textures)
+        texels += std::int64_t(texture.getWidth()) * texture.getHeight();
+    return texels;
+}
+
+void KV_TextureList::dump() const {
+    Sys->verbose("KV_TextureList dump -- Total textures: %d\n", m_textures.count());
+    int index = 0;
+    for (const KV_Texture& texture : m_textures)
+        Sys->verbose("Texture %d, refcount %d, format %s: name %s\n", index++, texture.getMaterialRefs(),
+                     formatWord(texture.getSourceFormat()), texture.name().GetString());
+}
+
+void KV_TextureList::load(R_MemoryFile& file) {
+    R_MemoryFile::Chunk data = file.takeChunk();
+    unsigned count;
+    data >> count;
+    R_DLList<KV_Texture> read;
+    while (count-- > 0) read.append(this).loadRecord(data);
+
+    std::vector<KV_Texture*> loaded;
+    for (KV_Texture& texture : read) {
+        loaded.push_back(&texture);
+        if (!texture.name().IsEmpty()) m_names.insert(&texture);
+    }
+    for (KV_Texture* texture : loaded)
+        if (texture->name().IsEmpty()) giveName(texture);
+    m_textures.takeAll(read);
+    decodeAll(loaded);
+    reportPlaceholders(loaded);
+}
+
+void KV_TextureList::giveName(KV_Texture* texture) {
+    AfxMessageBox("Problems loading texture; trying to continue.\nTake this file to Brell.");
+    CString name;
+    for (int number = 0; name.IsEmpty() || get(name); ++number) name.Format("NONAME%02d", number);
+    texture->setName(name);
+    m_names.insert(texture);
+}
+
+void KV_TextureList::save(R_MemoryFile& file) const {
+    std::vector<const KV_Texture*> textures;
+    for (const KV_Texture& texture : m_textures) textures.push_back(&texture);
+    save(file, textures);
+}
+
+void KV_TextureList::save(R_MemoryFile& file, const std::vector<const KV_Texture*>& textures) {
+    file.createChunk(0, KAVRO_TEXTURELIST_VERSION);
+    file << static_cast<unsigned>(textures.size());
+    for (const KV_Texture* texture : textures) texture->saveRecord(file);
+    file.closeChunk();
+}

@@ -1,9 +1,0 @@
-#include "scenedoc/model/MaterialUse.h"
-
-#include "scenedoc/model/Material.h"
-
-void KV_MaterialUse::set(KV_Material* material) {
-    if (material) material->addUse();
-    if (m_pMaterial) m_pMaterial->removeUse();
-    m_pMaterial = material;
-}
