@@ -11,7 +11,6 @@ public:
     KV_CameraMoveMode();
 
     void enter() override;
-    void leave() override;
     bool isInterruptible() const override { return false; }
     KV_CommandResult execute(KV_CommandParams* params) override;
 

@@ -7,6 +7,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <vector>
 
 // What the designer is doing: it decides which command a key, a menu entry or a mouse event stands for. What
 // a mode does not bind it leaves to its parent.
@@ -44,8 +45,9 @@ public:
 
 protected:
     void setName(const char* name) { m_name = name; }
-    // Whose keys count: a sub mode knows its own alone, so that typing cannot interrupt a tool.
-    virtual void gatherKeyBindings(std::map<unsigned, KV_KeyBinding>& bindings) const;
+    // Whose keys count, the nearest mode's first: those above follow. A sub mode knows its own alone, so that
+    // typing cannot interrupt a tool.
+    virtual void gatherKeyBindings(std::vector<KV_KeyBinding>& bindings) const;
 
 private:
     KV_Mode* m_parent = nullptr;

@@ -65,6 +65,8 @@ public:
 private:
     KV_ModeMgr();
 
+    const class KV_MainMode* mainMode(const KV_Mode* mode) const;
+
     KV_Mode *m_default = nullptr, *m_current = nullptr, *m_main = nullptr;
     std::vector<KV_Mode*> m_interrupted; // by sub modes, the last one behind
     std::vector<KV_Mode*> m_owned;

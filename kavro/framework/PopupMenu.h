@@ -12,6 +12,9 @@ class KV_Mode;
 // A context menu, made of paths such as "Grid::Rotate".
 class KV_PopupMenu {
 public:
+    KV_PopupMenu() = default;
+    KV_PopupMenu(const KV_PopupMenu& other) : m_items(other.m_items) {} // not built
+    KV_PopupMenu& operator=(const KV_PopupMenu&) = delete;
     virtual ~KV_PopupMenu() = default;
 
     void addItem(const CString& path, unsigned id); // the path "SEPARATOR" is one

@@ -23,7 +23,7 @@ public:
     KV_CommandResult enterOrLeaveOnEvent(const KV_CommandParams* params);
 
 protected:
-    void gatherKeyBindings(std::map<unsigned, KV_KeyBinding>& bindings) const override;
+    void gatherKeyBindings(std::vector<KV_KeyBinding>& bindings) const override;
     virtual bool mayInterruptSubModes() const { return false; }
 
 private:

@@ -1,0 +1,56 @@
+#include "kavro/framework/CameraMoveMode.h"
+
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/ModeMgr.h"
+#include "kavro/framework/SceneView.h"
+#include "platform/windows/Keys.h"
+#include "scenedoc/document/Camera.h"
+
+#include <algorithm>
+
+KV_CameraMoveMode::KV_CameraMoveMode() : KV_SubMode(202, "CameraMoveMode") {}
+
+KV_CommandResult KV_CameraMoveMode::execute(KV_CommandParams* params) {
+    enterOrLeaveOnEvent(params);
+    return KV_DONE;
+}
+
+void KV_CameraMoveMode::enter() {
+    KV_SubMode::enter();
+    m_fast = GetKeyState(VK_SHIFT) < 0;
+    m_slow = GetKeyState(VK_CONTROL) < 0;
+    m_last = std::chrono::steady_clock::now();
+}
+
+void KV_CameraMoveMode::onMouseMove(unsigned, int x, int y) {
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    if (!document) return;
+    constexpr float radiansPerPixel = 0.004f;
+    KV_MouseTracker& mouse = KV_MouseTracker::instance();
+    POINT point = {x, y};
+    // The pointer goes on at the other side before its steps are taken: their sign tells the way.
+    POSITION position = document->GetFirstViewPosition();
+    if (auto* const view = dynamic_cast<MFC_SceneView*>(position ? document->GetNextView(position) : nullptr))
+        view->wrapCursor(point);
+    const float yaw = static_cast<float>(mouse.takeStepsX()), pitch = static_cast<float>(mouse.takeStepsY());
+    document->accessCamera()->rotateCamera(pitch * radiansPerPixel, yaw * radiansPerPixel, 0);
+}
+
+void KV_CameraMoveMode::onMouseButton(UINT, unsigned, int, int) {}
+
+bool KV_CameraMoveMode::move() {
+    const auto now = std::chrono::steady_clock::now();
+    // After a long frame the camera does not leap out of the room.
+    const double seconds = std::min(std::chrono::duration<double>(now - m_last).count(), 0.25);
+    m_last = now;
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    if (!document) return false;
+
+    const auto held = [](int key) { return GetAsyncKeyState(key) < 0 ? 1 : 0; };
+    const M_Vector3d way(held('D') - held('A'), 0, held('W') - held('S'));
+    if (way == M_Vector3d()) return false;
+    constexpr double metresPerSecond = 5;
+    const double speed = metresPerSecond * (m_fast ? 4 : 1) * (m_slow ? 0.25 : 1);
+    document->accessCamera()->moveLocal(way * (speed * seconds));
+    return true;
+}

@@ -1,0 +1,6 @@
+#include "kavro/framework/MainModes.h"
+
+void KV_MainMode::enter() {
+    installMenu();
+    buildAccelerators();
+}

@@ -1,0 +1,72 @@
+#include "kavro/framework/MouseHandler.h"
+
+#include <cstdlib>
+#include <utility>
+
+void KV_MouseCursor::show() {
+    m_current = m_cursor;
+    const HCURSOR before = SetCursor(m_cursor);
+    if (!m_saved) m_saved = before;
+}
+
+void KV_MouseCursor::set() {
+    m_current = m_cursor;
+    SetCursor(m_cursor);
+}
+
+void KV_MouseCursor::restore() {
+    m_current = m_saved;
+    SetCursor(m_saved);
+}
+
+void KV_MouseCursor::beginWait() {
+    if (!std::exchange(m_waitShown, true)) SetCursor(IDC_APPSTARTING);
+}
+void KV_MouseCursor::endWait() {
+    if (std::exchange(m_waitShown, false)) SetCursor(m_current);
+}
+void KV_MouseCursor::beginForbidden() {
+    if (!std::exchange(m_forbiddenShown, true)) SetCursor(IDC_NO);
+}
+void KV_MouseCursor::endForbidden() {
+    if (std::exchange(m_forbiddenShown, false)) SetCursor(m_cursor);
+}
+
+bool KV_MouseHandler::onSetCursor(CWnd*, UINT, UINT) {
+    set();
+    return true;
+}
+
+KV_MouseTracker& KV_MouseTracker::instance() {
+    static KV_MouseTracker tracker;
+    return tracker;
+}
+
+void KV_MouseTracker::setStep(int x, int y) {
+    m_stepX = x;
+    m_stepY = y;
+    m_first = true;
+}
+
+void KV_MouseTracker::reset(bool consuming) {
+    m_stepsX = m_stepsY = m_remainderX = m_remainderY = 0;
+    m_first = true;
+    m_consuming = consuming;
+}
+
+static void countSteps(int& steps, int& remainder, int way, int step) {
+    remainder += way;
+    steps += remainder / step;
+    remainder %= step;
+}
+
+void KV_MouseTracker::update(const POINT& point) {
+    if (!std::exchange(m_first, false)) {
+        countSteps(m_stepsX, m_remainderX, point.x - m_last.x, m_stepX);
+        countSteps(m_stepsY, m_remainderY, point.y - m_last.y, m_stepY);
+    }
+    m_last = point;
+}
+
+int KV_MouseTracker::takeStepsX() { return m_consuming ? std::exchange(m_stepsX, 0) : m_stepsX; }
+int KV_MouseTracker::takeStepsY() { return m_consuming ? std::exchange(m_stepsY, 0) : m_stepsY; }

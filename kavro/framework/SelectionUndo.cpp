@@ -1,0 +1,22 @@
+#include "kavro/framework/SelectionUndo.h"
+
+#include "kavro/framework/KavroDoc.h"
+
+#include <algorithm>
+
+KV_SelectionUndo::KV_SelectionUndo() {
+    const KV_EntityList& selected = MFC_KavroDoc::getActive()->accessSelection()->getEntities();
+    m_entities.assign(selected.begin(), selected.end());
+}
+
+void KV_SelectionUndo::undo() {
+    KV_Selection* const selection = MFC_KavroDoc::getActive()->accessSelection();
+    selection->clear();
+    // The selection puts each entity in front.
+    std::for_each(m_entities.rbegin(), m_entities.rend(),
+                  [&](KV_LevelEntity* entity) { selection->add(entity); });
+    selection->notifyObservers(nullptr);
+    destroy();
+}
+
+KV_SelectionUndo* createSelectionUndo() { return R_new<KV_SelectionUndo>(); }

@@ -1,0 +1,109 @@
+#include "kavro/framework/SystemPreferences.h"
+
+#include "platform/windows/App.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <type_traits>
+
+namespace {
+
+constexpr char section[] = "Local preferences";
+
+// One list of the values for reading and writing. An empty text or -1 in the profile leaves the value as it
+// is.
+struct Reader {
+    CWinApp* app;
+
+    void operator()(const char* name, int& value) const { value = number(name, value); }
+    void operator()(const char* name, bool& value) const { value = number(name, value) == 1; }
+    void operator()(const char* name, double& value) const {
+        const CString text = app->GetProfileString(section, name);
+        if (!text.IsEmpty()) value = std::strtod(text, nullptr);
+    }
+    void operator()(const char* name, CString& value) const {
+        const CString text = app->GetProfileString(section, name);
+        if (!text.IsEmpty()) value = text;
+    }
+    void operator()(const char* name, KV_DirectoryPreference& value) const {
+        (*this)(name, value.setting);
+        value.current = value.setting;
+    }
+    void operator()(const char* name, G_Color& value) const {
+        int parts[3];
+        for (int i = 0; i < 3; ++i) {
+            parts[i] = app->GetProfileInt(section, component(name, i), -1);
+            if (parts[i] == -1) return;
+        }
+        value.r = static_cast<unsigned char>(parts[0]);
+        value.g = static_cast<unsigned char>(parts[1]);
+        value.b = static_cast<unsigned char>(parts[2]);
+    }
+
+    static CString component(const char* name, int i) {
+        static constexpr const char* components[] = {"Red", "Green", "Blue"};
+        return CString(name) + components[i];
+    }
+    int number(const char* name, int old) const {
+        const int value = app->GetProfileInt(section, name, -1);
+        return value == -1 ? old : value;
+    }
+};
+
+struct Writer {
+    CWinApp* app;
+
+    void operator()(const char* name, int value) const { app->WriteProfileInt(section, name, value); }
+    void operator()(const char* name, bool value) const { app->WriteProfileInt(section, name, value); }
+    void operator()(const char* name, double value) const {
+        CString text;
+        text.Format("%f", value);
+        app->WriteProfileString(section, name, text);
+    }
+    void operator()(const char* name, const CString& value) const {
+        app->WriteProfileString(section, name, value);
+    }
+    void operator()(const char* name, const KV_DirectoryPreference& value) const {
+        (*this)(name, value.setting);
+    }
+    void operator()(const char* name, const G_Color& value) const {
+        const int parts[] = {value.r, value.g, value.b};
+        for (int i = 0; i < 3; ++i) app->WriteProfileInt(section, Reader::component(name, i), parts[i]);
+    }
+};
+
+template <class Preferences, class Visitor> void visit(Preferences& p, const Visitor& value) {
+    value("NeverBreakPortals", p.neverBreakPortals);
+    value("AutoSaveInterval", p.autoSaveInterval);
+    value("DistanceHidingOffset", p.distanceHidingOffset);
+    value("EdgeThickness", p.edgeThickness);
+    value("ExportDir", p.exportDir);
+    value("IndicateOutsideLightmapTexels", p.indicateOutsideLightmapTexels);
+    value("LevelDir", p.levelDir);
+    value("SharedDBPath", p.sharedDBPath);
+    value("SplitTolerance", p.splitTolerance);
+    value("TextureDir", p.textureDir);
+    value("TextureIncrement", p.textureIncrement);
+    value("FontScale", p.fontScale);
+    value("FlipMeshFaces", p.flipMeshFaces);
+    value("GridMajorColor", p.gridMajorColor);
+    value("GridMinorColor", p.gridMinorColor);
+    value("PrefabDir", p.prefabDir);
+    value("DumpStatistics", p.dumpStatistics);
+    value("ImportDir", p.importDir);
+    value("TriMeshDir", p.triMeshDir);
+    value("DefaultSkin", p.defaultSkin);
+    value("DefaultItem", p.defaultItem);
+    value("DefaultFlare", p.defaultFlare);
+    value("MinEdgeLength", p.minEdgeLength);
+}
+
+} // namespace
+
+void KV_SystemPreferences::readProfile(CWinApp* app) { visit(*this, Reader{app}); }
+void KV_SystemPreferences::writeProfile(CWinApp* app) const { visit(*this, Writer{app}); }
+
+CString getDirectoryFromPath(const CString& path) {
+    const int end = path.ReverseFind('\\');
+    return end < 0 ? CString() : path.Left(end);
+}

@@ -1,0 +1,53 @@
+#include "kavro/framework/ViewCommands.h"
+
+#include "kavro/framework/EscapeManager.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/MainFrame.h"
+#include "kavro/framework/ModeMgr.h"
+#include "kavro/framework/PopupMenu.h"
+
+static KV_UndoStack* undoStack() {
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    return document && !document->getUndoStack()->isEmpty() ? document->getUndoStack() : nullptr;
+}
+
+bool KV_UndoCommand::canExecute() { return undoStack() != nullptr; }
+
+KV_CommandResult KV_UndoCommand::execute(KV_CommandParams*) {
+    KV_UndoStack* const stack = undoStack();
+    KV_UndoOperation* const operation = stack ? stack->popLast() : nullptr;
+    if (!operation) return KV_NOT_EXECUTED;
+    operation->undo();
+    MFC_KavroDoc::getActive()->clearActive(false);
+    return KV_DOCUMENT_CHANGED;
+}
+
+CString KV_UndoCommand::getMenuText() const {
+    const KV_UndoStack* const stack = undoStack();
+    if (!stack) return "Undo\tCtrl+Z";
+    const KV_Command* const command = stack->getLast()->command;
+    return "Undo " + (command ? command->getName() : CString()) + "\tCtrl+Z";
+}
+
+KV_CommandResult KV_ShowPopupCommand::execute(KV_CommandParams* params) {
+    KV_PopupMenuRegistry::instance().show(params->x, params->y, MFC_MainFrame::getInstance(), m_viewKind);
+    return KV_DONE;
+}
+
+KV_CommandResult KV_EscapeCommand::execute(KV_CommandParams*) {
+    KV_EscapeManager::instance().escape();
+    return KV_DONE;
+}
+
+KV_MainModeSwitchCmd::KV_MainModeSwitchCmd(KV_Mode* mode)
+    : KV_Command(("Switch to " + mode->getName()).c_str()), m_mode(mode) {}
+
+KV_CommandResult KV_MainModeSwitchCmd::execute(KV_CommandParams*) {
+    KV_ModeMgr::instance().setMainMode(m_mode);
+    return KV_DONE;
+}
+
+KV_CommandResult KV_ExitSubModeAndSwitchMainModeCmd::execute(KV_CommandParams* params) {
+    KV_ModeMgr::instance().exitSubMode();
+    return KV_MainModeSwitchCmd::execute(params);
+}
