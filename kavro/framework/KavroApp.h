@@ -3,11 +3,12 @@
 #include "kavro/framework/DriverSettings.h"
 #include "kavro/framework/SystemPreferences.h"
 #include "platform/windows/App.h"
+#include "scenedoc/entities/Reference.h"
 
 #include <memory>
 
 class CMultiDocTemplate;
-class KV_AnimationInterface;
+class KV_MeshAnimation;
 class KV_LevelEntity;
 class KV_NodePropertiesDlg;
 class KV_SharedDB;
@@ -51,9 +52,9 @@ public:
     void setMaterialUpdatesSuspended(bool suspended) { m_materialUpdatesSuspended = suspended; }
 
     // Plays an animation of an entity in a view; all null ends it.
-    void startAnimation(KV_AnimationInterface* animation, KV_LevelEntity* entity, MFC_SceneView* view,
+    void startAnimation(KV_MeshAnimation* animation, KV_LevelEntity* entity, MFC_SceneView* view,
                         MFC_KavroDoc* document);
-    KV_AnimationInterface* getPlayingAnimation() const { return m_animation; }
+    KV_MeshAnimation* getPlayingAnimation() const { return m_animatedEntity ? m_animation : nullptr; }
     KV_LevelEntity* getPlayingEntity() const { return m_animatedEntity; }
 
 protected:
@@ -67,8 +68,8 @@ private:
     KV_SystemPreferences m_preferences;
     KV_NodePropertiesDlg* m_nodeProperties = nullptr;
     std::unique_ptr<CMultiDocTemplate> m_graphTemplate;
-    KV_AnimationInterface* m_animation = nullptr;
-    KV_LevelEntity* m_animatedEntity = nullptr;
+    KV_MeshAnimation* m_animation = nullptr;
+    KV_Reference<KV_LevelEntity> m_animatedEntity;
     MFC_SceneView* m_animationView = nullptr;
     MFC_KavroDoc* m_animationDocument = nullptr;
     bool m_ready = false;

@@ -71,10 +71,11 @@ public:
 
 protected:
     int OnCreate(CREATESTRUCT* create);
-    void OnTimer(UINT id);
+    void OnTimer(UINT_PTR id);
     void OnDropFiles(HDROP files);
     BOOL DestroyWindow() override;
 
+    void OnUpdateEditorCommand(CCmdUI* ui);
     void OnNamedCommand(UINT id);
     void OnUpdateNamedCommand(CCmdUI* ui);
     void OnUpdateWithoutDocument(CCmdUI* ui);

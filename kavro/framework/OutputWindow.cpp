@@ -53,7 +53,9 @@ void KV_OutputWindowController::clear() {
     if (m_window) m_window->accessList().DeleteAllItems();
 }
 
-bool KV_OutputWindowController::hasRows() const { return m_window && m_window->accessList().GetItemCount() > 0; }
+bool KV_OutputWindowController::hasRows() const {
+    return m_window && m_window->accessList().GetItemCount() > 0;
+}
 
 bool KV_OutputWindowController::hasSelectedRow() const {
     return m_window && m_window->accessList().GetNextItem(-1, LVNI_SELECTED) >= 0;

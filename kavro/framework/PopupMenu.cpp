@@ -105,7 +105,8 @@ void KV_PopupMenuRegistry::show(int x, int y, CWnd* window, int popupId, KV_Mode
         for (KV_Mode* above = mode->getParent(); above; above = above->getParent()) {
             const auto found = m_menus.find(key(popupId, above));
             if (found == m_menus.end() || found->second->getItemCount() == 0) continue;
-            KV_PopupMenu own(*found->second); // once it was shown, the parent's menu holds its parents' entries too
+            KV_PopupMenu own(
+                *found->second); // once it was shown, the parent's menu holds its parents' entries too
             own.build();
             if (hasEntries) menu->getMenu()->AppendMenu(MF_SEPARATOR);
             hasEntries = menu->appendMenu(own) || hasEntries;

@@ -96,7 +96,7 @@ protected:
 
     int OnCreate(CREATESTRUCT* create);
     void OnDestroy();
-    void OnTimer(UINT id);
+    void OnTimer(UINT_PTR id);
     BOOL OnEraseBkgnd(CDC* dc);
     void OnSize(UINT type, int width, int height);
     void OnSetFocus(CWnd* other);
@@ -115,7 +115,7 @@ protected:
 private:
     bool takesInput() const; // the editor is ready and this is its active pane
     void onButton(UINT message, unsigned eventId, UINT flags, CPoint point);
-    void playPreview(WPARAM entity, LPARAM animation);
+    void playPreview();
 
     KV_SceneController m_controller;
     std::unique_ptr<KV_RenderingContext> m_renderingContext;

@@ -58,5 +58,8 @@ private:
     CString m_text;
 };
 
+// The templates of these dialogs, for the start of the program.
+void KV_addTextDialogs();
+
 // Shows a report and, when the user wants it in an editor, writes it to a folder of this user and opens it.
 void KV_showReport(const CString& text, const char* fileName);

@@ -14,6 +14,7 @@
 #include <string>
 #include <vector>
 
+class CDC;
 class CWnd;
 class G_Image;
 class KV_LevelEntityRadiosityLight;
@@ -62,6 +63,7 @@ public:
 
     // --- frames
     void render(); // one frame, at once
+    void paint(CDC& dc); // shows the last one in the view, black around it
     void setEnabled(bool enabled) { m_enabled = enabled; }
     bool isEnabled() const { return m_enabled; }
     void resize(int width, int height); // of the view

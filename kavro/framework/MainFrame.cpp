@@ -1,0 +1,441 @@
+#include "kavro/framework/MainFrame.h"
+
+#include "kavro/framework/CameraMoveMode.h"
+#include "kavro/framework/CommandsMgr.h"
+#include "kavro/framework/Contributions.h"
+#include "kavro/framework/DisplayFilter.h"
+#include "kavro/framework/EditSettings.h"
+#include "kavro/framework/KavroApp.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/ModeMgr.h"
+#include "kavro/framework/SceneView.h"
+#include "kavro/rendering/Grid.h"
+#include "kavro/rendering/RenderingContext.h"
+#include "platform/services/DiskPath.h"
+#include "platform/services/Files.h"
+#include "platform/windows/Desktop.h"
+#include "platform/windows/MessageMap.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <random>
+
+IMPLEMENT_DYNCREATE(MFC_MainFrame, CMDIFrameWnd)
+
+// Commands of the frame itself.
+enum : UINT {
+    importOldLevel = 199,
+    exportLevel = 218,
+    exportSelection = 221,
+    toolBarToggle = 149,
+    pivotToggle = 32776,
+    culledToggle = 32783,
+    animateToggle = 32786,
+    hierarchyToggle = 32772,
+    materialToggle = 32773,
+    outputToggle = 32785,
+    filterToggle = 32787,
+    renderingModeCombo = 0x8006,
+    indicatorVertex = 59200,
+    indicatorGrid = 59201
+};
+
+BEGIN_MESSAGE_MAP(MFC_MainFrame, CMDIFrameWnd)
+ON_WM_CREATE()
+ON_WM_TIMER()
+ON_WM_DROPFILES()
+ON_COMMAND_RANGE(40960, 45823, &MFC_MainFrame::OnEditorCommand)
+ON_COMMAND(ID_EDIT_UNDO, &MFC_MainFrame::OnEditorCommand)
+ON_COMMAND(importOldLevel, &MFC_MainFrame::OnNamedCommand)
+ON_COMMAND(exportLevel, &MFC_MainFrame::OnNamedCommand)
+ON_COMMAND(exportSelection, &MFC_MainFrame::OnNamedCommand)
+ON_UPDATE_COMMAND_UI_RANGE(40960, 45823, &MFC_MainFrame::OnUpdateEditorCommand)
+ON_UPDATE_COMMAND_UI(exportLevel, &MFC_MainFrame::OnUpdateNamedCommand)
+ON_UPDATE_COMMAND_UI(exportSelection, &MFC_MainFrame::OnUpdateNamedCommand)
+ON_UPDATE_COMMAND_UI(ID_FILE_NEW, &MFC_MainFrame::OnUpdateWithoutDocument)
+ON_UPDATE_COMMAND_UI(ID_FILE_OPEN, &MFC_MainFrame::OnUpdateWithoutDocument)
+ON_UPDATE_COMMAND_UI(importOldLevel, &MFC_MainFrame::OnUpdateWithoutDocument)
+ON_COMMAND(hierarchyToggle, &MFC_MainFrame::OnTogglePane)
+ON_COMMAND(materialToggle, &MFC_MainFrame::OnTogglePane)
+ON_COMMAND(outputToggle, &MFC_MainFrame::OnTogglePane)
+ON_COMMAND(filterToggle, &MFC_MainFrame::OnTogglePane)
+ON_COMMAND(toolBarToggle, &MFC_MainFrame::OnTogglePane)
+ON_UPDATE_COMMAND_UI(hierarchyToggle, &MFC_MainFrame::OnUpdateTogglePane)
+ON_UPDATE_COMMAND_UI(materialToggle, &MFC_MainFrame::OnUpdateTogglePane)
+ON_UPDATE_COMMAND_UI(outputToggle, &MFC_MainFrame::OnUpdateTogglePane)
+ON_UPDATE_COMMAND_UI(filterToggle, &MFC_MainFrame::OnUpdateTogglePane)
+ON_UPDATE_COMMAND_UI(toolBarToggle, &MFC_MainFrame::OnUpdateTogglePane)
+ON_COMMAND(pivotToggle, &MFC_MainFrame::OnToggleSetting)
+ON_COMMAND(culledToggle, &MFC_MainFrame::OnToggleSetting)
+ON_COMMAND(animateToggle, &MFC_MainFrame::OnToggleSetting)
+ON_UPDATE_COMMAND_UI(pivotToggle, &MFC_MainFrame::OnUpdateToggleSetting)
+ON_UPDATE_COMMAND_UI(culledToggle, &MFC_MainFrame::OnUpdateToggleSetting)
+ON_UPDATE_COMMAND_UI(animateToggle, &MFC_MainFrame::OnUpdateToggleSetting)
+ON_CBN_SELCHANGE(renderingModeCombo, &MFC_MainFrame::OnRenderingModeChanged)
+END_MESSAGE_MAP()
+
+MFC_MainFrame* MFC_MainFrame::getInstance() {
+    const CWinApp* const app = AfxGetApp();
+    return app ? dynamic_cast<MFC_MainFrame*>(app->m_pMainWnd) : nullptr;
+}
+
+int MFC_MainFrame::OnCreate(CREATESTRUCT* create) {
+    if (CMDIFrameWnd::OnCreate(create) == -1) return -1;
+    m_entityFormat = RegisterClipboardFormat("KV_LevelEntity");
+    m_materialFormat = RegisterClipboardFormat("KV_Material");
+
+    if (!m_stateBar.Create(this)) return -1;
+    m_stateBar.SetWindowText("State");
+    m_stateBar.EnableDocking(CBRS_ALIGN_TOP | CBRS_ALIGN_BOTTOM);
+    const UINT indicators[] = {ID_SEPARATOR, indicatorVertex, indicatorGrid};
+    if (!m_statusBar.Create(this) || !m_statusBar.SetIndicators(indicators, 3)) return -1;
+    m_statusBar.SetPaneText(1, "VTX");
+    m_statusBar.SetPaneText(2, "GRD");
+
+    EnableDocking(CBRS_ALIGN_ANY);
+    DockControlBar(&m_stateBar);
+    createPanes();
+    if (!m_outputWindow.Create("Output", this, {400, 120}, TRUE, 108)) return -1;
+    KV_OutputWindowController::instance().setWindow(&m_outputWindow);
+    m_outputWindow.EnableDocking(CBRS_ALIGN_ANY);
+    DockControlBar(&m_outputWindow, AFX_IDW_DOCKBAR_BOTTOM);
+    m_outputWindow.LoadState("Dockingbars\\Status");
+    LoadBarState("Dockingbars\\Status");
+    DragAcceptFiles();
+    return 0;
+}
+
+void MFC_MainFrame::createPanes() {
+    const KV_Contributions& contributions = KV_Contributions::instance();
+    const struct {
+        const std::function<CSizingControlBar*(MFC_MainFrame*)>& make;
+        std::unique_ptr<CSizingControlBar>& pane;
+        UINT side;
+        const char* section;
+    } panes[] = {
+        {contributions.makeHierarchyPane, m_hierarchyPane, AFX_IDW_DOCKBAR_LEFT, "Dockingbars\\Hierarchy"},
+        {contributions.makeMaterialPane, m_materialPane, AFX_IDW_DOCKBAR_RIGHT, "Dockingbars\\Material"}};
+    for (const auto& place : panes) {
+        if (!place.make) continue;
+        place.pane.reset(place.make(this));
+        if (!place.pane) continue;
+        place.pane->EnableDocking(CBRS_ALIGN_ANY);
+        DockControlBar(place.pane.get(), place.side);
+        place.pane->LoadState(place.section);
+    }
+}
+
+BOOL MFC_MainFrame::DestroyWindow() {
+    if (m_hierarchyPane) m_hierarchyPane->SaveState("Dockingbars\\Hierarchy");
+    if (m_materialPane) m_materialPane->SaveState("Dockingbars\\Material");
+    m_outputWindow.SaveState("Dockingbars\\Status");
+    SaveBarState("Dockingbars\\Status");
+    if (CWinApp* const app = AfxGetApp()) app->WriteProfileInt("Application", "AppMaximized", IsZoomed());
+    KV_OutputWindowController::instance().setWindow(nullptr);
+    return CMDIFrameWnd::DestroyWindow();
+}
+
+// --- documents and views
+
+void MFC_MainFrame::attachDocument(MFC_KavroDoc* document) {
+    m_document = document;
+    m_stateBar.enableRenderingModeCombo(document != nullptr);
+    if (!document) {
+        m_activeView = nullptr;
+        return m_stateBar.clearStateText();
+    }
+    document->removeDocObserver(this);
+    document->addDocObserver(this);
+    document->accessSelection()->unregisterObserver(&m_stateBar);
+    document->accessSelection()->registerObserver(&m_stateBar);
+    showGridResolution(document->getGrid()->getResolution());
+    showCameraSpeed(document->getCamera()->getSpeed());
+    setAngleSnapDisplay(static_cast<float>(document->getPreferences()->getAngleSnap()));
+}
+
+void MFC_MainFrame::documentChangedNotification(MFC_KavroDoc* editorDocument, KV_Document*, KV_DocObserver*) {
+    if (editorDocument != m_document) attachDocument(editorDocument);
+}
+
+void MFC_MainFrame::setActiveView(KV_KavroView* view) {
+    m_activeView = view;
+    if (view) view->onActivate();
+}
+
+void MFC_MainFrame::OnEditorCommand(UINT id) {
+    if (id == ID_EDIT_UNDO) id = KV_CommandsMgr::instance().findIdByName("KV_UndoCommand");
+    if (m_activeView && m_document)
+        m_activeView->executeViewCommand(id);
+    else
+        KV_ModeMgr::instance().executeCommand(id, nullptr);
+}
+
+void MFC_MainFrame::OnUpdateEditorCommand(CCmdUI* ui) {
+    KV_CommandItem* const item = KV_ModeMgr::instance().findItem(ui->m_nID);
+    if (item && ui->m_pMenu)
+        item->updateMenuItem(ui->m_pMenu, static_cast<int>(ui->m_nIndex));
+    else
+        ui->Enable(item && item->getCommand()->canExecute());
+}
+
+static const char* commandClass(UINT id) {
+    return id == importOldLevel ? "KV_ImportOldLevelCommand"
+           : id == exportLevel  ? "KV_ExportLevelAsLDBCommand"
+                                : "KV_ExportSelectionAsLDBCommand";
+}
+
+void MFC_MainFrame::OnNamedCommand(UINT id) {
+    if (const unsigned command = KV_CommandsMgr::instance().findIdByName(commandClass(id)))
+        OnEditorCommand(command);
+}
+
+void MFC_MainFrame::OnUpdateNamedCommand(CCmdUI* ui) {
+    KV_Command* const command = KV_CommandsMgr::instance().findCommandByName(commandClass(ui->m_nID));
+    ui->Enable(command && command->canExecute());
+}
+
+void MFC_MainFrame::OnUpdateWithoutDocument(CCmdUI* ui) { ui->Enable(!m_document); }
+
+BOOL MFC_MainFrame::PreTranslateMessage(MSG* message) {
+    if (CMDIFrameWnd::PreTranslateMessage(message)) return TRUE;
+    constexpr UINT lastKeyMessage = 0x0108;
+    const KV_Mode* const mode = KV_ModeMgr::instance().getCurrentMode();
+    if (message->message < WM_KEYDOWN || message->message > lastKeyMessage || !mode || !m_activeView)
+        return FALSE;
+    return TranslateAccelerator(this, mode->getAccelerators(m_activeView->getViewKind()), message);
+}
+
+void MFC_MainFrame::GetMessageString(UINT id, CString& text) const {
+    if (id == AFX_IDS_IDLEMESSAGE && !m_statusTexts.empty()) {
+        text = m_statusTexts.back();
+    } else if (id >= 40960 && id <= 45823) {
+        KV_CommandItem* const item = KV_ModeMgr::instance().findItem(id);
+        text = item ? item->getCommand()->getShortHelp() : CString();
+    } else {
+        CMDIFrameWnd::GetMessageString(id, text);
+    }
+}
+
+void MFC_MainFrame::pushStatusText(const CString& text, bool push) {
+    if (push || m_statusTexts.empty())
+        m_statusTexts.push_back(text);
+    else
+        m_statusTexts.back() = text;
+    SetMessageText(text);
+}
+
+void MFC_MainFrame::popStatusText() {
+    if (!m_statusTexts.empty()) m_statusTexts.pop_back();
+    SetMessageText(AFX_IDS_IDLEMESSAGE);
+}
+
+// --- panes and switches
+
+CSizingControlBar* MFC_MainFrame::pane(UINT command) const {
+    return command == hierarchyToggle  ? m_hierarchyPane.get()
+           : command == materialToggle ? m_materialPane.get()
+                                       : const_cast<MFC_OutputWindow*>(&m_outputWindow);
+}
+
+void MFC_MainFrame::OnTogglePane(UINT id) {
+    if (id == filterToggle) {
+        KV_ViewDisplayFiltersCommand().execute(nullptr);
+    } else {
+        CControlBar* const bar = id == toolBarToggle ? static_cast<CControlBar*>(&m_stateBar) : pane(id);
+        if (bar) ShowControlBar(bar, !bar->IsVisible(), FALSE);
+    }
+}
+
+void MFC_MainFrame::OnUpdateTogglePane(CCmdUI* ui) {
+    if (ui->m_nID == filterToggle) {
+        const MFC_DisplayFilterDlg& filter = MFC_DisplayFilterDlg::instance();
+        return ui->SetCheck(filter.GetSafeHwnd() && filter.IsWindowVisible());
+    }
+    const CControlBar* const bar =
+        ui->m_nID == toolBarToggle ? static_cast<const CControlBar*>(&m_stateBar) : pane(ui->m_nID);
+    ui->Enable(bar != nullptr);
+    ui->SetCheck(bar && bar->IsVisible());
+}
+
+void MFC_MainFrame::toggleRotateAroundVertex() {
+    m_statusBar.SetPaneText(1, KV_EditSettings::instance().toggleRotateAroundVertex() ? "VTX" : "PVT");
+}
+void MFC_MainFrame::toggleGridCoordinateSpace() {
+    m_statusBar.SetPaneText(2, KV_EditSettings::instance().toggleGridCoordinateSpace() ? "GRD" : "LCL");
+}
+void MFC_MainFrame::toggleEditPivotOnly() { KV_EditSettings::instance().toggleEditPivotOnly(); }
+void MFC_MainFrame::toggleSelectCulledPolygons() { KV_EditSettings::instance().toggleSelectCulledPolygons(); }
+void MFC_MainFrame::toggleAnimate() {
+    KV_EditSettings::instance().toggleAnimate();
+    if (m_document && m_document->getRenderingContext()) m_document->getRenderingContext()->render();
+}
+
+void MFC_MainFrame::OnToggleSetting(UINT id) {
+    if (id == pivotToggle) toggleEditPivotOnly();
+    if (id == culledToggle) toggleSelectCulledPolygons();
+    if (id == animateToggle) toggleAnimate();
+}
+
+void MFC_MainFrame::OnUpdateToggleSetting(CCmdUI* ui) {
+    const KV_EditSettings& settings = KV_EditSettings::instance();
+    ui->SetCheck(ui->m_nID == pivotToggle    ? settings.getEditPivotOnly()
+                 : ui->m_nID == culledToggle ? settings.getSelectCulledPolygons()
+                                             : settings.getAnimate());
+}
+
+void MFC_MainFrame::OnRenderingModeChanged() { m_stateBar.onRenderingModeChanged(); }
+
+// --- autosave
+
+void MFC_MainFrame::stopAutosaveTimer() { KillTimer(AutosaveTimer); }
+
+void MFC_MainFrame::restartAutosaveTimer() {
+    stopAutosaveTimer();
+    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
+    const int minutes = app ? app->accessPreferences().getAutoSaveInterval() : 0;
+    if (minutes > 0 && !SetTimer(AutosaveTimer, static_cast<UINT>(minutes) * 60'000))
+        AfxMessageBox("Couldn't set autosave timer.");
+}
+
+void MFC_MainFrame::OnTimer(UINT_PTR id) {
+    if (id == AutosaveTimer)
+        autosave();
+    else
+        CMDIFrameWnd::OnTimer(id);
+}
+
+// Beside the program as its users know it, or with the user's own files where they may not write there.
+static CString autosaveFolder() {
+    const CString program = getDirectoryFromPath(platform::storedName(platform::programPath()).c_str());
+    const char* const data = std::getenv("XDG_DATA_HOME");
+    const char* const home = std::getenv("HOME");
+    const std::string own =
+        data && *data ? std::string(data) : std::string(home ? home : "") + "/.local/share";
+    for (const std::string& folder : {std::string(program) + "\\Autosave", own + "/Kavro/Autosave"}) {
+        platform::createFolders(folder);
+        const std::optional<platform::FileInfo> info = platform::fileInfo(folder);
+        if (info && info->directory && !info->readOnly) return platform::storedName(folder).c_str();
+    }
+    return "";
+}
+
+void MFC_MainFrame::autosave() {
+    if (!m_document || !m_document->isAutosavePending()) return;
+    // A flight of the camera changes nothing; any other tool may be in the middle of a change.
+    const KV_ModeMgr& modes = KV_ModeMgr::instance();
+    const bool flying =
+        modes.getSubModeCount() == 1 && dynamic_cast<KV_CameraMoveMode*>(modes.getCurrentMode());
+    m_autosaveDeferred = modes.isSubModeActive() && !flying;
+    if (m_autosaveDeferred) return;
+
+    const CString path = m_document->GetPathName();
+    CString file;
+    file.Format("%s\\AUTOSAVE%d_%s", static_cast<const char*>(autosaveFolder()), m_autosaveCounter,
+                path.IsEmpty() ? "Untitled.lv2"
+                               : static_cast<const char*>(path.Mid(path.ReverseFind('\\') + 1)));
+    KV_OutputWindowController::instance().print("Autosaving to " + file + ".");
+    if (!m_document->writeAutosave(file)) return;
+    m_autosaveCounter = (m_autosaveCounter + 1) % 10;
+    m_document->setAutosavePending(false);
+}
+
+// --- clipboard
+
+namespace {
+
+// Before the data, so that a program recognises what it has written itself. Ids are random: process numbers
+// come back.
+struct ClipboardHeader {
+    std::uint64_t writer;
+    std::uint32_t value, size;
+    std::uint8_t unused[16];
+};
+static_assert(sizeof(ClipboardHeader) == 32);
+
+std::uint64_t ownId() {
+    static const std::uint64_t id = std::uint64_t(std::random_device()()) << 32 | std::random_device()();
+    return id;
+}
+
+} // namespace
+
+bool MFC_MainFrame::writeToClipboard(const void* data, unsigned size, UINT format, unsigned value) {
+    KV_OutputWindowController& output = KV_OutputWindowController::instance();
+    if (size == 0) {
+        output.error("Couldn't write to clipboard: size of data is 0.");
+        return false;
+    }
+    if (!OpenClipboard()) {
+        output.error("Couldn't write to clipboard: clipboard opening failed.");
+        return false;
+    }
+    const ClipboardHeader header{ownId(), value, size, {}};
+    bool written = false;
+    if (const platform::GlobalMemory memory = platform::allocateGlobal(sizeof header + size)) {
+        auto* const bytes = static_cast<std::uint8_t*>(platform::lockGlobal(memory));
+        std::memcpy(bytes, &header, sizeof header);
+        std::memcpy(bytes + sizeof header, data, size);
+        EmptyClipboard();
+        written = SetClipboardData(format, memory);
+    }
+    CloseClipboard();
+    CString text;
+    text.Format("%.1f kB written to clipboard", size / 1024.0);
+    if (written)
+        output.print(text);
+    else
+        output.error("Couldn't write to clipboard.");
+    return written;
+}
+
+bool MFC_MainFrame::readFromClipboard(std::string& data, UINT format, unsigned& value, bool& sameProcess) {
+    if (!OpenClipboard()) {
+        KV_OutputWindowController::instance().error(
+            "Couldn't read from clipboard: clipboard opening failed.");
+        return false;
+    }
+    bool sound = false;
+    if (const platform::GlobalMemory memory = GetClipboardData(format)) {
+        // Any program may have put something there. The block may be longer than what was written into it.
+        ClipboardHeader header;
+        const auto* const bytes = static_cast<const char*>(platform::lockGlobal(memory));
+        const std::size_t length = platform::globalSize(memory);
+        if (length > sizeof header) {
+            std::memcpy(&header, bytes, sizeof header);
+            sound = header.size > 0 && header.size <= length - sizeof header;
+        }
+        if (sound) {
+            data.assign(bytes + sizeof header, header.size);
+            value = header.value;
+            sameProcess = header.writer == ownId();
+        }
+    }
+    CloseClipboard();
+    return sound;
+}
+
+// --- files dropped on the window
+
+void MFC_MainFrame::OnDropFiles(HDROP drop) {
+    if (!m_document) {
+        if (drop->files.size() == 1) AfxGetApp()->OpenDocumentFile(drop->files.front());
+        return;
+    }
+    KV_CommandParams params;
+    for (const CString& file : drop->files)
+        if (file.Right(4).CompareNoCase(".pre") == 0) params.files.push_back(file);
+    if (params.files.empty() || !KV_ModeMgr::instance().isMainBuildMode()) return;
+
+    POSITION position = m_document->GetFirstViewPosition();
+    const CView* const view = position ? m_document->GetNextView(position) : nullptr;
+    if (!view) return;
+    CPoint point = drop->point;
+    MapWindowPoints(view, &point);
+    CRect area;
+    view->GetClientRect(&area);
+    M_Vector3d place;
+    if (!area.PtInRect(point) || !m_document->getGrid()->pickPoint(point, place)) return;
+    const M_Vector3 where(place);
+    params.position = &where;
+    KV_ModeMgr::instance().executeCommand("KV_PlacePrefabCommand", &params);
+}

@@ -1,0 +1,417 @@
+#include "kavro/framework/SceneView.h"
+
+#include "kavro/framework/CameraMoveMode.h"
+#include "kavro/framework/KavroApp.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/MainFrame.h"
+#include "kavro/framework/MainModes.h"
+#include "kavro/framework/ModeMgr.h"
+#include "kavro/rendering/Grid.h"
+#include "kavro/rendering/Overlays.h"
+#include "kavro/rendering/RenderingContext.h"
+#include "platform/windows/DC.h"
+#include "platform/windows/Desktop.h"
+#include "platform/windows/Keys.h"
+#include "platform/windows/MessageMap.h"
+#include "scenedoc/animation/AnimationInterface.h"
+#include "scenedoc/animation/MeshAnimation.h"
+#include "scenedoc/entities/LevelEntity.h"
+
+#include <algorithm>
+
+// --- the frame
+
+IMPLEMENT_DYNCREATE(MFC_SceneFrame, CMDIChildWnd)
+
+BEGIN_MESSAGE_MAP(MFC_SceneFrame, CMDIChildWnd)
+ON_WM_ENTERSIZEMOVE()
+ON_WM_EXITSIZEMOVE()
+ON_WM_MOUSEACTIVATE()
+END_MESSAGE_MAP()
+
+MFC_SceneView* MFC_SceneFrame::view() const { return dynamic_cast<MFC_SceneView*>(GetActiveView()); }
+
+BOOL MFC_SceneFrame::Create(const char* className, const char* text, DWORD style, const RECT& rect,
+                            CMDIFrameWnd* parent, CCreateContext* context) {
+    if (!CMDIChildWnd::Create(className, text, style, rect, parent, context)) return FALSE;
+    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
+    if (!app) return TRUE;
+    CRect window, client;
+    GetWindowRect(&window);
+    GetClientRect(&client);
+    const KV_Q7_Driver_Settings& size = *app->getDriverSettings();
+    MoveWindow(0, 0, size.width + window.Width() - client.Width() + 4,
+               size.height + window.Height() - client.Height() + 4);
+    if (app->GetProfileInt("Application", "DocMaximized", 0)) MDIMaximize();
+    return TRUE;
+}
+
+BOOL MFC_SceneFrame::DestroyWindow() {
+    if (CWinApp* const app = AfxGetApp()) app->WriteProfileInt("Application", "DocMaximized", IsZoomed());
+    return CMDIChildWnd::DestroyWindow();
+}
+
+bool MFC_SceneFrame::onIdle() {
+    auto* const flight = dynamic_cast<KV_CameraMoveMode*>(KV_ModeMgr::instance().getCurrentMode());
+    if (!flight || !view()) return false;
+    if (flight->move()) view()->InvalidateRect(nullptr, FALSE);
+    return true;
+}
+
+void MFC_SceneFrame::OnEnterSizeMove() {
+    if (view()) view()->setInSizeMove(true);
+    CMDIChildWnd::OnEnterSizeMove();
+}
+
+void MFC_SceneFrame::OnExitSizeMove() {
+    if (view()) view()->setInSizeMove(false);
+    CMDIChildWnd::OnExitSizeMove();
+}
+
+int MFC_SceneFrame::OnMouseActivate(CWnd* topLevel, UINT hit, UINT message) {
+    const MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
+    MFC_SceneView* const scene = view();
+    if (scene && frame && frame->getActiveView() != scene && hit == HTCLIENT) scene->setActivationClick();
+    return CMDIChildWnd::OnMouseActivate(topLevel, hit, message);
+}
+
+// --- the controller
+
+KV_SceneController::~KV_SceneController() {
+    if (m_document) m_document->accessSelection()->unregisterObserver(this);
+}
+
+void KV_SceneController::init(MFC_SceneView* view, MFC_KavroDoc* document) {
+    m_view = view;
+    m_document = document;
+    m_mainFrame = MFC_MainFrame::getInstance();
+    document->accessSelection()->registerObserver(this);
+}
+
+void KV_SceneController::selectionChangedNotification(KV_SelectionObserver*) {
+    m_view->InvalidateRect(nullptr, FALSE);
+}
+
+void KV_SceneController::onKey(unsigned eventId, int virtualKey, int repeatCount, unsigned keyFlags) {
+    KV_CommandParams params{keyFlags, virtualKey, repeatCount, m_view};
+    KV_ModeMgr::instance().executeCommand(eventId, &params);
+}
+
+void KV_SceneController::onMouse(unsigned eventId, unsigned mouseFlags, const POINT& screenPoint) {
+    KV_CommandParams params{mouseFlags, screenPoint.x, screenPoint.y, m_view};
+    KV_ModeMgr::instance().executeCommand(eventId, &params);
+}
+
+void KV_SceneController::onCommand(unsigned id) {
+    KV_CommandParams params{0, 0, 0, m_view};
+    KV_ModeMgr::instance().executeCommand(id, &params, true);
+}
+
+void KV_SceneController::onSetFocus() {
+    if (m_mainFrame) m_mainFrame->setActiveView(m_view);
+}
+
+void KV_SceneController::onKillFocus() {
+    // Whatever takes the focus must be reached with the mouse.
+    if (KV_ModeMgr::instance().isSubModeActive()) ClipCursor(nullptr);
+    if (m_mainFrame && m_mainFrame->getActiveView() == m_view) m_mainFrame->setActiveView(nullptr);
+}
+
+// --- the view
+
+IMPLEMENT_DYNCREATE(MFC_SceneView, CView)
+
+BEGIN_MESSAGE_MAP(MFC_SceneView, CView)
+ON_WM_CREATE()
+ON_WM_DESTROY()
+ON_WM_TIMER()
+ON_WM_ERASEBKGND()
+ON_WM_SIZE()
+ON_WM_SETFOCUS()
+ON_WM_KILLFOCUS()
+ON_WM_SETCURSOR()
+ON_WM_KEYDOWN()
+ON_WM_KEYUP()
+ON_WM_MOUSEMOVE()
+ON_WM_LBUTTONDOWN()
+ON_WM_LBUTTONUP()
+ON_WM_MBUTTONDOWN()
+ON_WM_MBUTTONUP()
+ON_WM_RBUTTONDOWN()
+ON_WM_RBUTTONUP()
+END_MESSAGE_MAP()
+
+MFC_SceneView::MFC_SceneView() = default;
+MFC_SceneView::~MFC_SceneView() = default;
+
+MFC_KavroDoc* MFC_SceneView::getKavroDoc() const { return dynamic_cast<MFC_KavroDoc*>(GetDocument()); }
+
+int MFC_SceneView::OnCreate(CREATESTRUCT* create) {
+    if (CView::OnCreate(create) == -1) return -1;
+    MFC_KavroDoc* const document = getKavroDoc();
+    if (!document) return -1;
+    m_renderingContext = std::make_unique<KV_RenderingContext>(this);
+    document->setRenderingContext(m_renderingContext.get());
+    m_controller.init(this, document);
+    constexpr UINT redrawTimer = 1, period = 250;
+    SetTimer(redrawTimer, period);
+    return 0;
+}
+
+void MFC_SceneView::OnDestroy() {
+    if (MFC_KavroDoc* const document = getKavroDoc();
+        document && document->getRenderingContext() == m_renderingContext.get())
+        document->setRenderingContext(nullptr);
+    m_controller.onKillFocus();
+    m_renderingContext.reset();
+    CView::OnDestroy();
+}
+
+void MFC_SceneView::executeViewCommand(unsigned id) {
+    const MFC_KavroApp* const app = MFC_KavroApp::getInstance();
+    if (!app || app->isReady()) m_controller.onCommand(id);
+}
+
+void MFC_SceneView::OnTimer(UINT_PTR id) {
+    if (m_renderingContext &&
+        (KV_ProfilingOverlay::instance().isProfilingOverlayEnabled() || m_renderingContext->isRedrawWanted()))
+        InvalidateRect(nullptr, FALSE);
+    CView::OnTimer(id);
+}
+
+void MFC_SceneView::OnDraw(CDC* dc) {
+    if (!m_renderingContext) return;
+    if (!m_inSizeMove) m_renderingContext->render();
+    m_renderingContext->paint(*dc);
+}
+
+// The picture and what it leaves black are painted in one go.
+BOOL MFC_SceneView::OnEraseBkgnd(CDC*) { return TRUE; }
+
+void MFC_SceneView::OnSize(UINT type, int width, int height) {
+    CView::OnSize(type, width, height);
+    m_width = width;
+    m_height = height;
+    if (m_inSizeMove || !m_renderingContext) return;
+    m_renderingContext->resize(width, height);
+    InvalidateRect(nullptr, FALSE);
+}
+
+void MFC_SceneView::setInSizeMove(bool moving) {
+    m_inSizeMove = moving;
+    if (moving || !m_renderingContext) return;
+    m_renderingContext->resize(m_width, m_height);
+    InvalidateRect(nullptr, FALSE);
+}
+
+void MFC_SceneView::OnSetFocus(CWnd* other) {
+    CView::OnSetFocus(other);
+    m_controller.onSetFocus();
+}
+
+void MFC_SceneView::OnKillFocus(CWnd* other) {
+    CView::OnKillFocus(other);
+    m_controller.onKillFocus();
+    InvalidateRect(nullptr, FALSE);
+}
+
+BOOL MFC_SceneView::OnSetCursor(CWnd* window, UINT hitTest, UINT message) {
+    KV_ModeMgr& modes = KV_ModeMgr::instance();
+    if (KV_MouseHandler* const handler = modes.getMouseHandler(); handler && takesInput())
+        return handler->onSetCursor(window, hitTest, message);
+    auto* const main = dynamic_cast<KV_MainMode*>(modes.getCurrentMode());
+    if (!main || GetFocus() != this) return CView::OnSetCursor(window, hitTest, message);
+    main->accessCursor().set();
+    return TRUE;
+}
+
+bool MFC_SceneView::takesInput() const {
+    const MFC_KavroApp* const app = MFC_KavroApp::getInstance();
+    const MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
+    return (!app || app->isReady()) && frame && frame->getActiveView() == this;
+}
+
+// --- keys
+
+static KV_CameraMoveMode* flight() {
+    return dynamic_cast<KV_CameraMoveMode*>(KV_ModeMgr::instance().getCurrentMode());
+}
+
+void MFC_SceneView::OnKeyDown(UINT key, UINT repeatCount, UINT flags) {
+    if (!takesInput()) return CView::OnKeyDown(key, repeatCount, flags);
+    if (key == VK_SHIFT && flight()) flight()->onShift(true);
+    if (key == VK_CONTROL && flight()) flight()->onControl(true);
+    if (key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU || (flags & KF_REPEAT))
+        return CView::OnKeyDown(key, repeatCount, flags);
+    if (key == VK_F11) {
+        KV_ProfilingOverlay& overlay = KV_ProfilingOverlay::instance();
+        overlay.setProfilingOverlay(!overlay.isProfilingOverlayEnabled());
+    }
+    m_controller.onKey(KV_EVENT_KEY | key, static_cast<int>(key), static_cast<int>(repeatCount), flags);
+    InvalidateRect(nullptr, FALSE);
+}
+
+void MFC_SceneView::OnKeyUp(UINT key, UINT repeatCount, UINT flags) {
+    if (takesInput()) {
+        if (key == VK_SHIFT && flight()) flight()->onShift(false);
+        if (key == VK_CONTROL && flight()) flight()->onControl(false);
+        if (key != VK_SHIFT && key != VK_CONTROL && key != VK_MENU) {
+            m_controller.onKey(KV_EVENT_KEY | key, static_cast<int>(key), static_cast<int>(repeatCount),
+                               flags);
+            InvalidateRect(nullptr, FALSE);
+        }
+    }
+    CView::OnKeyUp(key, repeatCount, flags);
+}
+
+// --- mouse
+
+void MFC_SceneView::onButton(UINT message, unsigned eventId, UINT flags, CPoint point) {
+    if (!takesInput()) return;
+    const bool down = message == WM_LBUTTONDOWN || message == WM_MBUTTONDOWN || message == WM_RBUTTONDOWN;
+    if (eventId == KV_EVENT_LEFT_UP) m_leftDrag = false;
+    if (eventId == KV_EVENT_MIDDLE_UP) m_middleDrag = false;
+    if (eventId == KV_EVENT_RIGHT_UP) m_rightDrag = false;
+    MFC_KavroDoc* const document = getKavroDoc();
+
+    // The click that brings the view to the front must not change the level.
+    if (eventId == KV_EVENT_MIDDLE_DOWN) m_activationClick = false;
+    if (m_activationClick) {
+        if (down) {
+            document->getGrid()->setMousePoint(point);
+            document->pickActiveElement();
+            InvalidateRect(nullptr, FALSE);
+        } else {
+            m_activationClick = false;
+        }
+        return;
+    }
+    if (KV_MouseHandler* const handler = KV_ModeMgr::instance().getMouseHandler()) {
+        handler->onMouseButton(message, flags, point.x, point.y);
+    } else {
+        if (flags & MK_CONTROL) eventId += KV_EVENT_CONTROL;
+        if (flags & MK_SHIFT) eventId += KV_EVENT_SHIFT;
+        POINT onScreen = point;
+        ClientToScreen(&onScreen);
+        m_controller.onMouse(eventId, flags, onScreen);
+    }
+    if (GetSafeHwnd()) InvalidateRect(nullptr, FALSE);
+}
+
+void MFC_SceneView::OnLButtonDown(UINT flags, CPoint point) {
+    CView::OnLButtonDown(flags, point);
+    onButton(WM_LBUTTONDOWN, KV_EVENT_LEFT_DOWN, flags, point);
+}
+void MFC_SceneView::OnLButtonUp(UINT flags, CPoint point) {
+    CView::OnLButtonUp(flags, point);
+    onButton(WM_LBUTTONUP, KV_EVENT_LEFT_UP, flags, point);
+}
+void MFC_SceneView::OnMButtonDown(UINT flags, CPoint point) {
+    CView::OnMButtonDown(flags, point);
+    onButton(WM_MBUTTONDOWN, KV_EVENT_MIDDLE_DOWN, flags, point);
+}
+void MFC_SceneView::OnMButtonUp(UINT flags, CPoint point) {
+    CView::OnMButtonUp(flags, point);
+    onButton(WM_MBUTTONUP, KV_EVENT_MIDDLE_UP, flags, point);
+}
+void MFC_SceneView::OnRButtonDown(UINT flags, CPoint point) {
+    CView::OnRButtonDown(flags, point);
+    onButton(WM_RBUTTONDOWN, KV_EVENT_RIGHT_DOWN, flags, point);
+}
+void MFC_SceneView::OnRButtonUp(UINT flags, CPoint point) {
+    CView::OnRButtonUp(flags, point);
+    onButton(WM_RBUTTONUP, KV_EVENT_RIGHT_UP, flags, point);
+}
+
+void MFC_SceneView::OnMouseMove(UINT flags, CPoint point) {
+    if (!takesInput()) return CView::OnMouseMove(flags, point);
+    if (m_cursorWarped) { // the pointer was moved, not the mouse
+        KV_MouseTracker::instance().reset(true);
+        KV_MouseTracker::instance().update(point);
+        m_cursorWarped = false;
+        return;
+    }
+    MFC_KavroDoc* const document = getKavroDoc();
+    document->getGrid()->setMousePoint(point);
+    if (!(flags & (MK_LBUTTON | MK_MBUTTON | MK_RBUTTON))) document->pickActiveElement();
+
+    if (KV_MouseHandler* const handler = KV_ModeMgr::instance().getMouseHandler()) {
+        KV_MouseTracker::instance().update(point);
+        handler->onMouseMove(flags, point.x, point.y);
+        InvalidateRect(nullptr, FALSE);
+        return;
+    }
+    m_leftDrag = m_leftDrag && (flags & MK_LBUTTON);
+    m_middleDrag = m_middleDrag && (flags & MK_MBUTTON);
+    m_rightDrag = m_rightDrag && (flags & MK_RBUTTON);
+    if (!m_leftDrag && !m_middleDrag && !m_rightDrag) {
+        unsigned drag = 0;
+        if (flags & MK_LBUTTON)
+            m_leftDrag = true, drag = KV_EVENT_LEFT_DRAG;
+        else if (flags & MK_MBUTTON)
+            m_middleDrag = true, drag = KV_EVENT_MIDDLE_DRAG;
+        else if (flags & MK_RBUTTON)
+            m_rightDrag = true, drag = KV_EVENT_RIGHT_DRAG;
+        if (drag) m_controller.onMouse(drag, flags, point);
+    }
+    CView::OnMouseMove(flags, point);
+    if (GetSafeHwnd()) InvalidateRect(nullptr, FALSE);
+}
+
+bool MFC_SceneView::wrapCursor(POINT& clientPoint) {
+    POINT point = clientPoint;
+    ClientToScreen(&point);
+    CRect bounds, window;
+    GetWindowRect(&bounds);
+    AfxGetApp()->m_pMainWnd->GetWindowRect(&window);
+    bounds.IntersectRect(bounds, window);
+    bounds.left = std::max(bounds.left, 0);
+    bounds.top = std::max(bounds.top, 0);
+    bounds.right = std::min(bounds.right, GetSystemMetrics(SM_CXSCREEN));
+    bounds.bottom = std::min(bounds.bottom, GetSystemMetrics(SM_CYSCREEN));
+
+    const auto wrap = [](LONG& at, LONG low, LONG high, int steps) {
+        const LONG before = at;
+        if (at >= high - 1 && steps >= 1)
+            at = low;
+        else if (at <= low + 1 && steps < 0)
+            at = high;
+        return at != before;
+    };
+    const KV_MouseTracker& mouse = KV_MouseTracker::instance();
+    const bool across = wrap(point.x, bounds.left, bounds.right, mouse.getStepsX());
+    const bool down = wrap(point.y, bounds.top, bounds.bottom, mouse.getStepsY());
+    if (!across && !down) return false;
+    m_cursorWarped = true;
+    SetCursorPos(point.x, point.y);
+    ScreenToClient(&point);
+    clientPoint = point;
+    return true;
+}
+
+// --- preview of an animation
+
+LRESULT MFC_SceneView::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message != KV_EVENT_PREVIEW) return CView::WindowProc(message, wParam, lParam);
+    playPreview();
+    return 0;
+}
+
+void MFC_SceneView::playPreview() {
+    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
+    KV_LevelEntity* const entity = app ? app->getPlayingEntity() : nullptr;
+    KV_MeshAnimation* const animation = app ? app->getPlayingAnimation() : nullptr;
+    if (!entity || !animation) return;
+    const float age = static_cast<float>(animation->accessTimer().getAge());
+    if (age > animation->getLength()) {
+        animation->accessTimer().reset();
+        if (auto* const animated = dynamic_cast<KV_AnimationInterface*>(entity))
+            animated->gotoKeyframe(animation->getEndFrame());
+        app->startAnimation(nullptr, nullptr, nullptr, nullptr);
+    } else {
+        const M_Matrix4x3 place = animation->getMatrixAt(age);
+        entity->setPosition(M_Vector3d(place.translation));
+        entity->setRotation(M_Matrix3d(place.rotation));
+    }
+    InvalidateRect(nullptr, FALSE);
+}
