@@ -59,8 +59,11 @@ private:
     MFC_DisplayFilterDlg();
 
     void OnFilterControl(UINT id);
+    void OnFilterKey(UINT id);
+    void OnRoomsCount();
     void OnMove(int x, int y);
     void enableDependentControls();
+    void changed(bool KV_DisplayFilter::*flag); // does what follows from it
     void markNoDrawMeshes(bool dynamic);
     void markPortals();
 

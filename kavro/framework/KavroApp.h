@@ -62,7 +62,7 @@ protected:
     void OnUpdateRecentFiles(CCmdUI* ui);
 
 private:
-    void openFirstDocument(); // what the command line asks for, or the sample level for a new user
+    BOOL openFirstDocument(); // what the command line asks for, or the sample level for a new user
 
     KV_Q7_Driver_Settings m_driverSettings;
     KV_SystemPreferences m_preferences;

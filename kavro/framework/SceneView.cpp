@@ -181,7 +181,7 @@ void MFC_SceneView::OnTimer(UINT_PTR id) {
 
 void MFC_SceneView::OnDraw(CDC* dc) {
     if (!m_renderingContext) return;
-    if (!m_inSizeMove) m_renderingContext->render();
+    if (!m_renderingContext->takeNewPicture() && !m_inSizeMove) m_renderingContext->render();
     m_renderingContext->paint(*dc);
 }
 

@@ -2,7 +2,7 @@
 
 #include "kavro/rendering/EntityRenderer.h"
 #include "kavro/rendering/MaterialState.h"
-#include "outside/maths/Vector3.h"
+#include "outside/maths/Vector2.h"
 #include "render/dxshim/VBuffer.h"
 
 #include <map>
@@ -15,6 +15,9 @@ class KV_Material;
 class KV_Polygon;
 class KV_Triangle;
 class LMCombiner;
+
+// What the vertices of meshes hold: position, normal and three sets of coordinates.
+const D::VFormat& KV_levelVertexFormat();
 
 // Draws an editable mesh in batches of one material and the same textures. The batches are made anew only
 // when the mesh has changed, and their vertices stay in the device until then.
@@ -31,7 +34,6 @@ public:
 private:
     // How a polygon is drawn.
     struct Binding {
-        int kind = 0;
         KV_MaterialState* state = nullptr;
         KV_RenderTexture* textures[KV_MaterialState::Stages] = {};
         bool operator==(const Binding&) const = default;
@@ -51,25 +53,25 @@ private:
         std::vector<Face> faces;
         std::vector<Batch> batches;
         std::vector<std::unique_ptr<D::VBuffer>> buffers;
-        std::vector<int> buffersOfBatches;
         bool written = false;
     };
 
     void refresh();
-    void rebuild(bool full);
-    void bind(const KV_Polygon* polygon);
+    void rebuild();
+    Binding bind(const KV_Polygon& polygon) const;
+    template <class Bound> void makeBatches(Pass& pass, std::vector<Bound>& bound);
+    M_Vector2 lightmapCoordinate(const KV_Polygon& polygon, const M_Vector2& uv) const;
     void write(Pass& pass);
     void draw(Pass& pass);
 
     KV_LevelEntityMesh* m_mesh;
     std::unique_ptr<LMCombiner> m_combiner;
-    std::map<const KV_Polygon*, Binding> m_bindings;
     std::map<KV_Polygon*, std::map<int, M_Vector3d>> m_normals;
     bool m_needsNormals = false;
     Pass m_opaque, m_translucent;
 };
 
-// Draws a mesh of triangles that came from another program: a buffer for each of its materials.
+// Draws a mesh of triangles that came from another program: buffers for each of its materials.
 class KV_TriMeshRenderer : public KV_EntityRenderer {
 public:
     explicit KV_TriMeshRenderer(KV_LevelEntityTriMesh* mesh);
@@ -83,7 +85,7 @@ public:
 private:
     struct Batch {
         std::vector<std::unique_ptr<D::VBuffer>> buffers;
-        const KV_Material* material;
+        const KV_Material* material = nullptr;
         KV_MaterialState state;
     };
 
@@ -92,4 +94,5 @@ private:
 
     KV_LevelEntityTriMesh* m_mesh;
     std::vector<Batch> m_batches;
+    bool m_built = false;
 };

@@ -5,12 +5,13 @@
 #include "outside/mathgfx/Color.h"
 #include "platform/windows/Types.h"
 #include "render/drawkit/Camera.h"
-#include "render/dxshim/VBuffer.h"
+#include "render/frameview/FrameView.h"
 #include "scenedoc/document/HostInterfaces.h"
 
 #include <array>
 #include <functional>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -62,8 +63,9 @@ public:
     static KV_RenderingContext* getCurrent() { return sm_current; } // null without a view
 
     // --- frames
-    void render(); // one frame, at once
-    void paint(CDC& dc); // shows the last one in the view, black around it
+    void render();                                       // one frame, at once
+    bool takeNewPicture() { return m_frames.takeNew(); } // one that was drawn outside of a paint
+    void paint(CDC& dc);                                 // shows the last one in the view, black around it
     void setEnabled(bool enabled) { m_enabled = enabled; }
     bool isEnabled() const { return m_enabled; }
     void resize(int width, int height); // of the view
@@ -87,6 +89,8 @@ public:
     KV_MaterialState* getMaterialState(int kind) { return &m_materialStates[std::size_t(kind)]; }
     void applyMaterial(const KV_MaterialState& state);
     void invalidateMaterialCache() { m_appliedKind = NoKind; }
+    // Draws what follows nearer by that share of the depth; 0 ends it.
+    void setDepthOffset(float offset);
     // The textures of the stages, as a polygon or triangle with that material shows them.
     void assignTextures(KV_RenderTexture* (&textures)[KV_MaterialState::Stages], int kind,
                         const KV_Material* material, KV_RenderTexture* lightmap);
@@ -100,7 +104,6 @@ public:
     void queueBounds(const KV_LevelEntity* entity, const G_Color& colour);
     void queueSprite(const M_Vector3& position, float size, const G_Color& colour, KV_RenderTexture* texture);
     KV_MarkerMesh* getMarkerMesh() const { return m_markers.get(); }
-    D::VBuffer* getLevelBuffer() const { return m_levelBuffer.get(); }
     KV_PrimitiveMesh* getCube() const { return m_cube.get(); }
     KV_PrimitiveMesh* getCone() const { return m_cone.get(); }
     KV_PrimitiveMesh* getSphere() const { return m_sphere.get(); }
@@ -115,6 +118,7 @@ public:
     void drawHighlightedEdges(bool first); // of the picked polygon, or of the one inside of a closed prefab
     void drawPendingPoint();
     void drawVertexHandles(KV_LevelEntityTriMesh* mesh);
+    void drawFilledPolygon(const KV_Polygon* polygon, const G_Color& colour);
     void drawRadiosityLight(const KV_LevelEntityRadiosityLight* light, const G_Color& colour);
     void drawLabel(const KV_LevelEntity* entity);
     static std::string getLabel(const KV_LevelEntity* entity);
@@ -168,11 +172,18 @@ private:
 
     static KV_RenderingContext* sm_current;
 
+    KV_RenderTexture* usable(KV_RenderTexture* texture);
+
     MFC_SceneView* m_view;
+    FrameView m_frames;
     KV_ModeRenderHook* m_modeHook = nullptr;
     bool m_enabled = true, m_plainRender = false, m_resourcesCreated = false, m_deviceLost = false;
     bool m_redrawWanted = false, m_square = false;
-    int m_windowWidth = 640, m_windowHeight = 480, m_width = 640, m_height = 480;
+    bool m_rendering = false;
+    int m_windowWidth = 640, m_windowHeight = 480, m_areaWidth = 640,
+        m_areaHeight = 480; // in the window's pixels
+    double m_density = 1;   // of the screen: its own pixels for each of the window's
+    int m_width = 640, m_height = 480;
 
     std::unique_ptr<D::Direct3D> m_direct3D;
     R::Camera m_camera;
@@ -183,10 +194,11 @@ private:
         m_crossHair;
     std::array<KV_MaterialState, KV_MaterialState::Kinds> m_materialStates;
     int m_appliedKind = NoKind;
+    bool m_depthOffsetSet = false;
+    std::set<const KV_RenderTexture*> m_refusedTextures; // reported already
     std::unique_ptr<R::Font> m_font;
 
     // Gone while the device is lost.
-    std::unique_ptr<D::VBuffer> m_levelBuffer;
     std::unique_ptr<R::LineRenderer> m_lines;
     std::unique_ptr<R::TextRenderer> m_text;
     std::unique_ptr<KV_PrimitiveMesh> m_cube, m_cone, m_sphere;

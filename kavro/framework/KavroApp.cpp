@@ -1,0 +1,218 @@
+#include "kavro/framework/KavroApp.h"
+
+#include "bedrock/File.h"
+#include "bedrock/System.h"
+#include "grapheditor/GraphEditFrame.h"
+#include "grapheditor/GraphEditView.h"
+#include "kavro/framework/CommandTable.h"
+#include "kavro/framework/Contributions.h"
+#include "kavro/framework/DisplayFilter.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/MainFrame.h"
+#include "kavro/framework/ModeMgr.h"
+#include "kavro/framework/OutputWindow.h"
+#include "kavro/framework/Resources.h"
+#include "kavro/framework/SceneView.h"
+#include "kavro/framework/TextDialogs.h"
+#include "kavro/rendering/EntityRenderer.h"
+#include "platform/services/DiskPath.h"
+#include "platform/services/Files.h"
+#include "platform/windows/Dialog.h"
+#include "platform/windows/DocTemplate.h"
+#include "platform/windows/FileDialog.h"
+#include "platform/windows/FolderDialog.h"
+#include "platform/windows/MessageMap.h"
+#include "scenedoc/animation/MeshAnimation.h"
+#include "scenedoc/document/Scenedoc.h"
+#include "scenedoc/document/SharedDB.h"
+#include "scenedoc/entities/LevelEntity.h"
+
+BEGIN_MESSAGE_MAP(MFC_KavroApp, CWinApp)
+ON_COMMAND(ID_APP_ABOUT, &MFC_KavroApp::OnAppAbout)
+ON_COMMAND(ID_FILE_NEW, &CWinApp::OnFileNew)
+ON_COMMAND(ID_FILE_OPEN, &MFC_KavroApp::OnFileOpen)
+ON_UPDATE_COMMAND_UI(ID_FILE_MRU_FILE1, &MFC_KavroApp::OnUpdateRecentFiles)
+END_MESSAGE_MAP()
+
+MFC_KavroApp::MFC_KavroApp() : CWinApp("Kavro") {}
+MFC_KavroApp::~MFC_KavroApp() = default;
+
+MFC_KavroApp* MFC_KavroApp::getInstance() { return dynamic_cast<MFC_KavroApp*>(AfxGetApp()); }
+
+CString MFC_KavroApp::getBuildText() {
+    CString text;
+    text.Format(" 2.0 build %d", BuildNumber);
+    return text;
+}
+
+static CString& sharedDatabasePath() {
+    KV_SystemPreferences& preferences = MFC_KavroApp::getInstance()->accessPreferences();
+    if (preferences.getSharedDBPath().IsEmpty()) {
+        AfxMessageBox("Shared DB directory is not set!");
+        CFolderDialog dialog("Browse for shared database");
+        if (dialog.DoModal() == IDOK) preferences.sharedDBPath.set(dialog.GetPathName());
+    }
+    return preferences.accessSharedDBPath();
+}
+
+// Asks until an answer comes: without one the level would lose the name.
+static std::string remapName(const std::string& name, const KV_SharedDB::Names& candidates) {
+    CString prompt;
+    prompt.Format("Remap '%s' to:", name.c_str());
+    std::vector<CString> choices;
+    for (const R_StringI& candidate : candidates) choices.push_back(candidate.c_str());
+    if (choices.empty()) return "";
+    for (;;) {
+        MFC_TextSelDlg dialog("Shared database mismatch", prompt);
+        dialog.setChoices(choices);
+        if (dialog.DoModal() == IDOK) return std::string(dialog.getSelection());
+    }
+}
+
+BOOL MFC_KavroApp::InitInstance() {
+    R_File::setArchiveHandling(0); // levels are plain files
+    SetRegistryKey("Zorvel Tools");
+    m_pszProfileName = "Kavro2.0";
+    LoadStdProfileSettings(4);
+    m_preferences.readProfile(this);
+    KV_addResources();
+
+    static KV_RendererFactory renderers;
+    KV_Scenedoc::setRendererFactory(&renderers);
+    KV_Scenedoc::instance()->setSharedDBPathCallback(sharedDatabasePath);
+
+    constexpr UINT kavro = 129, mainFrame = 128;
+    auto* const scenes = new CMultiDocTemplate(kavro, RUNTIME_CLASS(MFC_KavroDoc),
+                                               RUNTIME_CLASS(MFC_SceneFrame), RUNTIME_CLASS(MFC_SceneView));
+    AddDocTemplate(scenes);
+    m_graphTemplate = std::make_unique<CMultiDocTemplate>(
+        kavro, RUNTIME_CLASS(MFC_KavroDoc), RUNTIME_CLASS(CGraphEditFrame), RUNTIME_CLASS(CGraphEditView));
+    m_driverSettings.load(this);
+
+    auto* const frame = new MFC_MainFrame;
+    m_pMainWnd = frame;
+    if (!frame->LoadFrame(mainFrame, WS_OVERLAPPEDWINDOW | FWS_ADDTOTITLE)) return FALSE;
+    frame->m_bAutoMenuEnable = FALSE;
+    frame->SetTitle(frame->GetTitle() + getBuildText());
+    frame->OnUpdateFrameTitle(FALSE);
+
+    KV_registerCommands(KV_Contributions::instance(), scenes);
+    MFC_DisplayFilterDlg::instance().readProfile();
+    // Before anything is opened, or the first level is not checked.
+    KV_ModeMgr::instance().start();
+    if (!m_preferences.getSharedDBPath().IsEmpty()) loadSharedDatabase();
+
+    m_nCmdShow = GetProfileInt("Application", "AppMaximized", 0) ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;
+    frame->ShowWindow(m_nCmdShow);
+    frame->UpdateWindow();
+    m_ready = true;
+    return openFirstDocument();
+}
+
+// What the command line names, or for somebody who has never opened a level a copy of the sample.
+BOOL MFC_KavroApp::openFirstDocument() {
+    CCommandLineInfo info;
+    ParseCommandLine(info);
+    if (info.m_nShellCommand == CCommandLineInfo::FileOpen) {
+        // Names count from where the user stands, not from the program's folder.
+        if (!platform::isAbsolute(std::string(info.m_strFileName)))
+            info.m_strFileName = CString(R_File::getStartupDirectory()) + "\\" + info.m_strFileName;
+        return ProcessShellCommand(info);
+    }
+    const CString sample = KV_sampleLevel();
+    if (!m_preferences.getLevelDirectory().IsEmpty() || sample.IsEmpty()) return ProcessShellCommand(info);
+    if (m_preferences.getSharedDBPath().IsEmpty()) m_preferences.setSharedDBPath(KV_sampleDatabase());
+    CDocument* const document = OpenDocumentFile(sample);
+    if (!document) return ProcessShellCommand(info);
+    // A copy: saving it asks for a name.
+    document->SetPathName("", FALSE);
+    document->SetTitle("Sample");
+    m_preferences.setLevelDirectory("");
+    return TRUE;
+}
+
+int MFC_KavroApp::ExitInstance() {
+    m_ready = false;
+    m_driverSettings.save(this);
+    m_preferences.writeProfile(this);
+    MFC_DisplayFilterDlg::instance().writeProfile();
+    KV_SharedDB::deleteInstance();
+    m_graphTemplate.reset();
+    KV_Scenedoc::setRendererFactory(nullptr);
+    return CWinApp::ExitInstance();
+}
+
+BOOL MFC_KavroApp::OnIdle(LONG count) {
+    auto* const frame = dynamic_cast<MFC_MainFrame*>(m_pMainWnd);
+    auto* const scene = frame ? dynamic_cast<MFC_SceneFrame*>(frame->MDIGetActive()) : nullptr;
+    const bool flying = scene && scene->onIdle();
+    if (m_animation && !m_animatedEntity)
+        startAnimation(nullptr, nullptr, nullptr, nullptr); // it was deleted
+    if (m_animation && m_animationView) {
+        m_animationView->PostMessage(KV_EVENT_PREVIEW);
+        CWinApp::OnIdle(count);
+        return TRUE;
+    }
+    return CWinApp::OnIdle(count) || flying;
+}
+
+void MFC_KavroApp::startAnimation(KV_MeshAnimation* animation, KV_LevelEntity* entity, MFC_SceneView* view,
+                                  MFC_KavroDoc* document) {
+    if (m_animationDocument) m_animationDocument->setAnimationPlaying(false);
+    m_animation = animation;
+    m_animatedEntity = entity;
+    m_animationView = view;
+    m_animationDocument = document;
+    if (document) document->setAnimationPlaying(true);
+    if (animation) animation->accessTimer().reset();
+}
+
+void MFC_KavroApp::OnFileOpen() {
+    CFileDialog dialog(TRUE, nullptr, nullptr,
+                       OFN_HIDEREADONLY | OFN_FILEMUSTEXIST | OFN_EXPLORER | OFN_ENABLESIZING,
+                       "Kavro files|*.lv2|All Files (*.*)|*.*||", m_pMainWnd);
+    dialog.m_ofn.lpstrInitialDir = m_preferences.getLevelDirectory();
+    if (dialog.DoModal() == IDOK) OpenDocumentFile(dialog.GetPathName());
+}
+
+CDocument* MFC_KavroApp::OpenDocumentFile(const char* path) { return CWinApp::OpenDocumentFile(path); }
+
+void MFC_KavroApp::OnUpdateRecentFiles(CCmdUI* ui) {
+    OnUpdateRecentFileMenu(ui);
+    if (!ui->m_pMenu) return;
+    const auto* const frame = dynamic_cast<MFC_MainFrame*>(m_pMainWnd);
+    const bool closed = frame && !frame->getActiveDocument();
+    for (UINT id = ID_FILE_MRU_FILE1; id < ID_FILE_MRU_FILE1 + 16; ++id)
+        ui->m_pMenu->EnableMenuItem(id, MF_BYCOMMAND | (closed ? MF_ENABLED : MF_GRAYED));
+}
+
+KV_SharedDB* MFC_KavroApp::loadSharedDatabase() {
+    if (KV_SharedDB* const database = KV_SharedDB::instance()) return database;
+    KV_OutputWindowController& output = KV_OutputWindowController::instance();
+    output.print("Loading database...");
+    const CWaitCursor wait;
+    KV_SharedDB* const database = KV_SharedDB::createInstance();
+    if (database) {
+        KV_SharedDB::setRemapNameCallback(remapName);
+        output.print("Database loaded.");
+    } else {
+        output.error("Database loading failed.");
+    }
+    return database;
+}
+
+void MFC_KavroApp::OnAppAbout() {
+    class AboutDialog : public CDialog {
+    public:
+        using CDialog::CDialog;
+        BOOL OnInitDialog() override {
+            constexpr int versionText = 1089;
+            CDialog::OnInitDialog();
+            CString text;
+            text.Format("Kavro v2.0 - level editor.\r\nBuild %d\r\nZorvel Tools", BuildNumber);
+            SetDlgItemText(versionText, text);
+            return TRUE;
+        }
+    };
+    AboutDialog(100, m_pMainWnd).DoModal();
+}

@@ -1,0 +1,102 @@
+#include "kavro/framework/DisplayFilter.h"
+#include "kavro/framework/EditSettings.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/rendering/Grid.h"
+#include "kavro/rendering/RenderingContext.h"
+#include "scenedoc/entities/HierarchyUtils.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
+#include "scenedoc/entities/LevelEntityTriMesh.h"
+#include "scenedoc/geometry/Edge.h"
+#include "scenedoc/geometry/Polygon.h"
+
+#include <limits>
+
+// What lies under the mouse: the nearest thing that the ray from the eye hits among what is drawn.
+namespace {
+
+class Pick {
+public:
+    Pick(const M_Vector3d& origin, const M_Vector3d& direction, KV_RenderingContext& context)
+        : m_origin(origin), m_direction(direction), m_context(context) {}
+
+    void visit(KV_LevelEntity* entity) {
+        for (KV_LevelEntity* child : entity->getChildren()) {
+            if (m_context.accessRooms().isHidden(child)) continue;
+            if (child->isVisible() && !KV_isVirtualNode(child->getEntityId()) &&
+                !MFC_DisplayFilterDlg::instance().isFilteredOut(child))
+                test(child);
+            visit(child);
+        }
+    }
+
+    KV_LevelEntity* entity = nullptr;
+    KV_Polygon* polygon = nullptr;
+    const KV_TMTriangle* triangle = nullptr;
+    M_Vector3d point;
+
+private:
+    static bool isHidden(const KV_Polygon* polygon, const KV_Material* material, bool dynamic) {
+        return MFC_DisplayFilterDlg::instance().isPolygonFilteredOut(polygon, material, dynamic);
+    }
+
+    void test(KV_LevelEntity* candidate) {
+        // Most are left out by their bounds.
+        double near = 0;
+        if (!candidate->rayToBoundingVolume(&near, m_origin, m_direction, false) || near > m_nearest) return;
+        M_Vector3d hit;
+        double distance = m_nearest;
+        const bool cull = !KV_EditSettings::instance().getSelectCulledPolygons();
+        if (!candidate->intersectRay(hit, distance, m_origin, m_direction, cull, false, isHidden) ||
+            distance >= m_nearest)
+            return;
+        m_nearest = distance;
+        entity = candidate;
+        point = hit;
+        const auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(candidate);
+        polygon = mesh ? mesh->m_pLastHitPolygon : nullptr;
+        const auto* const triangles = dynamic_cast<KV_LevelEntityTriMesh*>(candidate);
+        triangle = triangles ? triangles->getLastHitTriangle() : nullptr;
+    }
+
+    M_Vector3d m_origin, m_direction;
+    KV_RenderingContext& m_context;
+    double m_nearest = std::numeric_limits<double>::max();
+};
+
+} // namespace
+
+void MFC_KavroDoc::pickActiveElement() {
+    m_pick = {};
+    if (!m_renderingContext || !accessLevel()) return;
+    const M_Vector3d direction = m_grid->getMouseRay();
+    if (direction == M_Vector3d()) return;
+    Pick pick(getCamera()->readPosition(), direction, *m_renderingContext);
+    pick.visit(accessLevel());
+    if (!pick.entity) return;
+
+    m_pick.entity = pick.entity;
+    m_pick.hit = true;
+    m_pick.point = pick.point;
+    m_pick.triangle = const_cast<KV_TMTriangle*>(pick.triangle);
+    KV_Edge* const edge = pick.polygon ? pick.polygon->findSelectedEdge(pick.point) : nullptr;
+    if (pick.polygon) m_pick.portalEntity = pick.polygon->m_pVirtualNode;
+    if (edge) {
+        KV_Mesh& mesh = *pick.polygon->getParent();
+        for (int end = 0; end < 2; ++end)
+            m_pick.vertices[end] = &mesh.m_vertices[std::size_t(edge->index(end))];
+        m_pick.pickElement =
+            (edge->getWorld(1) - pick.point).length() < (edge->getWorld(0) - pick.point).length();
+    }
+    // A closed prefab is one thing.
+    auto* const prefab = dynamic_cast<KV_LevelEntityPrefab*>(KV_HierarchyUtils::getParentPrefab(pick.entity));
+    if (prefab && !prefab->isEditable()) {
+        m_pick.entity = prefab;
+        m_pick.secondPolygon = pick.polygon;
+        m_pick.secondEdge = edge;
+    } else {
+        m_pick.polygon = pick.polygon;
+        m_pick.edge = edge;
+    }
+}

@@ -1,0 +1,159 @@
+#include "bedrock/Profile.h"
+#include "bedrock/System.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/SceneView.h"
+#include "kavro/rendering/Overlays.h"
+#include "kavro/rendering/Primitives.h"
+#include "kavro/rendering/RenderingContext.h"
+#include "platform/mfc/MessageBox.h"
+#include "platform/windows/DC.h"
+#include "render/drawkit/LineRenderer.h"
+#include "render/drawkit/TextRenderer.h"
+#include "render/dxshim/Direct3D.h"
+#include "render/dxshim/Stats.h"
+#include "scenedoc/entities/LevelEntity.h"
+
+#include <algorithm>
+
+// The picture is four units wide and three high, at the view's top left corner.
+void KV_RenderingContext::fitToWindow() {
+    const int w = std::max(m_windowWidth, 1), h = std::max(m_windowHeight, 1);
+    if (m_square)
+        m_areaWidth = m_areaHeight = std::min(w, h);
+    else if (static_cast<float>(w) / static_cast<float>(h) <= 1.3333334f)
+        m_areaWidth = w, m_areaHeight = std::clamp(w * 480 / 640, 1, h);
+    else
+        m_areaHeight = h, m_areaWidth = std::clamp(h * 640 / 480, 1, w);
+    // As many pixels as the screen has there, up to what the device draws.
+    m_width = std::min(static_cast<int>(m_areaWidth * m_density), Width);
+    m_height = std::min(static_cast<int>(m_areaHeight * m_density), Height);
+}
+
+void KV_RenderingContext::resize(int width, int height) {
+    m_windowWidth = width;
+    m_windowHeight = height;
+    m_density = m_view->widget() ? m_view->widget()->devicePixelRatioF() : 1;
+    fitToWindow();
+}
+
+void KV_RenderingContext::setSquare(bool square) {
+    m_square = square;
+    fitToWindow();
+}
+
+void KV_RenderingContext::paint(CDC& dc) { m_frames.paint(dc, {m_areaWidth, m_areaHeight}); }
+
+void KV_RenderingContext::grabFrame(G_Image* image) const { D::Device::getInstance()->grabScreen(image); }
+
+void KV_RenderingContext::render() {
+    if (!m_enabled || m_rendering || !m_view->getKavroDoc() || !m_view->getKavroDoc()->getLevel()) return;
+    m_rendering = true;
+    sm_current = this;
+    KV_ProfilingOverlay& profiling = KV_ProfilingOverlay::instance();
+    profiling.beginProfiledFrame();
+    m_redrawWanted = false;
+    try {
+        if (!m_resourcesCreated) {
+            createResources();
+            fitToWindow();
+            m_redrawWanted = true; // this frame draws nothing
+        } else if (m_deviceLost) {
+            if (D::Device::getInstance()->reset()) {
+                createDeviceObjects();
+                m_deviceLost = false;
+            }
+            m_redrawWanted = true;
+        } else {
+            D::Stats::getInstance()->clear();
+            collect();
+            profiling.endProfiledFrame();
+            flush();
+        }
+    } catch (const D::Exception_DeviceLost*) {
+        Sys->verbose("Device lost\n");
+        releaseDeviceObjects();
+        m_deviceLost = m_redrawWanted = true;
+    } catch (const R_Exception* error) {
+        Sys->verbose("Exception while rendering:\n\n%s", error->getErrorMessage());
+        m_enabled = false;
+        m_rendering = false;
+        AfxMessageBox(
+            CString(
+                "An unexpected exception has occurred while rendering.\nPlease save your work and exit the "
+                "program.\n\nError message: ") +
+                error->getErrorMessage(),
+            MB_OK | MB_ICONEXCLAMATION);
+        return;
+    }
+    m_rendering = false;
+}
+
+void KV_RenderingContext::flush() {
+    D::Device& device = *D::Device::getInstance();
+    device.setViewport(0, 0, m_width, m_height);
+    device.clearScreen(m_view->getKavroDoc()->getPreferences()->getBGColor(),
+                       D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER);
+    device.beginScene();
+    device.setWorldToViewMatrix(m_camera.getWorldToLocalMatrix());
+    device.setProjectionMatrix(m_camera.getProjectionMatrix());
+    invalidateMaterialCache();
+
+    const std::pair<D3DRENDERSTATETYPE, DWORD> states[] = {{D3DRS_CLIPPING, TRUE},
+                                                           {D3DRS_LIGHTING, FALSE},
+                                                           {D3DRS_FOGENABLE, FALSE},
+                                                           {D3DRS_FILLMODE, D3DFILL_SOLID},
+                                                           {D3DRS_ZENABLE, TRUE},
+                                                           {D3DRS_ZFUNC, D3DCMP_LESSEQUAL},
+                                                           {D3DRS_ALPHAFUNC, D3DCMP_GREATEREQUAL}};
+    for (const auto& [state, value] : states) device.setRenderState(state, value);
+    device.setTextureStageState(0, D3DTSS_RESULTARG, D3DTA_CURRENT);
+    device.setVShader(nullptr);
+    device.setPShader(nullptr);
+    for (int sampler = 0; sampler < KV_MaterialState::Stages; ++sampler) {
+        device.setSamplerState(sampler, D3DSAMP_MINFILTER, D3DTEXF_LINEAR);
+        device.setSamplerState(sampler, D3DSAMP_MAGFILTER, D3DTEXF_LINEAR);
+        device.setSamplerState(sampler, D3DSAMP_MIPFILTER, D3DTEXF_POINT);
+        device.setSamplerState(sampler, D3DSAMP_ADDRESSU, D3DTADDRESS_WRAP);
+        device.setSamplerState(sampler, D3DSAMP_ADDRESSV, D3DTADDRESS_WRAP);
+    }
+
+    // What lies behind shines through what is in front of it.
+    std::stable_sort(
+        m_rendererQueue.begin(), m_rendererQueue.end(),
+        [](const QueuedRenderer& a, const QueuedRenderer& b) { return a.distance < b.distance; });
+    for (const QueuedRenderer& queued : m_rendererQueue) queued.renderer->renderOpaque();
+    for (auto queued = m_rendererQueue.rbegin(); queued != m_rendererQueue.rend(); ++queued)
+        queued->renderer->renderTranslucent();
+    {
+        const R_Profile profile("Marker mesh");
+        m_markers->draw();
+    }
+    {
+        const R_Profile profile("Bounds");
+        for (const QueuedBounds& bounds : m_boundsQueue) {
+            const M_Vector3 min(bounds.entity->getBBoxMin()), max(bounds.entity->getBBoxMax());
+            M_Matrix4x3 box;
+            for (int axis = 0; axis < 3; ++axis) box.rotation[axis][axis] = max[axis] - min[axis];
+            box.translation = (min + max) / 2.0f;
+            if (box.rotation[0][0] > 0 || box.rotation[1][1] > 0) m_cube->draw(box, bounds.colour, true);
+        }
+    }
+    {
+        const R_Profile profile("Lines");
+        m_lines->render(&m_camera);
+    }
+    {
+        const R_Profile profile("Text");
+        m_text->render(&m_camera);
+    }
+    {
+        const R_Profile profile("Sprites");
+        for (const QueuedSprite& sprite : m_spriteQueue) {
+            bool clipped = false;
+            const M_Vector2 at = m_camera.getViewportCoordinate(sprite.position, &clipped);
+            if (!clipped) m_sprites->draw(at, sprite.size, sprite.colour, sprite.texture);
+        }
+    }
+    device.endScene();
+    device.swapScreen(m_width, m_height);
+}

@@ -1,0 +1,231 @@
+#include "kavro/rendering/Grid.h"
+
+#include "bedrock/System.h"
+#include "kavro/framework/CameraMoveMode.h"
+#include "kavro/framework/KavroApp.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/MainFrame.h"
+#include "kavro/framework/ModeMgr.h"
+#include "kavro/rendering/Overlays.h"
+#include "kavro/rendering/RenderingContext.h"
+#include "platform/mfc/Archive.h"
+#include "scenedoc/geometry/Edge.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+static double roundToMultiple(double value, double step) { return std::floor(value / step + 0.5) * step; }
+
+KV_Grid::KV_Grid(const char* name) : m_name(name) { reset(); }
+
+void KV_Grid::setBasis(const M_Matrix3d& frame) {
+    basis = frame;
+    updateInverse();
+}
+
+void KV_Grid::reset() {
+    origin = {};
+    setBasis(M_Matrix3d(1, 0, 0, 0, 0, -1, 0, 1, 0));
+    m_resolution = 1;
+    m_extent = 32;
+    m_cursorPoint = m_mouseRay = {};
+    m_cursorScreen = {};
+    m_mousePoint = {};
+}
+
+void KV_Grid::setResolution(double resolution) {
+    m_resolution = resolution;
+    if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance()) frame->showGridResolution(resolution);
+}
+
+void KV_Grid::doubleExtent() { m_extent = std::min(m_extent * 2, 128.0); }
+void KV_Grid::halveExtent() { m_extent = std::max(m_extent / 2, 1.0); }
+
+// --- the mouse
+
+bool KV_Grid::intersectMouseRay(const POINT& clientPoint, M_Vector3d& hit, M_Vector3d& direction) const {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    KV_RenderingContext* const context = document ? document->getRenderingContext() : nullptr;
+    if (!context) return false;
+    const R::Camera& camera = *context->getCamera();
+    const M_Vector2 at(static_cast<float>(clientPoint.x) / static_cast<float>(context->getWidth()),
+                       static_cast<float>(clientPoint.y) / static_cast<float>(context->getHeight()));
+    direction = M_Vector3d(camera.getViewportRay(at));
+    const M_Vector3d eye(camera.getPosition());
+    const double towards = normal.dot(direction);
+    if (towards == 0) return false;
+    hit = eye + direction * ((normal.dot(origin) - normal.dot(eye)) / towards);
+    return true;
+}
+
+double KV_Grid::snapValue(double value) const { return roundToMultiple(value, m_resolution); }
+
+void KV_Grid::snapPoint(M_Vector3d& point) const {
+    M_Vector2d uv = project(point);
+    uv.x = M_roundToStep(uv.x, m_resolution);
+    uv.y = M_roundToStep(uv.y, m_resolution);
+    point = unproject(uv);
+}
+
+bool KV_Grid::pickPoint(const POINT& clientPoint, M_Vector3d& point) const {
+    M_Vector3d direction;
+    if (!intersectMouseRay(clientPoint, point, direction)) return false;
+    snapPoint(point);
+    return true;
+}
+
+void KV_Grid::setMousePoint(const POINT& clientPoint) {
+    m_mousePoint = clientPoint;
+    updateCursor();
+}
+
+void KV_Grid::updateCursor() {
+    M_Vector3d hit, direction;
+    if (intersectMouseRay(m_mousePoint, hit, direction)) {
+        snapPoint(hit);
+        m_cursorPoint = hit;
+        const R::Camera& camera = *MFC_KavroDoc::getActive()->getRenderingContext()->getCamera();
+        const M_Vector2 at = camera.getViewportCoordinate(M_Vector3(hit));
+        m_cursorScreen = {at.x * 640, at.y * 480};
+    }
+    m_mouseRay = direction;
+}
+
+// --- moving it
+
+void KV_Grid::dragTo(const POINT& clientPoint, M_Vector3d& previous) {
+    M_Vector3d hit;
+    if (!pickPoint(clientPoint, hit) || hit == previous) return;
+    origin += hit - previous;
+    previous = hit;
+}
+
+void KV_Grid::moveAlongNormal(int steps) {
+    origin += normal * roundToMultiple(static_cast<float>(steps * m_resolution), m_resolution);
+}
+
+void KV_Grid::moveOriginToCursor() {
+    const double half = std::ceil(m_extent / m_resolution) * m_resolution;
+    if (std::abs(m_cursorPoint.x - origin.x) <= half && std::abs(m_cursorPoint.z - origin.z) <= half)
+        origin = m_cursorPoint;
+}
+
+void KV_Grid::rotate(const M_Vector3& axis, double degrees) {
+    const auto angle = static_cast<float>(degrees * std::numbers::pi / 180);
+    setBasis(M_Matrix3d(M_Matrix3().makeRotation(axis, angle)) * basis);
+}
+void KV_Grid::rotateAroundX(double degrees) { rotate({1, 0, 0}, degrees); }
+void KV_Grid::rotateAroundY(double degrees) { rotate({0, 1, 0}, degrees); }
+void KV_Grid::rotateAroundZ(double degrees) { rotate({0, 0, 1}, degrees); }
+
+static M_Matrix3d frameAlong(const M_Vector3d& x, const M_Vector3d& normal) {
+    M_Matrix3d frame;
+    frame[0] = x;
+    frame[1] = normal ^ x;
+    frame[2] = normal;
+    return frame.orthonormalize();
+}
+
+void KV_Grid::alignToPlane(const M_Matrix3d& frame, const M_Vector3d& at, const M_Vector3d* xDirection) {
+    setBasis(M_Matrix3d(frame).orthonormalize());
+    if (xDirection) setBasis(frameAlong(*xDirection, basis[2]));
+    origin = at;
+    if (!xDirection) return;
+    M_Vector3d hit = at, direction;
+    intersectMouseRay(m_mousePoint, hit, direction);
+    snapPoint(hit);
+    origin = hit;
+}
+
+bool KV_Grid::alignXAxisToEdge(const KV_Edge* edge, const M_Vector3d& vertex) {
+    M_Vector3d direction = edge->dirWorld();
+    projectVector(direction);
+    const bool turns = direction.length() > 0.001;
+    if (turns) setBasis(frameAlong(direction, basis[2]));
+    M_Vector3d at = vertex;
+    projectPoint(at);
+    origin = at;
+    return turns;
+}
+
+void KV_Grid::alignToFace(const M_Vector3d& faceNormal) {
+    int axis = 0;
+    for (int i = 1; i < 3; ++i)
+        if (std::abs(faceNormal[i]) > std::abs(faceNormal[axis])) axis = i;
+    M_Matrix3d frame;
+    for (int row = 0; row < 3; ++row) {
+        frame[row] = {};
+        frame[row][(axis + 1 + row) % 3] = 1;
+    }
+    if (const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+        document && document->getActiveVertex())
+        for (int i = 0; i < 3; ++i) origin[i] = snapValue((*document->getActiveVertex())[i]);
+    setBasis(frame);
+}
+
+// --- drawing
+
+void KV_Grid::draw() const {
+    if (!m_visible) return;
+    const MFC_KavroApp* const app = MFC_KavroApp::getInstance();
+    const KV_SystemPreferences preferences =
+        app ? const_cast<MFC_KavroApp*>(app)->accessPreferences() : KV_SystemPreferences();
+    const int lines = static_cast<int>(std::ceil(m_extent / m_resolution));
+    const double half = lines * m_resolution;
+
+    const auto line = [&](double u0, double v0, double u1, double v1, const G_Color& colour) {
+        drawPulledLine(unproject({u0, v0}), unproject({u1, v1}), colour, m_linePull);
+    };
+    // Every tenth line stands out, so those come last.
+    for (const bool major : {false, true}) {
+        const G_Color& colour = major ? preferences.gridMajorColor : preferences.gridMinorColor;
+        for (const bool across : {false, true})
+            for (int i = -lines; i <= lines; ++i) {
+                if ((i % 10 == 0) != major) continue;
+                const double at = i * m_resolution;
+                if (across)
+                    line(half, at, -half, at, colour);
+                else
+                    line(at, half, at, -half, colour);
+            }
+    }
+    line(0, half, 0, -half, {32, 32, 192});
+    line(half, 0, -half, 0, {192, 32, 32});
+
+    constexpr G_Color red(255, 0, 0), green(0, 255, 0), blue(0, 0, 255);
+    constexpr float markPull = 0.1f;
+    for (const double side : {0.0, 0.1, -0.1}) {
+        drawPulledLine(origin, origin + basis[0] + basis[1] * side, red, markPull);
+        drawPulledLine(origin, origin + basis[2] + basis[1] * side, green, markPull);
+        drawPulledLine(origin, origin - (basis[1] + basis[0] * side), blue, markPull);
+    }
+
+    const KV_ModeMgr& modes = KV_ModeMgr::instance();
+    if (modes.isMainBuildMode() && !dynamic_cast<KV_CameraMoveMode*>(modes.getCurrentMode()))
+        drawSquareMark(m_cursorScreen, {255, 255, 255});
+}
+
+void KV_Grid::dump() const {
+    const auto row = [](const M_Vector3d& v) {
+        Sys->verbose("(%7.3f %7.3f %7.3f)\n", float(v.x), float(v.y), float(v.z));
+    };
+    Sys->verbose("KV_Grid dump\nMatrix\n");
+    for (int i = 0; i < 3; ++i) row(basis[i]);
+    Sys->verbose("origin\n");
+    row(origin);
+    Sys->verbose("Res %.6lf, extent %.6lf\n\n", m_resolution, m_extent);
+}
+
+void KV_Grid::store(CArchive& archive) const {
+    for (int i = 0; i < 3; ++i) archive << basis[i].x << basis[i].y << basis[i].z;
+    archive << origin.x << origin.y << origin.z << m_resolution << m_extent << BYTE(m_visible);
+}
+
+void KV_Grid::load(CArchive& archive) {
+    BYTE visible;
+    for (int i = 0; i < 3; ++i) archive >> basis[i].x >> basis[i].y >> basis[i].z;
+    updateInverse();
+    archive >> origin.x >> origin.y >> origin.z >> m_resolution >> m_extent >> visible;
+    m_visible = visible != 0;
+}

@@ -1,0 +1,104 @@
+#include "kavro/rendering/MarkerRenderers.h"
+
+#include "kavro/framework/DisplayFilter.h"
+#include "kavro/rendering/Primitives.h"
+#include "kavro/rendering/RenderingContext.h"
+#include "render/drawkit/TextRenderer.h"
+#include "scenedoc/entities/LevelEntityDynPointlight.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
+#include "scenedoc/entities/LevelEntityRadiosityLight.h"
+#include "scenedoc/entities/LevelEntityVolLightingBox.h"
+#include "scenedoc/entities/UISphereEntity.h"
+#include "scenedoc/geometry/Polygon.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+void KV_SphereRenderer::renderOpaque() {
+    const auto* const marker = static_cast<const KV_UISphereEntity*>(m_entity);
+    KV_RenderingContext::getCurrent()->getSphere()->draw(M_Vector3(marker->getWorldPosition()),
+                                                         static_cast<float>(marker->getRadius()),
+                                                         marker->getColor(), false);
+}
+
+bool KV_SphereRenderer::isWithinHidingDistance() const {
+    const auto* const marker = static_cast<const KV_UISphereEntity*>(m_entity);
+    const double radius = marker->getRadius();
+    const M_Vector3d reach(radius, radius, radius), &at = marker->getWorldPosition();
+    return KV_EntityRenderer::isWithinHidingDistance(radius * radius) && isInView(at - reach, at + reach);
+}
+
+static G_Color dimmed(const G_Color& colour, int divisor) {
+    return {static_cast<std::uint8_t>(colour.r / divisor), static_cast<std::uint8_t>(colour.g / divisor),
+            static_cast<std::uint8_t>(colour.b / divisor)};
+}
+
+void KV_DynPointLightRenderer::renderTranslucent() {
+    if (!MFC_DisplayFilterDlg::instance().showDynLightsRadius()) return;
+    const auto* const light = static_cast<const KV_LevelEntityDynPointlight*>(m_entity);
+    KV_RenderingContext::getCurrent()->getSphere()->draw(
+        M_Vector3(light->getWorldPosition()), light->getFalloff(), dimmed(light->getColor(), 8), true);
+}
+
+// The cone in which a surface sends out its light.
+void KV_SpotLightRenderer::renderTranslucent() {
+    if (!MFC_DisplayFilterDlg::instance().getFilter().Spotlights) return;
+    const auto* const light = static_cast<const KV_LevelEntityRadiosityLight*>(m_entity);
+    const KV_Polygon* const polygon = light->getRadiosityPolygon();
+    if (!polygon || light->getFalloffAngle() >= 180) return;
+    M_Vector3d centre;
+    polygon->getCenter(centre);
+    constexpr double length = 2;
+    const double radius = length * std::tan(light->getFalloffAngle() * std::numbers::pi / 360);
+    // The cone's tip points along its z axis; it stands in the surface and opens along the normal.
+    const M_Vector3d normal = polygon->m_normal * polygon->getParent()->getWorldRotation();
+    const M_Vector3d side =
+        (std::abs(normal.y) < 0.9 ? normal ^ M_Vector3d(0, 1, 0) : normal ^ M_Vector3d(1, 0, 0)).normalize();
+    M_Matrix4x3 placement;
+    placement.rotation[0] = M_Vector3(side * radius);
+    placement.rotation[1] = M_Vector3((normal ^ side) * radius);
+    placement.rotation[2] = M_Vector3(normal * -length);
+    placement.translation = M_Vector3(centre + normal * length);
+    KV_RenderingContext::getCurrent()->getCone()->draw(placement, dimmed(light->getColor(), 6), true);
+}
+
+void KV_PortalRenderer::drawLabel() {
+    const KV_Polygon* const polygon = static_cast<const KV_LevelEntityPortal*>(m_entity)->getPortalPolygon();
+    R::TextRenderer* const text = R::TextRenderer::getInstance();
+    const std::string label = KV_RenderingContext::getLabel(m_entity);
+    if (!polygon || !text || label.empty()) return;
+    M_Vector3d centre;
+    polygon->getCenter(centre);
+    text->drawText(M_Vector3(centre), label, R::TextRenderer::Center);
+}
+
+bool KV_VolLightingBoxRenderer::isVisible() {
+    if (m_entity->isPositionInvalid()) {
+        m_entity->handleOwnHierarchy();
+        m_entity->setPositionInvalid(false);
+    }
+    return KV_EntityRenderer::isVisible();
+}
+
+void KV_VolLightingBoxRenderer::renderTranslucent() {
+    const auto* const box = static_cast<const KV_LevelEntityVolLightingBox*>(m_entity);
+    M_Matrix4x3 placement(M_Matrix3(box->getWorldRotation()), M_Vector3(box->getWorldPosition()));
+    for (int axis = 0; axis < 3; ++axis) placement.rotation[axis] *= static_cast<float>(box->getSize()[axis]);
+    KV_RenderingContext::getCurrent()->getCube()->draw(placement, {110, 110, 75}, true);
+}
+
+bool KV_VolLightingBoxRenderer::isWithinHidingDistance() const {
+    const auto& size = static_cast<const KV_LevelEntityVolLightingBox*>(m_entity)->getSize();
+    const double largest = std::max({size[0], size[1], size[2]});
+    return KV_EntityRenderer::isWithinHidingDistance(largest * largest);
+}
+
+bool KV_PrefabContentRenderer::isVisible() {
+    const bool moved = m_entity->isPositionInvalid();
+    m_entity->setPositionInvalid(false);
+    KV_EntityRenderer::isVisible();
+    if (moved) static_cast<KV_LevelEntityPrefabContent*>(m_entity)->calculateBoundingBox();
+    return true;
+}

@@ -1,0 +1,247 @@
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/OutputWindow.h"
+#include "kavro/framework/SceneView.h"
+#include "kavro/rendering/RenderingContext.h"
+#include "outside/commonstore/Records.h"
+#include "render/dxshim/Device.h"
+#include "render/dxshim/Texture.h"
+#include "scenedoc/materials/Material.h"
+#include "scenedoc/materials/RenderTexture.h"
+#include "scenedoc/materials/Texture.h"
+
+#include <iterator>
+
+// The kind that the game will choose for it too.
+int KV_RenderingContext::determineMaterialType(const KV_Material* material, bool exit, bool trigger) {
+    if (exit) return 6;
+    if (trigger) return 7;
+    if (!material) return 8;
+    int kind = 0;
+    switch (material->getBlendType()) {
+    case BLEND_NONE:
+        kind = 0;
+        break;
+    case BLEND_ALPHA_TEST:
+        kind = material->doesEdgeBlend() ? 3 : 1;
+        break;
+    case BLEND_ALPHA:
+        kind = 2;
+        break;
+    case BLEND_ADD:
+        kind = 4;
+        break;
+    case BLEND_DETAIL:
+        kind = 5;
+        break;
+    }
+    if (!material->usesReflection()) return kind;
+    const bool gloss = material->usesGloss();
+    const KV_Texture* const reflection = material->getReflectionTexture();
+    return 9 +
+           (kind == 1   ? 1
+            : kind == 3 ? 2
+                        : 0) +
+           (gloss ? 3 : 0) + (reflection && reflection->isCube() ? 6 : 0);
+}
+
+// A picture that the device refuses must not end all drawing: its surface shows the checker, and one row
+// names it.
+KV_RenderTexture* KV_RenderingContext::usable(KV_RenderTexture* texture) {
+    if (!texture || m_refusedTextures.count(texture)) return texture ? m_checker.get() : nullptr;
+    try {
+        texture->getTexture();
+        return texture;
+    } catch (const R_Exception* error) {
+        m_refusedTextures.insert(texture);
+        KV_OutputWindowController::instance().error(error->getErrorMessage());
+        return m_checker.get();
+    }
+}
+
+void KV_RenderingContext::assignTextures(KV_RenderTexture* (&textures)[KV_MaterialState::Stages], int kind,
+                                         const KV_Material* material, KV_RenderTexture* lightmap) {
+    for (KV_RenderTexture*& texture : textures) texture = nullptr;
+    const auto picture = [&](const KV_Texture* source) {
+        return source ? usable(source->getRenderTexture()) : m_checker.get();
+    };
+    const MFC_KavroDoc* const document = m_view->getKavroDoc();
+    const e_RenderingMode mode = document->getPreferences()->getRenderingMode();
+    KV_RenderTexture* const diffuse = mode == RM_LIGHTMAP_ONLY ? m_opaqueGrey.get()
+                                      : material               ? usable(material->getRenderTexture())
+                                                               : m_checker.get();
+    KV_RenderTexture* const light = lightmap ? lightmap : m_opaqueGrey.get();
+    if (kind == 6) {
+        textures[0] = m_exit.get();
+    } else if (kind == 7) {
+        textures[0] = m_tinted.get();
+    } else if (kind == 4 || kind == 8) {
+        textures[0] = diffuse ? diffuse : m_checker.get();
+    } else if (kind == 5) {
+        textures[0] = diffuse;
+        textures[1] = picture(material->getDetailTexture());
+        textures[2] = light;
+    } else if (kind < 4) {
+        textures[0] = diffuse;
+        textures[1] = light;
+    } else if ((kind - 9) / 3 % 2 == 0) {
+        textures[0] = diffuse;
+        textures[1] = light;
+        textures[2] = picture(material->getReflectionTexture());
+    } else {
+        textures[0] = picture(material->getReflectionTexture());
+        textures[1] = picture(material->getGlossTexture());
+        textures[2] = light;
+        textures[3] = diffuse;
+    }
+}
+
+namespace {
+
+struct StageState {
+    int stage;
+    D3DTEXTURESTAGESTATETYPE type;
+    DWORD value;
+};
+
+class Stages {
+public:
+    explicit Stages(D::Device& device) : m_device(device) {}
+
+    void set(int stage, std::initializer_list<std::pair<D3DTEXTURESTAGESTATETYPE, DWORD>> states) const {
+        for (const auto& [type, value] : states) m_device.setTextureStageState(stage, type, value);
+    }
+    void select(int stage) const {
+        set(stage, {{D3DTSS_COLOROP, D3DTOP_SELECTARG1},
+                    {D3DTSS_COLORARG1, D3DTA_TEXTURE},
+                    {D3DTSS_ALPHAOP, D3DTOP_SELECTARG1},
+                    {D3DTSS_ALPHAARG1, D3DTA_TEXTURE}});
+    }
+    void modulate(int stage) const {
+        set(stage, {{D3DTSS_COLOROP, D3DTOP_MODULATE2X},
+                    {D3DTSS_COLORARG1, D3DTA_TEXTURE},
+                    {D3DTSS_COLORARG2, D3DTA_CURRENT},
+                    {D3DTSS_ALPHAOP, D3DTOP_SELECTARG1},
+                    {D3DTSS_ALPHAARG1, D3DTA_CURRENT},
+                    {D3DTSS_ALPHAARG2, D3DTA_CURRENT}});
+    }
+    void uv(int stage, DWORD set_) const {
+        set(stage, {{D3DTSS_TEXCOORDINDEX, set_}, {D3DTSS_TEXTURETRANSFORMFLAGS, D3DTTFF_DISABLE}});
+    }
+    void endAt(int stage) const {
+        set(stage, {{D3DTSS_COLOROP, D3DTOP_DISABLE}, {D3DTSS_ALPHAOP, D3DTOP_DISABLE}});
+    }
+
+private:
+    D::Device& m_device;
+};
+
+} // namespace
+
+void KV_RenderingContext::applyMaterial(const KV_MaterialState& state) {
+    D::Device& device = *D::Device::getInstance();
+    for (int stage = 0; stage < KV_MaterialState::Stages; ++stage)
+        device.setTexture(stage, state.textures[stage] ? state.textures[stage]->getTexture() : nullptr);
+    device.setRenderState(D3DRS_CULLMODE, state.twoSided ? D3DCULL_NONE : D3DCULL_CCW);
+    device.setRenderState(D3DRS_ZWRITEENABLE, state.zWrite);
+    device.setRenderState(D3DRS_ALPHATESTENABLE, state.alphaTest);
+    if (state.alphaTest) device.setRenderState(D3DRS_ALPHAREF, static_cast<DWORD>(state.alphaRef));
+    device.setRenderState(D3DRS_ALPHABLENDENABLE, state.blend != KV_MaterialState::Opaque);
+    if (state.blend == KV_MaterialState::Additive) {
+        device.setRenderState(D3DRS_SRCBLEND, D3DBLEND_ONE);
+        device.setRenderState(D3DRS_DESTBLEND, D3DBLEND_ONE);
+    } else if (state.blend == KV_MaterialState::Alpha) {
+        device.setRenderState(D3DRS_SRCBLEND, D3DBLEND_SRCALPHA);
+        device.setRenderState(D3DRS_DESTBLEND, D3DBLEND_INVSRCALPHA);
+    }
+    if (state.kind == m_appliedKind && state.kind != -1) return;
+    m_appliedKind = state.kind;
+    const int kind = state.kind;
+    if (kind < 0 || kind >= KV_MaterialState::Kinds) return;
+
+    const Stages stages(device);
+    const auto reflected = [&](int stage) {
+        const bool cube = kind >= 15;
+        stages.set(stage, {{D3DTSS_TEXCOORDINDEX,
+                            cube ? D3DTSS_TCI_CAMERASPACEREFLECTIONVECTOR : D3DTSS_TCI_CAMERASPACENORMAL},
+                           {D3DTSS_TEXTURETRANSFORMFLAGS, D3DTTFF_COUNT3}});
+        M_Matrix4 matrix;
+        if (cube) {
+            matrix = M_Matrix4(M_Matrix4x3(m_camera.getWorldRotation(), {}));
+        } else {
+            matrix[0] = {0.5f, 0, 0, 0};
+            matrix[1] = {0, -0.5f, 0, 0};
+            matrix[2] = {0, 0, 0, 0};
+            matrix[3] = {0.5f, 0.5f, 1, 1};
+        }
+        device.setTextureMatrix(stage, matrix);
+    };
+
+    if (kind <= 3) {
+        stages.select(0), stages.uv(0, 0);
+        stages.modulate(1), stages.uv(1, 1);
+        stages.endAt(2);
+    } else if (kind == 5) {
+        stages.select(0), stages.uv(0, 0);
+        stages.set(1, {{D3DTSS_COLOROP, D3DTOP_BLENDTEXTUREALPHA},
+                       {D3DTSS_COLORARG1, D3DTA_TEXTURE},
+                       {D3DTSS_COLORARG2, D3DTA_CURRENT},
+                       {D3DTSS_ALPHAOP, D3DTOP_SELECTARG1},
+                       {D3DTSS_ALPHAARG1, D3DTA_CURRENT}});
+        stages.uv(1, 2);
+        stages.modulate(2), stages.uv(2, 1);
+        stages.endAt(3);
+    } else if (kind <= 8) {
+        stages.select(0), stages.uv(0, 0);
+        stages.endAt(1);
+    } else if ((kind - 9) / 3 % 2 == 0) {
+        stages.select(0), stages.uv(0, 0);
+        stages.modulate(1), stages.uv(1, 1);
+        stages.modulate(2), reflected(2);
+        stages.endAt(3);
+    } else {
+        stages.select(0), reflected(0);
+        device.setRenderState(D3DRS_TEXTUREFACTOR, 0x80808080);
+        stages.set(1, {{D3DTSS_COLOROP, D3DTOP_LERP},
+                       {D3DTSS_COLORARG0, D3DTA_TEXTURE},
+                       {D3DTSS_COLORARG1, D3DTA_CURRENT},
+                       {D3DTSS_COLORARG2, D3DTA_TFACTOR},
+                       {D3DTSS_ALPHAOP, D3DTOP_SELECTARG1},
+                       {D3DTSS_ALPHAARG0, D3DTA_TEXTURE},
+                       {D3DTSS_ALPHAARG1, D3DTA_CURRENT},
+                       {D3DTSS_ALPHAARG2, D3DTA_TFACTOR}});
+        stages.uv(1, 0);
+        stages.set(2, {{D3DTSS_COLOROP, D3DTOP_MODULATE2X},
+                       {D3DTSS_COLORARG1, D3DTA_TEXTURE},
+                       {D3DTSS_COLORARG2, D3DTA_CURRENT},
+                       {D3DTSS_ALPHAOP, D3DTOP_MODULATE2X},
+                       {D3DTSS_ALPHAARG1, D3DTA_TEXTURE},
+                       {D3DTSS_ALPHAARG2, D3DTA_CURRENT}});
+        stages.uv(2, 1);
+        stages.set(3, {{D3DTSS_COLOROP, D3DTOP_MODULATE2X},
+                       {D3DTSS_COLORARG1, D3DTA_TEXTURE},
+                       {D3DTSS_COLORARG2, D3DTA_CURRENT},
+                       {D3DTSS_ALPHAOP, D3DTOP_SELECTARG1},
+                       {D3DTSS_ALPHAARG1, D3DTA_TEXTURE}});
+        stages.uv(3, 0);
+        stages.endAt(4);
+    }
+}
+
+void KV_RenderingContext::setDepthOffset(float offset) {
+    M_Matrix4 projection = m_camera.getProjectionMatrix();
+    projection[3].z -= offset;
+    D::Device::getInstance()->setProjectionMatrix(projection);
+}
+
+void KV_RenderingContext::beginMaterial(const KV_Material* material) {
+    const X_SharedDBSurfaceMaterial* const surface =
+        material ? material->getX_SharedDBSurfaceMaterial() : nullptr;
+    if (!surface) return;
+    if (!surface->writesZBuffer()) D::Device::getInstance()->setRenderState(D3DRS_ZWRITEENABLE, FALSE);
+    m_depthOffsetSet = surface->getDetailOffset() != 0;
+    if (m_depthOffsetSet) setDepthOffset(static_cast<float>(surface->getDetailOffset()) / 4000);
+}
+
+void KV_RenderingContext::endMaterial() {
+    if (std::exchange(m_depthOffsetSet, false)) setDepthOffset(0);
+}

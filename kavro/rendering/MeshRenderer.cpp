@@ -1,0 +1,214 @@
+#include "kavro/rendering/MeshRenderer.h"
+
+#include "bedrock/Profile.h"
+#include "kavro/framework/DisplayFilter.h"
+#include "kavro/rendering/LMCombiner.h"
+#include "kavro/rendering/RenderingContext.h"
+#include "render/dxshim/Device.h"
+#include "scenedoc/document/Document.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/geometry/Polygon.h"
+#include "scenedoc/geometry/Triangle.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <tuple>
+
+// What the level's vertices hold: position, normal and three sets of coordinates.
+const D::VFormat& KV_levelVertexFormat() {
+    static const D::VFormat format = [] {
+        D::VFormat f;
+        f.setPositionCount(1);
+        f.setNormalCount(1);
+        f.setUVCount(3);
+        f.validate();
+        return f;
+    }();
+    return format;
+}
+
+static constexpr int TrianglesPerBuffer = D::VBuffer::maxVertexCount / 3;
+
+KV_MeshRenderer::KV_MeshRenderer(KV_LevelEntityMesh* mesh) : KV_EntityRenderer(mesh), m_mesh(mesh) {}
+KV_MeshRenderer::~KV_MeshRenderer() = default;
+
+bool KV_MeshRenderer::isVisible() {
+    refresh();
+    KV_RenderingContext& context = *KV_RenderingContext::getCurrent();
+    context.drawBoundingBoxHull(m_mesh, m_mesh->m_localBBoxMin, m_mesh->m_localBBoxMax, {0, 160, 160});
+    return KV_EntityRenderer::isVisible();
+}
+
+void KV_MeshRenderer::refresh() {
+    if (m_mesh->m_bGeometryDirty || m_mesh->m_bLightingDirty) {
+        rebuild();
+        m_mesh->m_bGeometryDirty = m_mesh->m_bUVDirty = m_mesh->m_bLightingDirty = false;
+        m_mesh->getDocument()->advanceWaitCursor();
+    } else if (m_mesh->m_bUVDirty) {
+        for (KV_Polygon& polygon : m_mesh->m_polygons)
+            if (std::exchange(polygon.m_bUVDirty, false)) polygon.calculateUVCoordinates();
+        m_mesh->m_bUVDirty = false;
+        m_opaque.written = m_translucent.written = false;
+    }
+    if (m_mesh->isPositionInvalid()) m_mesh->calculateBoundingBox();
+}
+
+KV_MeshRenderer::Binding KV_MeshRenderer::bind(const KV_Polygon& polygon) const {
+    KV_RenderingContext& context = *KV_RenderingContext::getCurrent();
+    Binding binding;
+    const int kind = KV_RenderingContext::determineMaterialType(polygon.getMaterial(),
+                                                                polygon.isExitPolygon(), m_mesh->isTrigger());
+    binding.state = context.getMaterialState(kind);
+    const LMCombiner::Placement* const lightmap = m_combiner ? m_combiner->find(&polygon) : nullptr;
+    context.assignTextures(binding.textures, kind, polygon.getMaterial(),
+                           lightmap ? lightmap->texture : nullptr);
+    return binding;
+}
+
+void KV_MeshRenderer::rebuild() {
+    const R_Profile profile("Mesh rebuild");
+    m_needsNormals = false;
+    for (KV_Polygon& polygon : m_mesh->m_polygons) {
+        if (polygon.m_triangles.empty()) polygon.triangulize(true);
+        m_needsNormals = m_needsNormals || (polygon.getMaterial() && polygon.getMaterial()->usesReflection());
+    }
+    m_normals.clear();
+    if (m_needsNormals) m_mesh->calculateVertexNormals(m_normals, false);
+
+    const e_RenderingMode mode = m_mesh->getDocument()->getPreferences()->getRenderingMode();
+    m_combiner.reset();
+    if (!m_mesh->isTrigger() && (mode == RM_LIGHTMAP_ONLY || mode == RM_DIFFUSE_LIGHTMAP)) {
+        m_combiner = std::make_unique<LMCombiner>();
+        m_combiner->combine(*m_mesh);
+    }
+
+    m_opaque = {};
+    m_translucent = {};
+    struct Bound {
+        Face face;
+        Binding binding;
+    };
+    std::vector<Bound> opaque, translucent;
+    const MFC_DisplayFilterDlg& filter = MFC_DisplayFilterDlg::instance();
+    for (KV_Polygon& polygon : m_mesh->m_polygons) {
+        polygon.calculateUVCoordinates();
+        polygon.m_bUVDirty = polygon.m_bLightingDirty = false;
+        if (filter.isPolygonFilteredOut(&polygon, polygon.getMaterial(), m_mesh->isDynamic())) continue;
+        const Binding binding = bind(polygon);
+        auto& to = binding.state->isBlended() ? translucent : opaque;
+        for (const KV_Triangle& piece : polygon.m_triangles)
+            for (int last = 2; last < piece.size(); ++last) to.push_back({{&polygon, &piece, last}, binding});
+    }
+    makeBatches(m_opaque, opaque);
+    makeBatches(m_translucent, translucent);
+    m_mesh->setPositionInvalid(true);
+}
+
+template <class Bound> void KV_MeshRenderer::makeBatches(Pass& pass, std::vector<Bound>& bound) {
+    // Numbered as they first appear, not by address, so that every run draws in one order.
+    std::map<std::tuple<const KV_MaterialState*, const KV_Material*, std::array<KV_RenderTexture*, 4>>, int>
+        groups;
+    std::vector<int> order(bound.size());
+    for (std::size_t i = 0; i < bound.size(); ++i) {
+        const auto& textures = bound[i].binding.textures;
+        order[i] = groups
+                       .try_emplace({bound[i].binding.state,
+                                     bound[i].face.polygon->getMaterial(),
+                                     {textures[0], textures[1], textures[2], textures[3]}},
+                                    static_cast<int>(groups.size()))
+                       .first->second;
+    }
+    std::vector<std::vector<const Bound*>> sorted(groups.size());
+    for (std::size_t i = 0; i < bound.size(); ++i) sorted[std::size_t(order[i])].push_back(&bound[i]);
+
+    for (const auto& group : sorted)
+        for (const Bound* face : group) {
+            const Bound& b = *face;
+            const int index = static_cast<int>(pass.faces.size());
+            pass.faces.push_back(b.face);
+            const KV_Material* const material = b.face.polygon->getMaterial();
+            // A batch lies in one buffer.
+            if (pass.batches.empty() || index % TrianglesPerBuffer == 0 ||
+                pass.batches.back().binding != b.binding || pass.batches.back().material != material)
+                pass.batches.push_back({index, 0, material, b.binding});
+            ++pass.batches.back().faceCount;
+        }
+}
+
+// Log2, as levels of a picture are counted.
+static int sizeExponent(int size) {
+    return std::clamp(static_cast<int>(std::bit_width(unsigned(std::max(size - 1, 1)))), 1, 8);
+}
+
+M_Vector2 KV_MeshRenderer::lightmapCoordinate(const KV_Polygon& polygon, const M_Vector2& uv) const {
+    const std::uint32_t id = polygon.m_lightmapMapping.getLightmapID();
+    if (MFC_DisplayFilterDlg::instance().showLightmapDensity() && id != KV_LightmapMapping::NoLightmap)
+        if (const KV_Lightmap* const lightmap = m_mesh->getDocument()->getLightmaps()->getLightmap(id)) {
+            const float density =
+                static_cast<float>(sizeExponent(lightmap->width()) * sizeExponent(lightmap->height()) * 4) /
+                256;
+            return {0, std::clamp(density, 0.004f, 0.996f)};
+        }
+    const LMCombiner::Placement* const placement = m_combiner ? m_combiner->find(&polygon) : nullptr;
+    return placement ? placement->map(uv) : uv;
+}
+
+void KV_MeshRenderer::write(Pass& pass) {
+    const R_Profile profile("VB write");
+    pass.buffers.clear();
+    const int faces = static_cast<int>(pass.faces.size());
+    for (int first = 0; first < faces; first += TrianglesPerBuffer) {
+        const int count = std::min(TrianglesPerBuffer, faces - first);
+        auto buffer = std::make_unique<D::VBuffer>(3 * count, 0, KV_levelVertexFormat());
+        buffer->lock();
+        for (int i = 0; i < 3 * count; ++i) {
+            const Face& face = pass.faces[std::size_t(first + i / 3)];
+            const int corner = i % 3 == 0 ? 0 : face.last - 2 + i % 3;
+            const KV_Triangle::Corner& at = face.piece->m_corners[std::size_t(corner)];
+            buffer->setPosition(i, 0, M_Vector3(m_mesh->m_vertices[std::size_t(at.vertex)].getLocal()));
+            M_Vector3d normal = face.polygon->m_normal;
+            if (m_needsNormals) {
+                const auto polygon = m_normals.find(const_cast<KV_Polygon*>(face.polygon));
+                if (polygon != m_normals.end())
+                    if (const auto found = polygon->second.find(at.vertex); found != polygon->second.end())
+                        normal = found->second;
+            }
+            buffer->setNormal(i, 0, M_Vector3(normal));
+            buffer->setUV(i, 0, at.texture);
+            buffer->setUV(i, 1, lightmapCoordinate(*face.polygon, at.lightmap));
+            buffer->setUV(i, 2, at.detail);
+        }
+        buffer->unlock();
+        pass.buffers.push_back(std::move(buffer));
+    }
+    pass.written = true;
+}
+
+void KV_MeshRenderer::draw(Pass& pass) {
+    if (pass.faces.empty()) return;
+    if (!pass.written) write(pass);
+    KV_RenderingContext& context = *KV_RenderingContext::getCurrent();
+    D::Device& device = *D::Device::getInstance();
+    device.setLocalToWorldMatrix(
+        {M_Matrix3(m_mesh->getWorldRotation()), M_Vector3(m_mesh->getWorldPosition())});
+    for (const Batch& batch : pass.batches) {
+        const R_Profile profile("Mesh batch");
+        KV_MaterialState state = *batch.binding.state;
+        std::copy(std::begin(batch.binding.textures), std::end(batch.binding.textures), state.textures);
+        if (batch.material) {
+            state.setTwoSided(batch.material->isDoubleSided());
+            state.setAlphaRef(static_cast<int>(batch.material->getAlphaTestValue()));
+        }
+        context.applyMaterial(state);
+        context.beginMaterial(batch.material);
+        device.setVBuffer(pass.buffers[std::size_t(batch.firstFace / TrianglesPerBuffer)].get());
+        device.drawPrimitive(D3DPT_TRIANGLELIST, 3 * (batch.firstFace % TrianglesPerBuffer), batch.faceCount);
+        context.endMaterial();
+    }
+}
+
+bool KV_MeshRenderer::isWithinHidingDistance() const {
+    const M_Vector3d &min = m_mesh->getBBoxMin(), &max = m_mesh->getBBoxMax(), diagonal = max - min;
+    return KV_EntityRenderer::isWithinHidingDistance(diagonal.dot(diagonal)) && isInView(min, max);
+}

@@ -1,0 +1,38 @@
+#include "render/frameview/FrameView.h"
+
+#include "platform/direct3d/Window.h"
+#include "platform/windows/DC.h"
+
+#include <QPainter>
+#include <cstring>
+#include <utility>
+
+FrameView::FrameView(CWnd* window) : m_window(window->GetSafeHwnd()) {
+    direct3d::setPresenter(m_window, [this](const direct3d::Picture& frame) {
+        if (m_picture.size() != QSize(frame.width, frame.height))
+            m_picture = QImage(frame.width, frame.height, QImage::Format_RGB32);
+        std::memcpy(m_picture.bits(), frame.pixels, std::size_t(frame.width) * std::size_t(frame.height) * 4);
+        if (m_painting) return;
+        m_isNew = true;
+        if (CWnd* const target = CWnd::FromHandle(m_window)) target->InvalidateRect(nullptr, FALSE);
+    });
+}
+
+FrameView::~FrameView() { direct3d::setPresenter(m_window, {}); }
+
+bool FrameView::takeNew() {
+    m_painting = true;
+    return std::exchange(m_isNew, false);
+}
+
+void FrameView::paint(CDC& dc, CSize area) {
+    m_painting = false;
+    QPainter* const painter = dc.painter();
+    if (!painter) return;
+    const CSize window = dc.GetWindowExt();
+    if (m_picture.isNull()) area = {0, 0};
+    // On a dense screen the picture has as many pixels as the area has there.
+    if (area.cx > 0 && area.cy > 0) painter->drawImage(QRectF(0, 0, area.cx, area.cy), m_picture);
+    if (window.cx > area.cx) painter->fillRect(QRectF(area.cx, 0, window.cx - area.cx, window.cy), Qt::black);
+    if (window.cy > area.cy) painter->fillRect(QRectF(0, area.cy, area.cx, window.cy - area.cy), Qt::black);
+}

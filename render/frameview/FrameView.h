@@ -1,0 +1,35 @@
+#pragma once
+
+#include "platform/windows/Wnd.h"
+
+#include <QImage>
+
+class CDC;
+
+// The pictures that a device presents to a window, painted there:
+//
+//     void View::OnDraw(CDC* dc) {
+//         if (!m_frames.takeNew()) drawFrame(); // the device presents a picture
+//         m_frames.paint(*dc);
+//     }
+//
+// A frame that is drawn at another time repaints the window, which then finds the new picture and draws no
+// second one: without that a view would never come to rest.
+class FrameView {
+public:
+    explicit FrameView(CWnd* window);
+    ~FrameView();
+    FrameView(const FrameView&) = delete;
+    FrameView& operator=(const FrameView&) = delete;
+
+    // Whether a picture has come that was not painted yet.
+    bool takeNew();
+    // From the top left corner in the window's own pixels, larger when `area` is; black around it.
+    void paint(CDC& dc, CSize area);
+    const QImage& getPicture() const { return m_picture; }
+
+private:
+    HWND m_window;
+    QImage m_picture;
+    bool m_isNew = false, m_painting = false;
+};
