@@ -243,7 +243,7 @@ TEST_F(GraphEditorTest, CurvesArePastedIntoGraphsOfTheSameTitle) {
     SetClipboardData(same.clipboardFormat, record);
     CloseClipboard();
     same.nodes[1].values[0] = .8f;
-    gui::Answers answers;
+    testkit::Messages answers;
     sameWindow.OnEditPaste();
     EXPECT_EQ(same.nodes[1].values[0], .8f);
     EXPECT_TRUE(answers.texts.empty());

@@ -302,7 +302,7 @@ TEST_F(FrameTest, DocumentsKeepWhatTheyHold) {
     app->OnFileNew();
     frame->SendMessage(WM_COMMAND, addStar);
     {
-        gui::Answers cancel{Answer::Cancel};
+        testkit::Messages cancel{Answer::Cancel};
         frame->SendMessage(WM_CLOSE);
         gui::settle();
         ASSERT_THAT(cancel.texts, ElementsAre("Save changes to Note1?"));
@@ -318,11 +318,11 @@ TEST_F(FrameTest, DocumentsKeepWhatTheyHold) {
     app->OnFileNew();
     frame->SendMessage(WM_COMMAND, addStar);
     {
-        gui::Answers boxes;
+        testkit::Messages boxes;
         EXPECT_FALSE(note()->DoSave("missing folder/a.note"));
         EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("missing folder")));
         note()->SetPathName("missing folder/a.note", FALSE);
-        gui::Answers save{Answer::Yes};
+        testkit::Messages save{Answer::Yes};
         frame->SendMessage(WM_CLOSE);
         gui::settle();
         ASSERT_EQ(save.texts.size(), 2u);
@@ -340,7 +340,7 @@ TEST_F(FrameTest, DocumentsKeepWhatTheyHold) {
     EXPECT_EQ(app->OpenDocumentFile(path), note());
 
     folder.write("broken.note", "\x7f");
-    gui::Answers boxes;
+    testkit::Messages boxes;
     EXPECT_FALSE(app->OpenDocumentFile(CString(platform::storedName(folder / "broken.note"))));
     EXPECT_FALSE(app->OpenDocumentFile("missing.note"));
     ASSERT_EQ(boxes.texts.size(), 2u);

@@ -270,7 +270,7 @@ TEST_F(WndTest, ClosingAsksTheWindow) {
 }
 
 TEST_F(WndTest, ErrorsEndAtTheMessage) {
-    gui::Answers boxes;
+    testkit::Messages boxes;
     EXPECT_EQ(window.SendMessage(WM_COMMAND, 7), 0);
     ASSERT_EQ(boxes.texts.size(), 1u);
     EXPECT_THAT(boxes.texts[0], HasSubstr("the disk is on fire"));
