@@ -158,7 +158,6 @@ BOOL CurvesApp::InitInstance() {
     auto* const frame = new MainFrame;
     m_pMainWnd = frame;
     if (!frame->LoadFrame(mainFrame)) return FALSE;
-    frame->SetMessageText(AFX_IDS_IDLEMESSAGE);
     frame->ShowWindow(SW_SHOW);
     for (T_GraphEdit& curve : curves) {
         CCreateContext context;
