@@ -237,9 +237,9 @@ int CListCtrl::InsertColumn(int column, const char* heading, int format, int wid
     static constexpr Qt::Alignment alignments[] = {Qt::AlignLeft, Qt::AlignRight, Qt::AlignHCenter};
     list.insertColumn(column, toQt(heading), alignments[format & 3]);
     if (width >= 0) SetColumnWidth(column, width);
-    if (list.columns.size() == 2) { // the other one does not follow the list's width any more
-        const int other = list.columns[column == 0].width;
-        SetColumnWidth(column == 0, other >= 0 ? other : view()->header()->defaultSectionSize());
+    if (list.columns.size() == 2) { // the first one does not follow the list's width any more
+        const int first = 1 - column, wanted = list.columns[static_cast<std::size_t>(first)].width;
+        SetColumnWidth(first, wanted >= 0 ? wanted : view()->header()->defaultSectionSize());
     }
     return column;
 }
@@ -395,8 +395,9 @@ int CListCtrl::GetTopIndex() const {
 
 int CListCtrl::GetCountPerPage() const {
     if (!GetItemCount()) return 0;
-    return clientWidget()->height() /
-           std::max(view()->visualRect(model(*this).index(GetTopIndex(), 0)).height(), 1);
+    const QSize room = clientWidget()->size(), item = view()->visualRect(model(*this).index(0, 0)).size();
+    const int across = model(*this).view().hasIcons() ? std::max(room.width() / item.width(), 1) : 1;
+    return room.height() / std::max(item.height(), 1) * across;
 }
 
 BOOL CListCtrl::EnsureVisible(int row, BOOL) {

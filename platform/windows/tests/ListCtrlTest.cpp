@@ -361,6 +361,7 @@ TEST_F(ListCtrlTest, ShowsPicturesWithTheirNames) {
     int across = 1;
     while (list.GetItemRect(across, below) && below.top == first.top) ++across;
     EXPECT_GT(across, 2);
+    EXPECT_EQ(list.GetCountPerPage() % across, 0);
     const auto middle = [&](int item) {
         CRect place;
         list.GetItemRect(item, place);
