@@ -122,6 +122,19 @@ TEST_F(ArchiveTest, ListsDiskThenArchives) {
     EXPECT_EQ(list("data\\*"), Names{"disk.txt"});
 }
 
+TEST_F(ArchiveTest, ListsNoEntryThatLeadsBack) {
+    ArchiveBuilder archive;
+    archive.add("\\data\\good", "").add("\\data\\sub\\x", "");
+    for (const char* name : {".", "..", "", "./", "sub/.."}) {
+        archive.addDirectory("\\data\\" + std::string(name) + "\\");
+        archive.add("\\data\\x", "").files.back().name = name;
+    }
+    archive.add("\\data\\x", "").files.back().name = "sub\\..";
+    write("x.zas", archive);
+    reload();
+    EXPECT_EQ(list("data\\*"), (std::vector<std::string>{"sub", "good"}));
+}
+
 TEST_F(ArchiveTest, SearchesInOrderAndForgetsNothing) {
     const auto archive = [](const char* content, std::uint32_t id = zas::ArchiverID) {
         ArchiveBuilder builder;
