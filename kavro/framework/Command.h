@@ -16,6 +16,9 @@ class R_MemoryFile;
 struct KV_CommandParams {
     static constexpr unsigned KeyReleased = 0x8000; // in the flags of a key event
 
+    KV_CommandParams() = default;
+    KV_CommandParams(unsigned flags, int x, int y, CWnd* view) : flags(flags), x(x), y(y), view(view) {}
+
     unsigned flags = 0;   // mouse buttons and modifiers (MK_*), or the flags of a key
     int x = 0, y = 0;     // where on the screen; of a key its code and how often it repeats
     CWnd* view = nullptr; // where it came from
@@ -24,7 +27,7 @@ struct KV_CommandParams {
     class KV_Command* caller = nullptr;
     R_MemoryFile* stream = nullptr;
     KV_LevelEntity* parent = nullptr;
-    std::vector<CString> files;
+    const std::vector<CString>* files = nullptr;
     const M_Vector3d* position = nullptr; // in the world
     bool isLoading = false;               // runs because a level has just been opened
 };

@@ -6,6 +6,7 @@
 #include "outside/commonstore/Records.h"
 #include "platform/windows/App.h"
 #include "platform/windows/DialogTemplate.h"
+#include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
 #include "scenedoc/entities/KavroLevel.h"
@@ -334,7 +335,7 @@ void MFC_DisplayFilterDlg::DoDataExchange(CDataExchange* exchange) {
         m_filter.*flag.flag = value != 0;
     }
     DDX_Text(exchange, roomsCountField, m_filter.RoomsCount);
-    DDV_MinMaxInt(exchange, m_filter.RoomsCount, 0, 20);
+    DDV_MinMax(exchange, m_filter.RoomsCount, 0, 20);
 }
 
 BOOL MFC_DisplayFilterDlg::OnInitDialog() {

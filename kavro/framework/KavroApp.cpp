@@ -115,7 +115,8 @@ BOOL MFC_KavroApp::openFirstDocument() {
     ParseCommandLine(info);
     if (info.m_nShellCommand == CCommandLineInfo::FileOpen) {
         // Names count from where the user stands, not from the program's folder.
-        if (!platform::isAbsolute(std::string(info.m_strFileName)))
+        if (const char first = info.m_strFileName[0];
+            first != '/' && first != '\\' && info.m_strFileName[1] != ':')
             info.m_strFileName = CString(R_File::getStartupDirectory()) + "\\" + info.m_strFileName;
         return ProcessShellCommand(info);
     }

@@ -131,7 +131,7 @@ BOOL MFC_KavroDoc::OnOpenDocument(const char* path) {
     CString broken;
     for (const KV_LevelEntity* entity : m_level->getBrokenFSMDefaultStateEntityList())
         broken.AppendFormat("The FSM in %s has no default state!\r\n",
-                            static_cast<const char*>(entity->generateQualifiedName()));
+                            entity->generateQualifiedName().c_str());
     if (!broken.IsEmpty()) KV_showReport(broken, "Invalid-FSM-DefaultState.txt");
 
     notifyDocumentChanged(nullptr);

@@ -421,10 +421,10 @@ void MFC_MainFrame::OnDropFiles(HDROP drop) {
         if (drop->files.size() == 1) AfxGetApp()->OpenDocumentFile(drop->files.front());
         return;
     }
-    KV_CommandParams params;
+    std::vector<CString> prefabs;
     for (const CString& file : drop->files)
-        if (file.Right(4).CompareNoCase(".pre") == 0) params.files.push_back(file);
-    if (params.files.empty() || !KV_ModeMgr::instance().isMainBuildMode()) return;
+        if (file.Right(4).CompareNoCase(".pre") == 0) prefabs.push_back(file);
+    if (prefabs.empty() || !KV_ModeMgr::instance().isMainBuildMode()) return;
 
     POSITION position = m_document->GetFirstViewPosition();
     const CView* const view = position ? m_document->GetNextView(position) : nullptr;
@@ -435,7 +435,8 @@ void MFC_MainFrame::OnDropFiles(HDROP drop) {
     view->GetClientRect(&area);
     M_Vector3d place;
     if (!area.PtInRect(point) || !m_document->getGrid()->pickPoint(point, place)) return;
-    const M_Vector3 where(place);
-    params.position = &where;
+    KV_CommandParams params;
+    params.files = &prefabs;
+    params.position = &place;
     KV_ModeMgr::instance().executeCommand("KV_PlacePrefabCommand", &params);
 }

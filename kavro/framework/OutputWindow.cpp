@@ -6,6 +6,7 @@
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Sound.h"
 
+#include <cstring>
 #include <ctime>
 
 KV_OutputWindowController& KV_OutputWindowController::instance() {
@@ -43,7 +44,7 @@ void KV_OutputWindowController::addRow(const CString& text, RowKind kind) {
 
     CListCtrl& list = m_window->accessList();
     const int index = list.InsertItem(list.GetItemCount(), row + text);
-    list.SetItemData(index, static_cast<DWORD_PTR>(kind));
+    list.SetItemData(index, static_cast<UINT_PTR>(kind));
     if (list.GetItemCount() > RowLimit) list.DeleteItem(0);
     list.EnsureVisible(list.GetItemCount() - 1, FALSE);
     m_window->UpdateWindow();
@@ -72,5 +73,82 @@ void KV_OutputWindowController::copyToClipboard(bool all) {
         if (selected < 0) return;
         text = list.GetItemText(selected, 0);
     }
-    setClipboardText(*m_window, text);
+    if (!m_window->OpenClipboard()) return;
+    const std::size_t size = static_cast<std::size_t>(text.GetLength()) + 1;
+    if (const platform::GlobalMemory memory = platform::allocateGlobal(size)) {
+        std::memcpy(platform::lockGlobal(memory), static_cast<const char*>(text), size);
+        EmptyClipboard();
+        SetClipboardData(CF_TEXT, memory);
+    }
+    CloseClipboard();
+}
+
+// --- the window
+
+BEGIN_MESSAGE_MAP(MFC_StatusMessagesCtrl, CListCtrl)
+ON_WM_RBUTTONDOWN()
+END_MESSAGE_MAP()
+
+void MFC_StatusMessagesCtrl::OnRButtonDown(UINT flags, CPoint point) {
+    CListCtrl::OnRButtonDown(flags, point); // selects the row
+    ClientToScreen(&point);
+    KV_OutputWindowController::instance().onMouse(KV_EVENT_OUTPUT_MENU, flags, point);
+}
+
+static constexpr UINT messageList = 107;
+
+BEGIN_MESSAGE_MAP(MFC_OutputWindow, CSizingControlBarCF)
+ON_WM_CREATE()
+ON_WM_SIZE()
+ON_NOTIFY(NM_CUSTOMDRAW, messageList, &MFC_OutputWindow::OnCustomDraw)
+END_MESSAGE_MAP()
+
+int MFC_OutputWindow::OnCreate(CREATESTRUCT* create) {
+    if (CSizingControlBarCF::OnCreate(create) == -1 ||
+        !m_list.Create(WS_CHILD | WS_VISIBLE | LVS_REPORT | LVS_SINGLESEL | LVS_NOCOLUMNHEADER, CRect(), this,
+                       messageList))
+        return -1;
+    m_list.InsertColumn(0, "Type", LVCFMT_LEFT, 1000);
+    m_list.SetBkColor(RGB(255, 255, 255));
+    m_font.CreatePointFont(100, "Fixedsys");
+    m_list.SetFont(&m_font);
+    return 0;
+}
+
+void MFC_OutputWindow::OnSize(UINT type, int width, int height) {
+    CSizingControlBarCF::OnSize(type, width, height);
+    if (m_list.GetSafeHwnd()) m_list.MoveWindow(0, 0, width, height);
+}
+
+void MFC_OutputWindow::OnCustomDraw(NMHDR* header, LRESULT* result) {
+    auto* const row = reinterpret_cast<NMLVCUSTOMDRAW*>(header);
+    *result = CDRF_DODEFAULT;
+    if (row->nmcd.dwDrawStage == CDDS_PREPAINT) {
+        *result = CDRF_NOTIFYITEMDRAW;
+    } else if (row->nmcd.dwDrawStage == CDDS_ITEMPREPAINT) {
+        const LPARAM kind = row->nmcd.lItemlParam;
+        row->clrText = kind == KV_OutputWindowController::Error     ? RGB(255, 0, 0)
+                       : kind == KV_OutputWindowController::Warning ? RGB(0, 0, 0)
+                                                                    : RGB(112, 112, 136);
+    }
+}
+
+// --- its commands
+
+bool KV_ClearOutputWindowCommand::canExecute() { return KV_OutputWindowController::instance().hasRows(); }
+KV_CommandResult KV_ClearOutputWindowCommand::execute(KV_CommandParams*) {
+    KV_OutputWindowController::instance().clear();
+    return KV_DONE;
+}
+
+bool KV_CopyOutputRowCommand::canExecute() { return KV_OutputWindowController::instance().hasSelectedRow(); }
+KV_CommandResult KV_CopyOutputRowCommand::execute(KV_CommandParams*) {
+    KV_OutputWindowController::instance().copyToClipboard(false);
+    return KV_DONE;
+}
+
+bool KV_CopyOutputWindowCommand::canExecute() { return KV_OutputWindowController::instance().hasRows(); }
+KV_CommandResult KV_CopyOutputWindowCommand::execute(KV_CommandParams*) {
+    KV_OutputWindowController::instance().copyToClipboard(true);
+    return KV_DONE;
 }

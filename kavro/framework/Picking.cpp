@@ -8,6 +8,7 @@
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
+#include "scenedoc/entities/VirtualNode.h"
 #include "scenedoc/geometry/Edge.h"
 #include "scenedoc/geometry/Polygon.h"
 
@@ -90,7 +91,7 @@ void MFC_KavroDoc::pickActiveElement() {
             (edge->getWorld(1) - pick.point).length() < (edge->getWorld(0) - pick.point).length();
     }
     // A closed prefab is one thing.
-    auto* const prefab = dynamic_cast<KV_LevelEntityPrefab*>(KV_HierarchyUtils::getParentPrefab(pick.entity));
+    KV_LevelEntityPrefab* const prefab = KV_HierarchyUtils::findParentPrefab(pick.entity);
     if (prefab && !prefab->isEditable()) {
         m_pick.entity = prefab;
         m_pick.secondPolygon = pick.polygon;

@@ -3,7 +3,9 @@
 #include "platform/services/Files.h"
 #include "platform/services/Process.h"
 #include "platform/windows/ComboBox.h"
+#include "platform/windows/DialogTemplate.h"
 #include "platform/windows/Edit.h"
+#include "platform/windows/Resource.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -52,7 +54,6 @@ BOOL MFC_TextInputDlg::OnInitDialog() {
     SetDlgItemText(promptText, m_prompt);
     SetDlgItemText(inputField, m_text);
     if (auto* const field = dynamic_cast<CEdit*>(GetDlgItem(inputField))) {
-        if (m_limit > 0) field->SetLimitText(static_cast<UINT>(m_limit));
         field->SetSel(0, -1);
         field->SetFocus();
     }
@@ -62,6 +63,7 @@ BOOL MFC_TextInputDlg::OnInitDialog() {
 void MFC_TextInputDlg::OnOK() {
     CString text;
     GetDlgItemText(inputField, text);
+    if (m_limit > 0) text = text.Left(m_limit);
     std::string reason;
     if (m_validator && !m_validator->validate(std::string(text), reason)) {
         AfxMessageBox(reason.c_str(), MB_OK | MB_ICONERROR);
@@ -79,7 +81,7 @@ void MFC_TextSelDlg::setChoices(const std::vector<CString>& choices, const char*
     if (sort)
         std::sort(m_choices.begin(), m_choices.end(),
                   [](const CString& a, const CString& b) { return a.CompareNoCase(b) < 0; });
-    m_selection = selected ? selected : m_choices.empty() ? "" : m_choices.front();
+    m_selection = selected ? CString(selected) : m_choices.empty() ? CString() : m_choices.front();
 }
 
 BOOL MFC_TextSelDlg::OnInitDialog() {

@@ -74,7 +74,7 @@ void KV_RenderingContext::drawPolygonOutline(const KV_Polygon* polygon) {
     if (!polygon->m_vertices.empty()) { // it is being drawn
         std::vector<M_Vector3d> points;
         for (const KV_Vertex* vertex : polygon->m_vertices)
-            points.push_back(mesh.worldTransform(vertex->getLocal()));
+            points.push_back(mesh.worldTransform(vertex->m_local));
         if (polygon->m_pAdditionalPoint) points.push_back(mesh.worldTransform(*polygon->m_pAdditionalPoint));
         for (std::size_t i = 0; points.size() > 1 && i < points.size(); ++i)
             drawPulledLine(points[i], points[(i + 1) % points.size()], colour, thick);

@@ -1,3 +1,4 @@
+#include "bedrock/Profile.h"
 #include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/EditSettings.h"
 #include "kavro/framework/KavroApp.h"
@@ -18,6 +19,7 @@
 #include "scenedoc/geometry/Edge.h"
 #include "scenedoc/geometry/Polygon.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <numbers>
 

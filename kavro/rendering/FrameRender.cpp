@@ -13,6 +13,7 @@
 #include "render/dxshim/Stats.h"
 #include "scenedoc/entities/LevelEntity.h"
 
+#include <QWidget>
 #include <algorithm>
 
 // The picture is four units wide and three high, at the view's top left corner.

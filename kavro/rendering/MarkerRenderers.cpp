@@ -10,6 +10,7 @@
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
 #include "scenedoc/entities/LevelEntityVolLightingBox.h"
 #include "scenedoc/entities/UISphereEntity.h"
+#include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Polygon.h"
 
 #include <algorithm>

@@ -166,7 +166,7 @@ void KV_MeshRenderer::write(Pass& pass) {
             const Face& face = pass.faces[std::size_t(first + i / 3)];
             const int corner = i % 3 == 0 ? 0 : face.last - 2 + i % 3;
             const KV_Triangle::Corner& at = face.piece->m_corners[std::size_t(corner)];
-            buffer->setPosition(i, 0, M_Vector3(m_mesh->m_vertices[std::size_t(at.vertex)].getLocal()));
+            buffer->setPosition(i, 0, M_Vector3(m_mesh->m_vertices[std::size_t(at.vertex)].m_local));
             M_Vector3d normal = face.polygon->m_normal;
             if (m_needsNormals) {
                 const auto polygon = m_normals.find(const_cast<KV_Polygon*>(face.polygon));

@@ -211,7 +211,7 @@ private:
 
     double m_smallestBoxExtent = 0;
     Handles m_handles;
-    KV_Reference<const KV_LevelEntity> m_measuredEntity;
+    KV_Reference<KV_LevelEntity> m_measuredEntity;
     M_Vector3d m_measuredPoint;
     std::vector<M_Vector3d> m_highlightedOutline, m_locators;
 };

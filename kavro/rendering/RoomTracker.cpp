@@ -53,7 +53,8 @@ void KV_RoomTracker::update(KV_Document* document, bool plain) {
         m_roomTestRequested = false;
         return;
     }
-    m_insideCurrentRoom = m_currentRoom && isInside(*m_currentRoom, position);
+    auto* const current = static_cast<KV_LevelEntityMesh*>(m_currentRoom.get());
+    m_insideCurrentRoom = current && isInside(*current, position);
     if (!m_insideCurrentRoom) findRoom(document, position);
     m_initialised = true;
 }
@@ -85,7 +86,7 @@ void KV_RoomTracker::findRoom(KV_Document* document, const M_Vector3d& position)
 
 void KV_RoomTracker::updateHiddenRooms(KV_Document* document) {
     m_hiddenRooms.clear();
-    KV_LevelEntityMesh* const current = m_currentRoom;
+    const KV_LevelEntity* const current = m_currentRoom;
     if (!current) return;
     const int limit = MFC_DisplayFilterDlg::instance().roomsCount();
     std::set<const KV_LevelEntity*> visited{current};

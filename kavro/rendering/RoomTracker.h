@@ -3,13 +3,11 @@
 #include "bedrock/Timer.h"
 #include "outside/maths/Matrix3.h"
 #include "outside/maths/Vector3.h"
-#include "scenedoc/entities/Reference.h"
+#include "scenedoc/entities/LevelEntity.h"
 
 #include <set>
 
 class KV_Document;
-class KV_LevelEntity;
-class KV_LevelEntityMesh;
 
 // Knows in which room the camera stands, and hides those that are too many portals away.
 class KV_RoomTracker {
@@ -22,7 +20,7 @@ public:
     bool isHidden(const KV_LevelEntity* entity) const { return m_hiddenRooms.count(entity) != 0; }
     const std::set<const KV_LevelEntity*>& getHiddenRooms() const { return m_hiddenRooms; }
     bool isInsideCurrentRoom() const { return m_insideCurrentRoom; }
-    KV_LevelEntityMesh* getCurrentRoom() const { return m_currentRoom; }
+    KV_LevelEntity* getCurrentRoom() const { return m_currentRoom; }
     float getSettleTime() const {
         return m_settleTime;
     } // since the camera came to rest, counted down from 0.5
@@ -30,7 +28,7 @@ public:
 private:
     void findRoom(KV_Document* document, const M_Vector3d& position);
 
-    KV_Reference<KV_LevelEntityMesh> m_currentRoom;
+    KV_Reference<KV_LevelEntity> m_currentRoom; // a mesh
     std::set<const KV_LevelEntity*> m_hiddenRooms;
     bool m_roomTestRequested = true, m_insideCurrentRoom = false, m_initialised = false;
     float m_settleTime = 0;
