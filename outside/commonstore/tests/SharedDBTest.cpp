@@ -2,6 +2,7 @@
 
 #include "bedrock/File.h"
 #include "bedrock/System.h"
+#include "testkit/Errors.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
@@ -14,19 +15,14 @@ struct SharedDB : testing::Test {
     SharedDB() { R_File::setArchiveHandling(0); }
 
     std::string errorOf(const std::string& folder) {
-        try {
-            X_SharedDB database(folder, true);
-        } catch (R_Exception* error) {
-            return error->getErrorMessage();
-        }
-        return "";
+        return testkit::errorOf([&] { X_SharedDB(folder, true); });
     }
 
     testkit::TemporaryFolder folder;
 };
 
 TEST_F(SharedDB, ShippedOneHasEveryKindOfRecord) {
-    const X_SharedDB database(TEST_FIXTURES "/../../../samples/shareddb", true);
+    const X_SharedDB database(TEST_SAMPLES "/shareddb", true);
     EXPECT_TRUE(database.isConstructed());
     EXPECT_EQ(X_SharedDB::getInstance(), &database);
     for (int count :
