@@ -2,13 +2,14 @@
 
 #include "outside/maths/Vector2.h"
 
+#include "scenedoc/materials/RenderTexture.h"
+
 #include <memory>
 #include <unordered_map>
 #include <vector>
 
 class KV_Mesh;
 class KV_Polygon;
-class KV_RenderTexture;
 
 // Packs the lightmaps of a mesh into few textures, so that it is drawn in few batches. The mesh itself never
 // learns of it: its coordinates are turned into those of the combined texture when vertices are written.
