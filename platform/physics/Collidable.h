@@ -4,7 +4,7 @@
 
 #include <memory>
 
-class btCollisionObject;
+struct btBroadphaseProxy;
 class hkPhantom;
 class hkWorld;
 
@@ -43,5 +43,6 @@ private:
     bool m_isPhantom;
     void* m_userData = nullptr;
     hkWorld* m_world = nullptr;
-    hkArray<hkPhantom*> m_overlappedBy; // the phantoms that list it
+    btBroadphaseProxy* m_proxy = nullptr; // in the world's broadphase
+    hkArray<hkPhantom*> m_overlappedBy;   // the phantoms that list it
 };

@@ -31,6 +31,10 @@ public:
 private:
     friend class hkWorld;
 
+    // Two collidables, at least one of them a phantom, whose boxes begin or cease to overlap.
+    static void meet(hkCollidable& a, hkCollidable& b);
+    static void part(hkCollidable& a, hkCollidable& b);
+
     hkTransform m_transform;
     hkPhantomListener* m_listener;
     hkArray<hkCollidable*> m_overlaps;

@@ -25,10 +25,12 @@ public:
     ~hkRagdollConstraint(); // leaves the world; must go before its bodies do
 
     hkWorld* getWorld() const { return m_world; }
+    bool joins(const hkRigidBody& body) const { return &body == m_parent || &body == m_child; }
 
 private:
     friend class hkWorld;
 
+    const hkRigidBody *m_parent, *m_child;
     std::unique_ptr<btTypedConstraint> m_joint;
     hkWorld* m_world = nullptr;
 };

@@ -40,11 +40,11 @@ public:
     hkMotion getMotion() const { return m_motion; }
     void setMotion(hkMotion motion); // keeps the velocities, but a fixed body has none
 
-    hkTransform getTransform() const override;
+    hkTransform getTransform() const override { return m_transform; }
     void setTransform(const hkTransform& transform); // wakes what touched it
     hkVector4 getCenterOfMass() const;
 
-    float getMass() const { return m_mass; } // 0 unless it is dynamic
+    float getMass() const { return m_motion == hkMotion::Dynamic ? m_mass : 0; }
     float getFriction() const;
     float getRestitution() const;
 
@@ -73,11 +73,20 @@ private:
     friend class hkRagdollConstraint;
     struct Form; // the shape about its centre of mass
 
+    void applyMotion();
+    void place(const hkTransform& transform);
+    void setVelocities(const hkVector4& linear, const hkVector4& angular);
+    bool canTake(const hkVector4& push) const;
+    void followBullet(); // takes over where the last step has moved it
+    void tellActivation();
+
     hkMotion m_motion;
-    float m_mass = 0;
+    float m_mass;
+    hkTransform m_transform;
     std::unique_ptr<Form> m_form;
     std::unique_ptr<btRigidBody> m_body;
+    hkVector4 m_linearVelocity, m_angularVelocity; // of a keyframed body
     hkCollisionListener* m_collisionListener = nullptr;
     hkActivationListener* m_activationListener = nullptr;
-    bool m_wasActive = true;
+    bool m_wasActive = true; // when its listener last knew
 };

@@ -27,6 +27,7 @@ public:
     hkArray<std::uint8_t> save() const;
 
 private:
+    friend class hkRigidBody;
     friend class hkTreeShape;
     struct Tree;
 
@@ -38,8 +39,8 @@ private:
 // The surface of a mesh, for bodies that never move by themselves. Rays hit it from both sides.
 class hkTreeShape final : public hkShape {
 public:
-    hkTreeShape(const hkMesh& mesh, std::shared_ptr<const hkMoppCode> code);
-    ~hkTreeShape() override;
+    hkTreeShape(const hkMesh& mesh, std::shared_ptr<const hkMoppCode> code)
+        : hkShape(Type::Tree), m_mesh(mesh), m_code(std::move(code)) {}
 
     const hkMesh& getMesh() const { return m_mesh; }
     const std::shared_ptr<const hkMoppCode>& getCode() const { return m_code; }
@@ -52,10 +53,6 @@ public:
     bool castRay(const hkVector4& from, const hkVector4& to, hkRayResults& results) const override;
 
 private:
-    friend class hkRigidBody;
-    struct Surface;
-
     hkMesh m_mesh;
     std::shared_ptr<const hkMoppCode> m_code;
-    std::unique_ptr<Surface> m_surface;
 };
