@@ -9,7 +9,6 @@
 
 #include <algorithm>
 #include <limits>
-#include <optional>
 
 namespace {
 
@@ -129,40 +128,46 @@ void closestOnLines(const hkVector4& p, const hkVector4& d, const hkVector4& q, 
     onQ = q + e * t;
 }
 
-// A line with a radius around it against a triangle, in one space. Most questions are this one, and it has a
-// closed answer unless the line pierces the triangle.
-std::optional<hkContactPoint> findClosest(const Core& line, const hkTransform& at,
-                                          const SurfaceTriangle& triangle) {
+// A line with a radius around it against a triangle, in one space. Most questions are this one.
+hkContactPoint findClosest(const Core& line, const hkTransform& at, const SurfaceTriangle& triangle) {
     const hkVector4 start = at.transform(line.getCorners()[0]), end = at.transform(line.getCorners()[1]);
     const hkVector4 way = end - start, *t = triangle.corners;
-    hkContactPoint closest;
-    float nearest = std::numeric_limits<float>::max();
     hkVector4 apart;
+    float nearest = std::numeric_limits<float>::max();
+    hkContactPoint closest;
     const auto consider = [&](const hkVector4& onLine, const hkVector4& onTriangle) {
         const hkVector4 between = onLine - onTriangle;
-        const float distance = between.dot3(between);
-        if (!(distance < nearest)) return;
-        nearest = distance;
+        if (!(between.dot3(between) < nearest)) return;
+        nearest = between.dot3(between);
         apart = between;
         closest.position = onTriangle;
     };
     consider(start, closestOnTriangle(start, t));
     consider(end, closestOnTriangle(end, t));
-    const hkVector4 normal = (t[1] - t[0]).cross(t[2] - t[0]);
-    if (normal.dot3(start - t[0]) * normal.dot3(end - t[0]) < 0) {
-        const hkVector4 point =
-            start + way * (normal.dot3(t[0] - start) / normal.dot3(way)); // where it crosses the plane
-        const hkVector4 between = point - closestOnTriangle(point, t);
-        if (between.dot3(between) < 1e-8f) return std::nullopt;
-    }
     for (int i = 0; i < 3; ++i) {
         hkVector4 onLine, onEdge;
         closestOnLines(start, way, t[i], t[(i + 1) % 3] - t[i], onLine, onEdge);
         consider(onLine, onEdge);
     }
-    const float distance = std::sqrt(nearest);
-    if (distance < 1e-4f) return std::nullopt; // which leaves no direction
-    closest.separatingNormal = apart * (1 / distance);
+    hkVector4 normal = triangle.getNormal();
+    float startHeight = normal.dot3(start - t[0]), endHeight = normal.dot3(end - t[0]);
+    if (startHeight * endHeight < 0) {
+        const hkVector4 point = start + way * (startHeight / (startHeight - endHeight));
+        consider(point, closestOnTriangle(point, t));
+    }
+    float distance = std::sqrt(nearest);
+    if (distance > 1e-4f) {
+        normal = apart * (1 / distance);
+    } else {
+        // The line touches the triangle or pierces it: it has to leave on the side where more of it is.
+        if (startHeight + endHeight < 0) {
+            normal = -normal;
+            startHeight = -startHeight;
+            endHeight = -endHeight;
+        }
+        distance = std::min({startHeight, endHeight, 0.0f});
+    }
+    closest.separatingNormal = normal;
     closest.separatingNormal.w = distance - line.getRadius();
     return closest;
 }
@@ -219,9 +224,8 @@ private:
         for (int index : near) {
             const SurfaceTriangle triangle(tree.getMesh(), index);
             hkContactPoint closest;
-            const auto exact = core.isHull() ? std::nullopt : findClosest(core, place, triangle);
-            if (exact)
-                closest = *exact;
+            if (!core.isHull())
+                closest = findClosest(core, place, triangle);
             else if (!findClosest(core, place, Core(triangle), {}, m_tolerance, closest))
                 continue;
             if (closest.getDistance() > m_tolerance) continue;

@@ -43,7 +43,11 @@ std::unique_ptr<btCollisionShape> makeHull(const hkConvexVerticesShape& shape, c
     innerRadius = std::min(innerRadius, width / 2);
     auto hull = std::make_unique<btConvexHullShape>();
     for (const hkVector4& vertex : shape.getVertices())
-        hull->addPoint(toBullet(place) * moveInwards(vertex, shape.getPlanes(), skin), false);
+        hull->addPoint(toBullet(place.transform(vertex)), false);
+    hull->initializePolyhedralFeatures(); // the sides as they are, for HullCollision
+    for (int i = 0; i < hull->getNumPoints(); ++i)
+        hull->getUnscaledPoints()[i] =
+            toBullet(place) * moveInwards(shape.getVertices()[i], shape.getPlanes(), skin);
     hull->setMargin(skin);
     hull->recalcLocalAabb();
     return hull;
@@ -68,9 +72,10 @@ struct Triangles {
 struct Surface final : private Triangles, public btBvhTriangleMeshShape {
     BT_DECLARE_ALIGNED_ALLOCATOR();
 
-    Surface(const hkMesh& mesh, const hkAabb& box, const btOptimizedBvh& tree)
-        : Triangles(mesh, box), btBvhTriangleMeshShape(&triangles, true, false) {
+    Surface(const hkTreeShape& shape, const hkAabb& box, const btOptimizedBvh& tree)
+        : Triangles(shape.getMesh(), box), btBvhTriangleMeshShape(&triangles, true, false) {
         setOptimizedBvh(const_cast<btOptimizedBvh*>(&tree)); // which it only reads
+        setUserPointer(const_cast<hkTreeShape*>(&shape));    // for HullCollision
     }
 };
 
@@ -136,9 +141,7 @@ void hkRigidBody::Form::add(const hkShape& shape, const hkTransform& place) {
         const auto& tree = static_cast<const hkTreeShape&>(shape);
         hasSurfaces = true;
         if (tree.getMesh().triangleCount > 0)
-            add(std::make_unique<Surface>(tree.getMesh(), tree.getCode()->m_tree->box,
-                                          *tree.getCode()->m_tree),
-                place);
+            add(std::make_unique<Surface>(tree, tree.getCode()->m_tree->box, *tree.getCode()->m_tree), place);
         break;
     }
     }

@@ -14,6 +14,9 @@ hkRagdollConstraint::hkRagdollConstraint(hkRigidBody& parent, hkRigidBody& child
         toBullet(parent.m_form->centre.inverse() * limits.parentFrame) * turned,
         toBullet(child.m_form->centre.inverse() * limits.childFrame));
     joint->setLimit(limits.coneAngle, (limits.maximumBend - limits.minimumBend) / 2, limits.twistAngle);
+    // Limbs are light against the body that they hang on, and would come off when it lands.
+    for (int axis = 0; axis < 3; ++axis) joint->setParam(BT_CONSTRAINT_ERP, 0.6f, axis);
+    joint->setOverrideNumSolverIterations(50);
     m_joint = std::move(joint);
 }
 

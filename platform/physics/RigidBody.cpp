@@ -30,9 +30,7 @@ hkRigidBody::hkRigidBody(const hkRigidBodyInfo& info)
     made.m_angularSleepingThreshold = SlowAngular;
     m_body = std::make_unique<btRigidBody>(made);
     m_body->setUserPointer(static_cast<hkCollidable*>(this));
-    // What goes through a wall by more than a part of itself in one step may be pushed out on the far side.
-    m_body->setCcdMotionThreshold(m_form->innerRadius / 4);
-    m_body->setCcdSweptSphereRadius(m_form->innerRadius / 2);
+    lookAhead();
     m_form->inertia *= info.inertiaScale;
     applyMotion();
     if (!info.transform.isFinite())
@@ -43,6 +41,12 @@ hkRigidBody::hkRigidBody(const hkRigidBodyInfo& info)
 
 hkRigidBody::~hkRigidBody() {
     if (getWorld()) getWorld()->remove(*this);
+}
+
+void hkRigidBody::lookAhead() {
+    // What goes through a wall by more than a part of itself in one step may be pushed out on the far side.
+    m_body->setCcdMotionThreshold(m_form->innerRadius / 4);
+    m_body->setCcdSweptSphereRadius(m_form->innerRadius / 2);
 }
 
 void hkRigidBody::applyMotion() {

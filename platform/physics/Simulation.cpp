@@ -32,6 +32,9 @@ hkWorld::Simulation::Simulation(hkWorld& world)
     : btDiscreteDynamicsWorld(&dispatcher, &boxes, &solver, &configuration), m_world(world) {
     boxes.getOverlappingPairCache()->setOverlapFilterCallback(this);
     setGravity(toBullet(world.getGravity()));
+    // With Bullet's own values tall piles creep until they fall.
+    getSolverInfo().m_numIterations = 20;
+    getSolverInfo().m_warmstartingFactor = 0.95f;
     // What finds the islands of touching bodies goes by the order of pairs unless it is told to sort.
     getDispatchInfo().m_deterministicOverlappingPairs = true;
     // Small things are fast, too: Bullet would not look ahead for what comes less than this closer in a step.
@@ -45,6 +48,8 @@ void hkWorld::Simulation::step(float seconds) {
     ++times.steps;
     moveKeyframedBodies(seconds);
     stepSimulation(seconds, 0);
+    for (hkRigidBody* body : m_passing) body->lookAhead();
+    m_passing.clear();
     followBodies();
     if (overflowListener) reportOverflows();
 }
@@ -186,8 +191,18 @@ void hkWorld::Simulation::judgeContacts(btPersistentManifold& manifold) {
 
         const bool isNew = !point.m_userPersistentData;
         point.m_userPersistentData = this;
-        if (isNew && (isRejected(a, a, b, point) || isRejected(b, a, b, point)))
-            manifold.removeContactPoint(i);
+        if (!isNew || !(isRejected(a, a, b, point) || isRejected(b, a, b, point))) continue;
+        manifold.removeContactPoint(i);
+        if (isForeseen) letPass(a, b);
+    }
+}
+
+// Bullet also stops fast bodies where they would first touch something, without asking anybody. In this step
+// it does not look ahead for these two.
+void hkWorld::Simulation::letPass(hkRigidBody& a, hkRigidBody& b) {
+    for (hkRigidBody* body : {&a, &b}) {
+        body->m_body->setCcdMotionThreshold(0);
+        m_passing.push_back(body);
     }
 }
 

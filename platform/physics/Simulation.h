@@ -2,11 +2,12 @@
 
 #include "platform/physics/Broadphase.h"
 #include "platform/physics/CollisionListener.h"
+#include "platform/physics/HullCollision.h"
 #include "platform/physics/World.h"
 
 // What Bullet puts a world together from. It must be there before the world, and outlive it.
 struct BulletParts {
-    btDefaultCollisionConfiguration configuration;
+    HullCollisionConfiguration configuration;
     btCollisionDispatcher dispatcher{&configuration};
     Broadphase boxes;
     btSequentialImpulseConstraintSolver solver;
@@ -53,7 +54,9 @@ private:
     void followBodies();
     void judgeContacts(btPersistentManifold& manifold);
     bool isRejected(hkRigidBody& entity, hkRigidBody& a, hkRigidBody& b, const btManifoldPoint& point) const;
+    void letPass(hkRigidBody& a, hkRigidBody& b);
     void reportOverflows();
 
     hkWorld& m_world;
+    std::vector<hkRigidBody*> m_passing;
 };

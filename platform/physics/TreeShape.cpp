@@ -147,7 +147,8 @@ std::shared_ptr<const hkMoppCode> hkMoppCode::load(const hkMesh& mesh, const hkV
         header.checksum != checksum(mesh))
         return nullptr;
     std::vector<std::int32_t> nodes((size - sizeof header) / sizeof(std::int32_t));
-    std::memcpy(nodes.data(), static_cast<const char*>(bytes) + sizeof header, size - sizeof header);
+    if (!nodes.empty())
+        std::memcpy(nodes.data(), static_cast<const char*>(bytes) + sizeof header, size - sizeof header);
 
     auto tree = std::make_unique<Tree>(mesh);
     if (!tree->restore(mesh, nodes.data(), static_cast<int>(nodes.size()))) return nullptr;

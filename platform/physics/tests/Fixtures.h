@@ -25,6 +25,7 @@ inline std::shared_ptr<hkShape> makeBox(float width, float height, float depth) 
     return makeHull(boxCorners(-half, half));
 }
 
+inline hkTransform at(const hkVector4& place) { return {{}, {place.x, place.y, place.z}}; }
 inline hkTransform at(float x, float y, float z) { return {{}, {x, y, z}}; }
 
 // Triangles with their own arrays.
