@@ -62,24 +62,12 @@ void Broadphase::setAabb(btBroadphaseProxy* proxy, const btVector3& min, const b
 
 void Broadphase::findPairs(Proxy& proxy) {
     m_hasMoved = true;
-    const auto pair = [&](const btDbvt& tree) {
-        if (!tree.m_root) return;
-        Stack stack;
-        stack.push(tree.m_root);
-        while (!stack.empty()) {
-            const btDbvtNode* node = stack.pop();
-            if (!Intersect(node->volume, proxy.leaf->volume)) continue;
-            if (node->isinternal()) {
-                stack.push(node->childs[1]);
-                stack.push(node->childs[0]);
-            } else if (node != proxy.leaf) {
-                m_pairs.addOverlappingPair(&proxy,
-                                           &getProxy(node)); // unless it is known, or they never collide
-            }
-        }
+    const auto pair = [&](Proxy& other) {
+        // Which does nothing when the pair is known, or the two never collide.
+        if (&other != &proxy) m_pairs.addOverlappingPair(&proxy, &other);
     };
-    pair(m_moving);
-    if (proxy.tree != &m_still) pair(m_still);
+    visitLeaves(m_moving, proxy.leaf->volume, pair);
+    if (proxy.tree != &m_still) visitLeaves(m_still, proxy.leaf->volume, pair);
 }
 
 void Broadphase::calculateOverlappingPairs(btDispatcher* dispatcher) {

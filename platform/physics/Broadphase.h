@@ -114,9 +114,9 @@ private:
 
     static Proxy& getProxy(const btDbvtNode* leaf) { return *static_cast<Proxy*>(leaf->data); }
 
-    template <class Visit> static void query(const btDbvt& tree, const hkAabb& box, Visit& visit) {
+    template <class Visit>
+    static void visitLeaves(const btDbvt& tree, const btDbvtVolume& volume, Visit&& visit) {
         if (!tree.m_root) return;
-        const btDbvtVolume volume = btDbvtVolume::FromMM(toBullet(box.min), toBullet(box.max));
         Stack stack;
         stack.push(tree.m_root);
         while (!stack.empty()) {
@@ -125,10 +125,16 @@ private:
             if (node->isinternal()) {
                 stack.push(node->childs[1]);
                 stack.push(node->childs[0]);
-            } else if (getProxy(node).getBox().overlaps(box)) { // leaves have room to move in
+            } else {
                 visit(getProxy(node));
             }
         }
+    }
+
+    template <class Visit> static void query(const btDbvt& tree, const hkAabb& box, Visit& visit) {
+        visitLeaves(tree, btDbvtVolume::FromMM(toBullet(box.min), toBullet(box.max)), [&](Proxy& proxy) {
+            if (proxy.getBox().overlaps(box)) visit(proxy); // leaves have room to move in
+        });
     }
 
     template <class Visit>

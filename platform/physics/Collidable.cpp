@@ -32,5 +32,6 @@ void hkCollidable::setCollisionFilterInfo(unsigned layers) {
         simulation.detach(body);
         m_filterInfo = layers;
         simulation.attach(body);
+        body.activate(); // it may rest on what no longer carries it
     }
 }

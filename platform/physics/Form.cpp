@@ -124,9 +124,11 @@ void hkRigidBody::Form::add(const hkShape& shape, const hkTransform& place) {
             place * capsule.getMassProperties().principalFrame);
         break;
     }
-    case hkShape::Type::ConvexVertices:
-        add(makeHull(static_cast<const hkConvexVerticesShape&>(shape), place, innerRadius), {});
+    case hkShape::Type::ConvexVertices: {
+        const auto& hull = static_cast<const hkConvexVerticesShape&>(shape);
+        if (!hull.getVertices().empty()) add(makeHull(hull, place, innerRadius), {}); // flat ones have none
         break;
+    }
     case hkShape::Type::Transform: {
         const auto& moved = static_cast<const hkTransformShape&>(shape);
         add(moved.getChild(), place * moved.getTransform());

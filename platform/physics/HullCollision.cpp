@@ -122,13 +122,14 @@ protected:
 
     // Hands the four contacts on that carry best. Those of the last step that are found again keep what
     // Bullet knows about them; the others go.
-    void finish(btManifoldResult& result, const btTransform& atA, bool isSwapped) {
+    void finish(btManifoldResult& result, const btCollisionObject& hull, bool isSwapped) {
         const int count = std::min(m_contacts.size(), 4);
         chooseFirst(count);
         const btScalar near = m_manifold->getContactBreakingThreshold();
         for (int i = m_manifold->getNumContacts() - 1; i >= 0; --i) {
             const btManifoldPoint& old = m_manifold->getContactPoint(i);
-            const btVector3 place = atA * (isSwapped ? old.m_localPointB : old.m_localPointA);
+            const btVector3 place = hull.getWorldTransform() *
+                                    (m_manifold->getBody0() == &hull ? old.m_localPointA : old.m_localPointB);
             bool isFound = false;
             for (int j = 0; j < count; ++j) {
                 const Contact& contact = m_contacts[j];
@@ -218,7 +219,7 @@ public:
                 m_polygon.push_back(atB * hullB.m_vertices[facing->m_indices[i]]);
             addArea(closest, hullA, atA, reach);
         }
-        finish(*result, atA, false);
+        finish(*result, *a->getCollisionObject(), false);
     }
 };
 
@@ -265,7 +266,7 @@ protected:
             addArea(closest, *hull.getConvexPolyhedron(), place, reach);
         }
         placeContacts(atB);
-        finish(result, atA, isSwapped);
+        finish(result, *a->getCollisionObject(), isSwapped);
     }
 
 private:

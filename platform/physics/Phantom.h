@@ -24,9 +24,8 @@ public:
     void setTransform(const hkTransform& transform);
     void setAabb(const hkAabb& box); // until it is moved again
 
-    const hkArray<hkCollidable*>& getOverlaps() const {
-        return m_overlaps;
-    } // in the order in which they came
+    // In the order in which they came.
+    const hkArray<hkCollidable*>& getOverlaps() const { return m_overlaps; }
 
 private:
     friend class hkWorld;

@@ -23,6 +23,7 @@ struct hkRigidBodyInfo {
     unsigned collisionFilterInfo = 0;
 };
 
+// It may move bodies, but not take them out of the world.
 class hkActivationListener {
 public:
     virtual ~hkActivationListener() = default;

@@ -94,16 +94,13 @@ void hkWorld::Simulation::moved(hkRigidBody& body) {
 }
 
 void hkWorld::Simulation::wakeNeighbours(const hkRigidBody& body) {
-    const btBroadphasePairArray& pairs = boxes.getOverlappingPairCache()->getOverlappingPairArray();
-    std::vector<hkRigidBody*> neighbours; // whose listeners may change the pairs
-    for (int i = 0; i < pairs.size(); ++i) {
-        const btBroadphasePair& pair = pairs[i];
-        if (pair.m_pProxy0 != body.m_proxy && pair.m_pProxy1 != body.m_proxy) continue;
-        const btBroadphaseProxy* other = pair.m_pProxy0 == body.m_proxy ? pair.m_pProxy1 : pair.m_pProxy0;
-        neighbours.push_back(&getBody(static_cast<btCollisionObject*>(other->m_clientObject)));
-    }
-    for (hkRigidBody* neighbour : neighbours)
-        if (neighbour->getMotion() == hkMotion::Dynamic) neighbour->activate();
+    std::vector<hkRigidBody*> neighbours; // whose listeners may move things
+    boxes.queryBodies(body.getAabb(), [&](Broadphase::Proxy& proxy) {
+        auto& neighbour = static_cast<hkRigidBody&>(*proxy.collidable);
+        if (&neighbour != &body && neighbour.getMotion() == hkMotion::Dynamic)
+            neighbours.push_back(&neighbour);
+    });
+    for (hkRigidBody* neighbour : neighbours) neighbour->activate();
 }
 
 void hkWorld::Simulation::updateOverlaps(hkCollidable& collidable) {
@@ -176,14 +173,14 @@ void hkWorld::Simulation::judgeContacts(btPersistentManifold& manifold) {
     if (manifold.getNumContacts() == 0) return;
     hkRigidBody &a = getBody(manifold.getBody0()), &b = getBody(manifold.getBody1());
     if (!a.isActive() && !b.isActive()) return;
-    // Contacts that are foreseen for fast bodies only slow them down, so that the next step finds the real
+    // Fast bodies have contacts that are only foreseen. These slow them down until a step finds the real
     // ones.
     const bool isForeseen = m_predictiveManifolds.findLinearSearch(&manifold) < m_predictiveManifolds.size();
     // Two bodies of one material rub and bounce as that material tells.
     const btScalar friction = std::sqrt(a.getFriction() * b.getFriction());
     const btScalar restitution = std::sqrt(a.getRestitution() * b.getRestitution());
-    for (int i = manifold.getNumContacts() - 1; i >= 0;
-         --i) { // the last point takes the place of one that goes
+    // From behind: the last point takes the place of one that goes.
+    for (int i = manifold.getNumContacts() - 1; i >= 0; --i) {
         btManifoldPoint& point = manifold.getContactPoint(i);
         point.m_combinedFriction = friction;
         if (!isForeseen) point.m_combinedRestitution = restitution;

@@ -38,11 +38,15 @@ bool surfaceRises(const hkMesh& mesh, const hkArray<int>& near, const hkVector4&
                   const hkVector4& normal) {
     return std::any_of(near.begin(), near.end(), [&](int index) {
         const SurfaceTriangle triangle(mesh, index);
-        const bool rises = std::any_of(triangle.corners, triangle.corners + 3, [&](const hkVector4& corner) {
-            const hkVector4 way = corner - point;
-            return normal.dot3(way) > Rise * way.length3() + OnSurface;
-        });
-        return rises && triangle.contains(point);
+        const hkVector4 *corners = triangle.corners,
+                        ways[3] = {corners[0] - point, corners[1] - point, corners[2] - point};
+        for (int i = 0; i < 3; ++i) // most triangles are elsewhere
+            if (std::min({ways[0][i], ways[1][i], ways[2][i]}) > OnSurface ||
+                std::max({ways[0][i], ways[1][i], ways[2][i]}) < -OnSurface)
+                return false;
+        return triangle.contains(point) && std::any_of(ways, ways + 3, [&](const hkVector4& way) {
+                   return normal.dot3(way) > Rise * way.length3() + OnSurface;
+               });
     });
 }
 

@@ -52,7 +52,6 @@ void hkSystem::start() {
     // released.
     static std::once_flag installed;
     std::call_once(installed, [] { btAlignedAllocSetCustom(allocate, release); });
-    blocks = bytes = allocations = 0;
 }
 
 void hkSystem::stop() { errorHandler = nullptr; }

@@ -26,7 +26,7 @@ class hkSystem {
 public:
     hkSystem() = delete;
 
-    // Before the first world is made and after the last one is gone. Calls come in pairs.
+    // Before the first world is made, and after the last one is gone. stop() forgets the error handler.
     static void start();
     static void stop();
 
@@ -34,6 +34,6 @@ public:
     static void setErrorHandler(hkErrorHandler* handler);
     static hkErrorHandler* getErrorHandler();
 
-    // A few lines of text: what the library has allocated since start().
+    // A few lines of text: what the library holds of what it has allocated since start().
     static void writeMemoryStatistics(hkStreamBuffer& stream);
 };

@@ -8,8 +8,8 @@
 struct hkWorldInfo {
     hkVector4 gravity{0, -9.81f, 0};
     float collisionTolerance = 0.1f; // how far apart things are noticed
-    hkAabb broadphaseBox{{-1000, -1000, -1000},
-                         {1000, 1000, 1000}}; // what leaves it is reported as a warning
+    // A body that falls out of it is stopped, and a warning reported.
+    hkAabb broadphaseBox{{-1000, -1000, -1000}, {1000, 1000, 1000}};
 };
 
 // Asked for each box that a ray crosses. Returns up to which fraction of the way it wants to hear of more.

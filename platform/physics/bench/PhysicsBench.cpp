@@ -177,12 +177,13 @@ BENCHMARK(lineTests)->Unit(benchmark::kMillisecond);
 // 1,000 crates that rest and 200 that are kept moving.
 constexpr int Resting = 1000, Moving = 200;
 hkVector4 placeOf(int i) {
-    const float x = static_cast<float>(i % 40) * 2 - 40, z = static_cast<float>(i / 40) * 2 - 40;
+    const float x = static_cast<float>(i % 40) * 3 - 60, z = static_cast<float>(i / 40) * 3 - 60;
     return {x, 0.5f, z};
 }
-// Every second, so that they fall, tumble and slide all the time.
+// Every second, to and fro, so that they jump, tumble and slide all the time and stay where they are.
 hkVector4 kick(int i, int time) {
-    return {static_cast<float>((i * 7 + time) % 5 - 2), 3, static_cast<float>((i * 3 + time) % 5 - 2)};
+    const float sign = time / 60 % 2 ? 1.0f : -1.0f;
+    return {sign * static_cast<float>(i % 5 - 2) * 0.5f, 3, sign * static_cast<float>(i / 5 % 5 - 2) * 0.5f};
 }
 
 void step_Bullet(benchmark::State& state) {
