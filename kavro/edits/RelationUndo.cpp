@@ -1,0 +1,111 @@
+#include "kavro/edits/RelationUndo.h"
+
+#include "kavro/framework/KavroDoc.h"
+#include "scenedoc/entities/LevelEntityPolygonGroup.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
+#include "scenedoc/entities/LevelEntityRadiosityLight.h"
+#include "scenedoc/geometry/Mesh.h"
+#include "scenedoc/geometry/Polygon.h"
+
+#include <unordered_map>
+
+KV_ParentChildRelationUndo* createParentChildRelationUndo() { return R_new<KV_ParentChildRelationUndo>(); }
+KV_VirtualNodeParentChildRelationUndo* createVirtualNodeParentChildRelationUndo() {
+    return R_new<KV_VirtualNodeParentChildRelationUndo>();
+}
+
+void KV_ParentChildRelationUndo::addRelation(KV_LevelEntity* entity, KV_LevelEntity* formerParent,
+                                             std::unique_ptr<CString> formerName) {
+    m_relations.push_back({entity, std::move(formerName), formerParent});
+}
+
+void KV_ParentChildRelationUndo::undo() {
+    for (const Relation& relation : m_relations) {
+        relation.formerParent->add(relation.entity, true);
+        if (relation.formerName) relation.entity->setName(*relation.formerName, false);
+    }
+    destroy();
+    MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
+}
+
+void KV_VirtualNodeParentChildRelationUndo::undo() {
+    for (const Relation& relation : m_relations) {
+        if (KV_LevelEntity* const parent = relation.entity->getParent()) parent->remove(relation.entity);
+        relation.formerParent->add(relation.entity, true);
+        if (relation.formerName) relation.entity->setName(*relation.formerName, false);
+    }
+    for (const auto& [node, polygon] : m_polygons) {
+        if (auto* const light = dynamic_cast<KV_LevelEntityRadiosityLight*>(node))
+            light->setRadiosityPolygon(polygon);
+        if (auto* const portal = dynamic_cast<KV_LevelEntityPortal*>(node)) {
+            portal->setPortalPolygon(polygon);
+            if (KV_Polygon* const far = polygon->m_pExitDestination) far->m_pExitDestination = polygon;
+        }
+    }
+    destroy();
+    MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
+}
+
+void KV_VirtualNodePolygonUndo::addNode(KV_VirtualNode* node) {
+    Entry& entry = m_entries.emplace_back(Entry{node, {}});
+    const auto* const mesh = dynamic_cast<const KV_Mesh*>(node->getParent());
+    if (!mesh) return;
+    std::unordered_map<const KV_Polygon*, int> positions;
+    for (const KV_Polygon& polygon : mesh->m_polygons)
+        positions.emplace(&polygon, static_cast<int>(positions.size()));
+    const auto add = [&](const KV_Polygon* polygon) {
+        if (const auto found = positions.find(polygon); found != positions.end())
+            entry.polygons.push_back(found->second);
+    };
+    if (const auto* const group = dynamic_cast<const KV_LevelEntityPolygonGroup*>(node))
+        for (const KV_Polygon* polygon : group->getSorted()) add(polygon);
+    if (const auto* const light = dynamic_cast<const KV_LevelEntityRadiosityLight*>(node))
+        add(light->getRadiosityPolygon());
+}
+
+void KV_VirtualNodePolygonUndo::undo() {
+    for (const Entry& entry : m_entries) {
+        auto* const mesh = dynamic_cast<KV_Mesh*>(entry.node->getParent());
+        if (!mesh) continue;
+        std::vector<KV_Polygon*> polygons;
+        for (KV_Polygon& polygon : mesh->m_polygons) polygons.push_back(&polygon);
+        for (const int position : entry.polygons) {
+            if (position >= static_cast<int>(polygons.size())) continue;
+            KV_Polygon* const polygon = polygons[std::size_t(position)];
+            if (auto* const group = dynamic_cast<KV_LevelEntityPolygonGroup*>(entry.node))
+                group->addPolygon(polygon);
+            if (auto* const light = dynamic_cast<KV_LevelEntityRadiosityLight*>(entry.node))
+                light->setRadiosityPolygon(polygon);
+        }
+    }
+    destroy();
+}
+
+KV_LevelEntityAddWithUndoFunctor::KV_LevelEntityAddWithUndoFunctor(
+    KV_LevelEntityAddWithUndoFunctor&& other) noexcept
+    : m_command(other.m_command), m_target(other.m_target), m_undo(std::exchange(other.m_undo, nullptr)),
+      m_pending(std::exchange(other.m_pending, {})) {}
+
+KV_LevelEntityAddWithUndoFunctor::~KV_LevelEntityAddWithUndoFunctor() {
+    commit();
+    if (m_undo) m_undo->destroy();
+}
+
+void KV_LevelEntityAddWithUndoFunctor::flush() {
+    for (const auto& [entity, parent] : std::exchange(m_pending, {})) {
+        if (!m_undo) m_undo = createParentChildRelationUndo();
+        KV_LevelEntity* const formerParent = entity->getParent();
+        const CString formerName = entity->getName();
+        parent->add(entity, true);
+        m_undo->addRelation(entity, formerParent,
+                            entity->getName() == formerName ? nullptr
+                                                            : std::make_unique<CString>(formerName));
+        m_undo->command = m_command;
+    }
+}
+
+void KV_LevelEntityAddWithUndoFunctor::commit() {
+    if (m_pending.empty()) return;
+    flush();
+    MFC_KavroDoc::getActive()->getUndoStack()->push(detachUndo());
+}
