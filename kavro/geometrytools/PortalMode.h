@@ -37,7 +37,6 @@ private:
     void updateCandidate();
     bool addPoint();
     bool createPortal();
-    void cut(std::vector<KV_Polygon*>& crossed);
 
     std::vector<M_Vector3d> m_points;    // of the outline, in the mesh's space
     M_Vector3d m_gridPoint, m_candidate; // in the world; a click adds the candidate
