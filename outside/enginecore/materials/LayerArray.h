@@ -1,0 +1,27 @@
+#pragma once
+
+#include "outside/enginecore/materials/MaterialDefinitions.h"
+
+#include <vector>
+
+// The layers of a material, the lowest first.
+class P_LayerArray : public P_MaterialDefinitions {
+public:
+    int getLayerCount() const { return int(m_words.size()); }
+    std::uint32_t operator[](int layer) const { return m_words[layer]; }
+    void add(std::uint32_t word) { m_words.push_back(word); }
+    void clear() { m_words.clear(); }
+
+    int getTexture(int layer) const { return m_words[layer] & 7; }
+    int getCoordinateSet(int layer) const { return m_words[layer] >> 3 & 7; }
+    bool isTexture(int layer) const { return (m_words[layer] & LAYER_KIND_MASK) == LAYER_TEXTURE; }
+    BLENDING_MODE getBlending(int layer) const { return BLENDING_MODE(m_words[layer] & BLENDING_MASK); }
+    FILTER_MODE getFilter(int layer) const { return FILTER_MODE(m_words[layer] & FILTER_MASK); }
+    bool isClamped(int layer) const { return m_words[layer] & ADDRESS_CLAMP; }
+
+    // Whether the layer may be worked out with those above it before they all go onto what lies below.
+    bool isAssociative(int layer) const;
+
+private:
+    std::vector<std::uint32_t> m_words;
+};
