@@ -31,12 +31,19 @@ public:
     // --- the copy in the device
     // Brings it up to date for being drawn with this usage.
     void validateDeviceDependent(bool software, bool nPatches);
-    void invalidateDeviceDependent() { deallocDeviceDependent(); }
+    void invalidateDeviceDependent() {
+        deallocDeviceDependent();
+        m_lastUse = 0;
+    }
     virtual bool isDeviceDependentValidated() const { return true; }
     // Every setter marks the buffer; the driver clears the mark when it has filled its copy.
     bool isChanged() const { return m_changed; }
     void setChanged(bool changed) { m_changed = changed; }
-    unsigned getLastUse() const { return m_lastUse; } // grows from one validation to the next
+    // Grows from one validation to the next; 0 without a copy.
+    std::uint64_t getLastUse() const { return m_lastUse; }
+    // All that was validated so far has been drawn, and the device may have the memory for something else.
+    static void finishUses() { sm_finishedUse = sm_lastUse; }
+    static std::uint64_t getFinishedUse() { return sm_finishedUse; }
 
     static P_Buffer* getFirstBuffer() { return getFirst(); }
     P_Buffer* getNextBuffer() const { return getNext(); }
@@ -57,7 +64,11 @@ protected:
 private:
     friend P_Registered<P_Buffer>;
 
-    unsigned m_lastUse = 0;
+    void releaseElements();
+
+    static inline std::uint64_t sm_lastUse = 0, sm_finishedUse = 0;
+
+    std::uint64_t m_lastUse = 0;
     bool m_constructed = false, m_changed = true;
 };
 

@@ -7,7 +7,7 @@
 class P_LinePrimitive : public P_Primitive {
 public:
     explicit P_LinePrimitive(P_CPUDriver* driver);
-    std::unique_ptr<P_Primitive> createDuplicate() const override;
+    std::unique_ptr<P_Primitive> createDuplicate(P_CPUDriver* driver) const override;
 
     void allocate(unsigned lines);
     P_LineBuffer& getLineBuffer() { return *m_lines; }

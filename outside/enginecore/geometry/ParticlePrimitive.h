@@ -8,7 +8,7 @@
 class P_ParticlePrimitive : public P_Primitive {
 public:
     explicit P_ParticlePrimitive(P_CPUDriver* driver);
-    std::unique_ptr<P_Primitive> createDuplicate() const override;
+    std::unique_ptr<P_Primitive> createDuplicate(P_CPUDriver* driver) const override;
 
     void allocate(unsigned particles);
     P_ParticleBuffer& getParticleBuffer() { return *m_particles; }

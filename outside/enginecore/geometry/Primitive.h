@@ -16,8 +16,8 @@ public:
 
     P_CPUDriver* getCPUDriver() const { return m_driver; }
 
-    // With the same data, made by the same driver and so of its kind: drivers need not override it.
-    virtual std::unique_ptr<P_Primitive> createDuplicate() const = 0;
+    // With the same data, made by the given driver and so of its kind: drivers need not override it.
+    virtual std::unique_ptr<P_Primitive> createDuplicate(P_CPUDriver* driver) const = 0;
 
     // Has the device hold what can be held ahead of drawing.
     virtual void preload() {}

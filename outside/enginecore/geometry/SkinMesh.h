@@ -9,7 +9,7 @@
 class P_SkinMesh : public P_TriangleMeshBase {
 public:
     using P_TriangleMeshBase::P_TriangleMeshBase;
-    std::unique_ptr<P_Primitive> createDuplicate() const override;
+    std::unique_ptr<P_Primitive> createDuplicate(P_CPUDriver* driver) const override;
 
     // How many influences each vertex really has, so that the others need not be worked out. The mesh copies
     // the list, one number for each vertex; without one it takes as many as the format has bones.

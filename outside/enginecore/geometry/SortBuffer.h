@@ -12,10 +12,10 @@ public:
     // The object that the following entries belong to.
     void setObject(P_VirtualObject* object) { m_object = object; }
     // The key grows with the distance from the eye.
-    void addEntry(int key, P_Material* material, int instance, unsigned triangle) {
-        m_entries.push_back({key, instance, triangle, m_object, material});
+    void addEntry(int key, P_Material* /*material*/, int instance, unsigned triangle) {
+        m_entries.push_back({key, instance, triangle, m_object});
     }
-    bool isEmpty() const { return m_entries.empty(); }
+    void clear() { m_entries.clear(); }
 
     // Draws the triangles, as many of an instance at once as lie next to each other in order, and empties the
     // buffer.
@@ -26,7 +26,6 @@ private:
         int key, instance;
         unsigned triangle;
         P_VirtualObject* object;
-        P_Material* material;
     };
 
     P_VirtualObject* m_object = nullptr;

@@ -50,5 +50,5 @@ private:
 class P_TriangleMesh : public P_TriangleMeshBase {
 public:
     using P_TriangleMeshBase::P_TriangleMeshBase;
-    std::unique_ptr<P_Primitive> createDuplicate() const override;
+    std::unique_ptr<P_Primitive> createDuplicate(P_CPUDriver* driver) const override;
 };

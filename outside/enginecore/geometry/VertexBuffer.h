@@ -95,6 +95,7 @@ private:
         element = value;
         setChanged(true);
     }
+    void writeVector(std::vector<float>& array, std::size_t element, int size, const M_Vector4& value);
 
     std::vector<M_Vector3> m_positions, m_normals;
     std::vector<float> m_reciprocalW; // of transformed positions

@@ -34,6 +34,7 @@ public:
         BRANCH_HIDDEN = 0x10, // the scene passes over it and everything below it
         MATRICES_VALID = 0x20,
         VISIBLE = 0x40,             // cleared, neither it nor anything below it is drawn
+        LEFT_OUT = 0x80,            // of this frame, as executeAlways answered
         BOUNDS_CALCULATED = 0x1000, // by the core, when they are asked for
         BOUNDS_VALID = 0x2000,
         USER_CLIP_PLANES = 0x4000 // of a camera: they are in use
@@ -95,7 +96,10 @@ public:
         m_boundingBoxMax = maximum;
     }
     virtual void calculateBoundingVolumes();
+    float getBoundingRadiusInWorld(); // around its position
     virtual bool isInsideViewVolume(P_Camera* camera);
+    // The camera's planes that cut it, a bit for each, as the last test found them.
+    unsigned getClipMask() const { return m_clipMask; }
 
     // --- light. Objects are lit by the lights whose group, 0 to 31, is a bit of their mask.
     virtual void setCollisionGroup(int group) { m_collisionGroup = group; }
@@ -112,6 +116,9 @@ protected:
     friend P_Scene;
 
     void duplicate(const P_BaseObject& other);
+    void dumpChildren() const;
+    // Puts it there whatever it belongs to.
+    void setObjectToWorldMatrix(const M_Matrix4x3& matrix);
 
     // Called each frame; answers whether the object itself is drawn.
     virtual bool executeAlways() { return true; }
@@ -126,6 +133,11 @@ protected:
     virtual void submit(P_Scene* /*scene*/) {}
 
 private:
+    void comeIntoScene();
+    void updateBounds() {
+        if (hasFlag(BOUNDS_CALCULATED) && !hasFlag(BOUNDS_VALID)) calculateBoundingVolumes();
+    }
+
     P_ObjectContainer* m_parent = nullptr;
     P_BaseObject* m_parentObject = nullptr; // the same, unless it is a scene
     P_BaseObject *m_previousObject = nullptr, *m_nextObject = nullptr;
@@ -136,5 +148,7 @@ private:
     float m_boundingRadius = 0;
     unsigned m_collisionMask = ~0u;
     int m_collisionGroup = 0;
+    unsigned m_clipMask = 0;
+    unsigned m_frameIndex = 0; // in the scene's list
     mutable std::uint16_t m_flags = VISIBLE;
 };

@@ -1,9 +1,11 @@
 #pragma once
 
 #include "outside/mathgfx/Color.h"
+#include "outside/maths/Matrix4x3.h"
 #include "outside/maths/Vector2.h"
 
-#include <utility>
+class P_Camera;
+class P_TriangleMesh;
 
 // What lies flat on the screen. Places and sizes count in a screen of 640 x 480, whatever the driver's.
 class P_BitmapInterface {
@@ -41,11 +43,17 @@ public:
     bool isUVAdjustmentEnabled() const { return m_uvAdjustment; }
 
 protected:
-    // The top left corner on the screen.
-    M_Vector2 getTopLeft() const;
+    M_Vector2 getTopLeft() const; // the corner on the screen
+    // From the places on the screen, in which the vertices are given, to the world: right before the camera.
+    static M_Matrix4x3 getScreenToWorldMatrix(const P_Camera& camera);
     // Whether the vertices have to be made anew.
-    bool takeChanged() { return std::exchange(m_bitmapChanged, false); }
+    bool takeChanged();
     void setBitmapChanged() { m_bitmapChanged = true; }
+
+    // Each quad has four vertices, clockwise from the top left, and two triangles.
+    static void allocateQuads(P_TriangleMesh& mesh, unsigned quads);
+    void setQuad(P_TriangleMesh& mesh, unsigned quad, const M_Vector2& topLeft, const M_Vector2& size,
+                 const M_Vector2 (&uv)[4]) const;
 
 private:
     template <class T> void set(T& field, const T& value) {
@@ -57,5 +65,6 @@ private:
     M_Vector2 m_position, m_size;
     M_Vector2 m_uv[4] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
     G_FColor m_color{255, 255, 255};
+    M_Vector2 m_pixel; // the size of the driver's pixels
     bool m_uvAdjustment = true, m_bitmapChanged = true;
 };

@@ -16,6 +16,8 @@ public:
     static constexpr int VIEW_PLANES = 6, FIRST_USER_PLANE = 10, MAXIMUM_PLANES = 16;
 
     P_Camera();
+    P_Camera(const P_Camera&) = default;
+    ~P_Camera() override;
 
     ObjectType getType() const override { return TYPE_CAMERA; }
     const char* getObjectType() const override { return "P_Camera"; }
@@ -41,21 +43,26 @@ public:
 
     // One more than the last plane in use; those from 6 to 9 never cut.
     int getPlaneCount() const;
-    const M_Plane3& getPlane(int plane) const; // in the world
+    int getPlaneMask() const;                                                // a bit for each in use
+    const M_Plane3& getPlane(int plane) const { return getPlanes()[plane]; } // in the world
 
     // Which planes cut a sphere or box, a bit for each; below zero when all of it lies outside.
     int testSphere(const M_Vector3& center, float radius) const;
     int testBox(const M_Vector3& minimum, const M_Vector3& maximum, const M_Matrix4x3& boxToWorld) const;
 
 private:
+    using Planes = std::array<M_Plane3, MAXIMUM_PLANES>;
+
     void calculateProjection();
-    void updateViewPlanes() const;
+    void calculateViewPlanes() const;
+    const Planes& getPlanes() const;
+    template <class Reach> int test(const M_Vector3& center, Reach reach) const;
 
     float m_fieldOfView = 1.2217305f; // 70 degrees
     float m_near = 0.1f, m_far = 1000;
     float m_x = 0, m_y = 0, m_width = SCREEN_WIDTH, m_height = SCREEN_HEIGHT;
     M_Matrix4 m_projection;
-    mutable std::array<M_Plane3, MAXIMUM_PLANES> m_planes;
+    mutable Planes m_planes;
     mutable M_Matrix4x3 m_planesFrom; // the placement for which they were worked out
     int m_userPlaneCount = 0;
 };

@@ -9,6 +9,8 @@
 class P_LODObject : public P_BaseObject {
 public:
     explicit P_LODObject(int levels) : m_levels(levels) {}
+    P_LODObject(const P_LODObject&) = delete;
+    ~P_LODObject() override { removeAll(); }
 
     ObjectType getType() const override { return TYPE_LOD; }
     const char* getObjectType() const override { return "P_LODObject"; }

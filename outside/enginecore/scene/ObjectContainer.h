@@ -10,7 +10,7 @@ public:
     P_ObjectContainer() = default;
     P_ObjectContainer(const P_ObjectContainer&) = delete;
     P_ObjectContainer& operator=(const P_ObjectContainer&) = delete;
-    virtual ~P_ObjectContainer();
+    virtual ~P_ObjectContainer() = default;
 
     virtual P_Scene* getScene() = 0; // null while it is in none
 
@@ -19,7 +19,7 @@ public:
 
 protected:
     virtual void objectRemoved(P_BaseObject* /*object*/) {}
-    void removeAll();
+    void removeAll(); // for destructors, while getScene still answers
 
 private:
     friend P_BaseObject;

@@ -18,20 +18,16 @@ struct P_Particle {};
 // Knows which places of a particle array are alive, and draws the particles that it is told of.
 //
 //     system->beginParticleDump();
-//     for (int i = system->getFirstAliveParticle(); i != -1;) {
-//         const int particle = i;
-//         i = system->getNextAliveParticle(i);
-//         if (tooOld(particle)) system->killParticle(particle);
-//         else system->addParticle(dataOf(particle), materialOf(particle));
-//     }
+//     for (int i = system->getFirstAliveParticle(); i != -1; i = system->getNextAliveParticle(i))
+//         if (tooOld(i)) system->killParticle(i);
+//         else system->addParticle(dataOf(i), materialOf(i));
 //     system->endParticleDump();
 class P_ParticleSystemBase : public P_VirtualObject {
 public:
     // What createParticle does when the system is full.
     enum RenderMode { WAIT = 0, REPLACE_OLDEST = 1, REPLACE_RANDOM = 2 };
 
-    P_ParticleSystemBase() = default;
-    P_ParticleSystemBase(const P_ParticleSystemBase& other);
+    P_ParticleSystemBase(); // visible from everywhere, until a program gives its bounds and has them tested
 
     ObjectType getType() const override { return TYPE_PARTICLE_SYSTEM; }
     void dump(bool withChildren) const override;
@@ -61,14 +57,14 @@ public:
     void setReferenceMatrix(const M_Matrix4x3& matrix);
     const M_Matrix4x3& getReferenceMatrix() const { return m_referenceMatrix; }
 
-protected:
-    void duplicate(const P_ParticleSystemBase& other);
-
 private:
     struct Link {
-        int previous = -1, next = -1; // among the living, or among the free
+        int previous = -1; // among the living, or among the free
+        int next = -1;     // which a particle keeps when it dies, so that a walk goes on from it
         bool alive = false;
     };
+
+    P_ParticlePrimitive& getParticlePrimitive(int index) const;
 
     std::vector<Link> m_links;
     int m_first = -1, m_last = -1, m_free = -1;

@@ -7,11 +7,10 @@
 class P_Sprite : public P_VirtualObject, public P_BitmapInterface {
 public:
     P_Sprite(P_Material* material, float x, float y, int referencePoint);
-    P_Sprite(const P_Sprite& other);
 
     const char* getObjectType() const override { return "P_Sprite"; }
 
-    void setMaterial(P_Material* material) { getPrimitiveInstance(0)->setMaterial(material); }
+    void setMaterial(P_Material* material);
     P_Material* getMaterial() const { return getPrimitiveInstance(0)->getMaterial(); }
 
     bool isInsideViewVolume(P_Camera*) override { return true; }

@@ -10,14 +10,18 @@
 #include <memory>
 #include <vector>
 
+class P_CPUDriver;
 class P_LinePrimitive;
 class P_ParticlePrimitive;
 class P_SkinMesh;
 class P_TriangleMesh;
-
 class P_VirtualLight;
 
 // An object that is drawn: it owns its primitives and shows each with a material.
+//
+// Primitives are of the running CPU driver's kind. Those that were made before it was started, as when a
+// level loads first, the object replaces by copies that the driver makes, when it comes into a scene or is
+// drawn for the first time: ask for a primitive anew rather than keep a pointer to it.
 class P_VirtualObject : public P_BaseObject {
 public:
     P_VirtualObject() : P_VirtualObject(0) {}
@@ -42,12 +46,16 @@ public:
     P_LinePrimitive* createLinePrimitive(int index, P_Material* material);
     P_ParticlePrimitive* createParticlePrimitive(int index, P_Material* material);
 
-    void calculateBoundingVolumes() override; // from the vertices
+    void calculateBoundingVolumes() override; // from the vertices, those of a skin where the bones hold them
+    bool isInsideViewVolume(P_Camera* camera) override;
     virtual void calculateVertexNormals();
 
     // --- skin. The object keeps the pointers, one for each bone, and reads the matrices when it is drawn.
     // They go from the mesh as it was modelled to the object's space.
-    void setBoneMatrices(const std::vector<const M_Matrix4x3*>& matrices) { m_boneMatrices = matrices; }
+    void setBoneMatrices(const std::vector<const M_Matrix4x3*>& matrices) {
+        m_boneMatrices = matrices;
+        setFlag(BOUNDS_VALID, false);
+    }
     const std::vector<const M_Matrix4x3*>& getBoneMatrices() const { return m_boneMatrices; }
     // At 0 only the first bone of each vertex counts.
     void setSkinQuality(int quality) { m_skinQuality = quality; }
@@ -65,12 +73,10 @@ public:
     // The lights that touch it in this frame; null ends the list.
     P_VirtualLight* getFirstLightCollision();
     P_VirtualLight* getNextLightCollision();
-    unsigned getClipMask() const { return m_clipMask; } // the camera's planes that cut it, a bit for each
 
 protected:
     friend P_Scene;
 
-    void duplicate(const P_VirtualObject& other);
     void linkToScene() override; // has the device hold the primitives
     void submit(P_Scene* scene) override;
 
@@ -79,15 +85,20 @@ private:
         std::unique_ptr<P_Primitive> primitive;
         std::unique_ptr<P_PrimitiveInstance> instance; // never null
     };
+    struct Bounds;
     template <class T> T* setPrimitive(int index, P_Material* material, std::unique_ptr<T> primitive);
+    void takeOverPrimitives();
+    void placeBounds();
 
     std::vector<Slot> m_slots;
     std::unique_ptr<P_DeviceDependentVirtualObject> m_deviceDependent;
+    P_CPUDriver* m_driver = nullptr; // that made it
     P_VolumeLighting m_volumeLighting;
     std::vector<const M_Matrix4x3*> m_boneMatrices;
+    // What the vertices of each bone fill, as they were modelled; the last one of those that follow none.
+    std::vector<Bounds> m_bounds;
     std::vector<P_VirtualLight*> m_lightCollisions;
     std::size_t m_lightCollision = 0;
-    unsigned m_clipMask = 0;
     int m_skinQuality = 1;
     bool m_skinOptimization = true;
 };
