@@ -106,9 +106,10 @@ void P_BaseObject::calculateBoundingVolumes() {
 }
 
 float P_BaseObject::getBoundingRadiusInWorld() {
-    const M_Matrix3& axes = getObjectToWorldMatrix().rotation;
-    const float scaleSquared =
-        std::max({axes[0].lengthSquared(), axes[1].lengthSquared(), axes[2].lengthSquared()});
+    const M_Matrix3& matrix = getObjectToWorldMatrix().rotation;
+    float scaleSquared = 0;
+    for (const M_Matrix3& axes : {matrix, matrix.transposed()}) // scaled before it was turned, or after
+        for (const M_Vector3& axis : axes.rows) scaleSquared = std::max(scaleSquared, axis.lengthSquared());
     return getBoundingRadius() * std::sqrt(scaleSquared);
 }
 

@@ -1,11 +1,8 @@
 #include "outside/enginecore/scene/BaseObject.h"
 
-#include "outside/enginecore/scene/LODObject.h"
 #include "outside/enginecore/scene/Scene.h"
 
 #include <gtest/gtest.h>
-
-#include <memory>
 
 TEST(BaseObject, IsSetInItsParentsSpaceAndReadInTheWorld) {
     P_Scene scene;
@@ -70,4 +67,14 @@ TEST(BaseObject, IsCopiedWithoutItsPlaceInTheScene) {
     EXPECT_FALSE(copy.isEnabled());
     EXPECT_EQ(copy.getScene(), nullptr);
     EXPECT_EQ(copy.getFirstObject(), nullptr);
+}
+
+TEST(BaseObject, ReachesFartherWhenItIsScaled) {
+    P_BaseObject parent, child;
+    child.addTo(&parent);
+    child.setBoundingRadius(1);
+    child.accessObjectMatrix().rotation.makeRotation({0, 0, 1}, float(M_PI / 4));
+    EXPECT_NEAR(child.getBoundingRadiusInWorld(), 1, 1e-5);
+    parent.accessObjectMatrix().rotation[0].x = 10;
+    EXPECT_NEAR(child.getBoundingRadiusInWorld(), 10, 1e-4);
 }
