@@ -44,6 +44,7 @@ private:
     friend P_CPUDriver;
 
     void attach(const std::string& fileName);
+    void deleteDriversFrom(std::size_t driver, std::size_t cpuDriver);
 
     static P_Device* sm_instance;
 

@@ -80,9 +80,10 @@ public:
     void setWindowMode(void* window, int width, int height, int multiSample);
     void setFullscreenMode(const ScreenMode& mode);
     void restoreDisplayMode();
+    bool hasMode() const { return m_hasMode; }
     const ScreenMode& getScreenMode() const { return m_screen; }
-    int getWidth() const { return m_screen.width; }
-    int getHeight() const { return m_screen.height; }
+    int getWidth() const { return m_width; } // of the screen, or of the render target
+    int getHeight() const { return m_height; }
     void setGamma(float gamma);
 
     // Wishes for the next mode that is set.
@@ -102,8 +103,8 @@ public:
     void setSolidFill(bool solid);    // else wires
     void setRenderTarget(P_Map* map); // null for the screen
     void setViewMatrix(const M_Matrix4x3& view) { DRV_setViewMatrix(view); }
-    void getScreen(G_Image& image) { DRV_getScreen(image, {0, 0, getWidth(), getHeight()}); }
-    void getBackBuffer(G_Image& image) { DRV_getBackBuffer(image, {0, 0, getWidth(), getHeight()}); }
+    void getScreen(G_Image& image) { DRV_getScreen(image, {0, 0, m_screen.width, m_screen.height}); }
+    void getBackBuffer(G_Image& image) { DRV_getBackBuffer(image, {0, 0, m_screen.width, m_screen.height}); }
     // Returns when the film has ended or the user stopped it; false when it cannot be played.
     bool playVideo(const char* fileName, bool withSound) { return DRV_playVideo(fileName, withSound); }
 
@@ -177,15 +178,18 @@ protected:
                     int DriverID);
 
 private:
-    void setMode(const ScreenMode& mode);
+    void stop();
+    void setMode(const ScreenMode& screen, void (P_Driver::*open)());
     void freeMode();
+    void setScreen(const ScreenMode& screen);
 
     std::string m_name, m_description, m_driverFile, m_version;
     int m_id = 0;
     std::vector<std::unique_ptr<P_HWAccelerationLevel>> m_levels;
     const P_DriverCaps* m_caps;
     ScreenMode m_screen;
-    P_Rectangle m_viewport{0, 0, 640, 480};
+    int m_width = m_screen.width, m_height = m_screen.height;
+    P_Rectangle m_viewport{0, 0, m_width, m_height};
     R_Timer m_frameTimer;
     bool m_hasMode = false, m_insideScene = false;
 };

@@ -43,6 +43,7 @@ public:
     P_Map& operator=(const P_Map&) = delete;
     ~P_Map();
 
+    // Settings stay as they are when the map gets another picture or none.
     void construct(const G_Image* image, const G_Image* alpha);
     // Reads exactly `size` bytes of an image file, whatever they hold. Throws G_ImageException.
     void construct(G_Image::Format format, R_MemoryFile& file, int size);
@@ -51,6 +52,7 @@ public:
     // Loads the texture into the device with the settings below; call it again after changing them. Throws
     // P_DriverException when the device has no such textures.
     void validate();
+    // While there is no screen the texture only waits for one.
     bool isValidated() const { return m_validated; }
     // Compresses the texture in the device. Answers its bytes, or 0 when it stays as it is.
     unsigned convertToDDS();
@@ -83,8 +85,9 @@ public:
     P_Map* getNextMap() const { return getNext(); }
     // Null while the running driver has not made it.
     P_DriverMap* getDriverMap() const { return m_driverMap.get(); }
-    static void freeDeviceParts();    // when a driver stops
-    static void restoreDeviceParts(); // when one has a screen again: all maps that were validated
+    static void freeDeviceParts(); // when a driver stops
+    // When one has a screen again: all maps that were validated. The log tells of those that it cannot have.
+    static void restoreDeviceParts();
 
     // What the driver made of the settings.
     struct DeviceState {
@@ -98,6 +101,10 @@ public:
 private:
     friend P_Registered<P_Map>;
 
+    void setImage(G_Image image);
+    void load();
+    void freeDevicePart();
+
     std::string m_name;
     std::unique_ptr<G_Image> m_image;
     std::unique_ptr<P_DriverMap> m_driverMap;
@@ -107,5 +114,5 @@ private:
     Kind m_kind = ORDINARY;
     MapType m_type = TYPE_TEXTURE;
     BitsPerTexel m_bitsPerTexel = BITS_NORMAL;
-    bool m_alpha = false, m_validated = false;
+    bool m_alpha = false, m_validated = false, m_compressed = false;
 };

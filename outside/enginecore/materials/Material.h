@@ -91,7 +91,7 @@ public:
 
     // --- fog, whose reach the scene tells
     void enableFogging(bool enable);
-    void setFogSource(FOG_SOURCE source) { change(m_fogSource, source); }
+    void setFogSource(FOG_SOURCE source);
     void setFogColor(const G_FColor& color) { change(m_fogColor, color); }
     FOG_SOURCE getFogSource() const { return m_fogSource; }
     const G_FColor& getFogColor() const { return m_fogColor; }
@@ -114,7 +114,9 @@ public:
     void setSortPriority(unsigned priority) { m_sortPriority = priority; }
     unsigned getSortPriority() const { return m_sortPriority; }
 
-    // --- shaders. Without one the device's fixed steps draw the layers.
+    // --- shaders. Without one the device's fixed steps draw the layers. They are assembled at once when
+    // there is a screen: errors throw P_DriverException_Failed, and the material keeps the shader that it
+    // has.
     void setVertexShader(const char* name, const char* text, const P_VertexFormat& format);
     void setPixelShader(const char* name, const char* text);
     void setVertexShaderFromFile(const char* fileName, const P_VertexFormat& format);
@@ -145,6 +147,7 @@ public:
     static bool getRuntimeFogEnable() { return sm_runtimeFog; }
 
 private:
+    P_MaterialInfo& changeInfo();
     template <class T> void change(T& field, const T& value) {
         field = value;
         m_changed = true;

@@ -8,7 +8,7 @@
 //     bits  3-5   texture coordinate set              bits 24-26  filter
 //     bits 15-16  kind of layer                       bit  29     clamp
 //     bits 17-18  diffuse operation
-//     bits 19-20  specular operation
+//     bits 19-20  specular operation                  bit  30     the next layer is its mask
 class P_MaterialDefinitions {
 public:
     enum BLENDING_MODE : std::uint32_t {
@@ -18,6 +18,8 @@ public:
         BLENDING_VERTEX_ALPHA = 0x600000,
         BLENDING_TEXTURE_ALPHA = 0x800000,
         BLENDING_TEXTURE_AND_VERTEX_ALPHA = 0xA00000, // their product
+        // Adds what the next layer lets through, which multiplies this one alone.
+        BLENDING_ADD_MASKED = 0x40200000,
         BLENDING_MASK = 0xE00000
     };
 
@@ -34,7 +36,7 @@ public:
 
     enum TEXTURE_ADDRESS_MODE : std::uint32_t { ADDRESS_WRAP = 0, ADDRESS_CLAMP = 0x20000000 };
 
-    // Layers without a texture, which put the light on those below.
+    // The light: the operations below, which it takes on the layers that it is put on.
     enum SHADING_MODE : std::uint32_t { SHADING_GOURAUD = 0x40000, SHADING_SPECULAR = 0x100000 };
 
     enum LAYER_KIND : std::uint32_t { LAYER_SHADING = 0, LAYER_TEXTURE = 0x8000, LAYER_KIND_MASK = 0x18000 };

@@ -32,13 +32,17 @@ public:
     // What the layers use of a vertex.
     enum Flags { USES_DIFFUSE = 0x1000, USES_SPECULAR = 0x2000, USES_ALPHA = 0x4000, USES_FOG = 0x8000 };
 
+    ~P_MaterialInfo() { freeDeviceInfo(); }
+
     const P_LayerArray& getLayers() const { return m_layers; }
     int getTextureCount() const { return m_textureCount; }
     int getTextureCoordinateCount() const { return m_coordinateCount; }
     const CoordinateSet& getCoordinateSet(int set) const { return m_coordinateSets[set]; }
     unsigned getFlags() const { return m_flags; }
     // Something of what lies behind shows through.
-    bool isTranslucent() const;
+    bool isTranslucent() const {
+        return m_layers.getLayerCount() && m_layers.getBlending(0) != BLENDING_OPAQUE;
+    }
 
     // The passes of the running driver, found on first use. Throws P_DriverException_Failed.
     P_DeviceMaterialInfo& getDeviceInfo();
@@ -49,6 +53,8 @@ public:
 private:
     friend class P_Material;
     friend P_Registered<P_MaterialInfo>;
+
+    void freeDeviceInfo();
 
     P_LayerArray m_layers;
     int m_textureCount = 0, m_coordinateCount = 0;

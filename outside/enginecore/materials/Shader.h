@@ -12,7 +12,7 @@ public:
     virtual ~P_Shader() = default;
 };
 
-// A shader as text, which materials share; each driver assembles it when it is first drawn with.
+// A shader as text, which materials share and each driver assembles for itself.
 class P_ShaderText : private P_Registered<P_ShaderText> {
 public:
     enum Kind { VERTEX, PIXEL };
