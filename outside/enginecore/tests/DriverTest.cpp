@@ -172,8 +172,8 @@ TEST_F(Device, ServesWhatWasMadeBeforeItStartedAndAgainAfterItStopped) {
         driver.deinit();
         EXPECT_EQ(driver.getHeldCount(), 0);
         EXPECT_EQ(room.map.getDriverMap(), nullptr);
+        EXPECT_THAT(frame(), ElementsAre("no window", "stop")); // and nothing more until the next start
     }
-    cpuDriver.deinit();
 }
 
 TEST_F(Device, TellsAtOnceWhatItCannotHave) {
