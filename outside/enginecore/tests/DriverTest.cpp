@@ -198,6 +198,24 @@ TEST_F(Device, TellsAtOnceWhatItCannotHave) {
     EXPECT_THAT(logged, HasSubstr("The texture \"sky\" cannot be shown: there are no cube maps\n"));
 }
 
+TEST_F(Device, IsAsLargeAsTheTextureThatItDrawsOn) {
+    driver.init();
+    driver.setWindowMode(nullptr, 800, 600, 0);
+    P_Map mirror;
+    mirror.setMapType(P_Map::TYPE_RENDER_TARGET);
+    mirror.setSize(256, 128);
+    mirror.validate();
+    EXPECT_NE(mirror.getDriverMap(), nullptr);
+    driver.setRenderTarget(&mirror);
+    EXPECT_EQ(driver.getHeight(), 128);
+    EXPECT_EQ(driver.getViewport(), P_Rectangle(0, 0, 256, 128));
+    G_Image screen;
+    driver.getScreen(screen);
+    EXPECT_EQ(screen.getWidth(), 800);
+    driver.setRenderTarget(nullptr);
+    EXPECT_EQ(driver.getViewport(), P_Rectangle(0, 0, 800, 600));
+}
+
 TEST_F(Device, CompressesATextureAgainForANewWindow) {
     G_Image picture(8, 8);
     P_Map map(&picture, nullptr);
