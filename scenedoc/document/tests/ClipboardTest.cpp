@@ -97,6 +97,7 @@ struct Clipboard : LevelFixture {
                 m_materials[key.GetString()] = used;
             }
         }
+        document.accessTextures()->reportMissing();
     }
 
     void pasteLightmaps(KV_Document& document, R_MemoryFile& file) {
