@@ -6,8 +6,6 @@
 #include "outside/enginecore/geometry/PrimitiveInstance.h"
 #include "platform/services/Files.h"
 
-#include <elf.h>
-
 #include <algorithm>
 
 P_Device* P_Device::sm_instance = nullptr;
@@ -35,23 +33,10 @@ void P_Device::deleteDriversFrom(std::size_t driver, std::size_t cpuDriver) {
     }
 }
 
-// Whether all of a module is there. The system ends a program that loads one which was cut short, as a copy
-// that failed leaves it.
-static bool isComplete(const std::string& fileName) {
-    Elf64_Ehdr header{};
-    std::FILE* const file = platform::openFile(fileName, "rb");
-    const bool read = file && std::fread(&header, sizeof header, 1, file) == 1;
-    if (file) std::fclose(file);
-    const std::uint64_t sections = std::uint64_t(header.e_shnum) * header.e_shentsize; // they come last
-    const std::optional<platform::FileInfo> info = platform::fileInfo(fileName);
-    return read && info && header.e_shoff <= info->size && sections <= info->size - header.e_shoff;
-}
-
 void P_Device::attach(const std::string& fileName) {
     const auto refuse = [&](const char* reason) {
         Sys->verbose("The driver \"%s\" was not loaded: %s\n", fileName.c_str(), reason);
     };
-    if (!isComplete(fileName)) return refuse("the file is damaged");
     platform::Module module;
     if (!module.load(fileName)) return refuse(platform::lastError().c_str());
     const auto attachDriver = module.function<bool()>("P_attachDriver");
