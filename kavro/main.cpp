@@ -1,8 +1,14 @@
+#include "kavro/commands/view/ViewTools.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/KavroApp.h"
+#include "kavro/framework/MiniDumper.h"
 
 // Knows all folders of the editor and hands the framework what they bring.
 int main(int argc, char** argv) {
+    if (const auto result = MiniDumper::helpCrashedProgram(argc, argv)) return *result;
+    const MiniDumper dumper("Kavro");
+    KV_Contributions& contributions = KV_Contributions::instance();
+    KV_addViewTools(contributions);
     MFC_KavroApp app;
     return app.start(argc, argv);
 }
