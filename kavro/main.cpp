@@ -1,10 +1,15 @@
+#include "kavro/commands/view/ViewTools.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/KavroApp.h"
+#include "kavro/framework/MiniDumper.h"
 #include "kavro/geometrytools/GeometryTools.h"
 
 // Knows all folders of the editor and hands the framework what they bring.
 int main(int argc, char** argv) {
+    if (const auto result = MiniDumper::helpCrashedProgram(argc, argv)) return *result;
+    const MiniDumper dumper("Kavro");
     KV_Contributions& contributions = KV_Contributions::instance();
+    KV_addViewTools(contributions);
     KV_addGeometryTools(contributions);
     MFC_KavroApp app;
     return app.start(argc, argv);

@@ -1,8 +1,11 @@
 #include "kavro/framework/CommandTable.h"
 
+#include "kavro/framework/CameraMoveMode.h"
 #include "kavro/framework/Contributions.h"
+#include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/MainModes.h"
 #include "kavro/framework/ModeMgr.h"
+#include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/PopupMenu.h"
 #include "kavro/framework/ViewCommands.h"
 #include "platform/windows/DocTemplate.h"
@@ -633,6 +636,11 @@ void Table::bindEntries(CMenu& menu, std::initializer_list<std::tuple<int, const
         else
             menu.RemoveMenu(at, MF_BYPOSITION);
     }
+    // No separator stands at the end, or beside another.
+    for (int i = menu.GetMenuItemCount() - 1; i >= 0; --i)
+        if (menu.GetMenuItemID(i) == 0 &&
+            (i + 1 == menu.GetMenuItemCount() || menu.GetMenuItemID(i + 1) == 0))
+            menu.RemoveMenu(static_cast<UINT>(i), MF_BYPOSITION);
 }
 
 void Table::patchMenu(CMenu& bar) {
@@ -678,7 +686,22 @@ void Table::patchMenu(CMenu& bar) {
 
 } // namespace
 
-void KV_registerCommands(const KV_Contributions& contributions, CDocTemplate* documentTemplate) {
+// What every part of the editor needs.
+static void addFrameworkCommands(KV_Contributions& to) {
+    to.addCommand<KV_DummyCommand>();
+    to.addCommand<KV_UndoCommand>();
+    to.addCommand<KV_EscapeCommand>();
+    to.addCommand<KV_ShowPopupCommand, int>();
+    to.addCommand<KV_CameraMoveMode>();
+    to.addCommand<KV_ChangeDisplayFilterCommand, int>();
+    to.addCommand<KV_ViewDisplayFiltersCommand>();
+    to.addCommand<KV_ClearOutputWindowCommand>();
+    to.addCommand<KV_CopyOutputRowCommand>();
+    to.addCommand<KV_CopyOutputWindowCommand>();
+}
+
+void KV_registerCommands(KV_Contributions& contributions, CDocTemplate* documentTemplate) {
+    addFrameworkCommands(contributions);
     Table table(contributions);
     table.addModes();
     table.addBindings();

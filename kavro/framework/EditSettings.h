@@ -20,6 +20,6 @@ public:
     bool toggleAnimate() { return m_animate = !m_animate; }
 
 private:
-    bool m_rotateAroundVertex = false, m_gridCoordinateSpace = false, m_editPivotOnly = false;
+    bool m_rotateAroundVertex = true, m_gridCoordinateSpace = true, m_editPivotOnly = false;
     bool m_selectCulledPolygons = false, m_animate = false;
 };
