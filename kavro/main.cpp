@@ -3,6 +3,7 @@
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/MiniDumper.h"
 #include "kavro/geometrytools/GeometryTools.h"
+#include "kavro/texturetools/TextureMode.h"
 
 // Knows all folders of the editor and hands the framework what they bring.
 int main(int argc, char** argv) {
@@ -10,6 +11,7 @@ int main(int argc, char** argv) {
     const MiniDumper dumper("Kavro");
     KV_Contributions& contributions = KV_Contributions::instance();
     KV_addViewTools(contributions);
+    KV_addTextureTools(contributions);
     KV_addGeometryTools(contributions);
     MFC_KavroApp app;
     return app.start(argc, argv);
