@@ -71,6 +71,9 @@ public:
 
     // --- model
     KV_Polygon* addPolygon();
+    // Adds a finished one with three corners or more. It is seen from where they run clockwise; its picture
+    // stands upright and fills a metre. Throws, and adds nothing, when they lie on one line.
+    KV_Polygon* addFace(const std::vector<M_Vector3d>& ring, KV_Material* material = nullptr);
     KV_Vertex* addVertex();
     KV_Vertex* addVertex(const M_Vector3d& position);
     // The first vertex nearer than the tolerance, or a new one.

@@ -43,6 +43,29 @@ private:
 
 } // namespace
 
+KV_Polygon* KV_Mesh::addFace(const std::vector<Vector>& ring, KV_Material* material) {
+    // The first corner tells the plane, unless the ring runs on nearly straight there or turns in.
+    Vector area, normal = (ring[1] - ring[0]) ^ (ring[2] - ring[1]);
+    for (std::size_t i = 2; i < ring.size(); ++i) area += (ring[i - 1] - ring[0]) ^ (ring[i] - ring[0]);
+    if (normal.dot(area) < 0.1 * area.lengthSquared()) normal = area;
+
+    Vector right = Vector::unitY() ^ normal;
+    normal.normalizeSafe();
+    if (std::abs(normal.y) > 0.5) right = Vector::unitX() - Vector::unitX().projectedOn(normal);
+    right.normalizeSafe();
+    const M_PlanarSpace3d space({right, right ^ normal, normal}, ring[0]);
+
+    KV_Polygon* face = addPolygon();
+    for (std::size_t i = 0; i < ring.size(); ++i) face->addEdge(ring[i], ring[(i + 1) % ring.size()]);
+    face->m_normal = face->m_referenceNormal = normal;
+    face->m_worldNormal = normal * m_worldRotation;
+    face->m_pointOnPlane = ring[0];
+    face->editUVSpace(0) = space;
+    face->setMaterial(material);
+    face->triangulize(true);
+    return face;
+}
+
 KV_Polygon* KV_Mesh::addCopy(const KV_Polygon& source) {
     KV_Polygon* copy = addPolygon();
     copy->copyPropertiesLocal(&source);

@@ -88,7 +88,7 @@ TEST_F(MeshWeldingTest, ToleranceIsExclusiveAndThreeGroupsAreTooFew) {
         of->temporaryCreateWeldGroupsAndWeldVertices(tolerance, 0.0001, report);
         return report;
     };
-    addFace(*mesh, {{0, 0, 0}, {0, 0, 1}, {1, 0, 0}});
+    mesh->addFace({{0, 0, 0}, {0, 0, 1}, {1, 0, 0}});
     const std::string before = recordOf(*mesh);
     EXPECT_TRUE(weld(mesh, 0.001).IsEmpty());
     EXPECT_EQ(recordOf(*mesh), before);
@@ -96,8 +96,8 @@ TEST_F(MeshWeldingTest, ToleranceIsExclusiveAndThreeGroupsAreTooFew) {
     // Two squares a quarter apart.
     for (const auto& [tolerance, vertices] : {std::pair(0.25, 8u), std::pair(0.2501, 6u)}) {
         KV_Mesh* other = addMesh();
-        addFace(*other, {{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, 0}});
-        addFace(*other, {{1.25, 0, 0}, {1.25, 0, 1}, {2, 0, 1}, {2, 0, 0}});
+        other->addFace({{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, 0}});
+        other->addFace({{1.25, 0, 0}, {1.25, 0, 1}, {2, 0, 1}, {2, 0, 0}});
         EXPECT_FALSE(weld(other, tolerance).IsEmpty());
         EXPECT_EQ(other->m_vertices.size(), vertices);
     }
@@ -105,7 +105,7 @@ TEST_F(MeshWeldingTest, ToleranceIsExclusiveAndThreeGroupsAreTooFew) {
 
 TEST_F(MeshWeldingTest, CollapsedFacesGo) {
     addRoom(*mesh, {0, 0, 0}, {1, 1, 1});
-    addFace(*mesh, {{0, 0, 0}, {0, 0.001, 0}, {0, 0.001, 1}, {0, 0, 1}}); // a sliver along the floor's edge
+    mesh->addFace({{0, 0, 0}, {0, 0.001, 0}, {0, 0.001, 1}, {0, 0, 1}}); // a sliver along the floor's edge
     CString report;
     mesh->temporaryCreateWeldGroupsAndWeldVertices(0.01, 0.0001, report);
     EXPECT_EQ(mesh->m_polygons.count(), 6);
@@ -114,8 +114,8 @@ TEST_F(MeshWeldingTest, CollapsedFacesGo) {
 }
 
 TEST_F(MeshWeldingTest, VertexOnAnEdgeIsHeldByThatFaceToo) {
-    KV_Polygon* wall = addFace(*mesh, {{0, 0, 0}, {0, 1, 0}, {2, 1, 0}, {2, 0, 0}});
-    KV_Polygon* floor = addFace(*mesh, {{1, 0, 0}, {1, 0, 1}, {2, 0, 1}, {2, 0, 0}});
+    KV_Polygon* wall = mesh->addFace({{0, 0, 0}, {0, 1, 0}, {2, 1, 0}, {2, 0, 0}});
+    KV_Polygon* floor = mesh->addFace({{1, 0, 0}, {1, 0, 1}, {2, 0, 1}, {2, 0, 0}});
     const KV_Vertex& onEdge = mesh->m_vertices[floor->m_edges[0].index(0)];
     EXPECT_EQ(mesh->getNearbyPolygons(onEdge, 0.0001), std::vector{wall}); // before any groups
     mesh->createWeldGroups(0.0001);
@@ -144,7 +144,7 @@ TEST_F(MeshWeldingTest, MendsTJunctions) {
             for (double x = 0; x < 12;) {
                 const double next = std::min(12.0, x + 0.25 * static_cast<double>(1 + random() % 8));
                 const double z = row, slope = row % 3 ? 0 : 0.5;
-                addFace(*tiles, {{x, 0, z}, {x, slope, z + 1}, {next, slope, z + 1}, {next, 0, z}});
+                tiles->addFace({{x, 0, z}, {x, slope, z + 1}, {next, slope, z + 1}, {next, 0, z}});
                 x = next;
             }
     }
