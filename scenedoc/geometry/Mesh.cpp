@@ -12,7 +12,10 @@
 
 bool KV_Mesh::m_bRenderTriangles = false;
 
-KV_Mesh::KV_Mesh() : KV_LevelEntity(KV_TYPE_MESH, 17) { clearBoundingBox(m_localBBoxMin, m_localBBoxMax); }
+KV_Mesh::KV_Mesh() : KV_LevelEntity(KV_TYPE_MESH, 17) {
+    clearBoundingBox(m_localBBoxMin, m_localBBoxMax);
+    accessGeneralProperties()->gameplayCritical = false; // until a designer says otherwise
+}
 
 KV_Mesh::KV_Mesh(KV_Document*) : KV_Mesh() {}
 

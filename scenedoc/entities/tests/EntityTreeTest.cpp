@@ -270,6 +270,7 @@ TEST(EntityProperties, TheGameNeedsEverythingButWhatSaysOtherwise) {
     auto* inner = mesh->addNew(KV_TYPE_TRI_MESH, "Inner");
     mesh->accessGeneralProperties()->gameplayCritical = inner->accessGeneralProperties()->gameplayCritical =
         false;
+    EXPECT_FALSE(level.addNew(KV_TYPE_MESH, "Wall")->getGeneralProperties().gameplayCritical);
     EXPECT_TRUE(inner->isGameplayCritical()); // outside a room the walk ends at the level
     level.remove(mesh);
     EXPECT_FALSE(inner->isGameplayCritical());
