@@ -180,4 +180,61 @@ TEST_F(BSPTreeTest, ClassifiesPiecesOfAnotherMesh) {
               (Areas{{KV_Ngon::CL_ON_OPPOSITE, 1}, {KV_Ngon::CL_OUTSIDE, 3}}));
 }
 
+// Solids of blocks, which touch themselves along edges and at corners.
+TEST_F(BSPTreeTest, ClassifiesWhatLiesInTheBoundary) {
+    constexpr int Size = 4;
+    RandomPolygon random(5);
+    const auto facing = [](int axis, double sign) {
+        Vector normal;
+        normal[axis] = sign;
+        return normal;
+    };
+    // The lower side of a block, across an axis.
+    const auto square = [](const Vector& corner, int axis, const Vector& normal) {
+        KV_Ngon ngon;
+        Vector a, b;
+        a[(axis + 1) % 3] = b[(axis + 2) % 3] = 1;
+        for (const Vector& at : {corner, corner + a, corner + a + b, corner + b}) ngon.addVertex(at);
+        ngon.m_plane = Plane(normal, corner);
+        return ngon;
+    };
+    for (int round = 0; round < 200; ++round) {
+        bool solid[Size][Size][Size] = {};
+        const int share = random.integer(2, 4);
+        for (int i = 0; i < 8; ++i)
+            solid[1 + i / 4][1 + i / 2 % 2][1 + i % 2] = random.integer(1, share) == 1;
+        solid[1][1][1] = true;
+
+        struct Side {
+            Vector corner;
+            int axis;
+            bool behind, ahead; // whether there is a block
+        };
+        std::vector<Side> sides;
+        KV_BSPTree::Ngons walls;
+        for (int i = 0; i < 3 * 27; ++i) {
+            const int axis = i % 3, at[3] = {1 + i / 3 % 3, 1 + i / 9 % 3, 1 + i / 27};
+            int before[3] = {at[0], at[1], at[2]};
+            --before[axis];
+            const Side side{Vector(at[0], at[1], at[2]), axis, solid[before[0]][before[1]][before[2]],
+                            solid[at[0]][at[1]][at[2]]};
+            sides.push_back(side);
+            if (side.behind != side.ahead)
+                walls.push_back(square(side.corner, axis, facing(axis, side.ahead ? 1 : -1)));
+        }
+        KV_BSPTree tree;
+        ASSERT_TRUE(tree.build(walls)) << round;
+        for (const Side& side : sides)
+            for (const int sign : {1, -1}) {
+                const KV_Ngon ngon = square(side.corner, side.axis, facing(side.axis, sign));
+                const int expected =
+                    side.behind == side.ahead
+                        ? (side.ahead ? KV_Ngon::CL_INSIDE : KV_Ngon::CL_OUTSIDE)
+                        : (side.ahead == (sign > 0) ? KV_Ngon::CL_ON_SAME : KV_Ngon::CL_ON_OPPOSITE);
+                ASSERT_EQ(tree.classify2(tree.m_pRoot.get(), ngon, false), expected)
+                    << round << ' ' << side.corner.toString("%g").GetString() << ' ' << side.axis;
+            }
+    }
+}
+
 } // namespace
