@@ -1,5 +1,6 @@
 #include "scenedoc/geometry/tests/MeshFixture.h"
 
+#include <numbers>
 #include <random>
 
 using MeshWeldingTest = MeshFixture;
@@ -111,6 +112,31 @@ TEST_F(MeshWeldingTest, CollapsedFacesGo) {
     EXPECT_EQ(mesh->m_polygons.count(), 6);
     EXPECT_EQ(mesh->m_vertices.size(), 8u);
     EXPECT_NE(report.Find("killed 1 polys"), -1);
+}
+
+// Two parts of a wall meet at an angle that is small, but no rounding. One may be a narrow strip.
+TEST_F(MeshWeldingTest, ATurnedWallStaysTurned) {
+    const std::pair<double, double> widths[] = {{4, 4}, {4, 0.01}, {0.01, 4}};
+    for (const double degrees : {0.7, 0.2})
+        for (const auto& [first, second] : widths) {
+            SCOPED_TRACE(testing::Message() << degrees << " degrees, " << first << " beside " << second);
+            mesh = addMesh();
+            const double length = first + second,
+                         end = 3 + second * std::tan(degrees * std::numbers::pi / 180);
+            addHall(*mesh, {{0, 0, 0}, {0, 0, 3}, {first, 0, 3}, {length, 0, end}, {length, 0, 0}});
+            std::vector<Vector> before;
+            for (const KV_Vertex& vertex : mesh->m_vertices) before.push_back(vertex.m_local);
+
+            constexpr double tolerance = 0.0005;
+            CString report;
+            mesh->temporaryCreateWeldGroupsAndWeldVertices(tolerance, tolerance, report);
+            ASSERT_EQ(mesh->m_vertices.size(), before.size());
+            for (std::size_t i = 0; i < before.size(); ++i)
+                EXPECT_LT((mesh->m_vertices[i].m_local - before[i]).length(), tolerance);
+            for (const KV_Polygon& wall : mesh->m_polygons)
+                for (const Vector& corner : cornersOf(wall))
+                    EXPECT_LT(wall.getPlane().distance(corner), 1e-9);
+        }
 }
 
 TEST_F(MeshWeldingTest, VertexOnAnEdgeIsHeldByThatFaceToo) {
