@@ -1,3 +1,4 @@
+#include "scenedoc/geometry/VertexIndex.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
 
 #include <numbers>
@@ -41,6 +42,27 @@ TEST_F(MeshWeldingTest, ClosesARoomOfLooseWalls) {
         ++polygon;
     }
     EXPECT_TRUE(mesh->connected(nullptr));
+}
+
+TEST_F(MeshWeldingTest, AnIndexFindsTheSameVertices) {
+    KV_Mesh* plain = addMesh();
+    std::mt19937 random(9);
+    std::uniform_real_distribution<double> place(-0.1, 0.1);
+    const KV_VertexIndex outer(*mesh);
+    for (int round = 0; round < 20; ++round) {
+        const KV_VertexIndex inner(*mesh);
+        for (int i = 0; i < 100; ++i) {
+            const Vector position(place(random), place(random), place(random));
+            const double tolerance = i % 10 ? 0.009 : 0.05; // farther than the index reaches
+            if (i % 7 == 0) {
+                mesh->addVertex(position);
+                plain->addVertex(position);
+            }
+            ASSERT_EQ(mesh->addVertexCheck(position, tolerance)->m_index,
+                      plain->addVertexCheck(position, tolerance)->m_index);
+        }
+    }
+    EXPECT_LT(mesh->m_vertices.size(), 2000u);
 }
 
 // The groups are those of the plain rule: everything that hangs together by steps below the tolerance.
