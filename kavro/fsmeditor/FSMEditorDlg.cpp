@@ -13,6 +13,7 @@
 static constexpr UINT editorDialog = 217, editorKeys = 2042, treeKeys = 2043;
 static constexpr UINT messageEditor = 2000, okButton = 2001, cancelButton = 2002, statusBar = 2003,
                       handlerTree = 2004, completionList = 2005;
+static constexpr UINT mainFrameIcon = 128;
 static constexpr const char* profile = "Local preferences\\FsmEditorDlg";
 
 BEGIN_MESSAGE_MAP(MFC_FSMEditorDlg, CDialog)
@@ -42,6 +43,7 @@ MFC_FSMEditorDlg::MFC_FSMEditorDlg(KV_FSMEditSession& session, CWnd* parent)
 
 BOOL MFC_FSMEditorDlg::OnInitDialog() {
     CDialog::OnInitDialog();
+    SetIcon(mainFrameIcon);
     SetWindowText(KV_HierarchyUtils::getFullyQualifiedName(m_session.accessFSM().getParent()));
     m_status.Create(WS_CHILD | WS_VISIBLE, {}, this, statusBar);
     constexpr int parts[] = {150, -1};

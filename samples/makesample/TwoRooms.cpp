@@ -261,7 +261,7 @@ private:
         guard->setGroup("GUARDS");
         guard->createFSM();
         guard->accessFSM()->createMessageHandler("OnActivate")->sendBefore = {
-            message(*guard, *guard, "AI_AddPatrolCommand", {"wp1", "wp2"})};
+            message(*guard, *guard, "AI_AddPatrolCommand", {"::Hall::wp1", "::Hall::wp2"})};
     }
 
     // A line of a state machine, as a designer would type it.

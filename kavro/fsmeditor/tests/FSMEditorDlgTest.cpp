@@ -1,12 +1,16 @@
 #include "kavro/fsmeditor/FSMEditorDlg.h"
 
 #include "bedrock/File.h"
+#include "kavro/framework/TextDialogs.h"
 #include "kavro/fsmeditor/FSMMsgEditorController.h"
+#include "platform/windows/Messages.h"
 #include "platform/windows/tests/Modal.h"
 #include "scenedoc/entities/LevelEntityTrigger.h"
 #include "scenedoc/fsm/tests/Level.h"
 
 #include <gmock/gmock.h>
+
+#include <filesystem>
 
 using testing::ElementsAre;
 using Rename = KV_FSMEditUndo::SRename;
@@ -19,7 +23,8 @@ constexpr int messageEditor = 2000, okButton = 2001, cancelButton = 2002, status
 struct FSMEditorDlgTest : testing::Test {
     FSMEditorDlgTest() {
         KV_addFSMEditorDialog();
-        R_File::setFileSystemRoot(TEST_SAMPLES);
+        std::filesystem::copy(TEST_SAMPLES "/messages.txt", folder.path());
+        R_File::setFileSystemRoot(folder.path().c_str());
         E_FSM& fsm = *lever->accessFSM();
         fsm.addState("up");
         fsm.addState("down");
@@ -58,6 +63,7 @@ struct FSMEditorDlgTest : testing::Test {
         return std::string(static_cast<CStatusBarCtrl*>(dialog->GetDlgItem(statusBar))->GetText(part));
     }
 
+    testkit::TemporaryFolder folder;
     Level level;
     KV_LevelEntity* lever = level.add<KV_LevelEntityTrigger>("Lever");
     std::vector<Rename> renames;
@@ -145,6 +151,43 @@ TEST_F(FSMEditorDlgTest, AddsRenamesAndRemovesStates) {
     ASSERT_EQ(renames.size(), 2u);
     EXPECT_EQ(renames[0].newName, "low");
     EXPECT_EQ(renames[1].newName, "");
+}
+
+TEST_F(FSMEditorDlgTest, OffersForTimersWhatTheyCanDo) {
+    KV_addTextDialogs();
+    const auto edited = edit([&] {
+        select("OnStartTimer(delay)");
+        const HTREEITEM timer = tree->GetParentItem(tree->GetSelectedItem());
+        tree->SelectItem(tree->GetParentItem(timer));
+        std::vector<std::string> enabled;
+        QTimer::singleShot(0, qApp, [&] {
+            auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+            ASSERT_NE(menu, nullptr);
+            for (const QAction* action : menu->actions())
+                if (action->isEnabled()) enabled.push_back(action->text().toStdString());
+            menu->close();
+        });
+        CRect place;
+        tree->GetItemRect(tree->GetSelectedItem(), place, TRUE);
+        tree->ClientToScreen(place);
+        tree->SendMessage(WM_CONTEXTMENU, 0, place.CenterPoint().toParam());
+        EXPECT_THAT(enabled, ElementsAre("Add FSM Timer"));
+
+        tree->SelectItem(timer);
+        gui::key(*tree, Qt::Key_T);
+        gui::whenModal([](QWidget& widget) {
+            CWnd& prompt = *CWnd::fromWidget(&widget);
+            gui::enter(prompt, 1001, "0.5");
+            gui::press(prompt, IDOK);
+        });
+        gui::key(*tree, Qt::Key_L);
+        EXPECT_EQ(tree->GetItemText(timer), "delay - 0.5s");
+        EXPECT_EQ(tree->GetItemState(timer, TVIS_BOLD), TVIS_BOLD);
+        gui::press(*dialog, okButton);
+    });
+    ASSERT_TRUE(edited);
+    EXPECT_TRUE(edited->getTimerData("delay")->looping);
+    EXPECT_EQ(edited->getTimerData("delay")->duration, 0.5f);
 }
 
 TEST_F(FSMEditorDlgTest, CancelLeavesTheMachine) {

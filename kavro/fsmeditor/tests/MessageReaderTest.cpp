@@ -1,6 +1,7 @@
 #include "kavro/fsmeditor/MessageReader.h"
 
 #include "bedrock/File.h"
+#include "bedrock/MemoryFile.h"
 #include "kavro/fsmeditor/FSMEditSession.h"
 #include "kavro/fsmeditor/FSMMsgEditorController.h"
 #include "kavro/fsmeditor/FSMReferences.h"
@@ -45,7 +46,6 @@ struct MessageReaderTest : testing::Test {
         guard->accessFSM()->addState("a:b");
         guard->accessFSM()->addTimer("nap", false, 3);
     }
-    ~MessageReaderTest() override { R_File::setFileSystemRoot(TEST_SAMPLES); }
 
     bool isRight(const char* line, const char* handler = "OnUse") {
         return reader.read(*lever->getFSM(), handler, line, nullptr);
@@ -273,6 +273,31 @@ TEST_F(MessageReaderTest, ReportsMessagesThatAreWrong) {
     controller.validateFSMs(level.accessLevel(), nullptr, report);
     EXPECT_EQ(report,
               "INVALID MSG in ::Hall::Lever, handler OnUse: parent::Guard->FSM_Switch( asleep );\r\n");
+}
+
+// With the names of its own game database.
+TEST_F(MessageReaderTest, TheSampleLevelIsRight) {
+    KV_Scenedoc::instance()->setSharedDBPathCallback([]() -> CString& {
+        static CString path = TEST_SAMPLES "/shareddb";
+        return path;
+    });
+    ASSERT_NE(KV_SharedDB::createInstance(), nullptr);
+    KV_Document document;
+    R_MemoryFile file(TEST_SAMPLES "/tworooms.lv2", R_MemoryFile::DefaultMethod);
+    document.load(file);
+    CString report;
+    KV_FSMMsgEditorController::instance().validateFSMs(document.accessLevel(), nullptr, report);
+    EXPECT_EQ(report, "");
+
+    E_FSM::Message& message = write(guard, "OnUse", "this->LI_CreateLevelItemToBone( \"First Aid\", Hip );");
+    message.m_text = "this->LI_CreateLevelItemToBone( Second, Hip );";
+    message.m_arguments[0] = "Second";
+    ArgumentReplacementMap unknown;
+    KV_FSMMsgEditorController::instance().validateFSMs(level.accessLevel(), &unknown, report);
+    ASSERT_EQ(unknown.size(), 1u);
+    EXPECT_EQ(unknown.begin()->first.name, "Second");
+    EXPECT_EQ(unknown.begin()->first.type, KV_ARG_LEVEL_ITEM);
+    KV_SharedDB::deleteInstance();
 }
 
 } // namespace

@@ -2,12 +2,18 @@
 #include "kavro/commands/fsm/EditFSMCommand.h"
 #include "kavro/commands/fsm/ReplaceDBNameCommand.h"
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/TextDialogs.h"
+#include "kavro/fsmeditor/FSMEditorDlg.h"
 #include "kavro/fsmeditor/FSMMsgEditorController.h"
-#include "platform/windows/tests/Gui.h"
+#include "platform/windows/ComboBox.h"
+#include "platform/windows/tests/Modal.h"
+#include "scenedoc/document/Scenedoc.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityFSM.h"
 
 #include <gmock/gmock.h>
+
+#include <filesystem>
 
 using testing::ElementsAre;
 using Rename = KV_FSMEditUndo::SRename;
@@ -18,7 +24,8 @@ namespace {
 class FSMCommandsTest : public testing::Test {
 protected:
     FSMCommandsTest() {
-        R_File::setFileSystemRoot(TEST_SAMPLES);
+        std::filesystem::copy(TEST_SAMPLES "/messages.txt", folder.path());
+        R_File::setFileSystemRoot(folder.path().c_str());
         document.OnNewDocument();
         door = add("Door");
         lever = add("Lever");
@@ -51,6 +58,7 @@ protected:
         return texts;
     }
 
+    testkit::TemporaryFolder folder;
     MFC_KavroDoc document;
     KV_LevelEntity *door, *lever;
 };
@@ -88,6 +96,53 @@ TEST_F(FSMCommandsTest, EditsOneSelectedEntityWithAMachine) {
     document.accessSelection()->add(lever);
     EXPECT_FALSE(command.canExecute());
     EXPECT_EQ(command.execute(nullptr), KV_NOT_EXECUTED);
+}
+
+TEST_F(FSMCommandsTest, AnAcceptedEditIsOneStep) {
+    KV_addFSMEditorDialog();
+    KV_EditSelectedEntityFSMCommand command;
+    document.accessSelection()->add(door);
+    for (const auto& [button, result] : {std::pair(2002, KV_NOT_EXECUTED), {2001, KV_DOCUMENT_CHANGED}}) {
+        gui::whenModal(
+            [&, button = button](QWidget& widget) { gui::press(*CWnd::fromWidget(&widget), button); });
+        EXPECT_EQ(command.execute(nullptr), result);
+        EXPECT_EQ(document.getUndoStack()->getStepCount(), result == KV_DOCUMENT_CHANGED);
+    }
+}
+
+TEST_F(FSMCommandsTest, AsksForTheNamesToReplace) {
+    KV_addTextDialogs();
+    KV_Scenedoc::instance()->setSharedDBPathCallback([]() -> CString& {
+        static CString path = TEST_SAMPLES "/shareddb";
+        return path;
+    });
+    ASSERT_NE(KV_SharedDB::createInstance(), nullptr);
+    write(lever, "player->LI_CreateLevelItemToBone( Pistol, Hip );");
+    const std::vector<std::string> before = lines(lever);
+
+    // Chooses in one prompt after the other.
+    const std::function<void(std::vector<const char*>)> choose = [&](std::vector<const char*> answers) {
+        if (answers.empty()) return;
+        gui::whenModal([&, answers](QWidget& widget) {
+            CWnd& prompt = *CWnd::fromWidget(&widget);
+            auto& list = static_cast<CComboBox&>(*prompt.GetDlgItem(1002));
+            list.SetCurSel(list.FindStringExact(-1, answers.front()));
+            gui::press(prompt, IDOK);
+            choose({answers.begin() + 1, answers.end()});
+        });
+    };
+    KV_ReplaceDBNameInFSMsCommand command;
+    choose({"Level Item", "Pistol", "First Aid"});
+    EXPECT_EQ(command.execute(nullptr), KV_DOCUMENT_CHANGED);
+    EXPECT_EQ(lines(lever).back(), "player->LI_CreateLevelItemToBone( \"First Aid\", Hip );");
+    document.getUndoStack()->popLast()->undo();
+    EXPECT_EQ(lines(lever), before);
+
+    const testkit::Messages messages;
+    choose({"Weapon"});
+    EXPECT_EQ(command.execute(nullptr), KV_NOT_EXECUTED);
+    EXPECT_THAT(messages.texts, ElementsAre("Couldn't find any arguments of this type from the level."));
+    KV_SharedDB::deleteInstance();
 }
 
 TEST_F(FSMCommandsTest, ReplacesNamesOfTheDatabaseWhereTheyMeanIt) {
