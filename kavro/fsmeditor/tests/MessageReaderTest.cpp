@@ -56,6 +56,27 @@ struct MessageReaderTest : testing::Test {
         return messages.back();
     }
 
+    // Shows every handler and stores the text.
+    void expectStoringKeeps(const E_FSM& fsm) {
+        KV_FSMEditSession session(fsm, reader);
+        for (const auto& [name, before] : fsm.getHandlers()) {
+            const KV_HandlerText text(session.accessFSM(), name);
+            ASSERT_TRUE(session.storeText(name, text, text.write(before))) << name.c_str();
+            const E_FSM::MessageHandler& after = *session.accessFSM().getMessageHandler(name);
+            EXPECT_EQ(after.getNumMessageLines(), before.getNumMessageLines());
+            EXPECT_EQ(after.sendOnState.size(), before.sendOnState.size());
+            std::vector<E_FSM::Message> old;
+            before.forEachMessage([&](const E_FSM::Message& message) { old.push_back(message); });
+            std::size_t i = 0;
+            after.forEachMessage([&](const E_FSM::Message& message) {
+                EXPECT_STREQ(message.m_text.c_str(), old[i].m_text.c_str());
+                EXPECT_EQ(message.m_pTarget, old[i].m_pTarget);
+                EXPECT_EQ(message.m_memo, old[i].m_memo);
+                EXPECT_EQ(message.m_arguments, old[i++].m_arguments);
+            });
+        }
+    }
+
     testkit::TemporaryFolder folder;
     Level level;
     KV_LevelEntity* hall = level.add("Hall");
@@ -186,25 +207,10 @@ TEST_F(MessageReaderTest, StoringWhatWasShownChangesNothing) {
     handler.sendAfter[0].m_memo = "kept";
     fsm.createMessageHandler("Animation(open)")->sendOnState["Enter2nd"] = handler.sendAfter;
 
-    KV_FSMEditSession session(fsm, reader);
-    for (const auto& [name, before] : fsm.getHandlers()) {
-        const KV_HandlerText text(session.accessFSM(), name);
-        ASSERT_TRUE(session.storeText(name, text, text.write(before))) << name.c_str();
-        const E_FSM::MessageHandler& after = *session.accessFSM().getMessageHandler(name);
-        EXPECT_EQ(after.getNumMessageLines(), before.getNumMessageLines());
-        EXPECT_EQ(after.sendOnState.size(), before.sendOnState.size());
-        std::vector<E_FSM::Message> old;
-        before.forEachMessage([&](const E_FSM::Message& message) { old.push_back(message); });
-        std::size_t i = 0;
-        after.forEachMessage([&](const E_FSM::Message& message) {
-            EXPECT_STREQ(message.m_text.c_str(), old[i].m_text.c_str());
-            EXPECT_EQ(message.m_pTarget, old[i].m_pTarget);
-            EXPECT_EQ(message.m_memo, old[i].m_memo);
-            EXPECT_EQ(message.m_arguments, old[i++].m_arguments);
-        });
-    }
+    expectStoringKeeps(fsm);
 
     // A wrong line anywhere, and nothing is stored; what begins like a headline is none.
+    KV_FSMEditSession session(fsm, reader);
     const KV_HandlerText text(session.accessFSM(), "OnUse");
     for (const char* wrong : {"this->Nothing();", "%%  Send Always After:", "%"}) {
         CString lines = text.write(handler);
@@ -288,6 +294,9 @@ TEST_F(MessageReaderTest, TheSampleLevelIsRight) {
     CString report;
     KV_FSMMsgEditorController::instance().validateFSMs(document.accessLevel(), nullptr, report);
     EXPECT_EQ(report, "");
+    document.accessLevel()->visitTree([&](const KV_LevelEntity* entity) {
+        if (entity->hasFSM()) expectStoringKeeps(*entity->getFSM());
+    });
 
     E_FSM::Message& message = write(guard, "OnUse", "this->LI_CreateLevelItemToBone( \"First Aid\", Hip );");
     message.m_text = "this->LI_CreateLevelItemToBone( Second, Hip );";
