@@ -1,3 +1,4 @@
+#include "kavro/commands/fsm/FSMTools.h"
 #include "kavro/commands/view/ViewTools.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/KavroApp.h"
@@ -11,6 +12,7 @@ int main(int argc, char** argv) {
     const MiniDumper dumper("Kavro");
     KV_Contributions& contributions = KV_Contributions::instance();
     KV_addViewTools(contributions);
+    KV_addFSMTools(contributions);
     KV_addTextureTools(contributions);
     KV_addGeometryTools(contributions);
     MFC_KavroApp app;
