@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gi/net/DatagramService.h"
+#include "gi/stream/MemBinStream.h"
 #include "lighting/bouncehub/Task.h"
 #include "lighting/serverkit/HTTPServer.h"
 #include "platform/services/Process.h"
@@ -32,21 +33,21 @@ public:
     };
     using TaskCallback = std::function<void(const Task&)>;
 
-    CalculationServer();
+    CalculationServer() = default;
     ~CalculationServer() override;
 
     // Throws an InvalidShareDirException, or an N_NetException when a port is taken. The callback hears of
     // every task that has ended.
     void start(const Settings& settings, TaskCallback callback = {});
-    // Ends the running task with the light that it has.
+    // Ends the running task with the light that it has. Throws a ServerFailure when it cannot be saved.
     void stop();
     // One pass over everything that has happened. True when there was anything to do. Throws a ServerFailure.
     bool poll();
 
-    // A task with a scene needs no conversion; one with a level gets its scene from it.
-    void addTask(const std::string& sceneFile, const std::string& levelFile,
-                 const std::string& workingSceneFile, const std::string& submitter,
-                 const std::string& documentPath);
+    // A scene is lit as it is; a level is first made into one.
+    void addSceneTask(const std::string& sceneFile);
+    void addLevelTask(const std::string& levelFile, const std::string& submitter,
+                      const std::string& documentPath);
 
     // How long a client that is lighting a cell may stay silent.
     void setAliveTimeout(std::chrono::seconds timeout) { m_aliveTimeout = timeout; }
@@ -58,76 +59,74 @@ private:
     using Clock = std::chrono::steady_clock;
 
     struct Client {
-        unsigned id = 0;
-        unsigned connection = 0;
+        unsigned id;
+        unsigned connection;
         std::string name, address;
-        unsigned port = 0;
-        float speed = 0;            // MHz
-        std::uint32_t cell = NoID;  // that it is lighting
-        std::uint32_t dispatch = 0; // the number under which it got the cell
-        std::string cellFile;
-        Clock::time_point dispatchTime, lastAlive;
+        float speed; // MHz
+
+        // The cell that it is lighting, and the number under which it got it: the name of its answer begins
+        // so.
+        std::uint32_t cell = NoID, dispatch = 0;
+        std::string cellFile = {};
+        Clock::time_point dispatchTime = {}, lastAlive = {};
     };
     using Clients = std::list<Client>;
 
     // --- the loop
-    void reset();
-    bool handleDisconnects();
+    bool handleDisconnection();
     bool handleTimeouts();
     void handleMessage(const N_Message& message);
+    static std::string readName(BinStream& payload); // for the console and the status page
     void sendShareLocation(unsigned connection);
-    // False when the peer is gone; its disconnection will be reported.
-    bool trySend(std::uint32_t kind, const void* payload, std::size_t size, unsigned connection);
+    // False when the peer is gone. The loop will hear of it.
+    bool trySend(std::uint32_t kind, unsigned connection, const OutMemBinStream& payload = OutMemBinStream());
+    void disconnect(unsigned connection);
+    void dropPeer(unsigned connection); // whoever it is
 
     // --- tasks
-    void addNetworkTask(const N_Message& message);
+    void addTask(Task task);
     bool advanceTask();
-    void startTask();
-    void startLighting();
-    void finishTask();
-    void endTask(Task::Outcome outcome);
-    void killTask(unsigned id);
+    bool startTask();
+    void startLighting(Task& task);
+    void finishTask(Task& task);
+    void finishConversion(Task& task);
+    void endTask(Task& task, Task::Outcome outcome);
     void cancelTask(unsigned id);
-    bool startConversion(const std::vector<std::string>& arguments);
-
-    // --- cells
-    bool sendCells();
-    bool sendCell();
-    void finishCell(Clients::iterator client, const std::string& fileName);
-    void restoreCell(Clients::iterator client);
+    bool isLighting() const { return m_currentTask && m_currentTask->scene; }
+    bool startConversion(Task& task, Task::Stage stage, const std::vector<std::string>& arguments);
 
     // --- clients
     void registerClient(const N_Message& message);
     void addFreeClient(Clients& from, Clients::iterator client);
-    Clients::iterator findClient(Clients& clients, unsigned connection);
+    bool sendCells();
+    bool sendCell();
+    void finishCell(const N_Message& message);
+    void restoreCell(Clients::iterator client);
     void dropProcessingClient(Clients::iterator client);
     void dropFreeClient(Clients::iterator client);
     void disconnectAll();
     void kickClient(unsigned id);
     void kickAll();
     void reinitProcessingClients();
-    void disconnect(unsigned connection);
+    static Clients::iterator find(Clients& clients, unsigned connection);
 
     // --- status
     void printStatus() const;
-    std::string statusPage() const;
+    std::string getStatusPage() const;
     std::string getContent(const std::string& path, const HTTPServer::Parameters& parameters,
                            std::string& contentType) override;
     std::string executeCommand(const HTTPServer::Parameters& parameters) override;
 
-    static constexpr std::size_t FinishedTasksKept = 1000;
-
-    bool m_initialized = false;
     Settings m_settings;
     TaskCallback m_callback;
-    std::list<Task> m_pendingTasks;  // in the order of their arrival; the running one is the first
-    std::list<Task> m_finishedTasks; // the oldest first
+    std::unique_ptr<HTTPServer> m_httpServer; // while the server runs
+    std::list<Task> m_pendingTasks;           // in the order of their arrival; the running one is the first
+    std::list<Task> m_finishedTasks;          // the oldest first
     Task* m_currentTask = nullptr;
     platform::Process m_conversion;
     Clients m_freeClients;       // the fastest first
     Clients m_processingClients; // in the order in which they got their cells
     std::chrono::seconds m_aliveTimeout{900};
-    std::unique_ptr<HTTPServer> m_httpServer;
     unsigned m_nextClient = 0, m_nextTask = 0;
     std::uint32_t m_lastDispatch = 0;
 };

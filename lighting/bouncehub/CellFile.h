@@ -4,6 +4,7 @@
 #include "gi/scene/Scene.h"
 
 #include <optional>
+#include <set>
 #include <vector>
 
 namespace GI {
@@ -23,6 +24,6 @@ struct FinishedCell {
 };
 
 // The light maps that a cell's polygons use.
-std::vector<std::uint32_t> lightMapsOf(const Cell& cell);
+std::set<std::uint32_t> lightMapsOf(const Cell& cell);
 
 } // namespace GI

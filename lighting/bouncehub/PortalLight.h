@@ -4,6 +4,7 @@
 #include "gi/scene/LumigraphContainer.h"
 
 #include <map>
+#include <optional>
 #include <string>
 
 namespace GI {
@@ -19,8 +20,8 @@ class PortalLight {
 public:
     explicit PortalLight(std::string folder) : m_folder(std::move(folder)) {}
 
-    // Makes both files of a new container. The lumigraph is empty and gives the grids.
-    void create(const LumigraphContainer& container, Lumigraph& empty);
+    // Makes both files of a new container. The lumigraph is empty and gives the grids and the frame.
+    void create(const LumigraphContainer& container, const Lumigraph& empty);
     // Whether light that a client returns has the same grids.
     bool fits(const LumigraphContainer& container, const Lumigraph& light) const;
 
@@ -39,19 +40,12 @@ public:
     void remove(const LumigraphContainer& container);
 
 private:
-    struct Grids {
-        int spatialX, spatialY, directionsU, directionsV;
-        bool operator==(const Grids&) const = default;
-    };
-    static Grids gridsOf(const Lumigraph& lumigraph);
-
     std::string path(const std::string& name) const { return m_folder + "\\" + name; }
-    Lumigraph load(const std::string& name) const;
-    void save(Lumigraph& lumigraph, const std::string& name) const;
-    void clear(const std::string& name) const;
+    std::optional<Lumigraph> load(const std::string& name) const;
+    bool save(Lumigraph& lumigraph, const std::string& name) const;
 
     std::string m_folder;
-    std::map<std::uint32_t, Grids> m_grids; // by container
+    std::map<std::uint32_t, Lumigraph> m_empty; // with the grids and frame of each container
 };
 
 } // namespace GI

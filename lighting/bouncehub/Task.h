@@ -16,19 +16,19 @@ struct Task {
 
     bool needsConversion() const { return !levelFile.empty(); }
 
-    unsigned id = 0;
-    std::string levelFile;        // the copy in the share; empty for a task from the command line
+    std::string levelFile;        // the copy in the share; empty for a task that came with a scene
     std::string sceneFile;        // made from the level
     std::string workingSceneFile; // with the light so far
-    std::string outputFile;       // the lit level or scene
-    std::string documentPath;     // the level on its designer's machine
     std::string submitter;
-    std::uint64_t fileSize = 0;
+    std::string documentPath;    // the level on its designer's machine
+    std::string outputFile = {}; // the lit level or scene
 
+    unsigned id = 0;
+    std::uint64_t fileSize = 0;
     Stage stage = Stage::Waiting;
     Outcome outcome = Outcome::Finished;
-    std::unique_ptr<TaskScene> scene; // while it is being lit
-    std::chrono::steady_clock::time_point startTime;
+    std::unique_ptr<TaskScene> scene = {};                // while it is being lit
+    std::chrono::steady_clock::time_point startTime = {}; // until it starts, that of its arrival
     std::chrono::seconds renderTime{0};
     std::time_t finishTime = 0;
 };

@@ -10,8 +10,6 @@
 
 namespace GI {
 
-struct FinishedCell;
-
 // The scene of the running task: its cells, which wait for clients or are with them, and the light that
 // passes between them. It knows files, but no clients and no network.
 //
@@ -31,8 +29,8 @@ public:
 
     // Writes the first cell of the queue for a client. False when there can be no such file.
     bool writeCellFile(const std::string& name) const;
-    // The client has been told: the cell leaves the queue.
-    QueuedCell markSent();
+    // The client has been told: the cell leaves the queue. Returns its id.
+    std::uint32_t markSent();
     // Takes what a client has returned, and the cell waits for the light that arrived meanwhile. False, and
     // nothing has changed, when the file does not hold a sound result.
     bool takeResult(std::uint32_t cell, const std::string& fileName);
@@ -43,15 +41,18 @@ public:
     void finish();
 
 private:
-    void checkPortals();
     void createPortalLight();
-    void createPortalLight(Portal& portal, const Cell& cell);
+    void createPortalLight(std::uint32_t portal);
     void createLightMaps();
+    bool hasLightMaps() const;
     void writeWorkingFile(const char* failure);
-    void updateWorkingFile(const std::vector<std::uint32_t>& lightMaps);
-    void passOn(const Portal& portal, const Lumigraph& light);
-    LumigraphContainer& containerOf(const Portal& portal) {
-        return m_scene.lumigraphs.at(portal.lumigraphID);
+    void updateWorkingFile(const Scene::Table<Texture>& lightMaps);
+    void passOn(std::uint32_t portal, const Lumigraph& light);
+    const LumigraphContainer& containerOf(std::uint32_t portal) const {
+        return m_scene.lumigraphs.at(m_scene.portals.at(portal).lumigraphID);
+    }
+    LumigraphContainer& containerOf(std::uint32_t portal) {
+        return m_scene.lumigraphs.at(m_scene.portals.at(portal).lumigraphID);
     }
     void removeFiles();
 
