@@ -8,13 +8,17 @@
 
 #include <map>
 #include <string>
+#include <unordered_map>
+#include <vector>
+
+class KV_MeshProperties;
 
 // Turns a level into a scene for the lighting calculation: a cell for each selected room, the openings
 // between them and the materials' textures. Export.cpp holds the whole, ExportCell.cpp what a cell consists
 // of.
 class CV_Export {
 public:
-    explicit CV_Export(R_MemoryFile& level);
+    explicit CV_Export(R_MemoryFile& level) { m_document.load(level); }
 
     void exportScene(GI::BinStream& out);
 
@@ -24,17 +28,19 @@ private:
     void exportTextures();
     void exportPortals();
     void exportCell(GI::Cell& cell, Room room);
-    // Each adds the surfaces of one entity to the cell.
+    // Each adds the surfaces of one entity to the cell. Those of polygons get their strips together.
     void exportMesh(GI::Cell& cell, KV_LevelEntityMesh& mesh, std::vector<CV_LitPolygon>& polygons);
     void exportTriMesh(GI::Cell& cell, const KV_LevelEntityTriMesh& mesh);
 
     bool isLit(Room room) const;
-    bool leadsToLitRoom(const KV_Polygon& exit) const;
-    std::uint32_t textureOf(const KV_Material* material) const;
+    // A triangle with everything but its corners.
+    GI::Polygon makeTriangle(std::uint32_t id, const KV_Material* material, int type,
+                             const KV_MeshProperties& properties) const;
 
     KV_Document m_document;
     CV_LevelIndex m_index;
     std::map<std::string, std::uint32_t> m_textureIdByName;
+    std::unordered_map<const KV_Polygon*, std::uint32_t> m_portalIds; // by exit
     GI::Scene m_scene;
 };
 

@@ -5,7 +5,6 @@
 #include "lighting/lightprep/LevelIndex.h"
 #include "scenedoc/document/Document.h"
 
-#include <map>
 #include <vector>
 
 // Puts the light of a scene back into the level that the scene was made from.
@@ -19,11 +18,11 @@ public:
 private:
     using Strips = std::vector<const GI::Strip*>;
 
+    void importCell(const GI::Cell& cell);
     // Polygons that shared a light map in the scene share one in the level.
-    void importPolygonLightmap(const GI::Cell& cell, const Strips& strips);
-    void mapPolygons(const GI::Cell& cell, const GI::Strip& strip, const KV_Lightmap& lightmap);
+    void importPolygons(const GI::Cell& cell, const Strips& strips);
     // The triangles of a triangle mesh have small light maps of their own, which are packed into one.
-    void importTriMeshLightmap(const GI::Cell& cell, KV_LevelEntityTriMesh& mesh, const Strips& strips);
+    void importTriMesh(const GI::Cell& cell, KV_LevelEntityTriMesh& mesh, const Strips& strips);
 
     const GI::ImageF& lightOf(const GI::Strip& strip) const;
     KV_Lightmap& addLightmap(const GI::ImageF& light);
@@ -38,8 +37,8 @@ public:
     CV_ImporterInitException() { setError("BNC load failure!"); }
 };
 
-// The scene was made from another level.
-class CV_ImportException_WrongLevel : public R_Exception {
+// The scene was made from another level, or by another program.
+class CV_ImportException_WrongScene : public R_Exception {
 public:
-    explicit CV_ImportException_WrongLevel(const char* text) { setError("%s", text); }
+    explicit CV_ImportException_WrongScene(const char* text) { setError("%s", text); }
 };

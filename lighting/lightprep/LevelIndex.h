@@ -20,36 +20,40 @@ class KV_Polygon;
 class CV_LevelIndex {
 public:
     using Room = KV_LevelEntityMesh*;
+    using Triangle = std::pair<KV_LevelEntityTriMesh*, std::size_t>; // its place in the mesh
 
     void index(KV_Document& document);
 
-    // The room whose cell holds a mesh: several rooms are one cell when the openings between them do not
-    // count. Null for what stands in no room.
-    Room roomOf(const KV_LevelEntity* entity) const;
-    Room resolveRoom(Room room) const;
+    // The room whose cell holds a mesh: rooms are one cell when the opening between them does not count. Null
+    // for what stands in no room.
+    Room cellOf(const KV_LevelEntity* mesh) const;
 
     std::uint32_t polygonId(const KV_Polygon* polygon) const { return m_polygonIds.at(polygon); }
-    std::uint32_t triangleStripId(const KV_LevelEntityTriMesh* mesh, std::size_t triangle) const {
-        return m_firstTriangles.at(mesh) + static_cast<std::uint32_t>(triangle);
-    }
     KV_Polygon* polygonById(std::uint32_t id) const; // null for other surfaces
-    std::pair<KV_LevelEntityTriMesh*, std::size_t> triangleByStripId(std::uint32_t id) const;
+    std::uint32_t firstTriangleId(const KV_LevelEntityTriMesh* mesh) const {
+        return m_firstTriangles.at(mesh);
+    }
+    const Triangle* triangleByStripId(std::uint32_t id) const; // null for other surfaces
 
-    std::vector<Room> rooms;               // the meshes right below the level's root
-    std::vector<KV_LevelEntity*> entities; // all meshes and triangle meshes
-    std::vector<KV_Polygon*> exits;        // that lead from one mesh to another
-    std::unordered_map<const KV_Polygon*, std::uint32_t> exitPortalId; // filled in by the export
+    const std::vector<Room>& getRooms() const { return m_rooms; } // the meshes right below the level's root
+    const std::vector<KV_LevelEntity*>& getMeshes() const { return m_meshes; } // triangle meshes too
+    const std::vector<KV_Polygon*>& getExits() const { return m_exits; }       // from one mesh to another
 
 private:
     void findRooms(KV_Document& document);
-    void numberSurfaces();
-    void joinRooms(const KV_Document& document);
+    void numberPolygons(const KV_Document& document);
+    void numberTriangles();
+    void joinRooms(const KV_Polygon& exit, const KV_Document& document);
+    Room resolve(Room room) const;
 
+    std::vector<Room> m_rooms;
+    std::vector<KV_LevelEntity*> m_meshes;
+    std::vector<KV_Polygon*> m_exits;
     std::unordered_map<const KV_LevelEntity*, Room> m_roomOf;
     std::unordered_map<Room, Room> m_mergedInto;
     std::vector<KV_Polygon*> m_polygons;
     std::unordered_map<const KV_Polygon*, std::uint32_t> m_polygonIds;
-    std::vector<std::pair<KV_LevelEntityTriMesh*, std::size_t>> m_triangles;
+    std::vector<Triangle> m_triangles;
     std::unordered_map<const KV_LevelEntityTriMesh*, std::uint32_t> m_firstTriangles;
 };
 
@@ -57,5 +61,5 @@ private:
 // keyframe.
 M_Matrix4x3d CV_litPlacement(const KV_LevelEntity* entity);
 
-// Whether the lighting calculation passes over the opening behind an exit polygon.
-bool CV_isExitIgnored(const KV_Polygon& exit);
+// Whether the lighting calculation takes the opening behind an exit for no border between cells.
+bool CV_isIgnored(const KV_Polygon& exit);
