@@ -1,5 +1,6 @@
 #include "gi/stream/Console.h"
 #include "lighting/bouncehub/CalculationServer.h"
+#include "platform/services/Text.h"
 
 #include <algorithm>
 #include <charconv>
@@ -40,7 +41,8 @@ public:
         text += std::string("<") + tag + attribute + ">";
         return *this;
     }
-    Page& add(const char* tag, std::string_view value) {
+    Page& add(const char* tag, std::string value) {
+        if (platform::isUtf8(value)) value = platform::fromUtf8(value); // as the disk spells names
         text += std::string("<") + tag + ">" + HTTPServer::escape(value) + "</" + tag + ">";
         return *this;
     }
