@@ -21,7 +21,9 @@ namespace {
 constexpr float SampleDensity = 8;
 constexpr int Directions = 16;
 
-int gridSide(float samples) { return int(std::bit_ceil(unsigned(std::clamp(samples, 2.0f, 64.0f)))); }
+int gridSide(float samples) {
+    return int(std::bit_ceil(unsigned(std::fmax(2.0f, std::fmin(samples, 64.0f)))));
+}
 
 bool isSound(const Cell& cell) {
     const auto inReach = [](float value) { return std::abs(value) < 1e9f; };
@@ -37,7 +39,7 @@ bool isSound(const Cell& cell) {
            });
 }
 
-// The same opening, seen from the other side: mirrored it would turn the light around.
+// The same opening from its other side. Fitting the frame anew would mirror the light.
 PortalFrame farSide(PortalFrame frame) {
     frame.axes[2] = -frame.axes[2];
     return frame;

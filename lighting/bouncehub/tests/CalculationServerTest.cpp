@@ -186,6 +186,32 @@ TEST_F(Farm, GivesTheFastestClientTheBrightestCell) {
     runUntilEnded();
 }
 
+TEST_F(Farm, LaysOneFrameOverBothSidesOfAnOpening) {
+    Scene scene = chainScene(2);
+    for (Polygon& polygon : scene.cells[1].polygons) polygon.radiosity = {1, 1, 1};
+    const auto framesOf = [&](const std::string& file) {
+        server.addSceneTask(file);
+        const StandInClient::Work first = *addBusyClient().work, second = *addBusyClient().work;
+        const std::size_t before = ended.size();
+        runUntil([&] { return ended.size() > before; });
+        clients.clear();
+        return std::pair(first.arrived, second.arrived);
+    };
+    const auto [near, far] = framesOf(saveScene(scene));
+    ASSERT_EQ(near.size() + far.size(), 2u);
+    const PortalFrame &a = near[0].getFrame(), &b = far[0].getFrame();
+    EXPECT_EQ(a.axes[2], M_Vector3(0, 0, -1)); // into the cell
+    EXPECT_EQ(b.axes[2], M_Vector3(0, 0, 1));
+    EXPECT_EQ(std::pair(a.axes[0], a.axes[1]), std::pair(b.axes[0], b.axes[1]));
+    EXPECT_EQ(near[0].settings().spatialResX, 16);
+
+    // An opening without a plane, or without a way back, passes no light.
+    Scene flat = scene, oneWay = scene;
+    for (auto& [id, portal] : flat.portals) portal.normal = {};
+    oneWay.portals[1].destinationID = 7;
+    for (const Scene& closed : {flat, oneWay}) EXPECT_THAT(framesOf(saveScene(closed)).first, IsEmpty());
+}
+
 TEST_F(Farm, ShowsItsStateToBrowsers) {
     EXPECT_THAT(get("/"), HasSubstr("\r\nContent-type: text/xml\r\n"));
     EXPECT_THAT(get("/"), HasSubstr("<server_status version=\"XYZ\">\r\n</server_status>\r\n"));

@@ -19,8 +19,7 @@ protected:
     Farm() {
         platform::changeFolder(m_folder.path().string()); // for the log of the status page
         std::filesystem::create_directory(m_share);
-        settings = {m_share, "/data/shareddb", N_Listener(0).getPort(), N_Listener(0).getPort()};
-        server.start(settings, [this](const Task& task) {
+        startOnFreePorts(server, settings = {m_share, "/data/shareddb"}, [this](const Task& task) {
             ended.push_back({task.outcome, task.outputFile});
         });
     }

@@ -1,17 +1,17 @@
 #pragma once
 
-#include "gi/net/DatagramService.h"
+#include "gi/net/Listener.h"
+#include "gi/net/NetException.h"
 #include "gi/scene/Lumigraph.h"
 #include "gi/scene/Scene.h"
 #include "gi/stream/FileBinStream.h"
 #include "gi/stream/MemBinStream.h"
+#include "lighting/bouncehub/CalculationServer.h"
 #include "lighting/bouncehub/CellFile.h"
 #include "lighting/bouncehub/CellQueue.h"
 #include "lighting/bouncehub/Messages.h"
 #include "lighting/serverkit/ShareFiles.h"
 #include "platform/services/Files.h"
-
-#include <gtest/gtest.h>
 
 #include <cstdio>
 #include <optional>
@@ -19,6 +19,21 @@
 #include <vector>
 
 namespace GI {
+
+inline void startOnFreePorts(CalculationServer& server, CalculationServer::Settings& settings,
+                             CalculationServer::TaskCallback callback) {
+    for (;;) {
+        {
+            const N_Listener first(0), second(0);
+            settings.port = first.getPort();
+            settings.httpPort = second.getPort();
+        }
+        try {
+            return server.start(settings, callback);
+        } catch (const N_NetException_LocalAddressAlreadyInUse*) { // another program was quicker
+        }
+    }
+}
 
 // Speaks like a calculation client, but only keeps the books: it puts half of all light that a cell gives off
 // or receives into the first texel of its first light map, and sends the other half through the portals. So
@@ -98,7 +113,7 @@ public:
             file << std::uint32_t(lumigraph.has_value());
             if (lumigraph) file << *lumigraph;
         }
-        EXPECT_TRUE(file.close());
+        if (!file.close()) throw StreamError();
         sendFinished(name);
     }
     void sendFinished(const std::string& fileName) {
@@ -135,9 +150,7 @@ private:
         for (std::uint32_t& value : work->lightMapSizes) file >> value;
         work->arrived.resize(work->cell().portalIDs.size());
         for (Lumigraph& lumigraph : work->arrived) file >> lumigraph;
-        EXPECT_EQ(file.tell(), file.size());
-        file.close();
-        EXPECT_TRUE(platform::removeFile(fileName));
+        if (file.tell() != file.size() || !platform::removeFile(fileName)) throw StreamError();
     }
 
     std::unique_ptr<N_DatagramService> m_network;

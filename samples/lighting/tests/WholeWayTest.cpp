@@ -69,7 +69,10 @@ TEST(LightingFarm, LightsTheSampleLevelAlthoughAClientDies) {
     });
     ASSERT_TRUE(KV_SharedDB::createInstance());
     const testkit::TemporaryFolder folder;
-    const unsigned port = N_Listener(0).getPort(), httpPort = N_Listener(0).getPort();
+    const auto [port, httpPort] = [] {
+        const N_Listener first(0), second(0);
+        return std::pair(first.getPort(), second.getPort());
+    }();
     folder.write("server/config.txt",
                  "ShareDir=../share\nX_SharedDBDir=" TEST_SAMPLES "/shareddb\nPort=" + std::to_string(port) +
                      "\nHTTPPort=" + std::to_string(httpPort) + "\n");
