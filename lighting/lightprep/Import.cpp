@@ -47,10 +47,10 @@ struct MappedTriangle {
 };
 
 // Tells when a triangle reaches beyond the light map's border, where no light was calculated.
-void checkBorder(const MappedTriangle& triangle, const M_PlanarSpace3d& space, const KV_Lightmap& lightmap,
+void checkBorder(const MappedTriangle& triangle, const M_PlanarSpace3d& space, const GI::ImageF& light,
                  int id) {
-    const double u = double(1.5f / float(lightmap.width())) - 0.0001;
-    const double v = double(1.5f / float(lightmap.height())) - 0.0001;
+    const double u = double(1.5f / float(light.width())) - 0.0001;
+    const double v = double(1.5f / float(light.height())) - 0.0001;
     M_Vector2d mapped[3];
     for (int i = 0; i < 3; ++i) mapped[i] = space.project(triangle.corners[i]);
     if (std::all_of(std::begin(mapped), std::end(mapped), [&](const M_Vector2d& at) {
@@ -133,9 +133,9 @@ void CV_Import::importPolygons(const GI::Cell& cell, const Strips& strips) {
             pool.referenceLightmap(lightmap->getID());
             pool.dereferenceLightmap(old);
         }
-        if (lightmap)
-            for (const MappedTriangle& triangle : triangles)
-                checkBorder(triangle, *largest->space({}), *lightmap, int(strip->id));
+        const std::optional<M_PlanarSpace3d> whole = largest->space({}); // in the world
+        for (const MappedTriangle& triangle : triangles)
+            if (whole) checkBorder(triangle, *whole, light, int(strip->id));
     }
 }
 
