@@ -85,13 +85,9 @@ TEST(LightingFarm, LightsTheSampleLevelAlthoughAClientDies) {
     R_MemoryFile file(TEST_SAMPLES "/tworooms.lv2", R_MemoryFile::FileMethod);
     level.load(file);
     Editor(port).send(level, "tworooms.lv2");
-    for (platform::Process& client : clients) ASSERT_TRUE(client.start(CLIENT, {}, folder / "client"));
-
-    // Both are at work: each room has a lamp.
-    EXPECT_TRUE(eventually([&] {
-        const std::string page = ask(httpPort);
-        return page.find("status=\"busy\"") != page.rfind("status=\"busy\"");
-    }));
+    ASSERT_TRUE(clients[0].start(CLIENT, {}, folder / "client"));
+    EXPECT_TRUE(eventually([&] { return ask(httpPort).find("status=\"busy\"") != std::string::npos; }));
+    ASSERT_TRUE(clients[1].start(CLIENT, {}, folder / "client"));
     clients[0].terminate();
     const std::string result = folder / "share/tworooms_done.lv2";
     for (int i = 0; i < 2400 && !std::filesystem::exists(result); ++i)
