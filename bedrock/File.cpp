@@ -116,6 +116,12 @@ bool directoryExists(const R_String& absolute) {
     return (info && info->directory) || isArchiveDirectory(absolute);
 }
 
+// Archives may call an entry anything. One that leads back to its own folder or above would keep whoever goes
+// through the whole tree there for ever.
+bool isPlainName(std::string_view name) {
+    return !name.empty() && name != "." && name != ".." && name.find_first_of("/\\") == name.npos;
+}
+
 // Returns whether the folder held any.
 bool appendArchives(const R_String& folder) {
     bool any = false;
@@ -341,7 +347,7 @@ const char* R_File::findFirst(const char* pattern) {
     if (archivesSearched()) {
         if (!directory.ends_with('\\')) directory += '\\';
         const auto addIfWanted = [&](std::string_view name) {
-            if (platform::matchesWildcard(wanted, name)) t.found.emplace_back(name);
+            if (isPlainName(name) && platform::matchesWildcard(wanted, name)) t.found.emplace_back(name);
         };
         for (const R_ZASArchive& archive : t.archives)
             for (const R_ZASArchive::Directory& below : archive.directoriesFrom(directory)) {

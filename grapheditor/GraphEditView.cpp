@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 IMPLEMENT_DYNCREATE(CGraphEditView, CView)
 
@@ -29,13 +30,16 @@ ON_UPDATE_COMMAND_UI(ID_EDIT_PASTE, &CGraphEditView::OnUpdateEditPaste)
 END_MESSAGE_MAP()
 
 void CGraphEditView::setGraph(T_GraphEdit* graph) {
+    endDrag();
     m_graph = graph ? graph : &m_none;
-    changed();
+    Invalidate();
 }
 
 void CGraphEditView::changed() {
+    m_hasEdited = false; // the command's edit takes that of the drag along
     endDrag();
     Invalidate();
+    edited();
 }
 
 void CGraphEditView::OnDraw(CDC* dc) { GraphPlot(*m_graph, *dc).draw(); }
@@ -59,6 +63,7 @@ void CGraphEditView::zoom(float factor, int step) {
 }
 
 void CGraphEditView::OnHalveSampleRate() {
+    if (m_graph->sampleRate <= 2) return;
     m_graph->sampleRate = std::max(m_graph->sampleRate / 2, 2);
     changed();
 }
@@ -128,6 +133,9 @@ void CGraphEditView::OnUpdateHalveSampleRate(CCmdUI* ui) { ui->Enable(m_graph->s
 void CGraphEditView::OnUpdateDoubleSampleRate(CCmdUI* ui) {
     ui->Enable(m_graph->sampleRate < m_maximumSampleRate);
 }
+void CGraphEditView::OnUpdateToggleCurveType(CCmdUI* ui) { ui->SetCheck(m_graph->curveType != 0); }
+void CGraphEditView::OnUpdateToggleValueLabels(CCmdUI* ui) { ui->SetCheck(m_graph->showValueLabels != 0); }
+void CGraphEditView::OnUpdateToggleFilledNodes(CCmdUI* ui) { ui->SetCheck(m_graph->filledNodes != 0); }
 void CGraphEditView::OnUpdateDeleteNode(CCmdUI* ui) { ui->Enable(canDeleteNode()); }
 void CGraphEditView::OnUpdateChooseColor(CCmdUI* ui) {
     ui->Enable(m_graph->colourMode && m_graph->selectedNode != -1);
@@ -158,9 +166,9 @@ void CGraphEditView::OnEditPaste() {
     if (const platform::GlobalMemory memory = GetClipboardData(clipboardFormat())) {
         try {
             m_graph->pasteFromGlobalMemory(memory);
+            changed();
         } catch (CException*) { // what another version of the program has copied changes nothing
         }
-        changed();
     }
     CloseClipboard();
 }
@@ -183,7 +191,10 @@ void CGraphEditView::endDrag() {
     if (m_dragging) ReleaseCapture();
 }
 
-void CGraphEditView::OnCaptureChanged(CWnd*) { m_dragging = false; }
+void CGraphEditView::OnCaptureChanged(CWnd*) {
+    m_dragging = false;
+    if (std::exchange(m_hasEdited, false)) edited();
+}
 
 void CGraphEditView::OnLButtonDown(UINT, CPoint point) {
     CClientDC dc(this);
@@ -198,21 +209,35 @@ void CGraphEditView::OnRButtonUp(UINT, CPoint) { endDrag(); }
 void CGraphEditView::OnLButtonDblClk(UINT flags, CPoint point) {
     CClientDC dc(this);
     const GraphPlot plot(*m_graph, dc);
-    const auto [x, value] = plot.positionOf(point);
+    auto [x, value] = plot.positionOf(point);
     if (plot.nodeAt(point) != -1 || x < m_graph->xRange[0] || x > m_graph->xRange[1]) {
         OnLButtonDown(flags, point);
         return;
     }
+    auto& nodes = m_graph->nodes;
+    const int last = nodes.count() - 1;
+    if (last > 0 && x >= nodes[0].x && x <= nodes[last].x) x = xBetween(x, nodes[0].x, nodes[last].x, plot);
     float values[3] = {};
     for (int layer = 0; layer != m_graph->layerCount; ++layer) values[layer] = m_graph->evaluate(layer, x);
     values[m_graph->activeLayer] = withinRange(value);
     const T_GraphEditNode* const added = m_graph->addNode(x, values[0], values[1], values[2]);
-    auto& nodes = m_graph->nodes;
     startDrag(plot, static_cast<int>(std::distance(nodes.begin(), nodes.at(*added))), point);
+    m_hasEdited = true;
 }
 
 float CGraphEditView::withinRange(float value) const {
     return std::max(m_graph->valueRange[0], std::min(value, m_graph->valueRange[1]));
+}
+
+// The curve ends in its first and last node. One in the same place would hide them, and be the end instead: a
+// pixel stays free.
+float CGraphEditView::xBetween(float x, float low, float high, const GraphPlot& plot) const {
+    x = std::max(low, std::min(x, high));
+    const auto& nodes = m_graph->nodes;
+    const float pixel = plot.positionOf({1, 0}).x - plot.positionOf({0, 0}).x;
+    low = std::max(low, nodes[0].x + pixel);
+    high = std::min(high, nodes[nodes.count() - 1].x - pixel);
+    return low <= high ? std::clamp(x, low, high) : x;
 }
 
 // Between its neighbours, and the ends of the curve only up and down.
@@ -224,12 +249,14 @@ void CGraphEditView::OnMouseMove(UINT, CPoint point) {
     if (!m_moved) return;
 
     CClientDC dc(this);
-    const auto [x, value] = GraphPlot(*m_graph, dc).positionOf(point - m_grip);
+    const GraphPlot plot(*m_graph, dc);
+    const auto [x, value] = plot.positionOf(point - m_grip);
     auto& nodes = m_graph->nodes;
     const int index = m_graph->selectedNode;
     if (index > 0 && index < nodes.count() - 1)
-        node->x = std::max(nodes[index - 1].x, std::min(x, nodes[index + 1].x));
+        node->x = xBetween(x, nodes[index - 1].x, nodes[index + 1].x, plot);
     node->values[m_graph->activeLayer] = withinRange(value);
+    m_hasEdited = true;
     Invalidate();
 }
 

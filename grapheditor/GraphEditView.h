@@ -39,11 +39,17 @@ public:
     void OnUpdateZoomOut(CCmdUI* ui);
     void OnUpdateHalveSampleRate(CCmdUI* ui);
     void OnUpdateDoubleSampleRate(CCmdUI* ui);
+    void OnUpdateToggleCurveType(CCmdUI* ui);
+    void OnUpdateToggleValueLabels(CCmdUI* ui);
+    void OnUpdateToggleFilledNodes(CCmdUI* ui);
     void OnUpdateDeleteNode(CCmdUI* ui);
     void OnUpdateChooseColor(CCmdUI* ui);
     void OnUpdateEditPaste(CCmdUI* ui);
 
 protected:
+    // For hosts: the user has changed the curve or how it is shown. A drag counts once, when it ends.
+    virtual void edited() {}
+
     void OnDraw(CDC* dc) override;
 
     void OnLButtonDown(UINT flags, CPoint point);
@@ -65,13 +71,14 @@ private:
     UINT clipboardFormat() const;
 
     float withinRange(float value) const;
+    float xBetween(float x, float low, float high, const GraphPlot& plot) const;
     void startDrag(const GraphPlot& plot, int index, CPoint point); // of a node, or -1 for none
     void endDrag();
 
     T_GraphEdit m_none{"", 1, 0, 0, [](T_GraphEdit*) {}, 0, 0, 0};
     T_GraphEdit* m_graph = &m_none;
 
-    bool m_dragging = false, m_moved = false;
+    bool m_dragging = false, m_moved = false, m_hasEdited = false;
     CPoint m_pressed;
     CSize m_grip; // from the node's middle to where it was pressed
 };

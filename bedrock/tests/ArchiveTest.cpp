@@ -58,9 +58,9 @@ TEST(ArchiveFormatTest, BlocksCarryTheirSizes) {
             const Bytes block(make(text.data(), text.size()), R_File::free);
             const Bytes plain(undo(block.get(), R_File::WholeFile), R_File::free);
             EXPECT_EQ(std::string(plain.get(), text.size()), text);
-            EXPECT_NE(messageOf([&] { undo(block.get(), text.empty() ? 3 : 100); }), ""); // cut
+            EXPECT_NE(errorOf([&] { undo(block.get(), text.empty() ? 3 : 100); }), ""); // cut
             block.get()[7] = 1; // a size that nothing behind it can make
-            EXPECT_NE(messageOf([&] { undo(block.get(), R_File::WholeFile); }), "");
+            EXPECT_NE(errorOf([&] { undo(block.get(), R_File::WholeFile); }), "");
         }
     };
     roundTrip(R_File::compress, R_File::decompress);
@@ -86,8 +86,8 @@ TEST_F(ArchiveTest, ServesMembersLikeFiles) {
     EXPECT_TRUE(File->isDirectory("data"));
     EXPECT_FALSE(File->isDirectory("readme.txt"));
     File->changeDirectory("data");
-    EXPECT_EQ(messageOf([] { File->load("empty"); }), "File empty is corrupted");
-    EXPECT_EQ(messageOf([] { File->load("readme.txt"); }), "File \\data\\readme.txt not found");
+    EXPECT_EQ(errorOf([] { File->load("empty"); }), "File empty is corrupted");
+    EXPECT_EQ(errorOf([] { File->load("readme.txt"); }), "File \\data\\readme.txt not found");
 
     // Never more than the caller's buffer is said to hold.
     for (const char* name : {"\\readme.txt", "story.txt", "secret.txt"}) {
@@ -95,7 +95,7 @@ TEST_F(ArchiveTest, ServesMembersLikeFiles) {
         File->load(buffer, name, 4);
         EXPECT_STREQ(buffer + 4, "...") << name;
         EXPECT_EQ(std::string(buffer, 4), load(name).substr(0, 4));
-        EXPECT_NE(messageOf([&] { File->load(name, File->size(name) + 1); }), "");
+        EXPECT_NE(errorOf([&] { File->load(name, File->size(name) + 1); }), "");
     }
 
     folder.write("data/story.txt", "from disk");
@@ -122,6 +122,19 @@ TEST_F(ArchiveTest, ListsDiskThenArchives) {
     EXPECT_EQ(list("data\\*"), Names{"disk.txt"});
 }
 
+TEST_F(ArchiveTest, ListsNoEntryThatLeadsBack) {
+    ArchiveBuilder archive;
+    archive.add("\\data\\good", "").add("\\data\\sub\\x", "");
+    for (const char* name : {".", "..", "", "./", "sub/.."}) {
+        archive.addDirectory("\\data\\" + std::string(name) + "\\");
+        archive.add("\\data\\x", "").files.back().name = name;
+    }
+    archive.add("\\data\\x", "").files.back().name = "sub\\..";
+    write("x.zas", archive);
+    reload();
+    EXPECT_EQ(list("data\\*"), (std::vector<std::string>{"sub", "good"}));
+}
+
 TEST_F(ArchiveTest, SearchesInOrderAndForgetsNothing) {
     const auto archive = [](const char* content, std::uint32_t id = zas::ArchiverID) {
         ArchiveBuilder builder;
@@ -143,7 +156,7 @@ TEST_F(ArchiveTest, SearchesInOrderAndForgetsNothing) {
 
     File->enablePriorityArchive("first.dat");
     EXPECT_EQ(load("who"), "priority");
-    EXPECT_EQ(messageOf([] { File->verifyArchiverID(zas::ArchiverID); }),
+    EXPECT_EQ(errorOf([] { File->verifyArchiverID(zas::ArchiverID); }),
               "Archive \"" + root + "\\first.dat\" is not compatible with this program");
     // Read anew while handling is off: neither twice there, nor mistaken for the priority archive.
     File->setArchiveHandling(0);
@@ -157,7 +170,7 @@ TEST_F(ArchiveTest, SearchesInOrderAndForgetsNothing) {
     EXPECT_TRUE(archivesFollow());
     EXPECT_EQ(list("who").size(), 3u);
 
-    EXPECT_NE(messageOf([] { File->enablePriorityArchive("none"); }), "");
+    EXPECT_NE(errorOf([] { File->enablePriorityArchive("none"); }), "");
     EXPECT_FALSE(File->isPriorityArchiveEnabled());
     EXPECT_TRUE(archivesFollow());
 }
@@ -170,23 +183,21 @@ TEST_F(ArchiveTest, ReportsEveryChangedByteOfItsTables) {
         std::string changed = sound;
         changed[i] ^= 0x10;
         folder.write("x.dat", changed);
-        EXPECT_EQ(messageOf([&] { File->enablePriorityArchive("x.dat"); }),
-                  "Archive " + name + " is corrupted")
+        EXPECT_EQ(errorOf([&] { File->enablePriorityArchive("x.dat"); }), "Archive " + name + " is corrupted")
             << i;
     }
     for (std::size_t size = 0; size < tables; ++size) {
         folder.write("x.dat", sound.substr(0, size));
-        EXPECT_EQ(messageOf([&] { File->enablePriorityArchive("x.dat"); }),
-                  "Unable to read data from " + name)
+        EXPECT_EQ(errorOf([&] { File->enablePriorityArchive("x.dat"); }), "Unable to read data from " + name)
             << size;
     }
-    EXPECT_EQ(messageOf([&] { File->enablePriorityArchive("y.dat"); }),
+    EXPECT_EQ(errorOf([&] { File->enablePriorityArchive("y.dat"); }),
               "Archive " + root + "\\y.dat not found");
 
     ArchiveBuilder old;
     old.header.version = 1.1f;
     write("x.dat", old);
-    EXPECT_EQ(messageOf([&] { File->enablePriorityArchive("x.dat"); }),
+    EXPECT_EQ(errorOf([&] { File->enablePriorityArchive("x.dat"); }),
               "Archive " + name + " is v1.10 and BEDROCK-module is v1.20 - Update your archive");
 }
 
@@ -206,7 +217,7 @@ TEST_F(ArchiveTest, BelievesNoNumberThatCannotBe) {
         ArchiveBuilder archive = ArchiveBuilder().add("\\a", "content");
         falsify(archive);
         write("x.dat", archive);
-        EXPECT_NE(messageOf(enable), "") << &falsify - tables;
+        EXPECT_NE(errorOf(enable), "") << &falsify - tables;
     }
 
     const Falsify members[] = {
@@ -229,8 +240,8 @@ TEST_F(ArchiveTest, BelievesNoNumberThatCannotBe) {
             write("x.dat", archive);
             enable();
             const std::string corrupted = "Archive \"" + root + "\\x.dat\" is corrupted";
-            EXPECT_EQ(messageOf([] { R_File::free(File->load("b")); }), corrupted) << &falsify - members;
-            EXPECT_EQ(messageOf([] { R_FileStream("b"); }), corrupted) << &falsify - members;
+            EXPECT_EQ(errorOf([] { R_File::free(File->load("b")); }), corrupted) << &falsify - members;
+            EXPECT_EQ(errorOf([] { R_FileStream("b"); }), corrupted) << &falsify - members;
         }
 }
 

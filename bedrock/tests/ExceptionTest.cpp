@@ -1,6 +1,7 @@
 #include "bedrock/Assert.h"
 #include "bedrock/System.h"
-#include "platform/services/MessageBox.h"
+#include "testkit/Errors.h"
+#include "testkit/Messages.h"
 
 #include <gmock/gmock.h>
 
@@ -57,16 +58,11 @@ TEST(Exception, localizationRewritesTheMessage) {
 }
 
 TEST(Exception, reportsLikeAnyErrorOfTheFramework) {
-    platform::Message shown;
-    const auto hook = platform::setMessageBoxHook([&](const platform::Message& message) {
-        shown = message;
-        return platform::Answer::Ok;
-    });
+    const testkit::Messages messages;
     TestError thrown("the disk is full");
     CException& error = thrown;
     error.ReportError();
-    platform::setMessageBoxHook(hook);
-    EXPECT_EQ(shown.text, "the disk is full");
+    EXPECT_THAT(messages.texts, ElementsAre("the disk is full"));
 
     char buffer[9];
     EXPECT_NE(error.GetErrorMessage(buffer, sizeof buffer), 0);
@@ -76,13 +72,9 @@ TEST(Exception, reportsLikeAnyErrorOfTheFramework) {
 
 TEST(Assert, throwsTheReportWhenAskedTo) {
     Sys->setAssertionCreatesException(true);
-    std::string report;
     const char* missing = nullptr;
-    try {
-        R_ASSERT_POINTER(missing, "50%s off");
-    } catch (const R_DebugException_MacroFailed* error) {
-        report = error->getErrorMessage();
-    }
+    const std::string report =
+        testkit::errorOf<R_DebugException_MacroFailed>([&] { R_ASSERT_POINTER(missing, "50%s off"); });
     Sys->setAssertionCreatesException(false);
     EXPECT_THAT(report,
                 MatchesRegex("R_ASSERT_POINTER\\( missing \\)\nFile: .*ExceptionTest.cpp\nLine: [0-9]+"

@@ -101,9 +101,9 @@ TEST_F(FileTest, ChangesAndRestoresDirectories) {
         EXPECT_STREQ(File->getCurrentDirectory(), "\\");
     }
     EXPECT_STREQ(File->getCurrentDirectory(), "\\a\\b\\");
-    EXPECT_EQ(messageOf([] { R_FileDirectoryChange("none"); }), "Directory \\a\\b\\none not found");
+    EXPECT_EQ(errorOf([] { R_FileDirectoryChange("none"); }), "Directory \\a\\b\\none not found");
     EXPECT_STREQ(File->getCurrentDirectory(), "\\a\\b\\");
-    EXPECT_EQ(messageOf([] { File->setFileSystemRoot("/no/such/folder"); }),
+    EXPECT_EQ(errorOf([] { File->setFileSystemRoot("/no/such/folder"); }),
               "Directory /no/such/folder not found");
     EXPECT_TRUE(File->isDirectory("\\a")); // the old root holds
 }
@@ -113,7 +113,7 @@ TEST_F(FileTest, LimitsTheLengthOfNames) {
     EXPECT_FALSE(File->exists(tooLong.c_str()));
     File->enableFilenameLengthLimitation(true);
     EXPECT_FALSE(File->exists(("a-folder-of-any-length-that-you-like-or-not/" + longest).c_str()));
-    EXPECT_EQ(messageOf([&] { File->exists(tooLong.c_str()); }),
+    EXPECT_EQ(errorOf([&] { File->exists(tooLong.c_str()); }),
               "File name \"folder\\" + longest + "n\" (excluding path) exceeds 42 characters");
     File->enableFilenameLengthLimitation(false);
 }
@@ -132,18 +132,18 @@ TEST_F(FileTest, LoadsFromDisk) {
     EXPECT_EQ(File->getMethod("data/notes.txt"), 3);
     EXPECT_EQ(File->where("data"), R_File::OnDisk);
 
-    EXPECT_EQ(messageOf([] { File->load("data/notes.txt", 11); }),
+    EXPECT_EQ(errorOf([] { File->load("data/notes.txt", 11); }),
               "Unable to read data from \"" + root + "\\data\\notes.txt\"");
-    EXPECT_EQ(messageOf([] { File->load("empty"); }), "File empty is corrupted");
-    EXPECT_EQ(messageOf([] { File->load("none"); }), "File \\none not found");
-    EXPECT_EQ(messageOf([] { File->load("data"); }), "File \\data not found");
-    EXPECT_EQ(messageOf([] { File->size("none"); }), "File \\none not found");
+    EXPECT_EQ(errorOf([] { File->load("empty"); }), "File empty is corrupted");
+    EXPECT_EQ(errorOf([] { File->load("none"); }), "File \\none not found");
+    EXPECT_EQ(errorOf([] { File->load("data"); }), "File \\data not found");
+    EXPECT_EQ(errorOf([] { File->size("none"); }), "File \\none not found");
     EXPECT_EQ(File->getMethod("none"), -1);
     EXPECT_EQ(File->timeStamp("none"), 0u);
 
     fs::resize_file(folder / "empty", 1ull << 32); // a hole
-    EXPECT_NE(messageOf([] { File->size("empty"); }), "");
-    EXPECT_NE(messageOf([] { File->load("empty"); }), "");
+    EXPECT_NE(errorOf([] { File->size("empty"); }), "");
+    EXPECT_NE(errorOf([] { File->load("empty"); }), "");
 }
 
 TEST_F(FileTest, SavesWithoutLosingTheOldFile) {

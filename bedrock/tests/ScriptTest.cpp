@@ -17,7 +17,7 @@ protected:
     }
 
     std::string failure(std::string_view text) const {
-        return messageOf<R_ScriptLoaderException>([&] { read(text); });
+        return errorOf<R_ScriptLoaderException>([&] { read(text); });
     }
 
     // Reads "[data] value = TEXT;" through one row.
@@ -25,7 +25,7 @@ protected:
                       unsigned capacity = 256) const {
         R_Script script = read("[data] value = " + std::string(text) + ";");
         const R_Script::Variables table[] = {{"value", target, nullptr, &format, capacity}, {}};
-        return messageOf<R_ScriptException_Parsing>([&] { script.parse(table, 0, true); });
+        return errorOf<R_ScriptException_Parsing>([&] { script.parse(table, 0, true); });
     }
 };
 
@@ -63,9 +63,9 @@ TEST_F(Script, IsATreeOfBlocksThatIsWalkedByNameAndPosition) {
         EXPECT_STREQ(script.getAssignment("name", 1), "\"a\\\"b\"");
         EXPECT_EQ(script.getAssignment("name", 2), nullptr);
     }
-    EXPECT_EQ(messageOf<R_ScriptException>([&] { script.lock(4); }),
+    EXPECT_EQ(errorOf<R_ScriptException>([&] { script.lock(4); }),
               "R_Script: There is no block number 4\nin [fsm_send]/[\\test.txt]!");
-    EXPECT_EQ(messageOf<R_ScriptException>([&] { script.lock("msg", 2); }),
+    EXPECT_EQ(errorOf<R_ScriptException>([&] { script.lock("msg", 2); }),
               "R_Script: There is no block number 2 named \"msg\"\nin [fsm_send]/[\\test.txt]!");
     EXPECT_TRUE(script.unlock());
     EXPECT_FALSE(script.unlock());
@@ -138,12 +138,12 @@ TEST_F(Script, IncludesAreFoundBesideTheScriptAndBesideTheirIncluder) {
 
     // Lines are those of the file at fault.
     folder.write("data/parts/b.txt", "\n\n[b] x=1; >");
-    EXPECT_THAT(messageOf<R_ScriptException>([] { R_Script("data/main.txt"); }),
+    EXPECT_THAT(errorOf<R_ScriptException>([] { R_Script("data/main.txt"); }),
                 HasSubstr("\">\" in line 3\nof \"\\data\\parts\\b.txt\""));
     folder.write("data/parts/b.txt", "\n#include \"main.txt\"");
-    EXPECT_THAT(messageOf<R_ScriptException>([] { R_Script("data/main.txt"); }),
+    EXPECT_THAT(errorOf<R_ScriptException>([] { R_Script("data/main.txt"); }),
                 HasSubstr("\"\\data\\main.txt\" again in\nline2 of \"\\data\\parts\\b.txt\""));
-    EXPECT_EQ(messageOf([] { R_Script("data/none.txt"); }), "File \\data\\none.txt not found");
+    EXPECT_EQ(errorOf([] { R_Script("data/none.txt"); }), "File \\data\\none.txt not found");
     EXPECT_STREQ(File->getCurrentDirectory(), "\\");
 }
 
@@ -173,7 +173,7 @@ TEST_F(Script, HostileScriptsEndWithAnError) {
         folder.write(std::to_string(i), next + next);
     }
     folder.write("40", "[a] x=1;");
-    EXPECT_THAT(messageOf<R_ScriptLoaderException_OutOfBlockMemory>([] { R_Script("0"); }),
+    EXPECT_THAT(errorOf<R_ScriptLoaderException_OutOfBlockMemory>([] { R_Script("0"); }),
                 HasSubstr("SCRIPT_BLOCK_MEMORYFRAME_SIZE"));
 
     std::string nested;
@@ -254,7 +254,7 @@ TEST_F(Script, TablesSayWhatABlockMayHold) {
     const R_Script::Variables table[] = {
         {"X", &x, nullptr, &R_Script::t_int}, {"Y", y, "", &R_Script::t_string, sizeof y}, {}};
     const auto parse = [&](const char* name, unsigned index) {
-        return messageOf<R_ScriptException>([&] { script.parse(table, name, index, false); });
+        return errorOf<R_ScriptException>([&] { script.parse(table, name, index, false); });
     };
     script.lock(0u);
     EXPECT_EQ(parse("b", 0), "");
@@ -271,13 +271,13 @@ TEST_F(Script, TablesSayWhatABlockMayHold) {
                              "in [b]/[a]/[\\test.txt]!\nYou have to assign a value to it.");
     R_Script::setIgnoreUnknownVariables(false);
     // An entry without "=" is not the empty text.
-    EXPECT_THAT(messageOf<R_ScriptException>([&] { script.parse(table + 1, "d", 0, true); }),
+    EXPECT_THAT(errorOf<R_ScriptException>([&] { script.parse(table + 1, "d", 0, true); }),
                 HasSubstr("Can't parse assignment to variable \"Y\""));
 
     const auto check = [&](R_Script::Blocks row, bool allowUnknown) {
         const R_Script::Blocks rows[] = {{"[B]", 0, 2}, row, {}};
         script.unlock();
-        return messageOf<R_ScriptException>([&] { script.blockCheck(rows, "a", 0, allowUnknown); });
+        return errorOf<R_ScriptException>([&] { script.blockCheck(rows, "a", 0, allowUnknown); });
     };
     EXPECT_EQ(check({"c", 1, 1}, true), "");
     EXPECT_EQ(check({"c", 1, 1}, false), "R_Script: A block \"d\" should not exist\nin [a]/[\\test.txt]!");

@@ -3,12 +3,15 @@
 #include "bedrock/File.h"
 #include "bedrock/System.h"
 #include "platform/services/DiskPath.h"
+#include "testkit/Errors.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
 
 #include <filesystem>
 #include <string>
+
+using testkit::errorOf;
 
 // A test with a folder of its own as the root of the tree.
 class TreeTest : public testing::Test {
@@ -30,13 +33,3 @@ protected:
     const testkit::TemporaryFolder folder;
     const std::string root = platform::storedName(folder.path().native());
 };
-
-// The message of the error that a call throws; empty when it throws none.
-template <class Error = R_FileException, class Call> std::string messageOf(Call call) {
-    try {
-        call();
-    } catch (const Error* error) {
-        return error->getErrorMessage();
-    }
-    return "";
-}

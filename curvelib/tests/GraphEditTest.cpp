@@ -1,10 +1,10 @@
 #include "curvelib/GraphEdit.h"
 
-#include "bedrock/MemoryFile.h"
 #include "curvelib/Graph.h"
 #include "curvelib/GraphCurve.h"
 #include "platform/mfc/Archive.h"
 #include "platform/mfc/MemFile.h"
+#include "testkit/Streams.h"
 
 #include <gmock/gmock.h>
 
@@ -24,14 +24,8 @@ T_GraphEdit makeGraph(int layerCount = 1) {
     return T_GraphEdit("Size m", layerCount, 0, 1, putDefaults, 255, 0xFF00, 0xFF0000);
 }
 
-std::string bytesOf(const R_MemoryFile& file) {
-    return {reinterpret_cast<const char*>(file.getAddress()), file.getSize()};
-}
-
 std::string recordOf(const T_GraphEdit& graph) {
-    R_MemoryFile file(64);
-    graph.saveToMemoryFile(file);
-    return bytesOf(file);
+    return testkit::written([&](R_MemoryFile& file) { graph.saveToMemoryFile(file); });
 }
 
 std::vector<float> positions(const T_GraphEdit& graph) {

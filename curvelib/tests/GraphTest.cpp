@@ -2,6 +2,8 @@
 
 #include "bedrock/MemoryFile.h"
 #include "bedrock/Random.h"
+#include "testkit/Errors.h"
+#include "testkit/Streams.h"
 
 #include <gmock/gmock.h>
 
@@ -18,14 +20,8 @@ struct Stream : R_MemoryFile {
     Stream() : R_MemoryFile(64) { setFilename("fire.psr"); }
 };
 
-std::string bytesOf(const R_MemoryFile& file) {
-    return {reinterpret_cast<const char*>(file.getAddress()), file.getSize()};
-}
-
 std::string written(const T_Graph& graph) {
-    Stream file;
-    file << graph;
-    return bytesOf(file);
+    return testkit::written([&](R_MemoryFile& file) { file << graph; });
 }
 
 T_Graph graphOf(std::initializer_list<float> samples, int layerCount = 1) {
@@ -56,7 +52,7 @@ TEST(Graph, IsWrittenWithItsSamplesOverTheRangeOfTheirLayer) {
     layer(0, 1, {0, 0, 2, 255});
     layer(0.1f, 0, {0, 0, 0, 0});
     layer(-3, 2.0f / 255, {0, 255, 128, 0});
-    EXPECT_EQ(written(graph), bytesOf(expected));
+    EXPECT_EQ(written(graph), testkit::bytesOf(expected));
 
     T_Graph read;
     expected.toRead();
@@ -172,13 +168,7 @@ TEST(Graph, RefusesWhatIsNoGraphAndKeepsNothingOfIt) {
         Stream file;
         write(file);
         file.toRead();
-        std::string error;
-        try {
-            file >> graph;
-        } catch (const R_Exception* exception) {
-            error = exception->getErrorMessage();
-        }
-        EXPECT_EQ(error, message);
+        EXPECT_EQ(testkit::errorOf([&] { file >> graph; }), message);
         EXPECT_EQ(graph.getLayerCount(), 0);
         EXPECT_EQ(T_GraphLayer::countPooled(), 0u);
     }

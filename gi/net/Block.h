@@ -25,6 +25,8 @@ public:
     char* data() { return m_data.get(); }
     const char* data() const { return m_data.get(); }
     std::size_t size() const { return m_size; }
+    // What it takes in memory, so that a flood of small ones counts too.
+    std::size_t cost() const { return m_size + 128; }
 
     void resize(std::size_t size) {
         void* data = std::realloc(m_data.get(), size);

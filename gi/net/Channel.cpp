@@ -21,11 +21,16 @@ N_Channel::N_Channel(N_Network& network, N_Address address, unsigned port,
     : N_Endpoint(network), m_address(std::move(address)), m_port(port), m_resolveLimit(resolveLimit) {}
 
 N_Channel::N_Channel(N_Network& network, N_Descriptor socket, const sockaddr_in& peer)
-    : N_Endpoint(network), m_address(peer.sin_addr), m_port(ntohs(peer.sin_port)), m_connected(true),
+    : N_Endpoint(network), m_address(peer.sin_addr), m_port(ntohs(peer.sin_port)), m_open(true),
       m_socket(std::move(socket)) {}
 
 void N_Channel::send(N_Block block) {
-    m_outbox.push_back(std::move(block));
+    if (m_unsent > m_unsentLimit) {
+        m_open = false;
+    } else {
+        m_unsent += block.cost();
+        m_outbox.push_back(std::move(block));
+    }
     m_network.notice(*this);
 }
 
@@ -58,6 +63,7 @@ void N_Channel::attend() {
         if (released) lose();
         return;
     }
+    if (m_dropped) return lose();
     if (released && m_phase == Serving) {
         m_phase = Leaving;
         m_writing = true; // until a look finds nothing more to send
@@ -75,10 +81,10 @@ void N_Channel::handle(std::uint32_t events) {
         if (::getsockopt(m_socket.get(), SOL_SOCKET, SO_ERROR, &error, &size) < 0 || error) return lose();
         startServing();
         std::lock_guard lock(N_Network::mutex);
-        m_connected = true;
+        m_open = true;
     } else {
         // Anything but room to write, also a broken connection, shows when reading.
-        if ((events & ~EPOLLOUT) && !(m_phase == Leaving ? discard() : read(m_socket.get()))) return lose();
+        if ((events & ~EPOLLOUT) && !receive()) return lose();
         if (events & EPOLLOUT) {
             lookForWork();
             if (!write()) return lose();
@@ -130,7 +136,8 @@ void N_Channel::startServing() {
 // Takes over what the owner has changed, and says whether the owner has let go.
 bool N_Channel::lookForWork() {
     std::lock_guard lock(N_Network::mutex);
-    m_reading = m_released || !m_paused;
+    m_reading = !m_peerFinished && (m_released || !m_paused);
+    m_dropped = !m_open;
     if (m_next == m_blocks.size()) {
         m_blocks.clear();
         m_next = 0;
@@ -139,13 +146,35 @@ bool N_Channel::lookForWork() {
     return m_released;
 }
 
+// False when the connection is of no use any more.
+bool N_Channel::receive() {
+    // Whoever has said all is heard of again only when the connection breaks.
+    if (m_peerFinished) return false;
+    N_Reading reading;
+    if (m_phase == Leaving) {
+        char unwanted[64 * 1024];
+        reading = readingOf(::recv(m_socket.get(), unwanted, sizeof unwanted, 0));
+    } else {
+        reading = read(m_socket.get());
+    }
+    if (reading != N_Reading::Ended) return reading == N_Reading::Open;
+    if (m_peerGone || (m_phase == Leaving && !m_writing)) return false;
+    // Who has asked and closed its side still waits for the answer.
+    m_peerFinished = true;
+    m_reading = false;
+    forgetUnfinished();
+    std::lock_guard lock(N_Network::mutex);
+    end();
+    return true;
+}
+
 // Hands the system as much as it takes in one call, so that no connection holds up the others. False when
-// the connection has broken and nothing is left to read from it.
+// nothing is left to write and to read.
 bool N_Channel::write() {
     if (m_next == m_blocks.size()) {
         m_writing = false;
         if (m_phase == Leaving) ::shutdown(m_socket.get(), SHUT_WR);
-        return true;
+        return m_phase != Leaving || !m_peerFinished;
     }
     iovec places[BlocksAtOnce];
     std::size_t blocks = std::min(m_blocks.size() - m_next, BlocksAtOnce);
@@ -160,11 +189,13 @@ bool N_Channel::write() {
     message.msg_iovlen = blocks;
     ssize_t count = ::sendmsg(m_socket.get(), &message, MSG_NOSIGNAL);
     if (count < 0 && errno != EAGAIN && errno != EINTR) {
-        if (m_phase == Leaving) return false;
+        if (m_phase == Leaving || m_peerFinished) return false;
         // What the peer has sent before may still wait here. The end of the connection shows behind it.
         ::shutdown(m_socket.get(), SHUT_RDWR);
+        m_peerGone = true;
         m_blocks.clear();
         m_next = m_sent = 0;
+        m_unsent = 0;
         m_writing = false;
         return true;
     }
@@ -173,16 +204,11 @@ bool N_Channel::write() {
     m_sent += std::size_t(std::max<ssize_t>(count, 0));
     while (m_next < m_blocks.size() && m_sent >= m_blocks[m_next].size()) {
         m_sent -= m_blocks[m_next].size();
+        m_unsent -= m_blocks[m_next].cost();
         m_blocks[m_next++] = {};
     }
     if (m_next < m_blocks.size()) m_writing = true;
     return true;
-}
-
-bool N_Channel::discard() {
-    char unwanted[64 * 1024];
-    ssize_t count = ::recv(m_socket.get(), unwanted, sizeof unwanted, 0);
-    return count > 0 || (count < 0 && (errno == EAGAIN || errno == EINTR));
 }
 
 void N_Channel::lose() {
@@ -190,12 +216,17 @@ void N_Channel::lose() {
     m_socket.reset();
     m_blocks.clear();
     m_next = 0;
+    forgetUnfinished();
     std::vector<N_Block> unsent; // freed without the lock
     std::lock_guard lock(N_Network::mutex);
     unsent.swap(m_outbox);
-    m_connected = false;
-    m_lost = true;
-    if (!m_released) onLost();
+    m_open = false;
+    end();
+}
+
+// Nothing more will come. The lock is held.
+void N_Channel::end() {
+    if (!std::exchange(m_ended, true) && !m_released) onEnded();
 }
 
 void N_Channel::watchSocket() {

@@ -3,6 +3,7 @@
 #include "gi/net/Address.h"
 #include "gi/net/Block.h"
 #include "gi/net/Network.h"
+#include "gi/net/Reading.h"
 
 namespace GI {
 
@@ -16,18 +17,26 @@ public:
     const N_Address& getAddress() const { return m_address; }
     unsigned getPort() const { return m_port; }
 
+    // To be set before the first notice. When more than this waits for the peer, the next block drops it.
+    void setUnsentLimit(std::size_t limit) { m_unsentLimit = limit; }
+
     // For the owner, who holds the lock.
-    bool isConnected() const { return m_connected && !m_released; }
-    bool isLost() const { return m_lost; }
+    bool isConnected() const { return isSendable() && !m_ended; }
+    // Also true for a peer that has closed its own side: it may wait for an answer.
+    bool isSendable() const { return m_open && !m_released; }
+    // Nothing more will come: the peer has closed its side, or the connection is lost.
+    bool hasEnded() const { return m_ended; }
     void send(N_Block block);
     // The owner lets go of the channel. What it has sent still leaves.
     void release();
 
 protected:
-    // Reads once from the socket. False when nothing will follow. On the network thread, without the lock.
-    virtual bool read(int socket) = 0;
-    // The connection has ended otherwise than by release. On the network thread, with the lock held.
-    virtual void onLost() {}
+    // Reads once from the socket. On the network thread, without the lock.
+    virtual N_Reading read(int socket) = 0;
+    // What was read so far will not be completed. On the network thread, without the lock.
+    virtual void forgetUnfinished() {}
+    // hasEnded has become true, and not by release. On the network thread, with the lock held.
+    virtual void onEnded() {}
 
     // Counts what the owner has not taken yet, with the lock held. The peer has to wait when it is too much.
     void addUnread(std::size_t size);
@@ -49,17 +58,21 @@ private:
     void connectSocket();
     void startServing();
     bool lookForWork();
+    bool receive();
     bool write();
-    bool discard();
     void lose();
+    void end();
     void watchSocket();
 
     const N_Address m_address;
     const unsigned m_port;
 
+    std::size_t m_unsentLimit = 0;
+    std::atomic<std::size_t> m_unsent = 0;
+
     // Under the lock.
-    bool m_connected = false;
-    bool m_lost = false;
+    bool m_open = false; // cleared by the owner to have the connection dropped
+    bool m_ended = false;
     bool m_released = false;
     bool m_paused = false;
     std::size_t m_unread = 0;
@@ -71,6 +84,9 @@ private:
     std::chrono::milliseconds m_resolveLimit = {};
     bool m_reading = true;
     bool m_writing = false;
+    bool m_dropped = false;
+    bool m_peerFinished = false; // has closed its side
+    bool m_peerGone = false;     // takes nothing more, but what it has sent may still wait here
     // The blocks in work, the first that has not left whole, and how much of it has.
     std::vector<N_Block> m_blocks;
     std::size_t m_next = 0;

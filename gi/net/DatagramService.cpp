@@ -12,6 +12,7 @@ namespace GI {
 
 // All of it under the lock.
 struct N_DatagramService::State {
+    N_Limits limits;
     std::shared_ptr<N_Network> network;
     std::shared_ptr<N_Acceptor> acceptor;
     std::unordered_map<unsigned, std::shared_ptr<Connection>> connections;
@@ -29,39 +30,40 @@ struct N_DatagramService::State {
 class N_DatagramService::Connection final : public N_Channel {
 public:
     template <class... Arguments> Connection(State& service, Arguments&&... arguments)
-        : N_Channel(*service.network, std::forward<Arguments>(arguments)...), m_service(service) {}
+        : N_Channel(*service.network, std::forward<Arguments>(arguments)...), m_service(service),
+          m_reader(service.limits.message) {
+        setUnsentLimit(service.limits.unsent);
+    }
 
     unsigned getNumber() const { return m_number; }
     void messageTaken(const N_Message& message) {
-        removeUnread(cost(message));
+        removeUnread(message.m_frame.cost());
         --m_waiting;
-        if (isLost() && !m_waiting) m_service.lost.push_back(m_number);
+        if (hasEnded() && !m_waiting) m_service.lost.push_back(m_number);
     }
 
 private:
-    // What a message takes in memory, so that a flood of empty ones counts too.
-    static std::size_t cost(const N_Message& message) { return message.getSize() + 128; }
-
-    bool read(int socket) override {
-        bool open = m_reader.read(socket, m_messages);
+    N_Reading read(int socket) override {
+        N_Reading reading = m_reader.read(socket, m_messages);
         if (!m_messages.empty()) {
             std::lock_guard lock(N_Network::mutex);
             if (!isReleased()) deliver();
             m_messages.clear();
         }
-        return open;
+        return reading;
     }
+    void forgetUnfinished() override { m_reader = N_MessageReader(); }
 
     void deliver() {
         for (auto& message : m_messages) {
             message->m_connection = m_number;
-            addUnread(cost(*message));
+            addUnread(message->m_frame.cost());
             ++m_waiting;
             m_service.messages.push_back(std::move(message));
         }
     }
 
-    void onLost() override {
+    void onEnded() override {
         if (!m_waiting) m_service.lost.push_back(m_number);
     }
 
@@ -98,11 +100,14 @@ void N_DatagramService::State::remove(unsigned connection) {
     accepted.erase(connection);
 }
 
-N_DatagramService::N_DatagramService(unsigned port) : m_state(std::make_unique<State>()) { open(port); }
+N_DatagramService::N_DatagramService(unsigned port, const N_Limits& limits)
+    : m_state(std::make_unique<State>()) {
+    open(port, limits);
+}
 
 N_DatagramService::~N_DatagramService() { close(); }
 
-void N_DatagramService::open(unsigned port) {
+void N_DatagramService::open(unsigned port, const N_Limits& limits) {
     std::shared_ptr<N_Network> network = N_Network::get();
     close();
     std::shared_ptr<N_Acceptor> acceptor;
@@ -114,6 +119,7 @@ void N_DatagramService::open(unsigned port) {
             });
     }
     std::lock_guard lock(N_Network::mutex);
+    m_state->limits = limits;
     m_state->network = std::move(network);
     m_state->acceptor = std::move(acceptor);
     if (m_state->acceptor) m_state->network->notice(*m_state->acceptor);
@@ -126,6 +132,7 @@ void N_DatagramService::close() {
         if (m_state->acceptor) m_state->acceptor->close(lock);
         for (const auto& entry : m_state->connections) entry.second->release();
         std::swap(old, *m_state);
+        m_state->limits = old.limits;
     }
     // The old state goes without the lock, since the network may end with it.
 }
@@ -137,7 +144,7 @@ unsigned N_DatagramService::connect(const std::string& host, unsigned port,
     std::lock_guard lock(N_Network::mutex);
     if (!m_state->network) m_state->network = network;
     for (const auto& [number, connection] : m_state->connections) {
-        if (!connection->isLost() && connection->getPort() == port &&
+        if (!connection->hasEnded() && connection->getPort() == port &&
             connection->getAddress().getHost() == host) {
             return number;
         }
@@ -164,8 +171,8 @@ unsigned N_DatagramService::getPort(unsigned connection) const {
 void N_DatagramService::send(N_Message&& message, unsigned connection) {
     std::lock_guard lock(N_Network::mutex);
     Connection& channel = m_state->find(connection);
-    if (channel.isLost() && !channel.getAddress().isResolved()) N_throw<N_NetException_IPNotResolved>();
-    if (!channel.isConnected()) N_throw<N_NetException_NoConnection>();
+    if (channel.hasEnded() && !channel.getAddress().isResolved()) N_throw<N_NetException_IPNotResolved>();
+    if (!channel.isSendable()) N_throw<N_NetException_NoConnection>();
     channel.send(std::move(message.m_frame));
 }
 

@@ -18,7 +18,8 @@ struct N_Listener::State {
     std::shared_ptr<N_Acceptor> acceptor;
 };
 
-N_Listener::N_Listener(unsigned port) : m_state(std::make_unique<State>(port)) {
+N_Listener::N_Listener(unsigned port, std::size_t unsentLimit)
+    : m_unsentLimit(unsentLimit), m_state(std::make_unique<State>(port)) {
     std::lock_guard lock(N_Network::mutex);
     m_state->network->notice(*m_state->acceptor);
 }
@@ -36,7 +37,7 @@ std::unique_ptr<N_Socket> N_Listener::takeAccepted() {
     auto [socket, peer] = std::move(m_state->accepted.front());
     m_state->accepted.pop_front();
     lock.unlock();
-    return std::make_unique<N_Socket>(std::move(socket), peer);
+    return std::make_unique<N_Socket>(std::move(socket), peer, m_unsentLimit);
 }
 
 } // namespace GI

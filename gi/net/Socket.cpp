@@ -15,6 +15,7 @@ public:
     using N_Channel::N_Channel;
 
     // Under the lock.
+    bool isTalking() const { return isConnected() || (!m_received.empty() && !isReleased()); }
     std::string takeBlock() {
         if (m_received.empty()) return {};
         std::string block = std::move(m_received.front());
@@ -24,22 +25,23 @@ public:
     }
 
 private:
-    bool read(int socket) override {
+    GI::N_Reading read(int socket) override {
         char bytes[PacketLimit];
         ssize_t count = ::recv(socket, bytes, sizeof bytes, 0);
-        if (count <= 0) return count < 0 && (errno == EAGAIN || errno == EINTR);
+        if (count <= 0) return GI::readingOf(count);
         std::string block(bytes, std::size_t(count));
         std::lock_guard lock(N_Network::mutex);
         addUnread(block.size());
         m_received.push_back(std::move(block));
-        return true;
+        return GI::N_Reading::Open;
     }
 
     std::deque<std::string> m_received;
 };
 
-N_Socket::N_Socket(GI::N_Descriptor socket, const sockaddr_in& peer)
+N_Socket::N_Socket(GI::N_Descriptor socket, const sockaddr_in& peer, std::size_t unsentLimit)
     : m_network(N_Network::get()), m_channel(std::make_shared<Channel>(*m_network, std::move(socket), peer)) {
+    m_channel->setUnsentLimit(unsentLimit);
     std::lock_guard lock(N_Network::mutex);
     m_network->notice(*m_channel);
 }
@@ -52,7 +54,7 @@ unsigned N_Socket::getPort() const { return m_channel->getPort(); }
 
 bool N_Socket::isConnected() const {
     std::lock_guard lock(N_Network::mutex);
-    return m_channel->isConnected();
+    return m_channel->isTalking();
 }
 
 void N_Socket::disconnect() {
@@ -71,7 +73,7 @@ void N_Socket::send(const void* bytes, std::size_t length) {
     GI::N_Block block(length);
     std::memcpy(block.data(), bytes, length);
     std::lock_guard lock(N_Network::mutex);
-    if (m_channel->isConnected()) m_channel->send(std::move(block));
+    if (m_channel->isSendable()) m_channel->send(std::move(block));
 }
 
 std::string N_Socket::getDump() const {

@@ -29,6 +29,7 @@ struct Window : CGraphEditView {
         gui::show(*this);
     }
     void PostNcDestroy() override {}
+    void edited() override { ++edits; }
 
     CPoint at(float x, float value) {
         CClientDC dc(this);
@@ -36,16 +37,21 @@ struct Window : CGraphEditView {
     }
     CPoint at(int node) { return at(graph.nodes[node].x, graph.nodes[node].values[graph.activeLayer]); }
 
-    bool enables(void (CGraphEditView::*update)(CCmdUI*)) {
-        struct : CCmdUI {
-            void Enable(BOOL on) override { enabled = on; }
-            BOOL enabled = TRUE;
-        } command;
+    struct Command : CCmdUI {
+        void Enable(BOOL on) override { enabled = on; }
+        void SetCheck(int state) override { checked = state; }
+        BOOL enabled = TRUE;
+        int checked = -1;
+    };
+    Command update(void (CGraphEditView::*update)(CCmdUI*)) {
+        Command command;
         (this->*update)(&command);
-        return command.enabled;
+        return command;
     }
+    bool enables(void (CGraphEditView::*handler)(CCmdUI*)) { return update(handler).enabled; }
 
     T_GraphEdit& graph;
+    int edits = 0;
 };
 
 struct GraphEditorTest : testing::Test {
@@ -107,6 +113,64 @@ TEST_F(GraphEditorTest, ADoubleClickAddsANodeThatCanBeDeletedAgain) {
         window.OnDeleteNode();
     }
     EXPECT_EQ(graph.nodes.count(), 4);
+}
+
+// Where another node stands, the curve would not reach its own end any more.
+TEST_F(GraphEditorTest, NodesKeepApartFromTheEndsOfTheCurve) {
+    gui::drag(window, window.at(2), window.at(1.5f, .5f));
+    EXPECT_LT(graph.nodes[2].x, 1);
+    gui::drag(window, window.at(1), window.at(-.5f, .5f));
+    EXPECT_GT(graph.nodes[1].x, 0);
+    for (const float x : {0.f, 1.f}) {
+        const CPoint place = window.at(x, .7f);
+        gui::click(window, place);
+        gui::doubleClick(window, place);
+    }
+    EXPECT_EQ(graph.nodes.count(), 6);
+    EXPECT_EQ(graph.evaluate(0, 0), 0);
+    EXPECT_EQ(graph.evaluate(0, 1), 1);
+}
+
+TEST_F(GraphEditorTest, HostsHearOfEachEditOnce) {
+    const auto edits = [&] { return std::exchange(window.edits, 0); };
+    gui::press(window, window.at(1));
+    gui::move(window, window.at(.3f, .6f));
+    gui::move(window, window.at(.3f, .8f));
+    EXPECT_EQ(edits(), 0);
+    gui::release(window, window.at(.3f, .8f));
+    EXPECT_EQ(edits(), 1);
+    gui::click(window, window.at(1)); // only selects
+    gui::key(window, Qt::Key_Tab);
+    EXPECT_EQ(edits(), 0);
+    const CPoint place = window.at(.7f, .2f);
+    gui::click(window, place);
+    gui::doubleClick(window, place);
+    EXPECT_EQ(edits(), 1);
+    window.OnDeleteNode();
+    EXPECT_EQ(edits(), 1);
+    window.OnDeleteNode(); // none is selected
+    window.OnZoomIn();     // which the nodes do not allow
+    EXPECT_EQ(edits(), 0);
+
+    gui::press(window, window.at(1));
+    gui::move(window, window.at(.3f, .5f));
+    window.OnReset();
+    gui::release(window, window.at(.3f, .5f));
+    EXPECT_EQ(edits(), 1);
+}
+
+TEST_F(GraphEditorTest, TogglesShowTheirState) {
+    const struct {
+        void (CGraphEditView::*toggle)();
+        void (CGraphEditView::*update)(CCmdUI*);
+    } toggles[] = {{&CGraphEditView::OnToggleCurveType, &CGraphEditView::OnUpdateToggleCurveType},
+                   {&CGraphEditView::OnToggleValueLabels, &CGraphEditView::OnUpdateToggleValueLabels},
+                   {&CGraphEditView::OnToggleFilledNodes, &CGraphEditView::OnUpdateToggleFilledNodes}};
+    for (const auto& test : toggles) {
+        EXPECT_EQ(window.update(test.update).checked, 1);
+        (window.*test.toggle)();
+        EXPECT_EQ(window.update(test.update).checked, 0);
+    }
 }
 
 TEST_F(GraphEditorTest, ACommandDuringADragEndsIt) {
@@ -243,7 +307,7 @@ TEST_F(GraphEditorTest, CurvesArePastedIntoGraphsOfTheSameTitle) {
     SetClipboardData(same.clipboardFormat, record);
     CloseClipboard();
     same.nodes[1].values[0] = .8f;
-    gui::Answers answers;
+    testkit::Messages answers;
     sameWindow.OnEditPaste();
     EXPECT_EQ(same.nodes[1].values[0], .8f);
     EXPECT_TRUE(answers.texts.empty());

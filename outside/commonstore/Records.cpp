@@ -2,6 +2,8 @@
 
 #include "bedrock/Script.h"
 
+#include <climits>
+
 R_SharedStringPool X_SharedDBAnimationContainer::sm_ReferenceNamePool(1024);
 
 namespace {
@@ -31,6 +33,14 @@ std::vector<std::string> readList(R_Script& record, const char* name) {
     const R_ScriptLock list(record, name, 0);
     for (unsigned i = 0; i < record.countLvalues(); ++i) entries.emplace_back(record.getLvalue(i));
     return entries;
+}
+
+// Reads each block of a name.
+template <class Read> void forEach(R_Script& record, const char* name, Read&& read) {
+    for (unsigned i = 0; i < record.count(name); ++i) {
+        const R_ScriptLock block(record, name, i);
+        read();
+    }
 }
 
 template <class Record> X_SharedDBContainer<Record> named(const std::vector<std::string>& names) {
@@ -107,6 +117,75 @@ X_SharedDBSkeleton::X_SharedDBSkeleton(R_Script& block)
     : X_SharedDBRecord(readGeneral(block, {"upperBodyBones", "lowerBodyBones"})),
       m_upperBodyBones(readList(block, "upperBodyBones")),
       m_lowerBodyBones(readList(block, "lowerBodyBones")) {}
+
+X_SharedDBRagdoll::X_SharedDBRagdoll(R_Script& block) {
+    const R_Script::Blocks blocks[] = {
+        {"general", 1, 1}, {"bone", 1, UINT_MAX}, {"joint", 0, UINT_MAX}, {"remap", 0, UINT_MAX}, {}};
+    block.blockCheck(blocks, false);
+
+    forEach(block, "general", [&] {
+        Text name;
+        const R_Script::Variables variables[] = {
+            name.variable("name"),
+            {"bulletImpulseMultiplier", &m_bulletImpulseMultiplier, "1", &R_Script::t_float},
+            {}};
+        block.parse(variables, true);
+        m_name = name.characters;
+    });
+    forEach(block, "bone", [&] {
+        Text name;
+        Bone bone;
+        const R_Script::Variables variables[] = {
+            name.variable("name"),
+            {"massFraction", &bone.massFraction, nullptr, &R_Script::t_float}, // of the whole character
+            {"restitution", &bone.restitution, "0", &R_Script::t_float},
+            {"friction", &bone.friction, "0.5", &R_Script::t_float},
+            {"inertiaScale", &bone.inertiaScale, "1", &R_Script::t_float}, // above 1 it is harder to turn
+            {"capsuleStart", &bone.capsuleStart, "(0,0,0)", &R_Script::t_float3},
+            {"capsuleEnd", &bone.capsuleEnd, "(0,0,0)", &R_Script::t_float3},
+            {"capsuleRadius", &bone.capsuleRadius, "0", &R_Script::t_float},
+            {}};
+        block.parse(variables, true);
+        bone.name = name.characters;
+        m_bones.push_back(std::move(bone));
+    });
+
+    const auto findBone = [&](const char* variable, const Text& name) {
+        const auto bone = std::find_if(m_bones.begin(), m_bones.end(), [&](const Bone& bone) {
+            return R_StringI(bone.name.c_str()) == name.characters;
+        });
+        if (bone == m_bones.end())
+            R_throw<R_ScriptException_Parsing>(variable, block.staticNesting(), name.characters,
+                                               "name of a bone");
+        return static_cast<int>(bone - m_bones.begin());
+    };
+    forEach(block, "joint", [&] {
+        Text parent, child;
+        Joint joint;
+        const R_Script::Variables variables[] = {
+            parent.variable("parent"),
+            child.variable("child"),
+            {"start", &joint.start, "(0,0,0)", &R_Script::t_float3},
+            {"end", &joint.end, nullptr, &R_Script::t_float3},
+            {"bendAxis", &joint.bendAxis, "(1,0,0)", &R_Script::t_float3},
+            {"minimumBend", &joint.minimumBend, "0", &R_Script::t_float},
+            {"maximumBend", &joint.maximumBend, "0", &R_Script::t_float},
+            {"swayAngle", &joint.swayAngle, "0", &R_Script::t_float},
+            {"twistAngle", &joint.twistAngle, "0", &R_Script::t_float},
+            {}};
+        block.parse(variables, true);
+        joint.parent = findBone("parent", parent);
+        joint.child = findBone("child", child);
+        m_joints.push_back(joint);
+    });
+    forEach(block, "remap", [&] {
+        Text from, to;
+        const R_Script::Variables variables[] = {from.variable("from"), to.variable("to"), {}};
+        block.parse(variables, true);
+        findBone("to", to);
+        m_boneRemaps.push_back({from.characters, to.characters});
+    });
+}
 
 X_SharedDBSoundCategory::X_SharedDBSoundCategory(R_Script& block)
     : X_SharedDBRecord(readGeneral(block, {"sounds"})),

@@ -2,6 +2,7 @@
 
 #include "bedrock/SharedString.h"
 #include "outside/commonstore/Container.h"
+#include "outside/maths/Vector3.h"
 
 #include <string>
 #include <utility>
@@ -133,6 +134,47 @@ public:
 
 private:
     std::vector<std::string> m_upperBodyBones, m_lowerBodyBones;
+};
+
+// How a character's body falls when nothing moves it any more. Points lie in the space of their bone; in the
+// pose without any animation the axes of all bones are parallel.
+class X_SharedDBRagdoll : public X_SharedDBRecord {
+public:
+    // A bone that becomes a body of its own. Without a capsule, whose radius is then 0, its mesh is its form.
+    struct Bone {
+        std::string name;
+        float massFraction, restitution, friction, inertiaScale;
+        M_Vector3 capsuleStart, capsuleEnd;
+        float capsuleRadius;
+    };
+    // Angles are in degrees.
+    struct Joint {
+        int parent, child;    // of the bones
+        M_Vector3 start, end; // of the child: where it hangs, and where it points
+        M_Vector3 bendAxis;
+        float minimumBend, maximumBend, swayAngle,
+            twistAngle; // sideways and about the bone: in either direction
+    };
+    // A bone of the model that takes no part, and the one that it follows.
+    struct BoneRemap {
+        std::string from, to;
+    };
+
+    explicit X_SharedDBRagdoll(R_Script& block);
+
+    int getParticipatingBoneCount() const { return static_cast<int>(m_bones.size()); }
+    const Bone& getParticipatingBone(int index) const { return m_bones[index]; }
+    int getJointCount() const { return static_cast<int>(m_joints.size()); }
+    const Joint& getJoint(int index) const { return m_joints[index]; }
+    int getBoneRemapCount() const { return static_cast<int>(m_boneRemaps.size()); }
+    const BoneRemap& getBoneRemap(int index) const { return m_boneRemaps[index]; }
+    float getBulletImpulseMultiplier() const { return m_bulletImpulseMultiplier; }
+
+private:
+    std::vector<Bone> m_bones;
+    std::vector<Joint> m_joints;
+    std::vector<BoneRemap> m_boneRemaps;
+    float m_bulletImpulseMultiplier;
 };
 
 class X_SharedDBSoundCategory : public X_SharedDBRecord {

@@ -45,6 +45,7 @@ void X_SharedDB::construct() {
         read(m_directory, "PhysicalMaterial", m_physicalMaterials),
         read(m_directory, "Skin", m_skins),
         read(m_directory, "Skeleton", m_skeletons),
+        read(m_directory, "Ragdoll", m_ragdolls),
         read(m_directory, "Weapon", m_weapons),
         read(m_directory, "Projectile", m_projectiles),
         read(m_directory, "Particle", m_particles),

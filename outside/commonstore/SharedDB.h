@@ -38,6 +38,7 @@ public:
     const auto* getPhysicalMaterialContainer() const { return &m_physicalMaterials; }
     const auto* getSkinContainer() const { return &m_skins; }
     const auto* getSkeletonContainer() const { return &m_skeletons; }
+    const auto* getRagdollContainer() const { return &m_ragdolls; }
     const auto* getWeaponContainer() const { return &m_weapons; }
     const auto* getProjectileContainer() const { return &m_projectiles; }
     const auto* getParticleContainer() const { return &m_particles; }
@@ -62,6 +63,7 @@ private:
     X_SharedDBContainer<X_SharedDBPhysicalMaterial> m_physicalMaterials;
     X_SharedDBContainer<X_SharedDBSkin> m_skins;
     X_SharedDBContainer<X_SharedDBSkeleton> m_skeletons;
+    X_SharedDBContainer<X_SharedDBRagdoll> m_ragdolls;
     X_SharedDBContainer<X_SharedDBWeapon> m_weapons;
     X_SharedDBContainer<X_SharedDBProjectile> m_projectiles;
     X_SharedDBContainer<X_SharedDBParticle> m_particles;

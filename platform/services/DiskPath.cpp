@@ -12,6 +12,7 @@
 #include <map>
 #include <mutex>
 #include <unordered_map>
+#include <utility>
 
 namespace platform {
 
@@ -93,14 +94,15 @@ private:
 std::string findOnDisk(const std::string& path) {
     static FolderIndex& index = *new FolderIndex; // outlives whatever closes its files last
     const std::size_t end = path.find_last_not_of('/') + 1;
-    if (end == 0 || exists(path)) return path;
+    if (end == 0 || (isUtf8(path) && exists(path))) return path;
     const std::size_t start = path.rfind('/', end - 1) + 1;
     const std::string folder = findOnDisk(path.substr(0, start));
     std::string name = path.substr(start, end - start);
-    if (!exists(folder + name)) {
-        if (!isUtf8(name)) name = toUtf8(name);
-        name = index.spelling(folder, name);
+    if (!isUtf8(name)) {
+        const std::string written = std::exchange(name, toUtf8(name));
+        if (!exists(folder + name) && exists(folder + written)) name = written;
     }
+    if (!exists(folder + name)) name = index.spelling(folder, name);
     return folder + name + path.substr(end);
 }
 

@@ -13,7 +13,8 @@ namespace platform {
 // the setting "X:" in section "Drives" names ("/" when there is none), and each component that does not exist
 // as written is looked up again ignoring ASCII letter case (of several candidates the first in byte order).
 // A component that is not found at all is kept as written, so that new files get the name they were given.
-// Disks spell names in UTF-8: a component that is not UTF-8 is taken as Windows-1252.
+// Disks spell names in UTF-8: a component that is not UTF-8 is taken as Windows-1252, and only when the disk
+// does not know it so as the bytes that it is.
 std::string diskPath(std::string_view name);
 
 // The same name with backslashes and, where it can be told apart again, in Windows-1252: as files and

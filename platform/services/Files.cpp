@@ -2,6 +2,7 @@
 
 #include "platform/services/DiskPath.h"
 #include "platform/services/Failure.h"
+#include "platform/services/Text.h"
 
 #include <dirent.h>
 #include <fcntl.h>
@@ -57,7 +58,8 @@ bool fail(const char* reason) {
 }
 
 std::string lastError() {
-    return *t_lastFailure.reason ? t_lastFailure.reason : std::generic_category().message(t_lastFailure.error);
+    return *t_lastFailure.reason ? t_lastFailure.reason
+                                 : std::generic_category().message(t_lastFailure.error);
 }
 
 std::optional<FileInfo> fileInfo(std::string_view name) {
@@ -80,6 +82,7 @@ std::vector<FileInfo> listFolder(std::string_view pattern) {
         fail();
         return entries;
     }
+    std::vector<FileInfo> notUtf8; // last, since a name leads to the entry in UTF-8 when there are two
     while (const dirent* entry = ::readdir(folder.get())) {
         const std::string_view spelled = entry->d_name;
         if (spelled == "." || spelled == "..") continue;
@@ -88,10 +91,11 @@ std::vector<FileInfo> listFolder(std::string_view pattern) {
         // An entry may vanish while the folder is read, and a link may lead nowhere.
         if (std::optional<FileInfo> info = inspect(::dirfd(folder.get()), entry->d_name)) {
             info->name = std::move(name);
-            entries.push_back(std::move(*info));
+            (isUtf8(spelled) ? entries : notUtf8).push_back(std::move(*info));
         }
     }
-    std::sort(entries.begin(), entries.end(), [](const FileInfo& a, const FileInfo& b) {
+    entries.insert(entries.end(), notUtf8.begin(), notUtf8.end());
+    std::stable_sort(entries.begin(), entries.end(), [](const FileInfo& a, const FileInfo& b) {
         const int order = compareIgnoringCase(a.name, b.name);
         return order ? order < 0 : a.name < b.name;
     });
@@ -177,15 +181,23 @@ std::string temporaryFolder() {
     return error ? "/tmp" : folder.string();
 }
 
-std::string temporaryFile(std::string_view prefix) {
-    std::string path = temporaryFolder() + "/" + std::string(prefix) + "XXXXXX";
+std::string temporaryFile(std::string_view prefix, std::string_view folder) {
+    std::string name(folder.empty() ? temporaryFolder() : folder);
+    if (!name.ends_with('/') && !name.ends_with('\\')) name += folder.empty() ? '/' : '\\';
+    std::string path = diskPath(name).append(prefix) + "XXXXXX";
     const int file = ::mkostemp(path.data(), O_CLOEXEC);
     if (file < 0) {
         fail();
         return {};
     }
     ::close(file);
-    return path;
+    return name + path.substr(path.rfind('/') + 1);
+}
+
+std::optional<std::uint64_t> freeDiskSpace(std::string_view folder) {
+    std::error_code error;
+    const std::filesystem::space_info space = std::filesystem::space(diskPath(folder), error);
+    return succeeded(error) ? std::optional(space.available) : std::nullopt;
 }
 
 std::string programPath() {

@@ -24,7 +24,8 @@ struct FileInfo {
 std::optional<FileInfo> fileInfo(std::string_view name);
 
 // The entries of one folder that match the pattern's last component ("*.zas"; "*.*" matches all), "." and
-// ".." left out, sorted ignoring case and then by bytes, so that every machine lists alike.
+// ".." left out, sorted ignoring case and then by bytes, so that every machine lists alike. Two entries have
+// the same name when the disk spells it in UTF-8 and in Windows-1252: the name leads to the first of them.
 std::vector<FileInfo> listFolder(std::string_view pattern);
 
 bool createFolder(std::string_view name);                  // one level; true when it exists already
@@ -42,7 +43,11 @@ bool setFileTime(std::string_view name, FileTime written);
 std::string currentFolder();
 bool changeFolder(std::string_view name);
 std::string temporaryFolder();
-std::string temporaryFile(std::string_view prefix); // creates it, empty; empty text on failure
+// Creates an empty file with a name that nobody has, in this folder or the one above. Returns the name, which
+// begins with the folder as it was given; empty text on failure.
+std::string temporaryFile(std::string_view prefix, std::string_view folder = {});
+// The bytes that this user may still write into a folder; nothing where the disk does not tell.
+std::optional<std::uint64_t> freeDiskSpace(std::string_view folder);
 
 std::string programPath(); // the running program, with symbolic links resolved
 
@@ -53,7 +58,8 @@ std::FILE* openFile(std::string_view name, const char* mode);
 std::string lastError();
 
 // Writes a file beside its target and puts it in the target's place only when every write, the flush and the
-// close succeeded. Whatever fails before that leaves the old file as it was.
+// close succeeded. Whatever fails before that leaves the old file as it was. The new one has no name until it
+// is complete, so that a killed program leaves nothing behind; only where the disk cannot do that it has one.
 class ReplacingFile {
 public:
     ReplacingFile() = default;
@@ -64,6 +70,8 @@ public:
 
     // Keeps the permissions of an existing target; fails on a target that is read-only.
     bool open(std::string_view name);
+    // The same for a path on the disk, taken as it is: no file of another letter case is looked for.
+    bool openPath(const std::string& diskPath);
     bool isOpen() const { return m_file != nullptr; }
 
     // Failures stick: a later write fails too, and so does commit.
@@ -75,8 +83,9 @@ public:
 
 private:
     std::FILE* m_file = nullptr;
-    std::string m_target, m_beside;
-    int m_error = 0; // of the first failure
+    std::string m_target;
+    std::string m_beside; // the new file's name, empty while it has none
+    int m_error = 0;      // of the first failure
 };
 
 } // namespace platform

@@ -21,13 +21,39 @@ std::filesystem::path followLinks(std::filesystem::path path) {
     return path;
 }
 
+// Has `make` create a file beside the target, under a name that nobody uses, and returns that name; empty
+// when it fails. The name is this process's own; `make` fails with EEXIST for the sake of other machines that
+// share the folder.
+template <class Make> std::string createBeside(const std::filesystem::path& target, const Make& make) {
+    static std::atomic<unsigned> count;
+    const std::string stem =
+        "." + target.filename().string().substr(0, 200) + "." + std::to_string(::getpid());
+    for (;;) {
+        const std::string beside = target.parent_path() / (stem + "-" + std::to_string(++count) + ".tmp");
+        if (make(beside.c_str())) return beside;
+        if (errno != EEXIST) return {};
+    }
+}
+
+// Where the system shows an open file, also one without a name: it is given one by way of this.
+std::string handleOf(int file) { return "/proc/self/fd/" + std::to_string(file); }
+
+int openNameless(const std::filesystem::path& folder) {
+    const int file = ::open(folder.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, 0666);
+    if (file < 0 || ::access(handleOf(file).c_str(), F_OK) == 0) return file;
+    ::close(file);
+    return -1;
+}
+
 } // namespace
 
-bool ReplacingFile::open(std::string_view name) {
+bool ReplacingFile::open(std::string_view name) { return openPath(diskPath(name)); }
+
+bool ReplacingFile::openPath(const std::string& diskPath) {
     discard();
     // Absolute, as the current folder may change before the commit.
     std::error_code error;
-    const std::filesystem::path target = followLinks(std::filesystem::absolute(diskPath(name), error));
+    const std::filesystem::path target = followLinks(std::filesystem::absolute(diskPath, error));
     if (!target.has_filename()) return fail(ENOENT);
     struct stat old;
     const bool exists = ::stat(target.c_str(), &old) == 0;
@@ -36,15 +62,14 @@ bool ReplacingFile::open(std::string_view name) {
     if (exists && (!(old.st_mode & 0222) || ::access(target.c_str(), W_OK) != 0))
         return fail("The file is read-only");
 
-    // The name is this process's own; O_EXCL sees to other machines that share the folder.
-    static std::atomic<unsigned> count;
-    const std::string stem =
-        "." + target.filename().string().substr(0, 200) + "." + std::to_string(::getpid());
-    int file;
-    do {
-        m_beside = target.parent_path() / (stem + "-" + std::to_string(++count) + ".tmp");
-        file = ::open(m_beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-    } while (file < 0 && errno == EEXIST);
+    m_beside.clear();
+    int file = openNameless(target.parent_path());
+    if (file < 0) {
+        m_beside = createBeside(target, [&](const char* name) {
+            file = ::open(name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+            return file >= 0;
+        });
+    }
     if (file < 0) return fail();
 
     m_target = target;
@@ -58,7 +83,7 @@ bool ReplacingFile::open(std::string_view name) {
     if (m_file) return true;
     fail();
     ::close(file);
-    ::unlink(m_beside.c_str());
+    if (!m_beside.empty()) ::unlink(m_beside.c_str());
     return false;
 }
 
@@ -76,11 +101,19 @@ bool ReplacingFile::seek(std::uint64_t position) {
 
 bool ReplacingFile::commit() {
     if (!m_file) return fail(EBADF);
-    // The close writes what is left, and some disks tell only then that they are full.
+    if (std::fflush(m_file) != 0 && !m_error) m_error = errno;
+    if (!m_error && m_beside.empty()) {
+        const std::string nameless = handleOf(::fileno(m_file));
+        m_beside = createBeside(m_target, [&](const char* name) {
+            return ::linkat(AT_FDCWD, nameless.c_str(), AT_FDCWD, name, AT_SYMLINK_FOLLOW) == 0;
+        });
+        if (m_beside.empty()) m_error = errno;
+    }
+    // Some disks tell only at the close that they are full.
     if (std::fclose(m_file) != 0 && !m_error) m_error = errno;
     m_file = nullptr;
     if (!m_error && ::rename(m_beside.c_str(), m_target.c_str()) != 0) m_error = errno;
-    if (m_error) ::unlink(m_beside.c_str());
+    if (m_error && !m_beside.empty()) ::unlink(m_beside.c_str());
     return !m_error || fail(m_error);
 }
 
@@ -88,7 +121,7 @@ void ReplacingFile::discard() {
     if (!m_file) return;
     std::fclose(m_file);
     m_file = nullptr;
-    ::unlink(m_beside.c_str());
+    if (!m_beside.empty()) ::unlink(m_beside.c_str());
 }
 
 } // namespace platform

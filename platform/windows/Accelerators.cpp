@@ -3,7 +3,7 @@
 #include "platform/windows/Keys.h"
 #include "platform/windows/Messages.h"
 #include "platform/windows/Resource.h"
-#include "platform/windows/Wnd.h"
+#include "platform/windows/WindowEvents.h"
 
 HACCEL CreateAcceleratorTable(const ACCEL* entries, int count) {
     return entries && count > 0 ? new AcceleratorTable(entries, entries + count) : nullptr;
@@ -17,7 +17,7 @@ BOOL DestroyAcceleratorTable(HACCEL table) {
 HACCEL LoadAccelerators(UINT id) { return resources<AcceleratorTable>().find(id); }
 
 BOOL TranslateAccelerator(CWnd* window, HACCEL table, const MSG* message) {
-    if (!table || !window) return FALSE;
+    if (!table || !window || WindowEvents::instance().keyEditsText) return FALSE;
     const bool isKey = message->message == WM_KEYDOWN || message->message == WM_SYSKEYDOWN;
     const bool isCharacter = message->message == WM_CHAR || message->message == WM_SYSCHAR;
     if (!isKey && !isCharacter) return FALSE;

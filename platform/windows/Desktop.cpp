@@ -1,11 +1,14 @@
 #include "platform/windows/Desktop.h"
 
+#include "platform/services/DiskPath.h"
 #include "platform/windows/Convert.h"
 #include "platform/windows/WindowEvents.h"
 
 #include <QApplication>
 #include <QCursor>
+#include <QDesktopServices>
 #include <QScreen>
+#include <QUrl>
 
 int GetSystemMetrics(int what) {
     switch (what) {
@@ -35,4 +38,8 @@ BOOL GetClipCursor(RECT* rect) {
     const QRect clip = WindowEvents::instance().clip;
     *rect = fromQt(clip.isEmpty() ? QApplication::primaryScreen()->virtualGeometry() : clip);
     return TRUE;
+}
+
+BOOL openWithDesktop(const char* file) {
+    return QDesktopServices::openUrl(QUrl::fromLocalFile(QString::fromStdString(platform::diskPath(file))));
 }

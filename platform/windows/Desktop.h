@@ -17,6 +17,9 @@ void SetCursorPos(int x, int y);
 BOOL ClipCursor(const RECT* rect);
 BOOL GetClipCursor(RECT* rect); // the whole screen when it is free
 
+// Shows a file, such as a report, in the program that the desktop has for its kind. FALSE when there is none.
+BOOL openWithDesktop(const char* file);
+
 // Files dropped on a window that accepts them (DragAcceptFiles), for as long as the handler of WM_DROPFILES.
 struct DroppedFiles {
     std::vector<CString> files;

@@ -9,7 +9,6 @@
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
 #include "platform/windows/StatusBar.h"
-#include "platform/windows/WindowEvents.h"
 
 #include <QCryptographicHash>
 #include <QDockWidget>
@@ -177,11 +176,9 @@ void CFrameWnd::OnInitMenuPopup(CMenu* popup, UINT, BOOL) {
     }
 }
 
-// The keys of a frame inside another stand for commands of the whole program too. A text field keeps the keys
-// that it edits with.
+// The keys of a frame inside another stand for commands of the whole program too.
 BOOL CFrameWnd::PreTranslateMessage(MSG* message) {
-    if (CWnd::PreTranslateMessage(message)) return TRUE;
-    return !WindowEvents::instance().keyEditsText &&
+    return CWnd::PreTranslateMessage(message) ||
            TranslateAccelerator(GetTopLevelParent(), m_hAccelTable, message);
 }
 

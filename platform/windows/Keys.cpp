@@ -101,3 +101,5 @@ short GetKeyState(int virtualKey) {
 }
 
 short GetAsyncKeyState(int virtualKey) { return static_cast<short>(GetKeyState(virtualKey) & 0x8000); }
+
+bool wasPressedMeanwhile(int virtualKey) { return WindowEvents::instance().takeInput().contains(virtualKey); }

@@ -16,6 +16,8 @@ inline constexpr int VK_NUMPAD0 = 0x60, VK_NUMPAD1 = 0x61, VK_NUMPAD2 = 0x62, VK
 inline constexpr int VK_F1 = 0x70, VK_F2 = 0x71, VK_F3 = 0x72, VK_F4 = 0x73, VK_F5 = 0x74, VK_F6 = 0x75,
                      VK_F7 = 0x76, VK_F8 = 0x77, VK_F9 = 0x78, VK_F10 = 0x79, VK_F11 = 0x7A, VK_F12 = 0x7B,
                      VK_F24 = 0x87, VK_NUMLOCK = 0x90, VK_SCROLL = 0x91;
+// Only as a state: the messages of both Alt keys have VK_MENU.
+inline constexpr int VK_LMENU = 0xA4;
 // Named after the keys of an American keyboard: ;: =+ ,< -_ .> /? `~ [{ \| ]} '"
 inline constexpr int VK_OEM_1 = 0xBA, VK_OEM_PLUS = 0xBB, VK_OEM_COMMA = 0xBC, VK_OEM_MINUS = 0xBD,
                      VK_OEM_PERIOD = 0xBE, VK_OEM_2 = 0xBF, VK_OEM_3 = 0xC0, VK_OEM_4 = 0xDB, VK_OEM_5 = 0xDC,
@@ -34,3 +36,8 @@ inline constexpr UINT KF_EXTENDED = 0x0100, KF_ALTDOWN = 0x2000, KF_REPEAT = 0x4
 // Negative while the key or mouse button is down; bit 0 of the lock keys tells whether they are on.
 short GetKeyState(int virtualKey);
 short GetAsyncKeyState(int virtualKey);
+
+// For long work that a key may end: whether the key was pressed since the last call. Whatever else the user
+// has done meanwhile is dropped, so that no window that seemed dead answers it later. Windows are painted,
+// but timers and posted messages wait until the work is done.
+bool wasPressedMeanwhile(int virtualKey);

@@ -1,7 +1,7 @@
 #include "platform/windows/ListCtrl.h"
 
 #include "platform/windows/Convert.h"
-#include "platform/windows/RowView.h"
+#include "platform/windows/ListView.h"
 
 #include <QHeaderView>
 #include <QScrollBar>
@@ -24,6 +24,7 @@ public:
     struct Column {
         QString heading;
         Qt::Alignment alignment;
+        int width = -1; // that the program wants, once there are several
     };
 
     std::vector<std::unique_ptr<Row>> rows;
@@ -32,8 +33,9 @@ public:
     int rowCount(const QModelIndex& parent = {}) const override {
         return parent.isValid() ? 0 : static_cast<int>(rows.size());
     }
+    // Icons have names without any column.
     int columnCount(const QModelIndex& parent = {}) const override {
-        return parent.isValid() ? 0 : static_cast<int>(columns.size());
+        return parent.isValid() ? 0 : std::max(static_cast<int>(columns.size()), 1);
     }
     Qt::ItemFlags flags(const QModelIndex& index) const override {
         return QAbstractTableModel::flags(index) | Qt::ItemIsEditable | Qt::ItemNeverHasChildren;
@@ -59,9 +61,10 @@ public:
         case Qt::DisplayRole:
             return toQt(text(index.row(), index.column()));
         case Qt::TextAlignmentRole:
-            return headerData(index.column(), Qt::Horizontal, role);
+            return view().hasIcons() ? QVariant::fromValue(Qt::AlignHCenter | Qt::AlignTop)
+                                     : headerData(index.column(), Qt::Horizontal, role);
         case Qt::DecorationRole:
-            return index.column() == 0 ? view().image(LVSIL_SMALL, image(index.row())) : QVariant();
+            return index.column() == 0 ? view().image(imageList(), image(index.row())) : QVariant();
         case RowView::StateImageRole:
             return found->stateImage;
         }
@@ -77,9 +80,10 @@ public:
         ask(info);
         return info.item.pszText;
     }
+    int imageList() const { return view().hasIcons() ? LVSIL_NORMAL : LVSIL_SMALL; }
     int image(int index) const {
         const Row* const found = row(index);
-        if (found->image != I_IMAGECALLBACK || !view().images[LVSIL_SMALL]) return found->image;
+        if (found->image != I_IMAGECALLBACK || !view().images[imageList()]) return found->image;
         NMLVDISPINFO info{{}, {LVIF_IMAGE, index, 0, "", -1, static_cast<LPARAM>(found->data)}, {}};
         ask(info);
         return info.item.iImage;
@@ -88,12 +92,17 @@ public:
         if (auto* list = static_cast<CListCtrl*>(view().control()))
             list->sendNotify(info.hdr, static_cast<int>(LVN_GETDISPINFO));
     }
-    RowView& view() const { return *static_cast<RowView*>(QObject::parent()); }
+    ListView& view() const { return *static_cast<ListView*>(QObject::parent()); }
 
     // Who cannot be seen need not be told about.
     void changed() { view().viewport()->update(); }
 
     void insertColumn(int column, const QString& heading, Qt::Alignment alignment) {
+        if (columns.empty()) { // the one that is always there gets its heading
+            columns.push_back({heading, alignment});
+            Q_EMIT headerDataChanged(Qt::Horizontal, 0, 0);
+            return;
+        }
         beginInsertColumns({}, column, column);
         columns.insert(columns.begin() + column, {heading, alignment});
         for (const auto& row : rows)
@@ -159,7 +168,7 @@ static ListModel& model(const CListCtrl& list) {
 // --------------------------------------------------------------------------------------------------- window
 
 QWidget* CListCtrl::createWidget(QWidget* parent, const CREATESTRUCT&) {
-    auto* const view = new RowView(parent, new ListModel);
+    auto* const view = new ListView(parent, new ListModel);
     view->header()->setSectionsClickable(true);
     view->header()->setStretchLastSection(false);
     view->header()->setSectionsMovable(false);
@@ -168,7 +177,9 @@ QWidget* CListCtrl::createWidget(QWidget* parent, const CREATESTRUCT&) {
 
 void CListCtrl::styleChanged(DWORD) {
     const DWORD style = GetStyle();
-    view()->setHeaderHidden(style & LVS_NOCOLUMNHEADER);
+    const bool hasIcons = !(style & LVS_REPORT);
+    static_cast<ListView*>(view())->setHasIcons(hasIcons);
+    view()->setHeaderHidden(hasIcons || style & LVS_NOCOLUMNHEADER);
     view()->setSelectionMode(style & LVS_SINGLESEL ? QTreeView::SingleSelection
                                                    : QTreeView::ExtendedSelection);
     view()->setEditTriggers(style & LVS_EDITLABELS ? QTreeView::SelectedClicked | QTreeView::EditKeyPressed
@@ -222,10 +233,14 @@ DWORD CListCtrl::SetExtendedStyle(DWORD style) {
 int CListCtrl::InsertColumn(int column, const char* heading, int format, int width) {
     if (!widget()) return -1;
     ListModel& list = model(*this);
-    column = std::clamp(column, 0, list.columnCount());
+    column = std::clamp(column, 0, static_cast<int>(list.columns.size()));
     static constexpr Qt::Alignment alignments[] = {Qt::AlignLeft, Qt::AlignRight, Qt::AlignHCenter};
     list.insertColumn(column, toQt(heading), alignments[format & 3]);
     if (width >= 0) SetColumnWidth(column, width);
+    if (list.columns.size() == 2) { // the first one does not follow the list's width any more
+        const int first = 1 - column, wanted = list.columns[static_cast<std::size_t>(first)].width;
+        SetColumnWidth(first, wanted >= 0 ? wanted : view()->header()->defaultSectionSize());
+    }
     return column;
 }
 
@@ -234,8 +249,11 @@ int CListCtrl::GetColumnWidth(int column) const {
 }
 
 BOOL CListCtrl::SetColumnWidth(int column, int width) {
-    if (!widget() || column < 0 || column >= model(*this).columnCount()) return FALSE;
-    view()->header()->resizeSection(column, std::max(width, 0));
+    if (!widget() || column < 0 || static_cast<std::size_t>(column) >= model(*this).columns.size())
+        return FALSE;
+    width = std::max(width, 0);
+    model(*this).columns[static_cast<std::size_t>(column)].width = width;
+    view()->header()->resizeSection(column, width);
     return TRUE;
 }
 
@@ -377,8 +395,9 @@ int CListCtrl::GetTopIndex() const {
 
 int CListCtrl::GetCountPerPage() const {
     if (!GetItemCount()) return 0;
-    return clientWidget()->height() /
-           std::max(view()->visualRect(model(*this).index(GetTopIndex(), 0)).height(), 1);
+    const QSize room = clientWidget()->size(), item = view()->visualRect(model(*this).index(0, 0)).size();
+    const int across = model(*this).view().hasIcons() ? std::max(room.width() / item.width(), 1) : 1;
+    return room.height() / std::max(item.height(), 1) * across;
 }
 
 BOOL CListCtrl::EnsureVisible(int row, BOOL) {

@@ -2,9 +2,9 @@
 
 #include "platform/windows/RowControl.h"
 
-inline constexpr DWORD LVS_REPORT = 0x0001, LVS_SINGLESEL = 0x0004, LVS_SHOWSELALWAYS = 0x0008,
-                       LVS_SORTASCENDING = 0x0010, LVS_EDITLABELS = 0x0200, LVS_OWNERDRAWFIXED = 0x0400,
-                       LVS_NOCOLUMNHEADER = 0x4000;
+inline constexpr DWORD LVS_ICON = 0x0000, LVS_REPORT = 0x0001, LVS_SINGLESEL = 0x0004,
+                       LVS_SHOWSELALWAYS = 0x0008, LVS_SORTASCENDING = 0x0010, LVS_EDITLABELS = 0x0200,
+                       LVS_OWNERDRAWFIXED = 0x0400, LVS_NOCOLUMNHEADER = 0x4000;
 inline constexpr DWORD LVS_EX_GRIDLINES = 0x01, LVS_EX_FULLROWSELECT = 0x20; // rows are always selected whole
 inline constexpr int LVCFMT_LEFT = 0, LVCFMT_RIGHT = 1, LVCFMT_CENTER = 2;
 inline constexpr UINT LVIS_FOCUSED = 0x0001, LVIS_SELECTED = 0x0002, LVIS_STATEIMAGEMASK = 0xF000;
@@ -37,7 +37,8 @@ struct NMLVDISPINFO {
     CString text; // room for a text that the handler puts together, for pszText to point to
 };
 
-// A table of texts: rows that can be selected, columns that can be dragged.
+// A table of texts: rows that can be selected, columns that can be dragged. Without LVS_REPORT it shows the
+// pictures of LVSIL_NORMAL with their names; ModifyStyle changes between the two.
 class CListCtrl : public CRowControl {
     DECLARE_DYNAMIC(CListCtrl)
 

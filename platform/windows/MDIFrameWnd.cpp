@@ -3,15 +3,19 @@
 #include "platform/windows/App.h"
 #include "platform/windows/CmdUI.h"
 #include "platform/windows/DocTemplate.h"
+#include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
+#include "platform/windows/WindowEvents.h"
 
-#include <QLayout>
+#include <QBoxLayout>
 #include <QMainWindow>
 #include <QMdiArea>
 #include <QMdiSubWindow>
+#include <QMouseEvent>
 #include <QStyle>
 #include <algorithm>
+#include <utility>
 
 IMPLEMENT_DYNCREATE(CMDIFrameWnd, CFrameWnd)
 IMPLEMENT_DYNCREATE(CMDIChildWnd, CFrameWnd)
@@ -126,13 +130,33 @@ CDocument* CMDIFrameWnd::GetActiveDocument() {
 
 void CMDIFrameWnd::OnUpdateFrameTitle(BOOL addToTitle) {
     BOOL maximized = FALSE;
-    MDIGetActive(&maximized);
-    CFrameWnd::OnUpdateFrameTitle(addToTitle && !maximized); // a maximized window adds its title itself
+    const CMDIChildWnd* const child = MDIGetActive(&maximized);
+    CFrameWnd::OnUpdateFrameTitle(addToTitle && !maximized);
+    if (!addToTitle || !maximized || !(GetStyle() & FWS_ADDTOTITLE)) return;
+    // Qt adds the title of a maximized window itself, in these words, but not before the frame is seen.
+    CString title;
+    child->GetWindowText(title);
+    if (!title.IsEmpty()) SetWindowText(m_strTitle + " - [" + title + "]");
 }
 
 BOOL CMDIFrameWnd::OnCmdMsg(UINT id, int code, void* extra, AFX_CMDHANDLERINFO* info) {
     CMDIChildWnd* const child = MDIGetActive();
     return (child && child->OnCmdMsg(id, code, extra, info)) || CFrameWnd::OnCmdMsg(id, code, extra, info);
+}
+
+BOOL CMDIFrameWnd::PreTranslateMessage(MSG* message) {
+    if (CFrameWnd::PreTranslateMessage(message)) return TRUE;
+    CMDIChildWnd* const child = message->message == WM_KEYDOWN ? MDIGetActive() : nullptr;
+    if (!child || GetKeyState(VK_CONTROL) >= 0) return FALSE;
+    if (message->wParam == VK_F4)
+        child->SendMessage(WM_CLOSE);
+    else if (message->wParam == VK_F6 && GetKeyState(VK_SHIFT) < 0)
+        m_area->activatePreviousSubWindow();
+    else if (message->wParam == VK_F6)
+        MDINext();
+    else
+        return FALSE;
+    return TRUE;
 }
 
 void CMDIFrameWnd::OnWindowCommand(UINT id) {
@@ -176,6 +200,55 @@ void CMDIFrameWnd::OnActivateChild(UINT id) {
 
 // ------------------------------------------------------------------------------------------------- child
 
+// Caption and border of a document's window, with which the user moves and sizes it.
+class ChildWindow : public QMdiSubWindow {
+public:
+    explicit ChildWindow(DWORD style) : m_style(style) {}
+
+protected:
+    void mousePressEvent(QMouseEvent* event) override {
+        requestIdle();
+        const HWND window = send(WM_MOUSEACTIVATE, MAKELPARAM(HTCAPTION, WM_LBUTTONDOWN));
+        if (IsWindow(window) && !isFixedBorder(*event)) QMdiSubWindow::mousePressEvent(event);
+    }
+    void mouseMoveEvent(QMouseEvent* event) override {
+        if (event->buttons() & Qt::LeftButton && !std::exchange(m_isMoving, true)) send(WM_ENTERSIZEMOVE);
+        if (event->buttons() || !isFixedBorder(*event)) QMdiSubWindow::mouseMoveEvent(event);
+    }
+    void mouseReleaseEvent(QMouseEvent* event) override {
+        requestIdle();
+        QMdiSubWindow::mouseReleaseEvent(event);
+        if (std::exchange(m_isMoving, false)) send(WM_EXITSIZEMOVE);
+    }
+
+    // While a window is maximized, Qt maximizes each that comes to the front. One without the button for it
+    // would have none to go back either.
+    void changeEvent(QEvent* event) override {
+        if (event->type() == QEvent::WindowStateChange && isMaximized() && !(m_style & WS_MAXIMIZEBOX))
+            overrideWindowState(windowState() & ~Qt::WindowMaximized);
+        else
+            QMdiSubWindow::changeEvent(event);
+    }
+
+private:
+    HWND send(UINT message, LPARAM lParam = 0) {
+        CWnd* const window = CWnd::fromWidget(this);
+        if (window)
+            window->SendMessage(message, reinterpret_cast<WPARAM>(window->GetTopLevelParent()), lParam);
+        return window;
+    }
+
+    // Qt knows no window that only the program may size.
+    bool isFixedBorder(const QMouseEvent& event) const {
+        const int border = contentsRect().left();
+        return !(m_style & WS_THICKFRAME) &&
+               !rect().adjusted(border, border, -border, -border).contains(event.position().toPoint());
+    }
+
+    DWORD m_style;
+    bool m_isMoving = false;
+};
+
 BOOL CMDIChildWnd::LoadFrame(UINT id, DWORD style, CWnd* parent, CCreateContext* context) {
     m_nIDHelp = id;
     AfxExtractSubString(m_strTitle, AfxLoadString(id), 0);
@@ -199,15 +272,17 @@ BOOL CMDIChildWnd::Create(const char* className, const char* text, DWORD style, 
 }
 
 QWidget* CMDIChildWnd::createWidget(QWidget*, const CREATESTRUCT& create) {
-    auto* const window = new QMdiSubWindow;
+    auto* const window = new ChildWindow(create.style);
+    auto* const client = new QWidget;
+    auto* const layout = new QVBoxLayout(client);
+    layout->setContentsMargins({});
+    window->setWidget(client);
     m_frame->m_area->addSubWindow(window);
-    const bool isFixed = !(create.style & WS_THICKFRAME);
     window->setWindowFlag(Qt::WindowMaximizeButtonHint, create.style & WS_MAXIMIZEBOX);
     window->setWindowFlag(Qt::WindowMinimizeButtonHint, create.style & WS_MINIMIZEBOX);
     m_frame->place(*window, m_frame->children().size());
     window->setFocusPolicy(Qt::NoFocus);                                       // see WindowProc
     window->setWindowIcon(window->style()->standardIcon(QStyle::SP_FileIcon)); // until it has its own
-    if (isFixed) window->layout()->setSizeConstraint(QLayout::SetFixedSize);
     return window;
 }
 
@@ -217,19 +292,19 @@ void CMDIChildWnd::attached() {
                      [this] { guarded([this] { m_frame->OnUpdateFrameTitle(TRUE); }); });
 }
 
-void CMDIChildWnd::setClientWidget(QWidget* client) {
-    qobject_cast<QMdiSubWindow*>(widget())->setWidget(client);
+QWidget* CMDIChildWnd::clientWidget() const {
+    return widget() ? static_cast<QMdiSubWindow*>(widget())->widget() : nullptr;
 }
 
-// What is pressed outside the client area moves or sizes the window. A click brings the window to the front
-// when its handlers have heard of it, not before: they may ask which one had the focus.
+void CMDIChildWnd::setClientWidget(QWidget* client) { clientWidget()->layout()->addWidget(client); }
+
+// A click brings the window to the front when its handlers have heard of it, not before: they may ask which
+// one had the focus.
 LRESULT CMDIChildWnd::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
     const HWND self = this;
-    if (message == WM_LBUTTONDOWN) SendMessage(WM_ENTERSIZEMOVE);
     const LRESULT result = CFrameWnd::WindowProc(message, wParam, lParam);
-    if (!IsWindow(self)) return result;
-    if (message == WM_LBUTTONUP) SendMessage(WM_EXITSIZEMOVE);
-    if (message == WM_MOUSEACTIVATE && result != MA_NOACTIVATE && m_frame->MDIGetActive() != this)
+    if (message == WM_MOUSEACTIVATE && result != MA_NOACTIVATE && IsWindow(self) &&
+        m_frame->MDIGetActive() != this)
         MDIActivate();
     return result;
 }

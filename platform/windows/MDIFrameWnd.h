@@ -23,6 +23,7 @@ public:
     CDocument* GetActiveDocument() override;
     void OnUpdateFrameTitle(BOOL addToTitle) override;
     BOOL OnCmdMsg(UINT id, int code, void* extra, AFX_CMDHANDLERINFO* info) override;
+    BOOL PreTranslateMessage(MSG* message) override; // Ctrl+F4 closes a document's window, Ctrl+F6 goes on
 
 protected:
     BOOL OnCreateClient(CREATESTRUCT* create, CCreateContext* context) override;
@@ -64,6 +65,7 @@ protected:
     QWidget* createWidget(QWidget* parent, const CREATESTRUCT& create) override;
     void attached() override;
     void setClientWidget(QWidget* client) override;
+    QWidget* clientWidget() const override; // without caption and border
     LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override;
     void PostNcDestroy() override;
 

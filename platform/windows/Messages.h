@@ -67,7 +67,7 @@ inline constexpr UINT WM_USER = 0x0400;
 inline constexpr UINT SIZE_RESTORED = 0, SIZE_MINIMIZED = 1, SIZE_MAXIMIZED = 2;
 inline constexpr UINT WA_INACTIVE = 0, WA_ACTIVE = 1;
 inline constexpr int MA_ACTIVATE = 1, MA_ACTIVATEANDEAT = 2, MA_NOACTIVATE = 3;
-inline constexpr int HTCLIENT = 1;
+inline constexpr int HTCLIENT = 1, HTCAPTION = 2;
 inline constexpr UINT SC_MINIMIZE = 0xF020, SC_MAXIMIZE = 0xF030, SC_RESTORE = 0xF120;
 
 // WM_VSCROLL.

@@ -19,20 +19,15 @@ CImageList* CRowControl::SetImageList(CImageList* images, int which) {
 
 CImageList* CRowControl::GetImageList(int which) const { return widget() ? view()->images[which] : nullptr; }
 
-static void setColor(QWidget* widget, QPalette::ColorRole role, COLORREF color) {
-    if (!widget) return;
-    QPalette palette = widget->palette();
-    palette.setColor(role, toQtColor(color));
-    widget->setPalette(palette);
+void CRowControl::SetBkColor(COLORREF color) {
+    if (widget()) view()->setColor(QPalette::Base, toQtColor(color));
 }
 
-void CRowControl::SetBkColor(COLORREF color) { setColor(widget(), QPalette::Base, color); }
-
-void CRowControl::SetTextColor(COLORREF color) { setColor(widget(), QPalette::Text, color); }
-
-COLORREF CRowControl::GetTextColor() const {
-    return widget() ? fromQt(widget()->palette().color(QPalette::Text)) : 0;
+void CRowControl::SetTextColor(COLORREF color) {
+    if (widget()) view()->setColor(QPalette::Text, toQtColor(color));
 }
+
+COLORREF CRowControl::GetTextColor() const { return widget() ? fromQt(view()->color(QPalette::Text)) : 0; }
 
 LRESULT CRowControl::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_VSCROLL && LOWORD(wParam) <= SB_LINEDOWN)

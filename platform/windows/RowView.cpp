@@ -6,6 +6,7 @@
 #include "platform/windows/Session.h"
 
 #include <QHeaderView>
+#include <QPaintEvent>
 #include <QPainter>
 
 // ---------------------------------------------------------------------------------------------------- cells
@@ -41,10 +42,14 @@ public:
     void setModelData(QWidget* editor, QAbstractItemModel*, const QModelIndex&) const override {
         if (const CWnd* field = CWnd::fromWidget(editor)) field->GetWindowText(m_view.m_newLabel.emplace());
     }
-    void updateEditorGeometry(QWidget* editor, const QStyleOptionViewItem&,
+    void updateEditorGeometry(QWidget* editor, const QStyleOptionViewItem& option,
                               const QModelIndex& index) const override {
+        const bool isBelowPicture = option.decorationPosition == QStyleOptionViewItem::Top;
         QRect place = m_view.labelRect(index);
-        place.setWidth(std::max(place.width(), m_view.viewport()->width() / 3));
+        if (isBelowPicture)
+            place = {option.rect.left(), place.top(), option.rect.width(), place.height()};
+        else
+            place.setWidth(std::max(place.width(), m_view.viewport()->width() / 3));
         const int margin = std::max(0, editor->sizeHint().height() - place.height()) / 2;
         editor->setGeometry(place.adjusted(0, -margin, 0, margin));
     }
@@ -75,6 +80,16 @@ RowView::RowView(QWidget* parent, QAbstractItemModel* model) : QTreeView(parent)
 }
 
 CRowControl* RowView::control() const { return dynamic_cast<CRowControl*>(CWnd::fromWidget(this)); }
+
+QColor RowView::color(QPalette::ColorRole role) const {
+    const auto own = m_colors.find(role);
+    return own == m_colors.end() ? palette().color(role) : own->second;
+}
+
+void RowView::setColor(QPalette::ColorRole role, const QColor& color) {
+    m_colors[role] = color;
+    viewport()->update();
+}
 
 QImage RowView::image(int which, int index) const {
     return images[which] ? images[which]->image(index) : QImage();
@@ -122,7 +137,8 @@ void RowView::paintEvent(QPaintEvent* event) {
         m_asksForRows =
             owner->sendNotify(draw.nmcd.hdr, static_cast<int>(NM_CUSTOMDRAW)) & CDRF_NOTIFYITEMDRAW;
     }
-    QTreeView::paintEvent(event);
+    QPainter(viewport()).fillRect(event->rect(), color(QPalette::Base));
+    paintRows(event);
 }
 
 // The arrow that unfolds an item, and its state image.
@@ -146,9 +162,9 @@ void RowView::drawDecorations(QPainter* painter, const QStyleOptionViewItem& opt
 void RowView::drawRow(QPainter* painter, const QStyleOptionViewItem& row, const QModelIndex& index) const {
     CRowControl* const owner = control();
     if (!owner) return;
-    QRect whole = row.rect;
-    whole.setLeft(header()->sectionViewportPosition(0));
-    whole.setWidth(header()->length());
+    QRect whole;
+    for (int column = 0; column != header()->count(); ++column)
+        whole |= visualRect(index.siblingAtColumn(column));
 
     const auto [item, data] = owner->identity(index.row());
     bool selected = selectionModel()->isSelected(index);
@@ -163,12 +179,11 @@ void RowView::drawRow(QPainter* painter, const QStyleOptionViewItem& row, const 
         return;
     }
 
-    const QPalette& colors = palette();
-    m_text = m_background = QColor();
+    m_text = color(QPalette::Text);
+    m_background = QColor();
     if (m_asksForRows) {
         const UINT state = (selected ? CDIS_SELECTED : 0) | (isCurrent ? CDIS_FOCUS : 0);
-        const COLORREF text = fromQt(colors.color(QPalette::Text)),
-                       background = fromQt(colors.color(QPalette::Base));
+        const COLORREF text = fromQt(m_text), background = fromQt(color(QPalette::Base));
         NMLVCUSTOMDRAW draw{{{}, CDDS_ITEMPREPAINT, fromQt(whole), item, state, data}, text, background};
         owner->sendNotify(draw.nmcd.hdr, static_cast<int>(NM_CUSTOMDRAW));
         selected = draw.nmcd.uItemState & CDIS_SELECTED;
@@ -183,8 +198,8 @@ void RowView::drawRow(QPainter* painter, const QStyleOptionViewItem& row, const 
         if (!option.rect.intersects(viewport()->rect())) continue;
         option.state.setFlag(QStyle::State_Selected, selected);
         option.state.setFlag(QStyle::State_HasFocus, isCurrent);
-        if (hasGrid) {
-            painter->setPen(colors.color(QPalette::Midlight));
+        if (hasGrid && option.decorationPosition == QStyleOptionViewItem::Left) { // a table
+            painter->setPen(palette().color(QPalette::Midlight));
             painter->drawLine(option.rect.bottomLeft(), option.rect.bottomRight());
             painter->drawLine(option.rect.topRight(), option.rect.bottomRight());
             option.rect.adjust(0, 0, -1, -1);

@@ -4,6 +4,7 @@
 
 #include <QStyledItemDelegate>
 #include <QTreeView>
+#include <map>
 
 // The widget of lists and trees. Models give rows without children: a tree has those of its items as rows
 // that can be seen now, each with its depth, so that a change costs no more than a walk over them.
@@ -24,6 +25,10 @@ public:
     using QTreeView::scheduleDelayedItemsLayout;
     void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
 
+    // Of ground and texts. The palette would hand them on to the controls that rows hold.
+    QColor color(QPalette::ColorRole role) const;
+    void setColor(QPalette::ColorRole role, const QColor& color);
+
     CImageList* images[3] = {};
     bool hasGrid = false;
     int ownHeight = 0;            // of rows that the program paints
@@ -34,6 +39,7 @@ protected:
 
     void focusInEvent(QFocusEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
+    virtual void paintRows(QPaintEvent* event) { QTreeView::paintEvent(event); }
     void drawRow(QPainter* painter, const QStyleOptionViewItem& row, const QModelIndex& index) const override;
 
 private:
@@ -41,6 +47,7 @@ private:
     void drawDecorations(QPainter* painter, const QStyleOptionViewItem& option,
                          const QModelIndex& cell) const;
 
+    std::map<QPalette::ColorRole, QColor> m_colors;
     bool m_asksForRows = false;          // custom drawing wants each row
     std::optional<CString> m_newLabel;   // what is to become of the edited one
     mutable QColor m_text, m_background; // of the row that is being painted, when custom drawing has its own

@@ -49,6 +49,7 @@ BOOL CStatusBar::SetIndicators(const UINT* ids, int count) {
             bar->addWidget(label, 1);
         m_panes.push_back({ids[i], label});
     }
+    if (GetDockingFrame()) GetDockingFrame()->SetMessageText(AFX_IDS_IDLEMESSAGE);
     return TRUE;
 }
 

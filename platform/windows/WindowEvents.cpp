@@ -15,6 +15,7 @@
 #include <QLabel>
 #include <QMenuBar>
 #include <QMimeData>
+#include <QScopedValueRollback>
 #include <QUrl>
 #include <algorithm>
 #include <utility>
@@ -108,6 +109,7 @@ static UINT heldFlags(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers)
 
 bool WindowEvents::eventFilter(QObject* receiver, QEvent* event) {
     if (event == m_nativeEvent && receiver == m_nativeReceiver) return false;
+    if (isTakingInput && take(event)) return true;
 
     switch (event->type()) {
     case QEvent::ApplicationStateChange:
@@ -270,9 +272,9 @@ void WindowEvents::state(CWnd& window, const QWidget* receiver, QEvent* event) {
         break;
     case QEvent::WindowStateChange: {
         static constexpr UINT commands[] = {SC_RESTORE, SC_MINIMIZE, SC_MAXIMIZE}; // in the order of SIZE_
-        const Qt::WindowStates changed =
-            static_cast<QWindowStateChangeEvent*>(event)->oldState() ^ widget->windowState();
-        if (changed & (Qt::WindowMinimized | Qt::WindowMaximized))
+        const auto& change = static_cast<const QWindowStateChangeEvent&>(*event);
+        const Qt::WindowStates changed = change.oldState() ^ widget->windowState();
+        if (changed & (Qt::WindowMinimized | Qt::WindowMaximized) && !change.isOverride())
             window.SendMessage(WM_SYSCOMMAND, commands[sizeType()]);
         break;
     }
@@ -372,9 +374,15 @@ bool WindowEvents::mouse(QWidget* receiver, QMouseEvent* event) {
 
 // ------------------------------------------------------------------------------------------------- keys
 
-// Whether a text field would type, edit or move with the key. Qt's widgets say so when asked.
+// Whether a text field would type, edit or move with the key. Qt's widgets say so when asked. They do not
+// claim Return and Escape, which end the edit: these belong to whoever can type a letter.
 static bool editsText(QObject* receiver, const QKeyEvent& event) {
-    QKeyEvent question(QEvent::ShortcutOverride, event.key(), event.modifiers(), event.text());
+    const bool isPlain = !(event.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
+    const bool isEnd =
+        event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter || event.key() == Qt::Key_Escape;
+    QKeyEvent question =
+        isPlain && isEnd ? QKeyEvent(QEvent::ShortcutOverride, Qt::Key_A, {}, "a")
+                         : QKeyEvent(QEvent::ShortcutOverride, event.key(), event.modifiers(), event.text());
     question.ignore();
     receiver->event(&question);
     return question.isAccepted();
@@ -389,19 +397,66 @@ int WindowEvents::codeOf(const QKeyEvent& event) {
     return m_pressedAs[place] ? m_pressedAs[place] : code;
 }
 
+WindowEvents::Key WindowEvents::noteKey(const QKeyEvent& event) {
+    const bool pressed = event.type() == QEvent::KeyPress;
+    const int code = codeOf(event);
+    const auto index = static_cast<std::size_t>(code);
+    const bool wasDown = event.isAutoRepeat() || keysDown[index];
+    noteModifiers(event); // which hold the key itself too when it is one
+    keysDown[index] = pressed;
+    if (pressed && !wasDown && (code == VK_CAPITAL || code == VK_NUMLOCK || code == VK_SCROLL))
+        keysOn[index] = !keysOn[index];
+    static constexpr quint32 rightAlt = 108; // its place on the keyboard
+    if (event.key() == Qt::Key_Alt && event.nativeScanCode() != rightAlt) keysDown[VK_LMENU] = pressed;
+    return {code, wasDown};
+}
+
+// Qt asks about a key before it presses it: the answer that somebody needs it keeps shortcuts away.
+bool WindowEvents::take(QEvent* event) {
+    switch (event->type()) {
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease: {
+        const auto& key = static_cast<const QKeyEvent&>(*event);
+        if (event->type() == QEvent::KeyRelease && key.isAutoRepeat()) return true;
+        const int code = noteKey(key).code;
+        if (event->type() == QEvent::KeyPress) m_taken.insert(code);
+        return true;
+    }
+    case QEvent::ShortcutOverride:
+        event->accept();
+        return true;
+    case QEvent::Close:
+        event->ignore();
+        return true;
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseMove:
+    case QEvent::Wheel:
+    case QEvent::ContextMenu:
+    case QEvent::DragEnter:
+    case QEvent::DragMove:
+    case QEvent::Drop:
+        return true;
+    default:
+        return false;
+    }
+}
+
+std::unordered_set<int> WindowEvents::takeInput() {
+    const QScopedValueRollback taking(isTakingInput, true);
+    QCoreApplication::processEvents(QEventLoop::X11ExcludeTimers | QEventLoop::ExcludeSocketNotifiers);
+    return std::exchange(m_taken, {});
+}
+
 bool WindowEvents::key(QWidget* receiver, QKeyEvent* event) {
     if (isPropagated(receiver, event)) return false;
     const bool pressed = event->type() == QEvent::KeyPress;
-    const int code = codeOf(*event);
     // A held key is reported as a row of releases and presses.
     if (!pressed && event->isAutoRepeat()) return true;
 
     CWnd* const window = CWnd::enclosing(receiver);
-    const bool wasDown = event->isAutoRepeat() || keysDown[static_cast<std::size_t>(code)];
-    noteModifiers(*event); // which hold the key itself too when it is one
-    keysDown[static_cast<std::size_t>(code)] = pressed;
-    if (pressed && !wasDown && (code == VK_CAPITAL || code == VK_NUMLOCK || code == VK_SCROLL))
-        keysOn[static_cast<std::size_t>(code)] = !keysOn[static_cast<std::size_t>(code)];
+    const auto [code, wasDown] = noteKey(*event);
     if (!window || !code) return false;
     // Menus, open lists and message boxes take their keys themselves. Qt offers what a menu leaves to the
     // window.
@@ -417,7 +472,7 @@ bool WindowEvents::key(QWidget* receiver, QKeyEvent* event) {
     const UINT number = pressed ? (alt ? WM_SYSKEYDOWN : WM_KEYDOWN) : (alt ? WM_SYSKEYUP : WM_KEYUP);
     const MSG message{self, number, static_cast<WPARAM>(code), details};
 
-    keyEditsText = pressed && editsText(receiver, *event);
+    const QScopedValueRollback edits(keyEditsText, pressed && editsText(receiver, *event));
     event->accept();
     if (preTranslate(window, message) || !IsWindow(self)) return true;
     // Parts of Qt's own, such as the line in a combo box, take their keys themselves.

@@ -41,6 +41,10 @@ public:
     std::array<bool, 256> keysDown{}, keysOn{}; // by virtual key; `on` is for the lock keys
     bool keyEditsText = false;                  // the key in hand, in the field that has the focus
 
+    // For long work: takes the input that waits away from the windows. Returns the keys that were pressed.
+    std::unordered_set<int> takeInput();
+    bool isTakingInput = false;
+
     QRect clip; // where the pointer must stay, or empty
     void keepInClip(const QPoint& pointer) const;
 
@@ -60,6 +64,12 @@ private:
     bool preTranslate(CWnd* window, MSG message) const;
     void noteModifiers(const QInputEvent& event);
     int codeOf(const QKeyEvent& event);
+    struct Key {
+        int code;
+        bool wasDown;
+    };
+    Key noteKey(const QKeyEvent& event);
+    bool take(QEvent* event);
 
     bool mouse(QWidget* receiver, QMouseEvent* event);
     bool key(QWidget* receiver, QKeyEvent* event);
@@ -73,6 +83,7 @@ private:
     HWND m_lastFocus = nullptr;
     std::vector<QPointer<QWidget>> m_discarded;
     std::array<std::uint8_t, 256> m_pressedAs{}; // virtual keys by their place on the keyboard
+    std::unordered_set<int> m_taken;             // keys that were pressed during long work
 
     // What a widget is getting right now, which comes past here once more.
     QPointer<QObject> m_nativeReceiver;

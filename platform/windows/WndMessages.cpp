@@ -19,6 +19,10 @@ BOOL CWnd::PostMessage(UINT message, WPARAM wParam, LPARAM lParam) {
     return QMetaObject::invokeMethod(
         link(),
         [=, this] {
+            if (WindowEvents::instance().isTakingInput) { // from the middle of something else
+                PostMessage(message, wParam, lParam);
+                return;
+            }
             requestIdle();
             SendMessage(message, wParam, lParam);
         },

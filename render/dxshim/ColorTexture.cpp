@@ -14,7 +14,10 @@ D::ColorTexture::ColorTexture(const std::string& colourFile, const std::string& 
 void D::ColorTexture::init(const G_Image& image, bool alpha, int mipmaps) {
     const int width = image.getWidth(), height = image.getHeight();
     if (!isLegalTextureSize(width, height)) R_throw<Exception_IllegalTextureSize>(width, height);
-    if (image.isDdsFormat()) return loadFile(image);
+    if (image.isDdsFormat()) {
+        if (!loadFile(image)) init(G_Image(image, true), image.hasAlpha(), mipmaps);
+        return;
+    }
 
     clampMipmapCount(mipmaps, width, height, 1);
     IDirect3DTexture9* texture = nullptr;
@@ -28,15 +31,16 @@ void D::ColorTexture::init(const G_Image& image, bool alpha, int mipmaps) {
                [&](UINT level) { return surfaceOf(level); });
 }
 
-void D::ColorTexture::loadFile(const G_Image& image) {
+bool D::ColorTexture::loadFile(const G_Image& image) {
     const G_Image::Buffer& file = image.getDdsFile();
     IDirect3DTexture9* texture = nullptr;
-    check(D3DXCreateTextureFromFileInMemoryEx(Device::getInstance()->getD3DDevice(), file.data(),
-                                              UINT(file.size()), D3DX_DEFAULT, D3DX_DEFAULT, D3DX_DEFAULT, 0,
-                                              D3DFMT_UNKNOWN, D3DPOOL_MANAGED, D3DX_DEFAULT, D3DX_DEFAULT,
-                                              &texture),
-          "D3DXCreateTextureFromFileInMemoryEx failed");
+    const HRESULT result = D3DXCreateTextureFromFileInMemoryEx(
+        Device::getInstance()->getD3DDevice(), file.data(), UINT(file.size()), D3DX_DEFAULT, D3DX_DEFAULT,
+        D3DX_DEFAULT, 0, D3DFMT_UNKNOWN, D3DPOOL_MANAGED, D3DX_DEFAULT, D3DX_DEFAULT, &texture);
+    if (result == D3DXERR_INVALIDDATA) return false;
+    check(result, "D3DXCreateTextureFromFileInMemoryEx failed");
     adopt(texture);
+    return true;
 }
 
 void D::ColorTexture::adopt(IDirect3DTexture9* texture) {

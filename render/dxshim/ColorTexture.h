@@ -4,7 +4,8 @@
 
 namespace D {
 
-// A plain texture. DDS images go to the device as they are, with their own format and levels.
+// A plain texture. DDS images go to the device as they are, with their own format and levels; those of a kind
+// that it does not know, such as with red first, are decoded before.
 class ColorTexture final : public Texture {
 public:
     ColorTexture(const G_Image* image, bool alpha, int mipmaps);
@@ -13,7 +14,7 @@ public:
 
 private:
     void init(const G_Image& image, bool alpha, int mipmaps);
-    void loadFile(const G_Image& image);
+    bool loadFile(const G_Image& image); // false for a kind that the device does not know
     void adopt(IDirect3DTexture9* texture);
     Surface surfaceOf(UINT level) const;
 };

@@ -16,7 +16,10 @@ void D::CubeTexture::init(const G_Image& image, bool alpha, int mipmaps) {
     const bool isLegal = image.isDdsFormat() ? isLegalTextureSize(width, edge)
                                              : isLegalTextureSize(edge) && width == faceCount * edge;
     if (!isLegal) R_throw<Exception_IllegalTextureSize>(width, edge);
-    if (image.isDdsFormat()) return loadFile(image);
+    if (image.isDdsFormat()) {
+        if (!loadFile(image)) init(G_Image(image, true), image.hasAlpha(), mipmaps);
+        return;
+    }
 
     create(edge, mipmaps, getColorFormat(alpha, true));
     for (int face = 0; face < faceCount; ++face) {
@@ -30,12 +33,14 @@ void D::CubeTexture::init(const G_Image& image, bool alpha, int mipmaps) {
     }
 }
 
-void D::CubeTexture::loadFile(const G_Image& image) {
+bool D::CubeTexture::loadFile(const G_Image& image) {
     const G_Image::Buffer& file = image.getDdsFile();
     IDirect3DCubeTexture9* texture = nullptr;
-    check(D3DXCreateCubeTextureFromFileInMemoryEx(
-              Device::getInstance()->getD3DDevice(), file.data(), UINT(file.size()), D3DX_DEFAULT,
-              D3DX_DEFAULT, 0, D3DFMT_UNKNOWN, D3DPOOL_MANAGED, D3DX_DEFAULT, D3DX_DEFAULT, &texture),
-          "D3DXCreateCubeTextureFromFileInMemoryEx failed");
+    const HRESULT result = D3DXCreateCubeTextureFromFileInMemoryEx(
+        Device::getInstance()->getD3DDevice(), file.data(), UINT(file.size()), D3DX_DEFAULT, D3DX_DEFAULT, 0,
+        D3DFMT_UNKNOWN, D3DPOOL_MANAGED, D3DX_DEFAULT, D3DX_DEFAULT, &texture);
+    if (result == D3DXERR_INVALIDDATA) return false;
+    check(result, "D3DXCreateCubeTextureFromFileInMemoryEx failed");
     adopt(texture);
+    return true;
 }

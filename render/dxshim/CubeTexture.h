@@ -13,7 +13,7 @@ public:
 
 private:
     void init(const G_Image& image, bool alpha, int mipmaps);
-    void loadFile(const G_Image& image);
+    bool loadFile(const G_Image& image); // false for a kind that the device does not know
 };
 
 } // namespace D

@@ -45,6 +45,9 @@ ON_UPDATE_COMMAND_UI(zoomIn, &CurveView::OnUpdateZoomIn)
 ON_UPDATE_COMMAND_UI(zoomOut, &CurveView::OnUpdateZoomOut)
 ON_UPDATE_COMMAND_UI(halveSamples, &CurveView::OnUpdateHalveSampleRate)
 ON_UPDATE_COMMAND_UI(doubleSamples, &CurveView::OnUpdateDoubleSampleRate)
+ON_UPDATE_COMMAND_UI(curveType, &CurveView::OnUpdateToggleCurveType)
+ON_UPDATE_COMMAND_UI(nodeTexts, &CurveView::OnUpdateToggleValueLabels)
+ON_UPDATE_COMMAND_UI(nodeFilling, &CurveView::OnUpdateToggleFilledNodes)
 ON_UPDATE_COMMAND_UI(nodeColor, &CurveView::OnUpdateChooseColor)
 ON_UPDATE_COMMAND_UI(ID_EDIT_CLEAR, &CurveView::OnUpdateDeleteNode)
 END_MESSAGE_MAP()
@@ -158,7 +161,6 @@ BOOL CurvesApp::InitInstance() {
     auto* const frame = new MainFrame;
     m_pMainWnd = frame;
     if (!frame->LoadFrame(mainFrame)) return FALSE;
-    frame->SetMessageText(AFX_IDS_IDLEMESSAGE);
     frame->ShowWindow(SW_SHOW);
     for (T_GraphEdit& curve : curves) {
         CCreateContext context;

@@ -59,7 +59,8 @@ bool KV_Animation::addKeyframe(KV_LevelEntity* entity, const std::string& name) 
     if (!m_keyframes) return false;
     std::unique_ptr<KV_Keyframe> keyframe = m_keyframes->allocate();
     keyframe->setMatrix(entity);
-    return m_keyframes->insert(name, std::move(keyframe));
+    m_keyframes->insert(name, std::move(keyframe));
+    return true;
 }
 
 void KV_Animation::gotoKeyframe(KV_LevelEntity* entity, const std::string& name) {

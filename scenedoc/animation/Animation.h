@@ -32,6 +32,7 @@ public:
 
     void makeDynamic(KV_LevelEntity* entity); // with a first keyframe where it stands
     void makeStatic(KV_LevelEntity* entity);  // back at its default keyframe
+    // Where the entity stands; one of that name stays as it is. False when the mesh is static.
     bool addKeyframe(KV_LevelEntity* entity, const std::string& name);
     void gotoKeyframe(KV_LevelEntity* entity, const std::string& name);
     void transformKeyframes(const M_Matrix4x3d& matrix);

@@ -2,6 +2,7 @@
 
 #include "bedrock/MemoryFile.h"
 #include "platform/mfc/MessageBox.h"
+#include "scenedoc/document/LoadScope.h"
 #include "scenedoc/document/PolygonValidator.h"
 #include "scenedoc/entities/EntityFactory.h"
 #include "scenedoc/entities/ExitDestinationPointerDeserializer.h"
@@ -15,9 +16,11 @@ namespace {
 
 const char* const sentinel = "KAVRO1.1"; // the first text of every level file
 
+std::map<R_StringI, int> firstCharacterGroups() { return {{"", 0}, {"PLAYER_GROUP", 0}}; }
+
 } // namespace
 
-KV_Document::KV_Document() : m_materials(&m_textures), m_aiCharacterGroups{{"", 0}, {"PLAYER_GROUP", 0}} {}
+KV_Document::KV_Document() : m_materials(&m_textures), m_aiCharacterGroups(firstCharacterGroups()) {}
 
 KV_Document::~KV_Document() = default;
 
@@ -33,6 +36,10 @@ void KV_Document::addPlayer(bool keepWorldPlacement) {
     m_pPlayer = KV_EntityFactory::instance()->createEntity(KV_TYPE_PLAYER, this);
     m_pPlayer->setName("player", true);
     m_level->add(m_pPlayer, keepWorldPlacement);
+}
+
+KV_LevelEntity* KV_Document::accessPlayer() {
+    return m_pPlayer && m_pPlayer->isParent(m_level.get()) ? m_pPlayer.get() : nullptr;
 }
 
 // Records refer to entities and polygons by number, so the numbers come first.
@@ -65,19 +72,15 @@ void KV_Document::save(R_MemoryFile& file) const {
 }
 
 void KV_Document::load(R_MemoryFile& file) {
+    clear();
+    const KV_LoadScope scope(KV_LoadScope::Level);
     loadDocumentVersion(file);
     m_textures.load(file);
     m_materials.load(file);
     m_lightmaps.load(file);
     m_preferences.loadDocumentPreferences(file);
 
-    KV_ExitDestinationPointerDeserializer::instance()->reset();
-    KV_FSMChangeManager::g_mapLevelEntityDeSerialisationMap.clear();
-    KV_Polygon::m_suiRunningDocIndex = 0; // the oldest polygons are numbered as they are read
-    m_brokenEntities.clear();
-    m_brokenFSMs.clear();
     m_bLoading = true;
-
     int typeId;
     file >> typeId;
     if (typeId != KV_TYPE_LEVEL) R_throw<KV_Document_Exception_InvalidFileFormat>(typeId);
@@ -96,6 +99,23 @@ void KV_Document::load(R_MemoryFile& file) {
     KV_FSMChangeManager::instance()->deserializeFSMs(m_level.get(), false);
     m_camera.load(file);
     loadAICharacterGroups(file);
+}
+
+// What belonged to another level must not count in this one: its polygons, for one, let lightmaps go.
+void KV_Document::clear() {
+    m_selection.clear();
+    m_level.reset();
+    m_materials.clear(); // and with them their textures
+    for (auto at = m_textures.list().begin(); at != m_textures.list().end();) {
+        KV_Texture* const texture = &*at++;
+        if (!texture->isReferenced()) m_textures.remove(texture);
+    }
+    m_lightmaps = KV_LightmapPool();
+    m_aiCharacterGroups = firstCharacterGroups();
+    m_brokenEntities.clear();
+    m_brokenFSMs.clear();
+    m_lostEntities.clear();
+    m_bAutoSelectChildren = true;
 }
 
 void KV_Document::saveDocumentVersion(R_MemoryFile& file) const {

@@ -53,9 +53,9 @@ public:
     KV_LightmapPool* accessLightmapPool() { return &m_lightmaps; }
     KV_Camera* accessKVCamera() { return &m_camera; }
     const KV_Camera* getKVCamera() const { return &m_camera; }
-    // Null once it was deleted; the next load brings a new one.
-    KV_LevelEntity* accessPlayer() { return m_pPlayer; }
-    const KV_LevelEntity* getPlayer() const { return m_pPlayer; }
+    // Null while it stands outside the tree: an undo step may keep it. The next load brings a new one.
+    KV_LevelEntity* accessPlayer();
+    const KV_LevelEntity* getPlayer() const { return const_cast<KV_Document*>(this)->accessPlayer(); }
     // How many enemies each group has.
     std::map<R_StringI, int>& accessAICharacterGroups() { return m_aiCharacterGroups; }
     const std::map<R_StringI, int>& getAICharacterGroups() const { return m_aiCharacterGroups; }
@@ -92,6 +92,7 @@ public:
     void advanceWaitCursor() const { cursor(3); }
 
 private:
+    void clear();
     void addPlayer(bool keepWorldPlacement);
     void loadAICharacterGroups(R_MemoryFile& file);
     void reportBrokenEntities();

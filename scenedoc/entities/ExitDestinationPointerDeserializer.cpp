@@ -2,10 +2,13 @@
 
 #include "bedrock/System.h"
 #include "scenedoc/document/Document.h"
+#include "scenedoc/document/Problems.h"
+#include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/LevelEntityPortal.h"
-#include "scenedoc/geometry/Polygon.h"
+#include "scenedoc/geometry/Mesh.h"
 
 #include <cstdint>
+#include <vector>
 
 namespace {
 
@@ -25,8 +28,9 @@ void KV_ExitDestinationPointerDeserializer::addRelocatableExitPolygon(KV_Polygon
 }
 
 void KV_ExitDestinationPointerDeserializer::forget(const KV_Polygon* polygon) {
-    const auto found = m_polygons.find(polygon->m_index);
-    if (found != m_polygons.end() && found->second == polygon) m_polygons.erase(found);
+    auto [at, end] = m_polygons.equal_range(polygon->m_index);
+    while (at != end && at->second != polygon) ++at;
+    if (at != end) m_polygons.erase(at);
 }
 
 void KV_ExitDestinationPointerDeserializer::deserialize(KV_LevelEntity* root, KV_Material* sealingMaterial) {
@@ -38,10 +42,11 @@ void KV_ExitDestinationPointerDeserializer::deserialize(KV_EntityIterator* entit
                                                         KV_Material* sealingMaterial) {
     m_pSealingMaterial = sealingMaterial;
     for (entities->begin(); !entities->end(); ++*entities) (**entities)->acceptACVisitor(*this);
-    m_pSealingMaterial = nullptr;
     // An exit that has lost its portal still leads somewhere.
     for (const auto& [index, polygon] : m_polygons)
-        if (!connect(*polygon)) polygon->sealExit(sealingMaterial);
+        if (!connect(*polygon)) seal(*polygon);
+    sealOneWayExits();
+    m_pSealingMaterial = nullptr;
     reset();
 }
 
@@ -56,14 +61,35 @@ void KV_ExitDestinationPointerDeserializer::visit(KV_LevelEntityPortal& portal) 
     Sys->verbose(" with name(%s)\n", portal.generateQualifiedName().c_str());
     Sys->verbose("KV_ExitDestinationPointerDeserializer::visit : portal@%8X polygon@%8X\n",
                  shortAddress(&portal), shortAddress(polygon));
-    polygon->sealExit(m_pSealingMaterial);
-    if (portal.getDocument()) portal.getDocument()->addLostEntity(&portal);
+    seal(*polygon);
+}
+
+void KV_ExitDestinationPointerDeserializer::seal(KV_Polygon& exit) const {
+    auto* const portal = dynamic_cast<KV_LevelEntityPortal*>(exit.m_pVirtualNode);
+    exit.sealExit(m_pSealingMaterial);
+    if (portal && portal->getDocument()) portal->getDocument()->addLostEntity(portal);
+}
+
+// All are found before the first is sealed, so that of two exits which lead to each other none goes because
+// a third one leads there too.
+void KV_ExitDestinationPointerDeserializer::sealOneWayExits() const {
+    std::vector<KV_Polygon*> exits;
+    for (const auto& [index, polygon] : m_polygons)
+        if (polygon->isExitPolygon() && polygon->m_pExitDestination->m_pExitDestination != polygon)
+            exits.push_back(polygon);
+    std::vector<CString> names;
+    for (KV_Polygon* exit : exits) {
+        const KV_LevelEntity* const portal = exit->getLevelEntityPortal();
+        names.push_back(KV_HierarchyUtils::getFullyQualifiedName(portal ? portal : exit->getParent()));
+        seal(*exit);
+    }
+    KV_reportProblems("These exits lead to polygons that do not lead back. They have become walls.", names);
 }
 
 bool KV_ExitDestinationPointerDeserializer::connect(KV_Polygon& exit) const {
     if (exit.m_pExitDestination) return true;
-    const auto destination = m_polygons.find(exit.m_exitDestinationIndex);
-    if (destination == m_polygons.end()) return false;
+    const auto [destination, end] = m_polygons.equal_range(exit.m_exitDestinationIndex);
+    if (destination == end) return false;
     exit.m_pExitDestination = destination->second;
     exit.m_exitDestinationIndex = KV_Polygon::NON_EXIT_INDEX;
     return true;

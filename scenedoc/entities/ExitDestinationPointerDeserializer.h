@@ -5,7 +5,7 @@
 #include "scenedoc/entities/Visitors.h"
 
 #include <cstdint>
-#include <unordered_map>
+#include <map>
 
 class KV_Material;
 class KV_Polygon;
@@ -19,7 +19,8 @@ public:
     void addRelocatableExitPolygon(KV_Polygon* polygon); // by its own number
     void forget(const KV_Polygon* polygon);              // which dies before the rest has been read
     // An exit whose partner is missing is sealed with the material, and its portal stands for nothing any
-    // more. Without a material that is an exception.
+    // more. Without a material that is an exception. One whose partner does not lead back is sealed as well,
+    // and the user is told.
     void deserialize(KV_LevelEntity* root, KV_Material* sealingMaterial);
     void deserialize(KV_EntityIterator* entities, KV_Material* sealingMaterial);
 
@@ -29,8 +30,11 @@ private:
     KV_ExitDestinationPointerDeserializer() = default;
 
     bool connect(KV_Polygon& exit) const; // false when its partner is missing
+    void seal(KV_Polygon& exit) const;    // and its portal is lost
+    void sealOneWayExits() const;
 
-    std::unordered_map<std::uint32_t, KV_Polygon*> m_polygons;
+    // By their numbers. In a damaged file two may have the same: exits lead to the first.
+    std::multimap<std::uint32_t, KV_Polygon*> m_polygons;
     KV_Material* m_pSealingMaterial = nullptr;
 };
 

@@ -28,14 +28,17 @@ public:
         std::vector<Receiver> receivers;
     };
 
+    using Messages = std::map<R_StringI, MessageInfo>;
+
     KV_FSMMessageInfoProvider() { initMessageInfoData(); }
 
-    MessageInfo* getMessageInfo(const R_StringI& name); // null when there is none
-    void reset();                                       // reads the file again
+    MessageInfo* getMessageInfo(const R_StringI& name);        // null when there is none
+    const Messages& getMessages() const { return m_messages; } // in the order of their names
+    void reset();                                              // reads the file again
 
 private:
     void initMessageInfoData();
     void readMessageInfos(const char* fileName);
 
-    std::map<R_StringI, MessageInfo> m_messages;
+    Messages m_messages;
 };

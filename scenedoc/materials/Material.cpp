@@ -8,6 +8,7 @@
 #include "scenedoc/materials/TextureList.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace {
 
@@ -240,37 +241,26 @@ bool KV_Material::load(R_MemoryFile& file) {
     return takeTextures(textures);
 }
 
-// All or nothing: a texture that only a refused material had used would leave the document, and with it the
-// materials that are still to come.
 bool KV_Material::takeTextures(const TextureNames& names) {
-    std::vector<KV_Texture*> frames;
-    for (const CString& name : names.frames) {
-        if (name.IsEmpty()) {
-            AfxMessageBox("Invalid material found, ignoring...", MB_OK | MB_ICONEXCLAMATION);
-            return false;
-        }
-        frames.push_back(m_pTextureList->get(name));
-    }
-    const auto find = [this](const CString& name) {
-        return name.IsEmpty() ? nullptr : m_pTextureList->get(name);
-    };
-    KV_Texture* const light = find(names.light);
-    KV_Texture* const detail = find(names.detail);
-    if (std::ranges::count(frames, nullptr) || (!light && !names.light.IsEmpty()) ||
-        (!detail && !names.detail.IsEmpty()))
+    if (std::ranges::any_of(names.frames, &CString::IsEmpty)) {
+        AfxMessageBox("Invalid material found, ignoring...", MB_OK | MB_ICONEXCLAMATION);
         return false;
-    for (const CString& name : {names.reflection, names.gloss})
-        if (!name.IsEmpty() && !m_pTextureList->add(name, false)) return false;
+    }
+    const auto obtain = [this](const CString& name) {
+        return name.IsEmpty() ? nullptr : m_pTextureList->obtain(name);
+    };
+    std::vector<KV_Texture*> frames;
+    std::ranges::transform(names.frames, std::back_inserter(frames), obtain);
 
     // The scales that were read stand.
     m_bDiffuseScaleSet = true;
-    m_bLightScaleSet |= light != nullptr;
-    m_bDetailScaleSet |= detail != nullptr;
+    m_bLightScaleSet |= !names.light.IsEmpty();
+    m_bDetailScaleSet |= !names.detail.IsEmpty();
     setDiffuseTextures(frames);
-    setLightTexture(light);
-    setDetailTexture(detail);
-    setReflectionTexture(find(names.reflection));
-    setGlossTexture(find(names.gloss));
+    setLightTexture(obtain(names.light));
+    setDetailTexture(obtain(names.detail));
+    setReflectionTexture(obtain(names.reflection));
+    setGlossTexture(obtain(names.gloss));
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include "scenedoc/materials/MaterialWrapper.h"
 
 #include "bedrock/MemoryFile.h"
+#include "scenedoc/materials/TextureList.h"
 
 #include <algorithm>
 #include <vector>
@@ -44,6 +45,7 @@ void KV_MaterialWrapper::load(R_MemoryFile& file) {
         sorted, [](const auto* a, const auto* b) { return a->name().CompareNoCase(b->name()) < 0; });
     for (KV_MaterialsCategory* category : sorted)
         m_categories.take(m_categories.end(), read, read.at(*category));
+    m_pTextureList->reportMissing();
 }
 
 void KV_MaterialWrapper::save(R_MemoryFile& file) const {

@@ -60,7 +60,8 @@ public:
     void save(R_MemoryFile& file) const { save(file, m_materials); }
     void save(R_MemoryFile& file, const KV_MaterialList& materials) const; // with just these
     int loadCategoryProperties(R_MemoryFile& file); // returns how many materials follow
-    KV_Material* loadMaterial(R_MemoryFile& file);  // null when the record is no material
+    // Null when the record is no material. After the last one, KV_TextureList::reportMissing.
+    KV_Material* loadMaterial(R_MemoryFile& file);
 
 private:
     friend class KV_Material; // tells of new names

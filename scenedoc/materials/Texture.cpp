@@ -74,10 +74,21 @@ bool KV_Texture::decode(CString* reason) {
     } catch (R_Exception* error) {
         if (reason) *reason = error->getErrorMessage();
     }
+    takePlaceholder(false);
+    return false;
+}
+
+void KV_Texture::takePlaceholder(bool missing) {
     Picture picture = look(placeholder());
     picture.placeholder = true;
+    picture.missing = missing;
     take(std::move(picture));
-    return false;
+}
+
+void KV_Texture::copyPicture(const KV_Texture& source) {
+    m_sourceFormat = source.m_sourceFormat;
+    m_source = source.m_source;
+    take(source.m_picture);
 }
 
 std::unique_ptr<G_Image> KV_Texture::getImage() const {
@@ -85,7 +96,7 @@ std::unique_ptr<G_Image> KV_Texture::getImage() const {
     return std::make_unique<G_Image>(m_sourceFormat, m_source.data(), getSourceSize());
 }
 
-bool KV_Texture::load(const char* path) {
+bool KV_Texture::load(const char* path, bool quiet) {
     try {
         const G_Image::Format format = G_Image::determineImageFormat(path);
         // Pipes and devices have no size: they are never opened, whatever a level names.
@@ -100,8 +111,9 @@ bool KV_Texture::load(const char* path) {
     } catch (G_ImageException_UnknownImageFormat*) {
         return false;
     } catch (G_ImageException* error) {
-        AfxMessageBox(R_STR("%s\n%s", path, error->getErrorMessage()),
-                      MB_OK | MB_ICONEXCLAMATION | MB_SYSTEMMODAL);
+        if (!quiet)
+            AfxMessageBox(R_STR("%s\n%s", path, error->getErrorMessage()),
+                          MB_OK | MB_ICONEXCLAMATION | MB_SYSTEMMODAL);
         return false;
     } catch (R_Exception*) {
         return false; // it cannot be read

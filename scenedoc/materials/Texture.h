@@ -43,7 +43,8 @@ public:
     bool hasSource() const;
     void setSource(std::vector<std::uint8_t> source); // decodes it; the format is set before
 
-    bool load(const char* path);               // false leaves the texture as it was
+    // False leaves the texture as it was. Of a picture that is damaged the user is told, unless `quiet`.
+    bool load(const char* path, bool quiet = false);
     std::unique_ptr<G_Image> getImage() const; // decoded anew
     KV_RenderTexture* getRenderTexture() const { return m_renderTexture.get(); }
     void getDefaultScale(double& u, double& v, double scale) const;
@@ -61,17 +62,20 @@ public:
     bool decode(CString* reason = nullptr); // false: shows the placeholder
 
 private:
-    friend class KV_TextureList; // copies textures
+    friend class KV_TextureList; // copies textures and makes missing ones
 
     // What is known of the decoded picture.
     struct Picture {
         int width = 0, height = 0;
         bool cube = false, placeholder = false;
+        bool missing = false; // there is no file at all: a material names it, and that is all that is known
         G_Image thumbnail;
         G_FColor average;
     };
     static Picture look(const G_Image& image);
     void take(Picture picture);
+    void takePlaceholder(bool missing);
+    void copyPicture(const KV_Texture& source);
 
     CString m_name;
     std::unique_ptr<KV_RenderTexture> m_renderTexture;

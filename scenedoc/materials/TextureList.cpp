@@ -3,11 +3,13 @@
 #include "bedrock/MemoryFile.h"
 #include "bedrock/System.h"
 #include "platform/mfc/MessageBox.h"
+#include "scenedoc/document/Problems.h"
 #include "scenedoc/materials/RenderTexture.h"
 
 #include <algorithm>
 #include <atomic>
 #include <thread>
+#include <utility>
 
 namespace {
 
@@ -25,18 +27,14 @@ void decodeAll(const std::vector<KV_Texture*>& textures) {
 
 // One by one, since threads that fail at the same time share their errors' texts.
 void reportPlaceholders(const std::vector<KV_Texture*>& textures) {
-    constexpr int mostListed = 20;
-    CString list, reason;
-    int count = 0;
+    std::vector<CString> lines;
     for (KV_Texture* texture : textures) {
-        if (!texture->isPlaceholder() || texture->decode(&reason) || ++count > mostListed) continue;
-        list.AppendFormat("\n%s: %s", texture->name().GetString(), reason.GetString());
+        CString reason;
+        if (texture->isPlaceholder() && !texture->decode(&reason))
+            lines.push_back(texture->name() + ": " + reason);
     }
-    if (count == 0) return;
-    if (count > mostListed) list.AppendFormat("\nand %d more", count - mostListed);
-    AfxMessageBox("These textures cannot be decoded. The level keeps their files and shows a placeholder.\n" +
-                      list,
-                  MB_OK | MB_ICONEXCLAMATION | MB_SYSTEMMODAL);
+    KV_reportProblems(
+        "These textures cannot be decoded. The level keeps their files and shows a placeholder.", lines);
 }
 
 const char* formatWord(G_Image::Format format) {
@@ -60,6 +58,22 @@ const char* formatWord(G_Image::Format format) {
 
 KV_Texture* KV_TextureList::get(const char* name) const { return m_names.find(name); }
 
+KV_Texture* KV_TextureList::obtain(const char* name) {
+    if (KV_Texture* texture = get(name)) return texture;
+    KV_Texture* texture = addNew();
+    if (texture->load(name, true)) return texture;
+    texture->setName(name);
+    texture->takePlaceholder(true);
+    m_missing.push_back(name);
+    return texture;
+}
+
+void KV_TextureList::reportMissing() {
+    KV_reportProblems("These textures are not in the level, and no file of that name holds a picture. Their "
+                      "materials keep the names and show a placeholder.",
+                      std::exchange(m_missing, {}));
+}
+
 KV_Texture* KV_TextureList::addNew() {
     KV_Texture* texture = &m_textures.append(this);
     m_names.insert(texture);
@@ -67,7 +81,8 @@ KV_Texture* KV_TextureList::addNew() {
 }
 
 bool KV_TextureList::add(const char* path, bool reload) {
-    if (KV_Texture* texture = get(path)) return !reload || texture->load(path);
+    if (KV_Texture* texture = get(path))
+        return (!reload && !texture->m_picture.missing) || texture->load(path);
     KV_Texture* texture = addNew();
     if (texture->load(path)) return true;
     remove(texture);
@@ -75,12 +90,13 @@ bool KV_TextureList::add(const char* path, bool reload) {
 }
 
 void KV_TextureList::add(const KV_Texture* source) {
-    if (get(source->name())) return;
-    KV_Texture* texture = addNew();
-    texture->setName(source->name());
-    texture->m_sourceFormat = source->m_sourceFormat;
-    texture->m_source = source->m_source;
-    texture->take(source->m_picture);
+    KV_Texture* texture = get(source->name());
+    if (texture && !texture->m_picture.missing) return;
+    if (!texture) {
+        texture = addNew();
+        texture->setName(source->name());
+    }
+    texture->copyPicture(*source);
 }
 
 void KV_TextureList::remove(KV_Texture* texture) {
@@ -138,6 +154,8 @@ void KV_TextureList::load(R_MemoryFile& file) {
         if (texture->name().IsEmpty()) giveName(texture);
     m_textures.takeAll(read);
     decodeAll(loaded);
+    for (const KV_Texture* texture : loaded)
+        if (KV_Texture* first = get(texture->name()); first->m_picture.missing) first->copyPicture(*texture);
     reportPlaceholders(loaded);
 }
 
@@ -157,7 +175,9 @@ void KV_TextureList::save(R_MemoryFile& file) const {
 
 void KV_TextureList::save(R_MemoryFile& file, const std::vector<const KV_Texture*>& textures) {
     file.createChunk(0, KAVRO_TEXTURELIST_VERSION);
-    file << static_cast<unsigned>(textures.size());
-    for (const KV_Texture* texture : textures) texture->saveRecord(file);
+    const auto isStored = [](const KV_Texture* texture) { return !texture->m_picture.missing; };
+    file << static_cast<unsigned>(std::ranges::count_if(textures, isStored));
+    for (const KV_Texture* texture : textures)
+        if (isStored(texture)) texture->saveRecord(file);
     file.closeChunk();
 }

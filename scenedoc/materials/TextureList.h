@@ -17,6 +17,10 @@ public:
     KV_TextureList& operator=(const KV_TextureList&) = delete;
 
     KV_Texture* get(const char* name) const;
+    // For a material that names it: when the list lacks it, from its file, and where that cannot be opened a
+    // placeholder, which files do not hold. Reading materials ends with reportMissing, which tells of these.
+    KV_Texture* obtain(const char* name);
+    void reportMissing();
     bool add(const char* path, bool reload); // loads a file; true when the name is there already
     void add(const KV_Texture* source);      // a copy, from another document or a prefab
     KV_Texture* addNew();
@@ -35,7 +39,9 @@ public:
     const std::shared_ptr<const G_Image>& getAnimationImage() const { return m_animationImage; }
     void setAnimationImage(std::shared_ptr<const G_Image> image) { m_animationImage = std::move(image); }
 
-    void load(R_MemoryFile& file); // appends; the caller sorts out names that are there twice
+    // Appends; the caller sorts out names that are there twice. Missing ones of these names get their
+    // picture.
+    void load(R_MemoryFile& file);
     void save(R_MemoryFile& file) const;
     // A list of just these.
     static void save(R_MemoryFile& file, const std::vector<const KV_Texture*>& textures);
@@ -47,5 +53,6 @@ private:
 
     R_DLList<KV_Texture> m_textures;
     KV_NameIndex<KV_Texture> m_names;
+    std::vector<CString> m_missing; // of which nobody has been told yet
     std::shared_ptr<const G_Image> m_crossHairImage, m_animationImage;
 };

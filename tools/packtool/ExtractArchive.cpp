@@ -6,12 +6,7 @@
 #include "tools/packtool/Report.h"
 #include "tools/packtool/WorkAhead.h"
 
-#include <unistd.h>
-
-#include <atomic>
-#include <cerrno>
 #include <cstdio>
-#include <cstring>
 #include <filesystem>
 #include <unordered_set>
 
@@ -88,7 +83,7 @@ private:
                 continue;
             path = platform::diskPath(m_directories[directory] + file.name);
             if (!taken.insert(path).second &&
-                !taken.insert(path = m_directories[directory] + file.name).second)
+                !taken.insert(path = m_directories[directory] + readable(file.name)).second)
                 path.clear();
         }
     }
@@ -126,30 +121,11 @@ private:
     // Returns why it failed.
     static std::string write(const std::string& path, const std::vector<std::uint8_t>& content) {
         std::error_code error;
-        const fs::file_status status = fs::symlink_status(path, error);
-        if (fs::is_symlink(status)) return "A link is in the way";
-        if (!fs::exists(status)) return writeNew(path, content);
-        platform::ReplacingFile file(path);
+        if (fs::is_symlink(fs::symlink_status(path, error))) return "A link is in the way";
+        platform::ReplacingFile file;
         const bool written =
-            file.isOpen() && (content.empty() || file.write(content.data(), content.size())) && file.commit();
+            file.openPath(path) && file.write(content.data(), content.size()) && file.commit();
         return written ? "" : platform::lastError();
-    }
-
-    // The name is taken as it is, where the platform's functions would look for one in another letter case.
-    static std::string writeNew(const std::string& path, const std::vector<std::uint8_t>& content) {
-        static std::atomic<unsigned> count;
-        const std::string beside = path.substr(0, path.rfind('/') + 1) + ".packtool." +
-                                   std::to_string(::getpid()) + "-" + std::to_string(++count) + ".tmp";
-        std::FILE* file = std::fopen(beside.c_str(), "wbx");
-        if (!file) return std::strerror(errno);
-        int error = 0;
-        if (!content.empty() && std::fwrite(content.data(), 1, content.size(), file) != content.size())
-            error = errno;
-        if (std::fclose(file) != 0 && !error) error = errno;
-        if (!error && std::rename(beside.c_str(), path.c_str()) != 0) error = errno;
-        if (!error) return {};
-        std::remove(beside.c_str());
-        return std::strerror(error);
     }
 
     const ArchiveDirectory& m_directory;

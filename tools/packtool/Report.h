@@ -14,7 +14,7 @@ void reportError(const char* format, ...) __attribute__((format(printf, 1, 2)));
 bool hadWarnings();
 bool hadErrors();
 
-// Names are kept in Windows-1252; terminals speak UTF-8.
+// Names are kept in Windows-1252; terminals and disks speak UTF-8.
 std::string readable(std::string_view name);
 
 // A percentage on a line that the next output overwrites, renewed every half megabyte.

@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <limits>
 #include <unordered_map>
+#include <utility>
 
 namespace fs = std::filesystem;
 
@@ -30,9 +31,12 @@ public:
 
         m_entered.push_back(real);
         m_tree.directories.push_back(directory);
+        std::string last;
         for (const platform::FileInfo& entry : platform::listFolder(directory.path + "*")) {
             const std::string path = directory.path + entry.name;
-            if (entry.name.find('\\') != std::string::npos)
+            if (std::exchange(last, entry.name) == entry.name)
+                reportWarning("Left out", path, "The disk has the same name in UTF-8 too");
+            else if (entry.name.find('\\') != std::string::npos)
                 reportWarning("Left out", path, "Archives cannot hold a backslash in a name");
             else if (entry.directory)
                 walk({path + "\\", entry.written, fs::is_symlink(platform::diskPath(path), error),

@@ -120,6 +120,52 @@ TEST(DatagramService, ReportsALossAfterTheLastMessage) {
     EXPECT_EQ(server.takeDisconnection(), 0u);
 }
 
+TEST(DatagramService, AnswersAPeerThatSaysNoMore) {
+    N_DatagramService server;
+    Peer editor(openOnFreePort(server));
+    editor.send(frame(2, ""));
+    editor.finish();
+    unsigned connection = await([&] { return server.acceptConnection(); });
+    EXPECT_TRUE(eventually([&] { return !server.isConnected(connection); }));
+    std::string share(20'000'000, 's');
+    server.send(N_Message(3, share.data(), share.size()), next(server)->getConnection());
+    EXPECT_EQ(server.takeDisconnection(), connection);
+    EXPECT_TRUE(editor.receive(share.size() + 8) == frame(3, share));
+    EXPECT_TRUE(editor.isClosed());
+}
+
+TEST(DatagramService, DropsPeersBeyondItsLimits) {
+    N_DatagramService server;
+    unsigned port = openOnFreePort(server);
+    server.open(port, {.message = 1004, .unsent = 1'000'000});
+    Peer good(port);
+    good.send(frame(1, std::string(1000, 'm')));
+    unsigned connection = next(server)->getConnection();
+
+    Peer large(port);
+    large.send(frame(1005, 1));
+    EXPECT_TRUE(large.isClosed());
+    EXPECT_NE(await([&] { return server.takeDisconnection(); }), connection);
+
+    Peer deaf(port);
+    deaf.send(frame(1, ""));
+    unsigned waiting = next(server)->getConnection();
+    std::string scene(100'000, 's');
+    std::size_t sent = 0;
+    for (; server.isConnected(waiting) && sent < 100'000'000; sent += scene.size())
+        server.send(N_Message(1, scene.data(), scene.size()), waiting);
+    EXPECT_LT(sent, 100'000'000u); // the system, too, holds a few megabytes
+    EXPECT_EQ(await([&] { return server.takeDisconnection(); }), waiting);
+
+    // Whoever reads may get more than that, even at once.
+    scene.resize(20'000'000);
+    for (int i = 0; i < 3; ++i) {
+        good.send(frame(1, ""));
+        server.send(N_Message(1, scene.data(), scene.size()), next(server)->getConnection());
+        EXPECT_EQ(good.receive(scene.size() + 8).size(), scene.size() + 8);
+    }
+}
+
 TEST(DatagramService, DeliversWhatWasSentBeforeItCloses) {
     N_DatagramService server;
     unsigned port = openOnFreePort(server);

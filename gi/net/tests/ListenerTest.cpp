@@ -5,6 +5,7 @@
 #include <sys/resource.h>
 
 using namespace GI;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -57,9 +58,37 @@ TEST(Listener, KeepsWhatAPeerSentBeforeItLeft) {
         browser.send("last words");
         socket = accept(listener);
     }
-    EXPECT_TRUE(eventually([&] { return !socket->isConnected(); }));
+    std::this_thread::sleep_for(50ms); // by then it is known that the peer has left
+    EXPECT_TRUE(socket->isConnected());
     EXPECT_EQ(socket->receive(), "last words");
+    EXPECT_TRUE(eventually([&] { return !socket->isConnected(); }));
     socket->send("x", 1); // nobody is there to take it, which is no failure
+}
+
+TEST(Listener, AnswersAPeerThatSaysNoMore) {
+    N_Listener listener(0);
+    Peer browser(listener.getPort());
+    browser.send("GET / HTTP/1.0\r\n\r\n");
+    browser.finish();
+    std::unique_ptr<N_Socket> socket = accept(listener);
+    EXPECT_TRUE(eventually([&] { return !socket->receive().empty(); }));
+    EXPECT_TRUE(eventually([&] { return !socket->isConnected(); }));
+    std::string page(N_Socket::PacketLimit, 'p');
+    for (int i = 0; i < 200; ++i) socket->send(page.data(), page.size());
+    socket = nullptr;
+    EXPECT_EQ(browser.receive(200 * page.size()).size(), 200 * page.size());
+    EXPECT_TRUE(browser.isClosed());
+}
+
+TEST(Listener, DropsAPeerThatReadsNothing) {
+    N_Listener listener(0, 1'000'000);
+    Peer deaf(listener.getPort());
+    std::unique_ptr<N_Socket> socket = accept(listener);
+    std::string page(N_Socket::PacketLimit, 'p');
+    std::size_t sent = 0;
+    for (; socket->isConnected() && sent < 100'000'000; sent += page.size())
+        socket->send(page.data(), page.size());
+    EXPECT_LT(sent, 100'000'000u); // the system, too, holds a few megabytes
 }
 
 TEST(Listener, GoesOnAfterTheSystemHadNoDescriptorLeft) {

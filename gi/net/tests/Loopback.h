@@ -3,6 +3,7 @@
 #include "gi/net/Descriptor.h"
 #include "gi/net/Listener.h"
 #include "gi/net/NetException.h"
+#include "testkit/Errors.h"
 
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
@@ -25,14 +26,7 @@ template <class Condition> bool eventually(Condition condition) {
 }
 
 // The text of the failure that the task throws.
-template <class Task> std::string failure(Task task) {
-    try {
-        task();
-    } catch (const GI::N_NetException* error) {
-        return error->getErrorMessage();
-    }
-    return "no failure";
-}
+template <class Task> std::string failure(Task task) { return testkit::errorOf<GI::N_NetException>(task); }
 
 // Opens the service on a port that is free, and returns it.
 template <class Service> unsigned openOnFreePort(Service& service) {
@@ -65,6 +59,8 @@ public:
     void send(const std::string& bytes) {
         EXPECT_EQ(::send(m_socket.get(), bytes.data(), bytes.size(), MSG_NOSIGNAL), ssize_t(bytes.size()));
     }
+    // Closes the sending side alone.
+    void finish() { ::shutdown(m_socket.get(), SHUT_WR); }
     // Sends what the other side takes without delay, and returns how much that was.
     std::size_t offer(const std::string& bytes) {
         pollfd room = {m_socket.get(), POLLOUT, 0};

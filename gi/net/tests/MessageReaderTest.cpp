@@ -20,7 +20,7 @@ public:
     // Has the reader read once.
     bool pass(const std::string& bytes) {
         EXPECT_EQ(::write(m_far.get(), bytes.data(), bytes.size()), ssize_t(bytes.size()));
-        return m_reader.read(m_near.get(), messages);
+        return m_reader.read(m_near.get(), messages) == N_Reading::Open;
     }
     std::string text() const {
         std::string text;

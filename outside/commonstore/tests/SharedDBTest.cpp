@@ -2,6 +2,7 @@
 
 #include "bedrock/File.h"
 #include "bedrock/System.h"
+#include "testkit/Errors.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
@@ -14,28 +15,24 @@ struct SharedDB : testing::Test {
     SharedDB() { R_File::setArchiveHandling(0); }
 
     std::string errorOf(const std::string& folder) {
-        try {
-            X_SharedDB database(folder, true);
-        } catch (R_Exception* error) {
-            return error->getErrorMessage();
-        }
-        return "";
+        return testkit::errorOf([&] { X_SharedDB(folder, true); });
     }
 
     testkit::TemporaryFolder folder;
 };
 
 TEST_F(SharedDB, ShippedOneHasEveryKindOfRecord) {
-    const X_SharedDB database(TEST_FIXTURES "/../../../samples/shareddb", true);
+    const X_SharedDB database(TEST_SAMPLES "/shareddb", true);
     EXPECT_TRUE(database.isConstructed());
     EXPECT_EQ(X_SharedDB::getInstance(), &database);
     for (int count :
          {database.getSurfaceMaterialContainer()->getCount(),
           database.getPhysicalMaterialContainer()->getCount(), database.getSkinContainer()->getCount(),
-          database.getSkeletonContainer()->getCount(), database.getWeaponContainer()->getCount(),
-          database.getProjectileContainer()->getCount(), database.getParticleContainer()->getCount(),
-          database.getFlareContainer()->getCount(), database.getLevelItemContainer()->getCount(),
-          database.getStoryEventContainer()->getCount(), database.getSoundCategoryContainer()->getCount(),
+          database.getSkeletonContainer()->getCount(), database.getRagdollContainer()->getCount(),
+          database.getWeaponContainer()->getCount(), database.getProjectileContainer()->getCount(),
+          database.getParticleContainer()->getCount(), database.getFlareContainer()->getCount(),
+          database.getLevelItemContainer()->getCount(), database.getStoryEventContainer()->getCount(),
+          database.getSoundCategoryContainer()->getCount(),
           database.getSoundEnvironmentContainer()->getCount(), database.getMusicContainer()->getCount(),
           database.getMessageBatchContainer()->getCount(), database.getLevelContainer()->getCount(),
           database.getCameraPathContainer()->getCount(), database.getGraphicNovelPageContainer()->getCount()})
@@ -74,6 +71,32 @@ TEST_F(SharedDB, RecordsAreFoundByNameAndTellWhatTheirScriptSays) {
         references[X_SharedDBAnimationContainer::sm_ReferenceNamePool.getString(name)] = at;
     EXPECT_THAT(references, testing::ElementsAre(testing::Pair("Use_Door", 0), testing::Pair("idle", 1)));
     EXPECT_EQ(database.getWeaponContainer()->getCount(), 0);
+}
+
+TEST_F(SharedDB, RagdollsJoinTheBonesThatTheyName) {
+    folder.write("Ragdoll.txt",
+                 "[Ragdoll] { [general] name = \"Man\"; bulletImpulseMultiplier = 2;\n"
+                 "[bone] name = \"Hip\"; massFraction = 0.6; [bone] name = \"Leg\"; massFraction = 40%;\n"
+                 "    capsuleEnd = (0,-0.5,0); capsuleRadius = 0.1;\n"
+                 "[joint] parent = \"hip\"; child = \"leg\"; end = (0,-0.5,0); maximumBend = 90;\n"
+                 "[remap] from = \"Foot\"; to = \"Leg\"; }");
+    const X_SharedDB database(folder.path().string(), true);
+    const X_SharedDBRagdoll& ragdoll = *database.getRagdollContainer()->find("man");
+    EXPECT_EQ(ragdoll.getBulletImpulseMultiplier(), 2);
+    ASSERT_EQ(ragdoll.getParticipatingBoneCount(), 2);
+    EXPECT_EQ(ragdoll.getParticipatingBone(1).massFraction, 0.4f);
+    EXPECT_EQ(ragdoll.getParticipatingBone(1).capsuleEnd, M_Vector3(0, -0.5f, 0));
+    ASSERT_EQ(ragdoll.getJointCount(), 1);
+    EXPECT_EQ(ragdoll.getJoint(0).parent, 0);
+    EXPECT_EQ(ragdoll.getJoint(0).child, 1);
+    EXPECT_EQ(ragdoll.getJoint(0).maximumBend, 90);
+    ASSERT_EQ(ragdoll.getBoneRemapCount(), 1);
+    EXPECT_EQ(ragdoll.getBoneRemap(0).from, "Foot");
+
+    folder.write("Ragdoll.txt",
+                 "[Ragdoll] { [general] name = \"Man\"; [bone] name = \"Hip\"; massFraction = 1;\n"
+                 "[joint] parent = \"Hip\"; child = \"Wing\"; end = (0,1,0); }");
+    EXPECT_THAT(errorOf(folder.path().string()), testing::AllOf(HasSubstr("Wing"), HasSubstr("Ragdoll.txt")));
 }
 
 TEST_F(SharedDB, MistakesAreReportedWithTheirFile) {

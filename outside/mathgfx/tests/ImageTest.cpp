@@ -3,6 +3,7 @@
 #include "bedrock/File.h"
 #include "bedrock/System.h"
 #include "outside/mathgfx/ImageException.h"
+#include "testkit/Errors.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
@@ -139,13 +140,9 @@ TEST(Image, DecompressesDds) {
         }
         for (int x = 0; x < 3; ++x) EXPECT_EQ(plain.getPixel(x, 0).a, test.row[x].a) << x;
     }
-    try {
-        decode(G_Image::DDS, dds(4, 4, 1, "DXT2", 0, std::string(64, 0)));
-        ADD_FAILURE();
-    } catch (G_ImageLoaderException_DDSDecode* error) {
-        EXPECT_STREQ(error->getErrorMessage(),
-                     "Unsupported compression type (only DXT1, DXT3 and DXT5 are supported)");
-    }
+    EXPECT_EQ(testkit::errorOf<G_ImageLoaderException_DDSDecode>(
+                  [] { decode(G_Image::DDS, dds(4, 4, 1, "DXT2", 0, std::string(64, 0))); }),
+              "Unsupported compression type (only DXT1, DXT3 and DXT5 are supported)");
 }
 
 TEST(Image, PeelsLevelsOffEachFaceOfACubeMap) {
@@ -189,12 +186,8 @@ TEST(Image, SavesWhatItLoadsAgain) {
     EXPECT_THROW(G_Image::determineImageFormat("folder.tga/notes"), G_ImageException_UnknownImageFormat*);
 
     folder.write("broken.tga", "abc");
-    try {
-        G_Image broken((folder / "broken.tga").c_str());
-        ADD_FAILURE();
-    } catch (G_ImageException* error) {
-        EXPECT_THAT(error->getErrorMessage(), testing::HasSubstr("broken.tga"));
-    }
+    EXPECT_THAT(testkit::errorOf<G_ImageException>([&] { G_Image((folder / "broken.tga").c_str()); }),
+                testing::HasSubstr("broken.tga"));
 }
 
 TEST(Image, CopiesWithinItsBounds) {

@@ -3,6 +3,7 @@
 #include "outside/mathgfx/PlanarSpace3.h"
 #include "outside/mathgfx/Stream.h"
 #include "platform/mfc/String.h"
+#include "testkit/Errors.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -45,14 +46,8 @@ TEST(PlanarSpace, RefusesABasisWithoutExtent) {
     Space space;
     space.basis[1] = space.basis[0];
     for (const auto& attempt : std::initializer_list<std::function<void()>>{
-             [&] { space.updateInverse(); }, [&] { Space copy(space); }, [&] { Space(space.basis, {}); }}) {
-        try {
-            attempt();
-            ADD_FAILURE();
-        } catch (M_PlanarSpace3Exception_Singular* error) {
-            EXPECT_STREQ(error->getErrorMessage(), "M_PlanarSpace3 is singular!");
-        }
-    }
+             [&] { space.updateInverse(); }, [&] { Space copy(space); }, [&] { Space(space.basis, {}); }})
+        EXPECT_EQ(testkit::errorOf<M_PlanarSpace3Exception_Singular>(attempt), "M_PlanarSpace3 is singular!");
 }
 
 TEST(Text, ShowsVectors) { EXPECT_EQ(Vector(1, -2.5, 0).toString("%.2lf"), "(1.00, -2.50, 0.00)"); }

@@ -1,6 +1,6 @@
 #include "platform/mfc/Exception.h"
 #include "platform/mfc/MessageBox.h"
-#include "platform/services/MessageBox.h"
+#include "testkit/Messages.h"
 
 #include <gtest/gtest.h>
 
@@ -60,15 +60,10 @@ TEST(Exception, DeleteFreesOnlyWhatWasMadeForIt) {
 }
 
 TEST(Exception, ReportsInAMessageBox) {
-    platform::Message shown;
-    const auto before = platform::setMessageBoxHook([&](const platform::Message& message) {
-        shown = message;
-        return platform::Answer::Retry;
-    });
+    const testkit::Messages messages{platform::Answer::Retry};
     EXPECT_EQ(CMemoryException().ReportError(MB_RETRYCANCEL | MB_ICONEXCLAMATION | MB_DEFBUTTON2), IDRETRY);
-    platform::setMessageBoxHook(before);
-    EXPECT_EQ(shown.text, "Out of memory.");
-    EXPECT_EQ(shown.buttons, platform::Buttons::RetryCancel);
-    EXPECT_EQ(shown.icon, platform::Icon::Warning);
-    EXPECT_EQ(shown.defaultAnswer, platform::Answer::Cancel);
+    EXPECT_EQ(messages.last.text, "Out of memory.");
+    EXPECT_EQ(messages.last.buttons, platform::Buttons::RetryCancel);
+    EXPECT_EQ(messages.last.icon, platform::Icon::Warning);
+    EXPECT_EQ(messages.last.defaultAnswer, platform::Answer::Cancel);
 }

@@ -75,6 +75,14 @@ TEST(DiskPath, TranslatesNamesBeyondAscii) {
     EXPECT_EQ(diskPath(folder / "t\xFCR.ZAS"), folder / "T\xC3\xBCr.zas");
     EXPECT_EQ(diskPath(folder / "\x80"), folder / "\xE2\x82\xAC");
     EXPECT_EQ(storedName("a/T\xC3\xBCr.zas"), "a\\T\xFCr.zas");
+    // Another letter case is only for names that the disk does not have, in UTF-8 or as they are.
+    folder.write("t\xC3\xBCr.zas", "");
+    folder.write("tor\xE9/t\xFCr", "");
+    folder.write("Tor\xC3\xA9/other", "");
+    EXPECT_EQ(diskPath(folder / "t\xFCr.zas"), folder / "t\xC3\xBCr.zas");
+    EXPECT_EQ(diskPath(folder / "tor\xE9/t\xFCr"), folder / "tor\xE9/t\xFCr");
+    folder.write("tor\xC3\xA9", "");
+    EXPECT_EQ(diskPath(folder / "tor\xE9"), folder / "tor\xC3\xA9");
     // No name of the system can hold these; they stay what leads back to the file.
     for (const char* name : {"\xE3\x81\x82", "\xC3\x83\xC2\xBC", "\xFF", "\xE2\x82"})
         EXPECT_EQ(storedName(name), name);

@@ -2,16 +2,35 @@
 
 #include "testkit/TemporaryFolder.h"
 
+#include <dlfcn.h>
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cstdarg>
 #include <filesystem>
 
+namespace fs = std::filesystem;
 using namespace platform;
 using testkit::readFile;
+
+// Stands before the system's own, to be a disk that knows no files without a name.
+static bool s_namelessFiles = true;
+extern "C" int open(const char* path, int flags, ...) {
+    va_list arguments;
+    va_start(arguments, flags);
+    const mode_t mode = flags & (O_CREAT | O_TMPFILE) ? va_arg(arguments, mode_t) : 0;
+    va_end(arguments);
+    if (!s_namelessFiles && (flags & O_TMPFILE) == O_TMPFILE) {
+        errno = EOPNOTSUPP;
+        return -1;
+    }
+    static auto real = reinterpret_cast<decltype(&open)>(::dlsym(RTLD_NEXT, "open"));
+    return real(path, flags, mode);
+}
 
 namespace {
 
@@ -27,18 +46,40 @@ mode_t permissions(const std::string& path) {
     return status.st_mode & 07777;
 }
 
+// Every test runs on both kinds of disks.
+struct ReplacingFileTest : testing::TestWithParam<bool> {
+    testkit::TemporaryFolder folder;
+    void SetUp() override {
+        const int nameless = ::open(folder.path().c_str(), O_WRONLY | O_TMPFILE, 0600);
+        if (nameless < 0 && GetParam()) GTEST_SKIP() << "This disk knows no files without a name";
+        ::close(nameless);
+        s_namelessFiles = GetParam();
+    }
+    void TearDown() override { s_namelessFiles = true; }
+};
+INSTANTIATE_TEST_SUITE_P(Disks, ReplacingFileTest, testing::Bool());
+
 } // namespace
 
 TEST(Files, ListsAFolderAlikeEverywhere) {
     testkit::TemporaryFolder folder;
     for (const char* name : {"b.zas", "B.zas", "A.ZAS", "c.txt", "plain"}) folder.write(name, "12345");
     createFolder(folder / "sub.zas");
-    std::filesystem::create_symlink("nowhere", folder / "lost.zas");
+    folder.write("twins/t\xFC", "as it is");
+    folder.write("twins/t\xC3\xBC", "UTF-8");
+    fs::create_symlink("nowhere", folder / "lost.zas");
     using Names = std::vector<std::string>;
     EXPECT_EQ(names(folder / "*.zas"), (Names{"A.ZAS", "B.zas", "b.zas", "sub.zas"}));
-    EXPECT_EQ(names(folder / "*.*"), (Names{"A.ZAS", "B.zas", "b.zas", "c.txt", "plain", "sub.zas"}));
+    EXPECT_EQ(names(folder / "*.*"),
+              (Names{"A.ZAS", "B.zas", "b.zas", "c.txt", "plain", "sub.zas", "twins"}));
     EXPECT_EQ(names(folder / "missing/*"), Names{});
     EXPECT_EQ(lastError(), "No such file or directory");
+
+    const std::vector<FileInfo> twins = listFolder(folder / "twins/*");
+    ASSERT_EQ(twins.size(), 2u);
+    EXPECT_EQ(twins[0].name, twins[1].name);
+    EXPECT_EQ(twins[0].size, fileInfo(folder / "twins/t\xFC")->size);
+    EXPECT_NE(twins[0].size, twins[1].size);
 
     const std::optional<FileInfo> info = fileInfo(folder / "a.zas");
     ASSERT_TRUE(info);
@@ -77,8 +118,30 @@ TEST(Files, CopiesAndMovesWithoutLoss) {
     EXPECT_EQ(openFile(folder / "a", "rb"), nullptr);
 }
 
-TEST(ReplacingFile, TakesTheTargetsPlaceOnlyWhenAllWentWell) {
+TEST(Files, CreatesTemporaryOnesWhereTheyAreWanted) {
     testkit::TemporaryFolder folder;
+    createFolder(folder / "Share");
+    for (const std::string& share : {folder / "SHARE", folder / "SHARE\\"}) {
+        const std::string name = temporaryFile("SCENE", share);
+        EXPECT_TRUE(name.starts_with(folder / "SHARE\\SCENE")) << name; // as its other users call the share
+        EXPECT_TRUE(fileInfo(name)) << name;
+    }
+    EXPECT_EQ(names(folder / "Share/SCENE*").size(), 2u);
+    EXPECT_EQ(temporaryFile("SCENE", folder / "missing"), "");
+    EXPECT_EQ(lastError(), "No such file or directory");
+    EXPECT_TRUE(removeFile(temporaryFile("SCENE")));
+}
+
+TEST(Files, KnowHowMuchTheDiskStillTakes) {
+    testkit::TemporaryFolder folder;
+    const std::uint64_t most = fs::space(folder.path()).capacity;
+    const std::optional<std::uint64_t> free = freeDiskSpace(folder.path().native());
+    ASSERT_TRUE(free);
+    EXPECT_TRUE(*free > 0 && *free < most) << *free;
+    EXPECT_FALSE(freeDiskSpace(folder / "missing"));
+}
+
+TEST_P(ReplacingFileTest, TakesTheTargetsPlaceOnlyWhenAllWentWell) {
     const std::string target = folder.write("level.lv2", "old");
     ::chmod(target.c_str(), 0640);
     {
@@ -90,6 +153,8 @@ TEST(ReplacingFile, TakesTheTargetsPlaceOnlyWhenAllWentWell) {
 
     ReplacingFile file(target);
     ASSERT_TRUE(file.write("new text", 8) && file.seek(0) && file.write("N", 1));
+    // A program that is killed now leaves nothing behind where the disk can do that.
+    EXPECT_EQ(names(folder / "*").size(), GetParam() ? 1u : 2u);
     ASSERT_TRUE(file.commit());
     EXPECT_EQ(readFile(target), "New text");
     EXPECT_EQ(permissions(target), 0640u);
@@ -111,21 +176,26 @@ TEST(ReplacingFile, TakesTheTargetsPlaceOnlyWhenAllWentWell) {
     EXPECT_EQ(names(folder / "*"), std::vector<std::string>{"level.lv2"}); // nothing is left lying about
 }
 
-TEST(ReplacingFile, WritesWhereALinkPoints) {
-    testkit::TemporaryFolder folder;
+TEST_P(ReplacingFileTest, WritesWhereALinkPoints) {
     folder.write("real/old", "old");
-    std::filesystem::create_symlink("real/old", folder / "old");
-    std::filesystem::create_symlink("real/new", folder / "new");
+    fs::create_symlink("real/old", folder / "old");
+    fs::create_symlink("real/new", folder / "new");
     for (const char* name : {"old", "new"}) {
         ReplacingFile file(folder / name);
         EXPECT_TRUE(file.write("text", 4) && file.commit());
-        EXPECT_TRUE(std::filesystem::is_symlink(folder / name));
+        EXPECT_TRUE(fs::is_symlink(folder / name));
         EXPECT_EQ(readFile(folder.path() / "real" / name), "text");
     }
 }
 
-TEST(ReplacingFile, StaysInTheFolderWhereItWasOpened) {
-    testkit::TemporaryFolder folder;
+TEST_P(ReplacingFileTest, TakesAPathOnTheDiskAsItIs) {
+    folder.write("README", "old");
+    ReplacingFile file;
+    EXPECT_TRUE(file.openPath(folder / "readme") && file.write("new", 3) && file.commit());
+    EXPECT_EQ(readFile(folder / "README") + readFile(folder / "readme"), "oldnew");
+}
+
+TEST_P(ReplacingFileTest, StaysInTheFolderWhereItWasOpened) {
     const std::string before = currentFolder();
     ASSERT_TRUE(changeFolder(folder.path().native()));
     ReplacingFile file("name");
@@ -134,8 +204,7 @@ TEST(ReplacingFile, StaysInTheFolderWhereItWasOpened) {
     EXPECT_TRUE(fileInfo(folder / "name"));
 }
 
-TEST(ReplacingFile, ReportsAFullDisk) {
-    testkit::TemporaryFolder folder;
+TEST_P(ReplacingFileTest, ReportsAFullDisk) {
     const std::string target = folder.write("file", "old");
     const std::string text(2000, 'x');
     ReplacingFile file(target);

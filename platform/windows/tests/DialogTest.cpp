@@ -105,7 +105,7 @@ ON_EN_CHANGE(1045, &ScaleDialog::OnChange)
 END_MESSAGE_MAP()
 
 TEST(DialogTest, RefusesWhatIsOutOfRange) {
-    gui::Answers boxes;
+    testkit::Messages boxes;
     ScaleDialog dialog;
     const int result = gui::run(dialog, [&] {
         gui::picture(dialog, "scale");

@@ -70,7 +70,7 @@ TEST(FormViewTest, EditsItsDocument) {
     gui::key(size, Qt::Key_Delete);
     EXPECT_EQ(view.GetDlgItemInt(1001), 7u);
 
-    gui::Answers boxes;
+    testkit::Messages boxes;
     size.SetWindowText("11");
     gui::click(*view.GetDlgItem(1002), {5, 5});
     EXPECT_EQ(boxes.texts.size(), 1u);

@@ -3,6 +3,7 @@
 #include "platform/windows/DC.h"
 #include "platform/windows/DocTemplate.h"
 #include "platform/windows/Keys.h"
+#include "platform/windows/ListCtrl.h"
 #include "platform/windows/MDIFrameWnd.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
@@ -76,6 +77,10 @@ class NoteFrame : public CMDIChildWnd {
 
 public:
     const CWnd* focusBeforeClick = nullptr;
+    std::string moves;
+
+    void OnEnterSizeMove() { moves += "begins "; }
+    void OnExitSizeMove() { moves += "ends "; }
 
     int OnMouseActivate(CWnd* topLevel, UINT hit, UINT message) {
         focusBeforeClick = GetFocus();
@@ -84,13 +89,45 @@ public:
 };
 IMPLEMENT_DYNCREATE(NoteFrame, CMDIChildWnd)
 BEGIN_MESSAGE_MAP(NoteFrame, CMDIChildWnd)
+ON_WM_ENTERSIZEMOVE()
+ON_WM_EXITSIZEMOVE()
 ON_WM_MOUSEACTIVATE()
 END_MESSAGE_MAP()
+
+// As small tool windows are.
+class FixedFrame : public CMDIChildWnd {
+    DECLARE_DYNCREATE(FixedFrame)
+
+    BOOL PreCreateWindow(CREATESTRUCT& create) override {
+        create.style &= ~(WS_MAXIMIZEBOX | WS_THICKFRAME);
+        return CMDIChildWnd::PreCreateWindow(create);
+    }
+};
+IMPLEMENT_DYNCREATE(FixedFrame, CMDIChildWnd)
+
+// In the state in which it was left.
+class MaximizedFrame : public CMDIChildWnd {
+    DECLARE_DYNCREATE(MaximizedFrame)
+
+    BOOL Create(const char* name, const char* text, DWORD style, const RECT& rect, CMDIFrameWnd* parent,
+                CCreateContext* context) override {
+        const BOOL created = CMDIChildWnd::Create(name, text, style, rect, parent, context);
+        if (created) MDIMaximize();
+        return created;
+    }
+};
+IMPLEMENT_DYNCREATE(MaximizedFrame, CMDIChildWnd)
 
 class MainFrame : public CMDIFrameWnd {
     DECLARE_MESSAGE_MAP()
 
 public:
+    AcceleratorTable ownKeys; // which change while the program runs
+
+    BOOL PreTranslateMessage(MSG* message) override {
+        return CMDIFrameWnd::PreTranslateMessage(message) || TranslateAccelerator(this, &ownKeys, message);
+    }
+
     CStatusBar status;
     CToolBar tools;
     CSizingControlBar list, log;
@@ -157,6 +194,7 @@ END_MESSAGE_MAP()
 
 void addResources() {
     resources<CString>().add(mainFrame, "Notes");
+    resources<CString>().add(AFX_IDS_IDLEMESSAGE, "Ready");
     resources<CString>().add(noteKind, "\nNote\nNote\nNotes (*.note)\n.note\nNote.Document\nNote");
     resources<CString>().add(addStar, "Makes the text longer\nAdd star (Ctrl+T)");
     const MenuTemplate::Line file("&File", {{"&New\tCtrl+N", ID_FILE_NEW},
@@ -302,7 +340,7 @@ TEST_F(FrameTest, DocumentsKeepWhatTheyHold) {
     app->OnFileNew();
     frame->SendMessage(WM_COMMAND, addStar);
     {
-        gui::Answers cancel{Answer::Cancel};
+        testkit::Messages cancel{Answer::Cancel};
         frame->SendMessage(WM_CLOSE);
         gui::settle();
         ASSERT_THAT(cancel.texts, ElementsAre("Save changes to Note1?"));
@@ -318,11 +356,11 @@ TEST_F(FrameTest, DocumentsKeepWhatTheyHold) {
     app->OnFileNew();
     frame->SendMessage(WM_COMMAND, addStar);
     {
-        gui::Answers boxes;
+        testkit::Messages boxes;
         EXPECT_FALSE(note()->DoSave("missing folder/a.note"));
         EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("missing folder")));
         note()->SetPathName("missing folder/a.note", FALSE);
-        gui::Answers save{Answer::Yes};
+        testkit::Messages save{Answer::Yes};
         frame->SendMessage(WM_CLOSE);
         gui::settle();
         ASSERT_EQ(save.texts.size(), 2u);
@@ -340,7 +378,7 @@ TEST_F(FrameTest, DocumentsKeepWhatTheyHold) {
     EXPECT_EQ(app->OpenDocumentFile(path), note());
 
     folder.write("broken.note", "\x7f");
-    gui::Answers boxes;
+    testkit::Messages boxes;
     EXPECT_FALSE(app->OpenDocumentFile(CString(platform::storedName(folder / "broken.note"))));
     EXPECT_FALSE(app->OpenDocumentFile("missing.note"));
     ASSERT_EQ(boxes.texts.size(), 2u);
@@ -392,9 +430,94 @@ TEST_F(FrameTest, AClickBringsADocumentToTheFront) {
     EXPECT_EQ(caption(), "Note1 - Notes");
     ASSERT_TRUE(gui::choose(*frame, {"&Window", "&2 Note2"}));
     EXPECT_EQ(note(), second.GetActiveDocument());
-    gui::click(first, {60, 10}); // its caption
+    gui::click(first, {60, -10}); // its caption
     EXPECT_EQ(note(), first.GetActiveDocument());
     gui::picture(*frame, "documents");
+}
+
+TEST_F(FrameTest, DocumentsHaveWindowsOfFixedSizeToo) {
+    frame->ShowControlBar(&frame->log, FALSE, FALSE);
+    app->OnFileNew();
+    CMDIChildWnd& ordinary = *frame->children()[0];
+    ordinary.MDIMaximize();
+    CMultiDocTemplate(noteKind, RUNTIME_CLASS(Note), RUNTIME_CLASS(FixedFrame), RUNTIME_CLASS(NoteView))
+        .OpenDocumentFile(nullptr);
+    CMDIChildWnd& fixed = *frame->children()[1];
+    EXPECT_FALSE(fixed.IsZoomed()); // with no way back
+    fixed.MoveWindow(10, 10, 200, 150);
+    ordinary.MoveWindow(50, 180, 200, 150);
+    gui::settle();
+    gui::picture(*frame, "fixed");
+    for (CMDIChildWnd* window : {&fixed, &ordinary}) {
+        CRect client, view, place;
+        window->GetClientRect(client);
+        window->GetActiveView()->GetClientRect(view);
+        window->GetWindowRect(place);
+        EXPECT_EQ(client, view);
+        EXPECT_GT(place.Height(), view.Height() + 10);
+
+        const CPoint corner(client.right + 1, client.bottom + 1);
+        gui::move(*window, corner);
+        gui::drag(*window, corner, corner + CSize(30, 20));
+        const CSize before = place.Size();
+        window->GetWindowRect(place);
+        EXPECT_EQ(place.Size(), window == &fixed ? before : before + CSize(30, 20));
+    }
+    EXPECT_EQ(static_cast<NoteFrame&>(ordinary).moves, "begins ends ");
+}
+
+// As when the program starts with a file.
+TEST_F(FrameTest, TheCaptionNamesADocumentThatWasMaximizedBefore) {
+    stop();
+    app = std::make_unique<NoteApp>();
+    app->m_pMainWnd = frame = new MainFrame;
+    ASSERT_TRUE(frame->LoadFrame(mainFrame));
+    CMultiDocTemplate(noteKind, RUNTIME_CLASS(Note), RUNTIME_CLASS(MaximizedFrame), RUNTIME_CLASS(NoteView))
+        .OpenDocumentFile(nullptr);
+    gui::show(*frame);
+    EXPECT_EQ(caption(), "Notes - [Note1]");
+}
+
+TEST_F(FrameTest, KeysGoThroughTheDocuments) {
+    for (int i = 0; i != 3; ++i) app->OnFileNew();
+    const auto press = [&](Qt::Key key, Qt::KeyboardModifiers more = {}) {
+        gui::key(*frame->MDIGetActive()->GetActiveView(), key, Qt::ControlModifier | more);
+        gui::settle();
+        return note()->GetTitle();
+    };
+    EXPECT_EQ(press(Qt::Key_F6), "Note1");
+    EXPECT_EQ(press(Qt::Key_F6), "Note2");
+    EXPECT_EQ(press(Qt::Key_F6, Qt::ShiftModifier), "Note1");
+    press(Qt::Key_F4);
+    EXPECT_EQ(frame->children().size(), 2u);
+}
+
+TEST_F(FrameTest, ATextKeepsTheKeysThatItIsEditedWith) {
+    struct Labels : CListCtrl {
+        void labelEditEnds(const std::optional<CString>& text) override { edited = text; }
+        std::optional<CString> edited;
+    } list;
+    app->OnFileNew();
+    list.Create(WS_CHILD | WS_VISIBLE | LVS_REPORT, {0, 0, 100, 100}, &frame->list, 1);
+    list.InsertColumn(0, "Name");
+    list.InsertItem(0, "Door");
+    frame->ownKeys = {
+        {FVIRTKEY, 'H', addStar}, {FVIRTKEY, VK_RETURN, addStar}, {FVIRTKEY, VK_ESCAPE, addStar}};
+    CEdit* field = list.EditLabel(0);
+    ASSERT_TRUE(field);
+    field->SetWindowText("");
+    gui::type(*field, "hch");
+    gui::key(*field, Qt::Key_Return);
+    gui::settle();
+    EXPECT_EQ(list.edited, "hch");
+    field = list.EditLabel(0);
+    ASSERT_TRUE(field);
+    gui::key(*field, Qt::Key_Escape);
+    gui::settle();
+    EXPECT_FALSE(list.edited);
+    EXPECT_EQ(note()->text, "");
+    for (const Qt::Key key : {Qt::Key_H, Qt::Key_Return, Qt::Key_Escape}) gui::key(list, key);
+    EXPECT_EQ(note()->text, "***");
 }
 
 TEST_F(FrameTest, PanesComeBackWhereTheyWere) {
@@ -436,6 +559,7 @@ TEST_F(FrameTest, PanesComeBackWhereTheyWere) {
 }
 
 TEST_F(FrameTest, BarsFollowTheCommands) {
+    EXPECT_EQ(frame->status.GetPaneText(0), "Ready");
     frame->updateBars();
     EXPECT_FALSE(frame->tools.widget()->actions()[2]->isEnabled()); // there is no document
     gui::choose(*frame, {"&File", "&New"});

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "platform/services/MessageBox.h"
 #include "platform/windows/Convert.h"
 #include "platform/windows/Session.h"
 #include "platform/windows/Wnd.h"
+#include "testkit/Messages.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
@@ -13,7 +13,6 @@
 #include <QMenuBar>
 #include <QTest>
 #include <QWidget>
-#include <deque>
 #include <string>
 #include <vector>
 
@@ -132,28 +131,5 @@ inline bool choose(CWnd& window, std::initializer_list<const char*> path) {
     settle();
     return true;
 }
-
-// Answers message boxes, in order, for as long as it lives; then the default answer. Keeps what they said.
-class Answers {
-public:
-    explicit Answers(std::initializer_list<platform::Answer> answers = {}) : m_answers(answers) {
-        m_outer = platform::setMessageBoxHook([this](const platform::Message& message) {
-            texts.push_back(message.text);
-            if (m_answers.empty()) return message.defaultAnswer;
-            const platform::Answer answer = m_answers.front();
-            m_answers.pop_front();
-            return answer;
-        });
-    }
-    ~Answers() { platform::setMessageBoxHook(m_outer); }
-    Answers(const Answers&) = delete;
-    Answers& operator=(const Answers&) = delete;
-
-    std::vector<std::string> texts;
-
-private:
-    std::deque<platform::Answer> m_answers;
-    platform::MessageBoxHook m_outer;
-};
 
 } // namespace gui

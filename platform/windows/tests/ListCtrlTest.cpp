@@ -300,6 +300,107 @@ TEST_F(ListCtrlTest, RowsHoldControls) {
     properties.ScreenToClient(field);
     EXPECT_EQ(field, row);
     EXPECT_LT(properties.fields.size(), 20u);
+
+    // The list's ground is not that of its fields.
+    properties.SetBkColor(RGB(200, 210, 220));
+    properties.SetTextColor(RGB(255, 0, 0));
+    const QImage shown = gui::picture(properties);
+    const auto pixel = [&](CPoint point) {
+        return shown.pixelColor(properties.clientWidget()->mapTo(properties.widget(), toQt(point)));
+    };
+    EXPECT_EQ(pixel({row.right + 20, row.top}), QColor(200, 210, 220));
+    EXPECT_EQ(pixel({row.right - 10, row.CenterPoint().y}), QColor(Qt::white));
+    EXPECT_EQ(properties.GetTextColor(), RGB(255, 0, 0));
+    EXPECT_EQ(properties.fields[2].widget()->palette().color(QPalette::Text), QColor(Qt::black));
+}
+
+// As in a window of messages, which sets the width before there is a scroll bar.
+TEST_F(ListCtrlTest, TheNewestRowIsSeenInASingleColumn) {
+    owner.Create(nullptr, "Log", WS_OVERLAPPEDWINDOW, {0, 0, 300, 120}, nullptr, 0);
+    list.Create(WS_CHILD | WS_VISIBLE | LVS_REPORT | LVS_NOCOLUMNHEADER, {0, 0, 300, 120}, &owner, listId);
+    list.InsertColumn(0, "Message");
+    list.SetColumnWidth(0, 300);
+    gui::show(owner);
+    CRect client, newest;
+    for (int row = 0; row != 20; ++row) {
+        list.InsertItem(row, "A message that is much longer than the window is wide, as they often are");
+        list.Scroll({0, 100000});
+        list.GetClientRect(client);
+        list.GetItemRect(row, newest);
+        EXPECT_LE(newest.bottom, client.bottom) << row;
+        EXPECT_EQ(newest.right, client.right) << row;
+    }
+    gui::settle();
+    gui::picture(owner, "log");
+    list.GetItemRect(19, newest);
+    EXPECT_LE(newest.bottom, client.bottom);
+    list.InsertColumn(1, "Source", LVCFMT_LEFT, 80);
+    EXPECT_EQ(list.GetColumnWidth(0), 300);
+}
+
+TEST_F(ListCtrlTest, ShowsPicturesWithTheirNames) {
+    CImageList thumbnails;
+    thumbnails.Create(64, 64);
+    for (const Qt::GlobalColor color : {Qt::red, Qt::green}) {
+        CBitmap bitmap;
+        bitmap.image = QImage(64, 64, QImage::Format_RGB32);
+        bitmap.image.fill(color);
+        thumbnails.Add(&bitmap);
+    }
+    owner.Create(nullptr, "Materials", WS_OVERLAPPEDWINDOW, {0, 0, 420, 300}, nullptr, 0);
+    list.Create(WS_CHILD | WS_VISIBLE | LVS_ICON | LVS_EDITLABELS, {10, 10, 410, 290}, &owner, listId);
+    list.SetImageList(&thumbnails, LVSIL_NORMAL);
+    for (int item = 0; item != 40; ++item)
+        list.InsertItem(item, ("floor_tiles_worn_" + std::to_string(item)).c_str(), item % 2);
+    gui::show(owner);
+
+    CRect first, second, below;
+    list.GetItemRect(0, first);
+    list.GetItemRect(1, second);
+    EXPECT_EQ(second.left, first.right);
+    int across = 1;
+    while (list.GetItemRect(across, below) && below.top == first.top) ++across;
+    EXPECT_GT(across, 2);
+    EXPECT_EQ(list.GetCountPerPage() % across, 0);
+    const auto middle = [&](int item) {
+        CRect place;
+        list.GetItemRect(item, place);
+        return place.CenterPoint();
+    };
+    const QImage shown = gui::picture(list, "icons");
+    EXPECT_EQ(shown.pixelColor(list.clientWidget()->mapTo(list.widget(), toQt(middle(1)))),
+              QColor(Qt::green));
+
+    gui::click(list, middle(1));
+    gui::key(list, Qt::Key_Down);
+    gui::key(list, Qt::Key_Right);
+    EXPECT_THAT(selected(), ElementsAre(across + 2));
+    gui::click(list, middle(0), Qt::LeftButton, Qt::ControlModifier);
+    EXPECT_THAT(selected(), ElementsAre(0, across + 2));
+    owner.log.clear();
+    gui::doubleClick(list, middle(across));
+    EXPECT_EQ(owner.log.back(), "double " + std::to_string(across));
+    gui::drag(list, middle(0), middle(across + 1)); // all in between
+    EXPECT_THAT(selected(), ElementsAre(0, 1, across, across + 1));
+    gui::picture(list, "icons-selected");
+
+    EXPECT_TRUE(list.EnsureVisible(39));
+    EXPECT_EQ(list.HitTest(middle(39)), 39);
+    EXPECT_EQ(list.HitTest(middle(39) + CSize(0, below.Height())), -1);
+    CEdit* const field = list.EditLabel(39);
+    ASSERT_TRUE(field);
+    gui::picture(list, "icons-edited");
+    gui::type(*field, "wall");
+    gui::key(*field, Qt::Key_Return);
+    gui::settle();
+    EXPECT_EQ(list.GetItemText(39, 0), "wall");
+
+    list.ModifyStyle(0, LVS_REPORT); // as a list, with its selection
+    gui::settle();
+    gui::picture(list, "icons-as-list");
+    EXPECT_EQ(list.GetSelectedCount(), 4);
+    list.GetItemRect(1, below);
+    EXPECT_LT(below.Height(), 40);
 }
 
 } // namespace

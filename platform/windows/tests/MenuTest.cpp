@@ -1,16 +1,19 @@
 #include "platform/windows/Menu.h"
 
 #include "platform/mfc/MessageBox.h"
+#include "platform/services/DiskPath.h"
 #include "platform/windows/Desktop.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/tests/Gui.h"
 
 #include <gmock/gmock.h>
 
+#include <QDesktopServices>
 #include <QDropEvent>
 #include <QMessageBox>
 #include <QMimeData>
 #include <QPushButton>
+#include <QTextBrowser>
 #include <QTimer>
 
 using testing::ElementsAre;
@@ -108,6 +111,16 @@ TEST(DesktopTest, MessageBoxesShowAndAnswer) {
               IDYES);
     QTimer::singleShot(0, qApp, [] { QTest::keyClick(QApplication::activeModalWidget(), Qt::Key_Escape); });
     EXPECT_EQ(AfxMessageBox("Sure?", MB_OKCANCEL), IDCANCEL);
+}
+
+TEST(DesktopTest, FilesOpenInTheirProgram) {
+    QTextBrowser viewer; // stands for the desktop
+    QDesktopServices::setUrlHandler("file", &viewer, "setSource");
+    const testkit::TemporaryFolder folder;
+    folder.write("state report.txt", "The door has no default state.");
+    EXPECT_TRUE(openWithDesktop(platform::storedName(folder / "state report.txt").c_str()));
+    EXPECT_EQ(viewer.toPlainText(), "The door has no default state.");
+    QDesktopServices::unsetUrlHandler("file");
 }
 
 TEST(DesktopTest, DroppedFilesArriveWithTheirPlace) {

@@ -157,6 +157,40 @@ TEST_F(WndTest, HeldKeysRepeatWithoutReleases) {
     EXPECT_THAT(window.log, ElementsAre("key 27 0", "key 27 4000", "key 27 4000", "key up 27 c000"));
 }
 
+TEST_F(WndTest, TheLeftAltKeyIsToldFromTheRight) {
+    const auto send = [&](QEvent::Type type, quint32 place) {
+        QKeyEvent event(type, Qt::Key_Alt, Qt::AltModifier, place, 0, 0);
+        QApplication::sendEvent(window.widget(), &event);
+    };
+    for (const quint32 place : {64u, 108u}) {
+        send(QEvent::KeyPress, place);
+        EXPECT_LT(GetAsyncKeyState(VK_MENU), 0);
+        EXPECT_EQ(GetAsyncKeyState(VK_LMENU) < 0, place == 64);
+        send(QEvent::KeyRelease, place);
+        EXPECT_EQ(GetAsyncKeyState(VK_LMENU), 0);
+    }
+}
+
+TEST_F(WndTest, LongWorkSeesItsKeyAndDropsOtherInput) {
+    const auto wait = [&](QEvent* event) { QCoreApplication::postEvent(window.widget(), event); };
+    wait(new QMouseEvent(QEvent::MouseButtonPress, {20, 60}, {20, 60}, {20, 60}, Qt::LeftButton,
+                         Qt::LeftButton, {}));
+    wait(new QKeyEvent(QEvent::KeyPress, Qt::Key_Escape, {}));
+    wait(new QKeyEvent(QEvent::KeyPress, Qt::Key_Shift, Qt::ShiftModifier));
+    wait(new QCloseEvent);
+    window.PostMessage(WM_TIMER, 5);
+    window.SetTimer(6, 0);
+    EXPECT_TRUE(wasPressedMeanwhile(VK_ESCAPE));
+    EXPECT_FALSE(wasPressedMeanwhile(VK_ESCAPE));
+    EXPECT_LT(GetAsyncKeyState(VK_SHIFT), 0);
+    EXPECT_THAT(window.log, IsEmpty());
+    gui::settle(); // the work is done
+    window.KillTimer(6);
+    EXPECT_THAT(window.log, testing::IsSupersetOf({"timer 5", "timer 6"}));
+    EXPECT_THAT(window.log, Not(testing::Contains(HasSubstr("down"))));
+    EXPECT_TRUE(window.IsWindowVisible());
+}
+
 TEST_F(WndTest, KeysHaveTheirVirtualCodes) {
     const struct {
         int key;
@@ -270,7 +304,7 @@ TEST_F(WndTest, ClosingAsksTheWindow) {
 }
 
 TEST_F(WndTest, ErrorsEndAtTheMessage) {
-    gui::Answers boxes;
+    testkit::Messages boxes;
     EXPECT_EQ(window.SendMessage(WM_COMMAND, 7), 0);
     ASSERT_EQ(boxes.texts.size(), 1u);
     EXPECT_THAT(boxes.texts[0], HasSubstr("the disk is on fire"));

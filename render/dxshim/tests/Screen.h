@@ -4,6 +4,7 @@
 #include "render/dxshim/Direct3D.h"
 #include "render/dxshim/Stats.h"
 #include "render/dxshim/VFormat.h"
+#include "testkit/Errors.h"
 
 #include <gtest/gtest.h>
 
@@ -56,12 +57,4 @@ protected:
     D::Device* device = direct3d.createDevice(nullptr, width, height, D::Direct3D::Windowed);
 };
 
-// The message of the error that a call throws; "" when it throws none.
-template <class Call> std::string errorOf(Call call) {
-    try {
-        call();
-    } catch (R_Exception* error) {
-        return error->getErrorMessage();
-    }
-    return "";
-}
+using testkit::errorOf;

@@ -135,6 +135,33 @@ TEST_F(Drawing, HandsDdsFilesToTheDevice) {
     EXPECT_TRUE(isNear(shown.getPixel(2, 6), {0, 0, 255}));
 }
 
+// With red first, which no texture format has; each face of a cube map has its own green.
+TEST_F(Drawing, DecodesDdsFilesThatTheDeviceDoesNotKnow) {
+    const auto picture = [](int faces) {
+        std::vector<std::uint32_t> file{0x20534444, 124, 0x1007, 8, 8};
+        file.resize(32);
+        file[19] = 32;
+        file[20] = 0x41;
+        file[22] = 32;
+        for (int channel = 0; channel < 4; ++channel) file[23 + channel] = 0xFFu << 8 * channel;
+        file[28] = faces == 6 ? 0xFE00 : 0;
+        for (int face = 0; face < faces; ++face) file.insert(file.end(), 64, 0xFF0000C8 | face << 12);
+        return G_Image(G_Image::DDS, file.data(), int(file.size() * sizeof file[0]));
+    };
+    const G_Image plain = picture(1), faces = picture(6);
+    D::ColorTexture texture(&plain, true, 16);
+    EXPECT_EQ(texture.getD3DTexture()->GetLevelCount(), 4u);
+    EXPECT_TRUE(isNear(draw(&texture, 0).getPixel(5, 9), {200, 0, 0}));
+
+    const D::CubeTexture cube(&faces, true, 16);
+    EXPECT_EQ(cube.getWidth(), 8);
+    auto* const stored = static_cast<IDirect3DCubeTexture9*>(cube.getD3DTexture());
+    D3DLOCKED_RECT locked;
+    D::check(stored->LockRect(D3DCUBEMAP_FACE_NEGATIVE_Y, 0, &locked, nullptr, D3DLOCK_READONLY), "LockRect");
+    EXPECT_EQ(*static_cast<const std::uint32_t*>(locked.pBits), 0xFFC83000u);
+    stored->UnlockRect(D3DCUBEMAP_FACE_NEGATIVE_Y, 0);
+}
+
 // Each face in its own colour, looked up with the direction of the face.
 TEST_F(Screen, KnowsTheFacesOfCubes) {
     G_Image strip(6 * 8, 8);

@@ -39,12 +39,10 @@ struct Animations : LevelFixture {
         opening->updateAllGraphs();
     }
     static std::string record(const KV_Animation& animation) {
-        R_MemoryFile file(1024u);
-        animation.saveAnimations(file);
-        return content(file);
+        return testkit::written([&](R_MemoryFile& file) { animation.saveAnimations(file); });
     }
     static void read(KV_Animation& into, const std::string& record) {
-        R_MemoryFile file(record.data(), static_cast<unsigned>(record.size()), false);
+        testkit::Reading file(record);
         into.loadAnimations(file);
         EXPECT_EQ(file.getRemaining(), 0u);
     }
@@ -86,7 +84,7 @@ TEST_F(Animations, MeshStandsWhereItsKeyframeSays) {
     makeDoor();
     EXPECT_EQ(holder.getCurrentKeyframe(), "Keyframe_0");
     EXPECT_EQ(holder.getKeyframes()->getNextUniqueName("Keyframe_"), "Keyframe_1");
-    EXPECT_FALSE(holder.addKeyframe(door, "open")); // the old one stays
+    EXPECT_TRUE(holder.addKeyframe(door, "open")); // the old one stays
     holder.gotoKeyframe(door, "Keyframe_0");
     EXPECT_EQ(door->getWorldPosition(), Vector());
     holder.gotoKeyframe(door, "nowhere");
@@ -96,6 +94,7 @@ TEST_F(Animations, MeshStandsWhereItsKeyframeSays) {
 
     const KV_Animation copy(holder);
     holder.makeStatic(door);
+    EXPECT_FALSE(holder.addKeyframe(door, "open"));
     EXPECT_EQ(door->getWorldPosition(), Vector());
     EXPECT_EQ(holder.getKeyframes(), nullptr);
     EXPECT_EQ(holder.getAnimations(), nullptr);
@@ -180,7 +179,7 @@ TEST_F(Animations, AreReadFromFilesWithoutChunks) {
     file << std::string("open") << std::string("Keyframe_0");
 
     KV_Animation loaded;
-    read(loaded, content(file));
+    read(loaded, testkit::bytesOf(file));
     EXPECT_EQ(loaded.getCurrentKeyframe(), "open");
     EXPECT_EQ(loaded.getLightingKeyframe(), "Keyframe_0");
     EXPECT_EQ(loaded.getAnimations()->find("opening")->getMatrixAt(1), opening.getMatrixAt(1));

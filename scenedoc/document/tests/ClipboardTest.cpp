@@ -1,13 +1,13 @@
 // Parts of one level in another one, the way the editor copies, pastes and refreshes prefabs.
 
-#include "scenedoc/document/tests/LevelFixture.h"
+#include "scenedoc/document/LoadScope.h"
 #include "scenedoc/document/PolygonValidator.h"
+#include "scenedoc/document/tests/LevelFixture.h"
 #include "scenedoc/entities/ExitDestinationPointerDeserializer.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/fsm/FSM.h"
 #include "scenedoc/fsm/FSMChangeManager.h"
 #include "scenedoc/geometry/Mesh.h"
-#include "testkit/TemporaryFolder.h"
 
 #include <map>
 #include <set>
@@ -17,9 +17,6 @@ using testing::IsEmpty;
 namespace {
 
 struct Clipboard : LevelFixture {
-    static std::unique_ptr<KV_Document> sample() {
-        return read(testkit::readFile(samples + "/tworooms.lv2"));
-    }
     template <class Function> static void visitPolygons(KV_LevelEntity* entity, Function&& function) {
         entity->visitTree([&](KV_LevelEntity* each) {
             if (auto* mesh = dynamic_cast<KV_Mesh*>(each))
@@ -56,19 +53,19 @@ struct Clipboard : LevelFixture {
         document.accessLevel()->assignSavedIdentities();
         file << static_cast<unsigned>(entities.size());
         for (const KV_LevelEntity* entity : entities) entity->save(file);
-        return content(file);
+        return testkit::bytesOf(file);
     }
 
-    void paste(KV_Document& document, const std::string& bytes, KV_LevelEntity* parent) {
-        KV_Polygon::s_bLightmapIDsAreValidAtLoadTime = false;
-        R_MemoryFile file(bytes.data(), static_cast<unsigned>(bytes.size()), false);
+    void paste(KV_Document& document, const std::string& bytes, KV_LevelEntity* parent,
+               KV_LoadScope::Source source = KV_LoadScope::PartOfLevel) {
+        const KV_LoadScope scope(source);
+        testkit::Reading file(bytes);
         document.loadDocumentVersion(file);
         pasteTextures(document, file);
         pasteMaterials(document, file);
         pasteLightmaps(document, file);
         pasteEntities(document, file, parent);
         EXPECT_EQ(file.getRemaining(), 0u);
-        KV_Polygon::s_bLightmapIDsAreValidAtLoadTime = true;
     }
 
     static void pasteTextures(KV_Document& document, R_MemoryFile& file) {
@@ -100,6 +97,7 @@ struct Clipboard : LevelFixture {
                 m_materials[key.GetString()] = used;
             }
         }
+        document.accessTextures()->reportMissing();
     }
 
     void pasteLightmaps(KV_Document& document, R_MemoryFile& file) {
@@ -113,20 +111,17 @@ struct Clipboard : LevelFixture {
     }
 
     void pasteEntities(KV_Document& document, R_MemoryFile& file, KV_LevelEntity* parent) {
-        KV_ExitDestinationPointerDeserializer::instance()->reset();
-        KV_FSMChangeManager::g_mapLevelEntityDeSerialisationMap.clear();
         KV_Selection* selection = document.accessSelection();
         selection->clear();
         unsigned count;
         for (file >> count; count > 0; --count) {
             int typeId;
             file >> typeId;
-            KV_LevelEntity* entity = KV_EntityFactory::instance()->createEntity(typeId, &document);
-            entity->load(file);
-            if (!parent->canAdd(entity)) {
-                R_delete(entity);
-                continue;
-            }
+            std::unique_ptr<KV_LevelEntity> read(
+                KV_EntityFactory::instance()->createEntity(typeId, &document));
+            read->load(file);
+            if (!parent->canAdd(read.get())) continue;
+            KV_LevelEntity* entity = read.release();
             parent->add(entity, true);
             visitPolygons(entity, [&](KV_Polygon& polygon) {
                 if (KV_Material* material = polygon.getMaterial())
@@ -150,7 +145,7 @@ struct Clipboard : LevelFixture {
 };
 
 TEST_F(Clipboard, PastedRoomsStandOnTheirOwn) {
-    const std::unique_ptr<KV_Document> document = sample();
+    const std::unique_ptr<KV_Document> document = read(sample());
     KV_KavroLevel* level = document->accessLevel();
     const int materials = document->accessMaterials()->find("Wood")->numMaterials();
     const int textures = document->getTextures()->list().count();
@@ -183,7 +178,7 @@ TEST_F(Clipboard, PastedRoomsStandOnTheirOwn) {
 }
 
 TEST_F(Clipboard, WhatAParentRefusesLeavesTheLevelAsItWas) {
-    const std::unique_ptr<KV_Document> document = sample();
+    const std::unique_ptr<KV_Document> document = read(sample());
     KV_KavroLevel* level = document->accessLevel();
     KV_LevelEntity* hall = level->hasChildNamed("Hall");
     paste(*document, copy(*document, {hall}), document->accessPlayer());
@@ -193,6 +188,19 @@ TEST_F(Clipboard, WhatAParentRefusesLeavesTheLevelAsItWas) {
                   mapping.isLightmapValid());
     });
     EXPECT_TRUE(document->accessPlayer()->getChildren().empty());
+}
+
+// The next level opens lit, and its messages and exits find what they name.
+TEST_F(Clipboard, AFailedPasteLeavesNothingToTheNextRead) {
+    const std::unique_ptr<KV_Document> document = read(sample());
+    KV_KavroLevel* level = document->accessLevel();
+    const std::string saved = write(*document), hall = copy(*document, {level->hasChildNamed("Hall")});
+    for (const auto source : {KV_LoadScope::PartOfLevel, KV_LoadScope::Prefab}) {
+        const auto pasteHalf = [&] { paste(*document, hall.substr(0, hall.size() - 99), level, source); };
+        EXPECT_THROW(pasteHalf(), R_Exception*);
+        EXPECT_FALSE(KV_FSMChangeManager::instance()->isDeSerialisingPrefab());
+        EXPECT_EQ(write(*read(sample())), saved);
+    }
 }
 
 } // namespace

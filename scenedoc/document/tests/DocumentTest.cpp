@@ -1,9 +1,9 @@
 // What a document does around its sections: first entities, repairs after loading, the library's singletons.
 
-#include "scenedoc/document/tests/LevelFixture.h"
 #include "scenedoc/document/PerfCounter.h"
 #include "scenedoc/document/PolygonValidator.h"
 #include "scenedoc/document/SaveFeatures.h"
+#include "scenedoc/document/tests/LevelFixture.h"
 #include "scenedoc/entities/ExitDestinationPointerDeserializer.h"
 #include "scenedoc/entities/LevelEntityEnemy.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
@@ -115,6 +115,34 @@ TEST_F(Document, ConnectsExitsAndSealsTheRest) {
     EXPECT_EQ(write(*copy), write(*read(write(*copy))));
 }
 
+// A damaged number makes an exit lead to a wall, or to the exit of another pair, which stays as it is.
+TEST_F(Document, SealsExitsThatLeadToAWrongPolygonOnBothSides) {
+    document.accessMaterials()->addCategory("Default")->add();
+    KV_LevelEntityMesh* hall = addRoom("Hall", {"ToStore", "ToYard", "ToWall"});
+    KV_LevelEntityMesh* store = addRoom("Store", {"ToHall"});
+    KV_LevelEntityMesh* yard = addRoom("Yard", {"ToHall", "Nowhere", ""});
+    KV_Polygon &toYard = hall->m_polygons[1], &fromYard = yard->m_polygons[0];
+    lead(toYard, fromYard);
+    lead(fromYard, toYard);
+    lead(hall->m_polygons[0], fromYard);
+    lead(store->m_polygons[0], hall->m_polygons[0]);
+    lead(hall->m_polygons[2], yard->m_polygons[1]);
+    lead(yard->m_polygons[1], yard->m_polygons[2]);
+
+    const std::unique_ptr<KV_Document> copy = read(write(document));
+    EXPECT_THAT(messages, ElementsAre("These exits lead to polygons that do not lead back. They have become "
+                                      "walls.\n::Hall::ToStore\n::Hall::ToWall\n::Store::ToHall"));
+    const auto portalsOf = [&](const char* room) {
+        return childrenOf(copy->getLevel()->hasChildNamed(room));
+    };
+    EXPECT_THAT(portalsOf("Hall"), ElementsAre("ToYard"));
+    EXPECT_THAT(portalsOf("Store"), IsEmpty());
+    EXPECT_THAT(portalsOf("Yard"), ElementsAre("ToHall"));
+    messages.clear();
+    EXPECT_EQ(write(*read(write(*copy))), write(*copy));
+    EXPECT_THAT(messages, IsEmpty());
+}
+
 // A portal without its polygon goes, but the selection still counts it.
 TEST_F(Document, DropsPortalsThatHaveLostTheirPolygon) {
     KV_LevelEntityMesh* room = addRoom("Room", {});
@@ -194,8 +222,7 @@ TEST(SaveFeatures, KeepTheirOrder) {
     EXPECT_EQ(features.getEnemySaveFeat(), 8u);
     EXPECT_EQ(features.getPortalSaveFeat(), 12u);
     features.saveFeatures(copy);
-    EXPECT_EQ(std::string_view(reinterpret_cast<const char*>(copy.getAddress()), copy.getSize()),
-              std::string_view(reinterpret_cast<const char*>(file.getAddress()), file.getSize()));
+    EXPECT_EQ(testkit::bytesOf(copy), testkit::bytesOf(file));
 }
 
 TEST(PerfCounter, AddsItsLifetimeToATotal) {

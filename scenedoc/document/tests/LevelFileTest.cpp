@@ -1,7 +1,7 @@
 // Whole levels as files: nothing is lost, old files load, and damaged ones say what is wrong.
 
-#include "scenedoc/document/tests/LevelFixture.h"
 #include "scenedoc/animation/MeshAnimation.h"
+#include "scenedoc/document/tests/LevelFixture.h"
 #include "scenedoc/entities/LevelEntityFlare.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
@@ -10,7 +10,6 @@
 #include "scenedoc/entities/LevelEntityVolLightingBox.h"
 #include "scenedoc/fsm/FSM.h"
 #include "scenedoc/geometry/Mesh.h"
-#include "testkit/TemporaryFolder.h"
 
 #include <map>
 #include <set>
@@ -23,8 +22,6 @@ using testing::Not;
 namespace {
 
 struct LevelFile : LevelFixture {
-    static std::string sample() { return testkit::readFile(samples + "/tworooms.lv2"); }
-
     // The sample, and every kind of entity that it does not show.
     static std::unique_ptr<KV_Document> fullLevel() {
         std::unique_ptr<KV_Document> document = read(sample());
@@ -71,14 +68,9 @@ struct LevelFile : LevelFixture {
 
     // The bytes of a level from behind its version chunk on.
     static std::string withoutVersion(const std::string& level) {
-        R_MemoryFile file(level.data(), static_cast<unsigned>(level.size()), false);
+        testkit::Reading file(level);
         file.skipChunk();
         return level.substr(file.getPosition());
-    }
-    template <class Write> static std::string bytes(Write&& write) {
-        R_MemoryFile file(256);
-        write(file);
-        return content(file);
     }
 };
 
@@ -144,7 +136,7 @@ TEST_F(LevelFile, HoldsTheLightmapsThatTheLevelUses) {
 TEST_F(LevelFile, TellsItsVersion) {
     const std::string level = sample(), rest = withoutVersion(level);
     const auto header = [](const char* sentinel, int version, int chunkVersion) {
-        return bytes([&](R_MemoryFile& file) {
+        return testkit::written([&](R_MemoryFile& file) {
             if (chunkVersion >= 0) file.createChunk(0, chunkVersion);
             file << CString(sentinel) << version;
             if (chunkVersion > 0) file << std::string("2.0");
@@ -175,10 +167,19 @@ TEST_F(LevelFile, KeepsTheBuildThatItWasMadeWith) {
     EXPECT_EQ(document->getInfoDocumentCreatedWithBuild(), "makesample");
 }
 
+TEST_F(LevelFile, ReplacesWhatTheDocumentHeld) {
+    const std::unique_ptr<KV_Document> document = fullLevel();
+    document->setInfoDocumentCreatedWithBuild("other");
+    document->accessTextures()->addNew()->setName("unused.tga");
+    read(*document, sample());
+    EXPECT_EQ(document->getInfoDocumentCreatedWithBuild(), "makesample");
+    EXPECT_EQ(write(*document), write(*read(sample())));
+}
+
 // Older files end behind the camera. Cut anywhere else, a file names its problem.
 TEST_F(LevelFile, IsCutOnlyBehindItsCamera) {
     const std::string level = sample();
-    const std::string groups = bytes([](R_MemoryFile& file) {
+    const std::string groups = testkit::written([](R_MemoryFile& file) {
         file.createChunk(0, 1);
         file << 3u << CString("") << CString("GUARDS") << CString("PLAYER_GROUP");
         file.closeChunk();

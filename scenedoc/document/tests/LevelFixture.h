@@ -1,11 +1,13 @@
 #pragma once
 
-#include "bedrock/MemoryFile.h"
-#include "platform/services/MessageBox.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/document/Scenedoc.h"
 #include "scenedoc/entities/EntityFactory.h"
 #include "scenedoc/entities/KavroLevel.h"
+#include "testkit/Errors.h"
+#include "testkit/Messages.h"
+#include "testkit/Streams.h"
+#include "testkit/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -14,45 +16,33 @@
 #include <string>
 #include <vector>
 
-// Documents that are written to bytes and read from them, the sample's game database, and the messages that
-// the user would have seen.
+// Documents that are written to bytes and read from them, the sample level with its game database, and the
+// messages that the user would have seen.
 class LevelFixture : public testing::Test {
 protected:
     LevelFixture() {
         KV_Scenedoc::instance()->setSharedDBPathCallback([]() -> CString& {
-            static CString path = samples + "/shareddb";
+            static CString path = TEST_SAMPLES "/shareddb";
             return path;
         });
-        m_oldHook = platform::setMessageBoxHook([this](const platform::Message& message) {
-            messages.push_back(message.text);
-            return message.defaultAnswer;
-        });
     }
-    ~LevelFixture() override { platform::setMessageBoxHook(m_oldHook); }
 
+    static std::string sample() { return testkit::readFile(TEST_SAMPLES "/tworooms.lv2"); }
     static std::string write(const KV_Document& document) {
-        R_MemoryFile file(1u << 16);
-        document.save(file);
-        return content(file);
-    }
-    static std::string content(const R_MemoryFile& file) {
-        return {reinterpret_cast<const char*>(file.getAddress()), file.getSize()};
+        return testkit::written([&](R_MemoryFile& file) { document.save(file); });
     }
     static std::unique_ptr<KV_Document> read(const std::string& bytes) {
-        R_MemoryFile file(bytes.data(), static_cast<unsigned>(bytes.size()), false);
-        file.setFilename("level.lv2");
         auto document = std::make_unique<KV_Document>();
-        document->load(file);
+        read(*document, bytes);
         return document;
+    }
+    static void read(KV_Document& into, const std::string& bytes) {
+        testkit::Reading file(bytes, "level.lv2");
+        into.load(file);
     }
     // What is wrong with a file; empty when it loads.
     static std::string errorOf(const std::string& bytes) {
-        try {
-            read(bytes);
-            return "";
-        } catch (R_Exception* error) {
-            return error->getErrorMessage();
-        }
+        return testkit::errorOf([&] { read(bytes); });
     }
 
     template <class Entity = KV_LevelEntity>
@@ -63,9 +53,9 @@ protected:
         return static_cast<Entity*>(entity);
     }
 
-    static inline const std::string samples = TEST_FIXTURES "/../../../samples";
-    std::vector<std::string> messages;
-
 private:
-    platform::MessageBoxHook m_oldHook;
+    testkit::Messages m_box;
+
+protected:
+    std::vector<std::string>& messages = m_box.texts;
 };

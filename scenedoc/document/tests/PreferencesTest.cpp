@@ -1,5 +1,5 @@
-#include "bedrock/MemoryFile.h"
 #include "scenedoc/document/DocumentPreferences.h"
+#include "testkit/Streams.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -7,9 +7,7 @@
 using testing::ElementsAre;
 
 static std::string write(const KV_DocumentPreferences& preferences) {
-    R_MemoryFile file(1024);
-    preferences.saveDocumentPreferences(file);
-    return {reinterpret_cast<const char*>(file.getAddress()), file.getSize()};
+    return testkit::written([&](R_MemoryFile& file) { preferences.saveDocumentPreferences(file); });
 }
 
 TEST(DocumentPreferences, KeepsEveryField) {
@@ -39,7 +37,7 @@ TEST(DocumentPreferences, KeepsEveryField) {
     EXPECT_THAT(preferences.getExportParams(), ElementsAre("-l", "-d"));
 
     const std::string record = write(preferences);
-    R_MemoryFile file(record.data(), record.size(), false);
+    testkit::Reading file(record);
     KV_DocumentPreferences copy;
     copy.loadDocumentPreferences(file);
     EXPECT_EQ(file.getRemaining(), 0u);

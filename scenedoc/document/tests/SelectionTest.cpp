@@ -1,6 +1,5 @@
 #include "scenedoc/document/tests/LevelFixture.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
-#include "testkit/TemporaryFolder.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -64,15 +63,15 @@ TEST_F(Selection, TakesPrefabsWithTheirContent) {
 }
 
 TEST_F(Selection, KnowsWhetherItKeepsToItsRooms) {
-    const std::unique_ptr<KV_Document> sample = read(testkit::readFile(samples + "/tworooms.lv2"));
-    KV_Selection& selected = *sample->accessSelection();
+    const std::unique_ptr<KV_Document> level = read(sample());
+    KV_Selection& selected = *level->accessSelection();
     EXPECT_TRUE(selected.areAllSelectedParantedToSelectedRoom());
-    KV_LevelEntity* hall = sample->accessLevel()->hasChildNamed("Hall");
+    KV_LevelEntity* hall = level->accessLevel()->hasChildNamed("Hall");
     selected.add(hall->hasChildNamed("Lamp"));
     EXPECT_FALSE(selected.areAllSelectedParantedToSelectedRoom());
     selected.add(hall);
     EXPECT_TRUE(selected.areAllSelectedParantedToSelectedRoom());
-    selected.add(sample->accessPlayer()); // who stands in no room
+    selected.add(level->accessPlayer()); // who stands in no room
     EXPECT_FALSE(selected.areAllSelectedParantedToSelectedRoom());
 }
 

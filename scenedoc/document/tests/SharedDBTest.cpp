@@ -4,7 +4,6 @@
 
 #include "scenedoc/document/tests/LevelFixture.h"
 #include "scenedoc/entities/LevelEntityItem.h"
-#include "testkit/TemporaryFolder.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

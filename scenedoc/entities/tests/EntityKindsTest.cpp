@@ -109,12 +109,15 @@ TEST(EntityFactory, GivesEveryEntityTheRendererOfItsKind) {
     KV_Scenedoc::setRendererFactory(nullptr);
 }
 
-TEST(EntityKinds, ADeletedPlayerIsForgotten) {
+TEST(EntityKinds, APlayerOutsideTheLevelIsNone) {
     KV_Document document;
     document.createKavroLevelEntities();
     KV_LevelEntity* player = document.accessPlayer();
     document.accessLevel()->remove(player);
-    EXPECT_EQ(document.getPlayer(), player); // undo may bring it back
+    EXPECT_EQ(document.getPlayer(), nullptr);
+    document.accessLevel()->add(player, false); // as undo brings it back
+    EXPECT_EQ(document.getPlayer(), player);
+    document.accessLevel()->remove(player);
     R_delete(player);
     EXPECT_EQ(document.getPlayer(), nullptr);
 }

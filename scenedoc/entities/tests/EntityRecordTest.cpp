@@ -1,7 +1,7 @@
 // The stored form of every kind of entity, old versions of it and damaged ones.
 
-#include "scenedoc/document/tests/LevelFixture.h"
 #include "outside/mathgfx/Stream.h"
+#include "scenedoc/document/tests/LevelFixture.h"
 #include "scenedoc/entities/LevelEntityDynPointlight.h"
 #include "scenedoc/entities/LevelEntityEnemy.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
@@ -35,7 +35,7 @@ struct EntityRecord : LevelFixture {
     template <class Write> static std::string bytes(Write&& write) {
         R_MemoryFile file(512);
         write(file);
-        return content(file);
+        return testkit::bytesOf(file);
     }
     static void load(KV_LevelEntity& into, const std::string& record) {
         R_MemoryFile file(record.data(), static_cast<unsigned>(record.size()), false);

@@ -2,9 +2,9 @@
 
 #include "scenedoc/fsm/FSMFunctors.h"
 
-#include "platform/services/MessageBox.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/fsm/tests/Level.h"
+#include "testkit/Messages.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -137,19 +137,14 @@ TEST_F(FSMFunctors, FindsTargetsAnewAndTellsOfMissingOnes) {
          {"Bolt->C_Foo();", "parent::Door->C_Foo();", "player->C_Foo();", "Gone->C_Foo();"})
         send(makeMessage(text)).m_bGlobal = false;
     send(makeMessage("Game->C_Foo( Bolt, 3 );"));
-    std::string told;
-    const auto old = platform::setMessageBoxHook([&](const platform::Message& message) {
-        told += message.text;
-        return message.defaultAnswer;
-    });
+    const testkit::Messages box;
     run(ForEach_FSMUpdateTargetPointers());
-    platform::setMessageBoxHook(old);
 
     std::vector<const KV_LevelEntity*> targets;
     sender->getFSM()->forEachMessage(
         [&](const E_FSM::Message& message) { targets.push_back(message.m_pTarget); });
     EXPECT_THAT(targets, ElementsAre(bolt, door, level.getPlayer(), nullptr, nullptr));
-    EXPECT_EQ(told, "Invalid FSM message target 'Gone->C_Foo();'!");
+    EXPECT_THAT(box.texts, ElementsAre("Invalid FSM message target 'Gone->C_Foo();'!"));
     EXPECT_THAT(sender->getFSM()->getMessageHandler("OnUse")->sendBefore[4].m_argumentEntities,
                 ElementsAre(bolt, nullptr));
     std::string invalid;

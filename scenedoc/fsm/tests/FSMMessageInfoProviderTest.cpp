@@ -4,6 +4,8 @@
 
 #include "bedrock/tests/TreeTest.h"
 
+#include <gmock/gmock.h>
+
 using FSMMessageInfoProvider = TreeTest;
 
 TEST_F(FSMMessageInfoProvider, KeepsWhatItReadBeforeAnError) {
@@ -25,6 +27,7 @@ TEST_F(FSMMessageInfoProvider, KeepsWhatItReadBeforeAnError) {
     KV_FSMMessageInfoProvider provider;
     EXPECT_NE(testing::internal::GetCapturedStdout().find("\"Receiver\""), std::string::npos);
     EXPECT_EQ(provider.getMessageInfo("After"), nullptr);
+    EXPECT_THAT(provider.getMessages(), testing::ElementsAre(testing::Key("FSM_Send")));
     const auto* info = provider.getMessageInfo("FSM_SEND");
     ASSERT_NE(info, nullptr);
     EXPECT_STREQ(info->name.c_str(), "FSM_Send");
@@ -48,7 +51,7 @@ TEST_F(FSMMessageInfoProvider, KeepsWhatItReadBeforeAnError) {
 }
 
 TEST_F(FSMMessageInfoProvider, TheSampleIsComplete) {
-    File->setFileSystemRoot(TEST_FIXTURES "/../../../samples");
+    File->setFileSystemRoot(TEST_SAMPLES);
     testing::internal::CaptureStdout();
     KV_FSMMessageInfoProvider provider;
     EXPECT_EQ(testing::internal::GetCapturedStdout(), "");

@@ -1,18 +1,15 @@
 // The stored form of a machine.
 
-#include "bedrock/MemoryFile.h"
 #include "scenedoc/fsm/tests/Level.h"
+#include "testkit/Streams.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 using testing::ElementsAre;
+using testkit::bytesOf;
 
 namespace {
-
-std::string bytesOf(const R_MemoryFile& file) {
-    return {reinterpret_cast<const char*>(file.getAddress()), file.getSize()};
-}
 
 // The parts of the record, value by value.
 void writeNames(R_MemoryFile& file, std::initializer_list<const char*> names,
@@ -167,14 +164,12 @@ TEST(FSMRecord, RefusesDamageWithoutTakingMemory) {
     owner->accessFSM()->addState("Idle");
     owner->accessFSM()->createMessageHandler("OnUse")->sendAfter = {
         makeMessage("Owner->FSM_Switch( Idle );", owner)};
-    R_MemoryFile file(512u);
-    owner->getFSM()->save(file);
-    const std::string whole = bytesOf(file);
+    const std::string whole = testkit::written([&](R_MemoryFile& file) { owner->getFSM()->save(file); });
     for (std::size_t i = 0; i < whole.size(); ++i) {
         std::string damaged = whole;
         damaged[i] ^= 0x7F;
         for (const std::string& bytes : {damaged, whole.substr(0, i)}) {
-            R_MemoryFile stream(bytes.data(), bytes.size(), false);
+            testkit::Reading stream(bytes);
             try {
                 E_FSM(owner, true, true).load(stream);
             } catch (const R_Exception*) {

@@ -66,7 +66,7 @@ TEST_F(Lightmaps, LoseNothingInTheirRecord) {
     }
     R_MemoryFile huge(256u);
     huge << 1 << R_ULong(0) << 0x10000u << 0x10000u << 1.0;
-    EXPECT_THROW(readRecord(loaded, content(huge)), R_Exception*);
+    EXPECT_THROW(readRecord(loaded, testkit::bytesOf(huge)), R_Exception*);
 }
 
 TEST_F(Lightmaps, AreReadFromFilesWithoutChunks) {
@@ -74,7 +74,7 @@ TEST_F(Lightmaps, AreReadFromFilesWithoutChunks) {
     file << 1 << R_ULong(5) << 1u << 2u;
     const float pixels[] = {1, 2, 3, 4, 5, 6, 7, 8};
     file.write(pixels, sizeof pixels);
-    readRecord(pool, content(file));
+    readRecord(pool, testkit::bytesOf(file));
     EXPECT_EQ(pool.getLightmap(5)->getPixel(0, 1), G_FColor(5, 6, 7, 255));
     EXPECT_EQ(pool.getLightmapCurve()->getMiddle(), 128);
 }
@@ -238,7 +238,7 @@ TEST_F(VolumeLighting, ReadsTheOneGridOfOldFilesAndNoImpossibleOnes) {
         const auto data = cell(1);
         file.write(&data, sizeof data);
         file.closeChunk();
-        return content(file);
+        return testkit::bytesOf(file);
     };
     KV_VolumeLighting lighting;
     readRecord(lighting, write(0, 1, 1, 1));

@@ -4,7 +4,6 @@
 #include "scenedoc/document/tests/LevelFixture.h"
 #include "scenedoc/entities/tests/RecordOf.h"
 #include "scenedoc/materials/MaterialUse.h"
-#include "testkit/TemporaryFolder.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -167,27 +166,40 @@ TEST_F(Materials, ReadOldVersions) {
     }
 }
 
-TEST_F(Materials, ThatLackATextureAreLeftOutAlone) {
+// Their walls would become default, and the next save would make that permanent.
+TEST_F(Materials, StayWhenTheLevelLacksTheirTextures) {
     KV_MaterialsCategory* category = wrapper.addCategory("Stone");
-    for (const char* name : {"unlit", "wall", "nameless"}) material(category, name, "wall.tga");
-    category->get("unlit")->setLightTexture(texture("gone.tga"));
-    material(category, "nameless2", "none")->getTexture()->setName("");
+    for (const char* name : {"lit", "wall", "floor"}) material(category, name, "wall.tga");
+    category->get("lit")->setLightTexture(texture("gone.tga"));
+    category->get("wall")->setGlossTexture(texture("shine.tga"));
+    category->get("floor")->setDiffuseTextures(std::vector<KV_Texture*>{textures.get("gone.tga")});
+    KV_Material* nameless = material(category, "nameless", "none"); // is no material
+    nameless->getTexture()->setName("");
 
     const std::string saved = recordOf(wrapper);
     KV_TextureList others;
     texture("wall.tga", {}, &others);
     KV_MaterialWrapper loaded(&others);
     readRecord(loaded, saved);
-    EXPECT_THAT(names(loaded.find("stone")), ElementsAre("wall", "nameless"));
-    EXPECT_THAT(messages, ElementsAre("Invalid material found, ignoring..."));
+    EXPECT_THAT(names(loaded.find("stone")), ElementsAre("lit", "wall", "floor"));
+    EXPECT_TRUE(loaded.find("Stone", "floor")->getTexture()->isPlaceholder());
+    EXPECT_THAT(messages, ElementsAre("Invalid material found, ignoring...",
+                                      testing::EndsWith("placeholder.\ngone.tga\nshine.tga")));
+
+    category->remove(nameless, true);
+    EXPECT_EQ(recordOf(loaded), recordOf(wrapper));
+    KV_TextureList stored;
+    readRecord(stored, recordOf(others));
+    EXPECT_EQ(stored.list().count(), 1);
 }
 
-TEST_F(Materials, FetchReflectionsFromDisk) {
+TEST_F(Materials, FetchMissingTexturesFromDisk) {
     R_File::setArchiveHandling(0);
     testkit::TemporaryFolder folder;
     KV_Material* mirror = material(wrapper.addCategory("Glass"), "mirror", "glass.tga");
     const std::string sky = folder / "sky.tga";
     mirror->setReflectionTexture(texture(sky.c_str()));
+    mirror->setLightTexture(textures.get(sky.c_str()));
     const std::string saved = recordOf(wrapper);
     G_Image(4, 4).save(sky.c_str());
 
@@ -197,6 +209,8 @@ TEST_F(Materials, FetchReflectionsFromDisk) {
     readRecord(loaded, saved);
     ASSERT_TRUE(loaded.find("Glass", "mirror"));
     EXPECT_EQ(loaded.find("Glass", "mirror")->getReflectionTexture()->getWidth(), 4);
+    EXPECT_EQ(loaded.find("Glass", "mirror")->getLightTexture(), others.get(sky.c_str()));
+    EXPECT_THAT(messages, ElementsAre());
 }
 
 TEST_F(Materials, HaveNamesOfTheirOwnInACategory) {

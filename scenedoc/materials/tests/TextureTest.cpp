@@ -5,9 +5,10 @@
 #include "scenedoc/document/tests/LevelFixture.h"
 #include "scenedoc/entities/tests/RecordOf.h"
 #include "scenedoc/materials/RenderTexture.h"
-#include "testkit/TemporaryFolder.h"
 
 #include <sys/stat.h>
+
+#include <functional>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -134,6 +135,29 @@ TEST_F(Textures, FilesFromDiskReplaceThePictureOnlyWhenTheyAreOne) {
     EXPECT_EQ(list.list().count(), 1);
 }
 
+TEST_F(Textures, MissingOnesTakeThePictureThatComes) {
+    const std::string path = folder / "wall.tga";
+    const KV_Texture* wall = add(path.c_str());
+    const std::string record = recordOf(list);
+    const std::function<void(KV_TextureList&)> ways[] = {
+        [&](KV_TextureList& lacking) { readRecord(lacking, record); },
+        [&](KV_TextureList& lacking) { lacking.add(wall); },
+        [&](KV_TextureList& lacking) {
+            EXPECT_FALSE(lacking.add(path.c_str(), false));
+            wall->getImage()->save(path.c_str());
+            EXPECT_TRUE(lacking.add(path.c_str(), false));
+        },
+    };
+    for (const auto& come : ways) {
+        KV_TextureList lacking;
+        const KV_Texture* missing = lacking.obtain(path.c_str());
+        EXPECT_TRUE(missing->isPlaceholder());
+        come(lacking);
+        EXPECT_EQ(lacking.get(path.c_str()), missing);
+        EXPECT_EQ(missing->getWidth(), 8);
+    }
+}
+
 TEST_F(Textures, AreDrawnThroughTheProgramsFactory) {
     KV_Texture* wall = add("wall.tga");
     EXPECT_EQ(wall->getRenderTexture()->getTexture(), nullptr); // nobody draws
@@ -148,12 +172,9 @@ TEST_F(Textures, AreDrawnThroughTheProgramsFactory) {
     wall->getRenderTexture()->getTexture();
     EXPECT_EQ(made, 1);
     KV_Texture* large = add("large.tga", pictureFile(9, 1, {}));
-    try {
-        large->getRenderTexture()->getTexture();
-        ADD_FAILURE();
-    } catch (Exception_CreateRenderTextureFailed* error) {
-        EXPECT_THAT(error->getErrorMessage(), HasSubstr("odd size is corrupted (large.tga)"));
-    }
+    const auto draw = [&] { large->getRenderTexture()->getTexture(); };
+    EXPECT_THAT(testkit::errorOf<Exception_CreateRenderTextureFailed>(draw),
+                HasSubstr("odd size is corrupted (large.tga)"));
     KV_RenderTexture::setFactory(nullptr);
 }
 

@@ -86,6 +86,25 @@ TEST_F(Packtool, GivesBackATreeWithItsTimes) {
     EXPECT_TRUE(tree("out/data") == tree("data"));
 }
 
+TEST_F(Packtool, KeepsNamesBeyondAsciiApart) {
+    folder.write("data/R\xC3\xA9sum\xC3\xA9", "upper");
+    folder.write("data/r\xC3\xA9sum\xC3\xA9", "lower");
+    const auto all = tree("data");
+    folder.write("out/R\xC3\xA9sum\xC3\xA9", "old");
+    EXPECT_EQ(run("-m -p data data.zas"), 1) << output;
+    EXPECT_EQ(run("-x data.zas out"), 1) << output;
+    EXPECT_TRUE(tree("out") == all);
+
+    // In an archive this would be the same name once more.
+    const std::string twin = folder.write("out/r\xE9sum\xE9", "not in UTF-8");
+    EXPECT_EQ(run("-m -p out data.zas"), 0);
+    EXPECT_THAT(output, HasSubstr("Warning: Left out \"out\\r\xC3\xA9sum\xC3\xA9\"\n"));
+    EXPECT_EQ(testkit::readFile(twin), "not in UTF-8");
+    EXPECT_EQ(count("out"), 1);
+    EXPECT_EQ(run("-x data.zas data"), 1) << output;
+    EXPECT_TRUE(tree("data") == all);
+}
+
 TEST_F(Packtool, WritesWhatTheLibraryReads) {
     folder.write("data/sub/hello.txt", "hello hello hello hello");
     ASSERT_EQ(run("-a -c data data.zas"), 1) << output;

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "kavro/framework/DriverSettings.h"
+#include "kavro/framework/SystemPreferences.h"
+#include "platform/windows/App.h"
+
+#include <memory>
+
+class CMultiDocTemplate;
+class KV_AnimationInterface;
+class KV_LevelEntity;
+class KV_NodePropertiesDlg;
+class KV_SharedDB;
+class MFC_KavroDoc;
+class MFC_SceneView;
+
+// The level editor.
+class MFC_KavroApp : public CWinApp {
+    DECLARE_MESSAGE_MAP()
+
+public:
+    static constexpr int BuildNumber = 103;
+
+    MFC_KavroApp();
+    ~MFC_KavroApp() override;
+
+    static MFC_KavroApp* getInstance(); // null in a program without one
+    static CString getBuildText();      // " 2.0 build 103"
+
+    BOOL InitInstance() override;
+    int ExitInstance() override;
+    BOOL OnIdle(LONG count) override;
+    void OnFileOpen() override;
+    CDocument* OpenDocumentFile(const char* path) override;
+
+    bool isReady() const { return m_ready; } // InitInstance has ended
+    KV_SystemPreferences& accessPreferences() { return m_preferences; }
+    KV_Q7_Driver_Settings* getDriverSettings() { return &m_driverSettings; }
+    CMultiDocTemplate* getGraphTemplate() const { return m_graphTemplate.get(); }
+    // The node property sheet, which the folder of the sheets hands in.
+    KV_NodePropertiesDlg* getNodePropertiesDlg() const { return m_nodeProperties; }
+    void setNodePropertiesDlg(KV_NodePropertiesDlg* sheet) { m_nodeProperties = sheet; }
+
+    // Null when it cannot be loaded; the user has been told.
+    KV_SharedDB* loadSharedDatabase();
+
+    // While panes would redo their lists for each of many changes.
+    bool isHierarchyUpdatesSuspended() const { return m_hierarchyUpdatesSuspended; }
+    void setHierarchyUpdatesSuspended(bool suspended) { m_hierarchyUpdatesSuspended = suspended; }
+    bool isMaterialUpdatesSuspended() const { return m_materialUpdatesSuspended; }
+    void setMaterialUpdatesSuspended(bool suspended) { m_materialUpdatesSuspended = suspended; }
+
+    // Plays an animation of an entity in a view; all null ends it.
+    void startAnimation(KV_AnimationInterface* animation, KV_LevelEntity* entity, MFC_SceneView* view,
+                        MFC_KavroDoc* document);
+    KV_AnimationInterface* getPlayingAnimation() const { return m_animation; }
+    KV_LevelEntity* getPlayingEntity() const { return m_animatedEntity; }
+
+protected:
+    void OnAppAbout();
+    void OnUpdateRecentFiles(CCmdUI* ui);
+
+private:
+    void openFirstDocument(); // what the command line asks for, or the sample level for a new user
+
+    KV_Q7_Driver_Settings m_driverSettings;
+    KV_SystemPreferences m_preferences;
+    KV_NodePropertiesDlg* m_nodeProperties = nullptr;
+    std::unique_ptr<CMultiDocTemplate> m_graphTemplate;
+    KV_AnimationInterface* m_animation = nullptr;
+    KV_LevelEntity* m_animatedEntity = nullptr;
+    MFC_SceneView* m_animationView = nullptr;
+    MFC_KavroDoc* m_animationDocument = nullptr;
+    bool m_ready = false;
+    bool m_hierarchyUpdatesSuspended = false, m_materialUpdatesSuspended = false;
+};

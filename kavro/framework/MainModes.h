@@ -1,0 +1,47 @@
+#pragma once
+
+#include "kavro/framework/Mode.h"
+#include "kavro/framework/MouseHandler.h"
+
+// What all modes share.
+class KV_CommonMode : public KV_Mode {
+public:
+    void enter() override {}
+    void leave() override {}
+};
+
+// A way of editing that the designer switches to. Others derive their own: the texture and the portal mode.
+class KV_MainMode : public KV_Mode {
+public:
+    enum Kind { Build, Object, Polygon, Texture, Portal, Grid };
+
+    KV_MainMode(Kind kind, UINT cursor, const char* name) : m_kind(kind), m_cursor(cursor) { setName(name); }
+
+    void enter() override;
+    void leave() override {}
+    bool passesRestrictedSearch() const override { return true; }
+
+    Kind getKind() const { return m_kind; }
+    KV_MouseCursor& accessCursor() { return m_cursor; }
+
+private:
+    Kind m_kind;
+    KV_MouseCursor m_cursor;
+};
+
+class KV_BuildMode : public KV_MainMode {
+public:
+    KV_BuildMode() : KV_MainMode(Build, 207, "Build Mode") {}
+};
+class KV_ObjectMode : public KV_MainMode {
+public:
+    KV_ObjectMode() : KV_MainMode(Object, 209, "Object Mode") {}
+};
+class KV_PolygonMode : public KV_MainMode {
+public:
+    KV_PolygonMode() : KV_MainMode(Polygon, 210, "Polygon Mode") {}
+};
+class KV_GridMode : public KV_MainMode {
+public:
+    KV_GridMode() : KV_MainMode(Grid, 208, "Grid Mode") {}
+};

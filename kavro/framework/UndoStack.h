@@ -1,0 +1,80 @@
+#pragma once
+
+#include "bedrock/Memory.h"
+
+#include <vector>
+
+class KV_Command;
+
+// One change that can be taken back. Records are made before anything changes and filled while it does.
+class KV_UndoOperation {
+public:
+    explicit KV_UndoOperation(KV_Command* command = nullptr) : command(command) {}
+    KV_UndoOperation(const KV_UndoOperation&) = delete;
+    KV_UndoOperation& operator=(const KV_UndoOperation&) = delete;
+    virtual ~KV_UndoOperation() = default;
+
+    virtual void undo() = 0; // takes the change back, then destroys the record
+    virtual void destroy() { R_delete(this); }
+
+    KV_Command* command; // names the step in the menu; may be null
+};
+
+// Stands behind the operations that are undone with it.
+class KV_UndoMacro : public KV_UndoOperation {
+public:
+    void undo() override;
+
+    int count = 0; // operations, where an inner macro counts as one
+};
+
+// The steps of one document that can be undone, oldest first.
+class KV_UndoStack {
+public:
+    KV_UndoStack() = default;
+    KV_UndoStack(const KV_UndoStack&) = delete;
+    KV_UndoStack& operator=(const KV_UndoStack&) = delete;
+    ~KV_UndoStack();
+
+    void push(KV_UndoOperation* operation); // takes it over; null is ignored
+    void beginMacro();
+    void endMacro(KV_Command* label); // ignored when none is open
+    void pushSelectionUndo();
+
+    KV_UndoOperation*
+    popLast(bool keepStepCount = false); // the newest operation is the caller's; null when empty
+    bool isEmpty() const { return m_operations.empty(); }
+    KV_UndoOperation* getLast() const { return isEmpty() ? nullptr : m_operations.back(); }
+    KV_UndoOperation* getLastOperation() const;  // that is no macro
+    bool isChanged() const { return m_changed; } // by a push, not an undo
+    int getStepCount() const { return m_steps; }
+    int getMacroDepth() const { return static_cast<int>(m_openMacros.size()); }
+
+    void clear();                    // destroys all without undoing, and drops open macros
+    void closeMacros(int depth = 0); // ends those that a failed command has left open
+
+private:
+    static constexpr int Limit = 10;
+
+    void trim();
+
+    std::vector<KV_UndoOperation*> m_operations;
+    std::vector<KV_UndoMacro*> m_openMacros;
+    int m_steps = 0;
+    bool m_changed = false;
+};
+
+// For the length of a scope one step: what is pushed meanwhile is undone together.
+class KV_UndoScope {
+public:
+    KV_UndoScope(KV_UndoStack* stack, KV_Command* label) : m_stack(stack), m_label(label) {
+        m_stack->beginMacro();
+    }
+    ~KV_UndoScope() { m_stack->endMacro(m_label); }
+    KV_UndoScope(const KV_UndoScope&) = delete;
+    KV_UndoScope& operator=(const KV_UndoScope&) = delete;
+
+private:
+    KV_UndoStack* m_stack;
+    KV_Command* m_label;
+};

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "outside/maths/Vector2.h"
+
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+class KV_Mesh;
+class KV_Polygon;
+class KV_RenderTexture;
+
+// Packs the lightmaps of a mesh into few textures, so that it is drawn in few batches. The mesh itself never
+// learns of it: its coordinates are turned into those of the combined texture when vertices are written.
+class LMCombiner {
+public:
+    struct Placement {
+        KV_RenderTexture* texture = nullptr;
+        M_Vector2 min, max; // where the lightmap's corners (0, 0) and (1, 1) lie
+        M_Vector2 map(const M_Vector2& uv) const {
+            return {min.x + (max.x - min.x) * uv.x, min.y + (max.y - min.y) * uv.y};
+        }
+    };
+
+    void combine(const KV_Mesh& mesh);                      // anew
+    const Placement* find(const KV_Polygon* polygon) const; // null when it has no lightmap
+
+    static int lightmapAtlasSize(const KV_Mesh& mesh); // 0 when there is nothing to combine
+
+private:
+    std::vector<std::unique_ptr<KV_RenderTexture>> m_textures;
+    std::unordered_map<const KV_Polygon*, Placement> m_placement;
+};

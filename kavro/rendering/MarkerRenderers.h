@@ -1,0 +1,49 @@
+#pragma once
+
+#include "kavro/rendering/EntityRenderer.h"
+
+// Entities without a body of their own, shown as markers in the colours of their kinds.
+
+class KV_SphereRenderer : public KV_EntityRenderer {
+public:
+    using KV_EntityRenderer::KV_EntityRenderer;
+    void renderOpaque() override;
+    bool isWithinHidingDistance() const override;
+};
+
+class KV_DynPointLightRenderer : public KV_SphereRenderer {
+public:
+    using KV_SphereRenderer::KV_SphereRenderer;
+    void renderTranslucent() override; // its falloff
+};
+
+class KV_SpotLightRenderer : public KV_EntityRenderer {
+public:
+    using KV_EntityRenderer::KV_EntityRenderer;
+    void renderTranslucent() override;
+};
+
+class KV_PortalRenderer : public KV_EntityRenderer {
+public:
+    using KV_EntityRenderer::KV_EntityRenderer;
+    void drawLabel() override; // in the middle of the exit
+};
+
+class KV_VolLightingBoxRenderer : public KV_EntityRenderer {
+public:
+    using KV_EntityRenderer::KV_EntityRenderer;
+    bool isVisible() override;
+    void renderTranslucent() override;
+    bool isWithinHidingDistance() const override;
+};
+
+class KV_PrefabContentRenderer : public KV_EntityRenderer {
+public:
+    using KV_EntityRenderer::KV_EntityRenderer;
+    bool isVisible() override;
+};
+
+class KV_LevelRenderer : public KV_EntityRenderer {
+public:
+    using KV_EntityRenderer::KV_EntityRenderer;
+};

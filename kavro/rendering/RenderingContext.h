@@ -1,0 +1,203 @@
+#pragma once
+
+#include "kavro/rendering/MaterialState.h"
+#include "kavro/rendering/RoomTracker.h"
+#include "outside/mathgfx/Color.h"
+#include "platform/windows/Types.h"
+#include "render/drawkit/Camera.h"
+#include "render/dxshim/VBuffer.h"
+#include "scenedoc/document/HostInterfaces.h"
+
+#include <array>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+class CWnd;
+class G_Image;
+class KV_LevelEntityRadiosityLight;
+class KV_LevelEntityTriMesh;
+class KV_MarkerMesh;
+class KV_Material;
+class KV_Polygon;
+class KV_PrimitiveMesh;
+class KV_RenderTexture;
+class KV_SpriteBatch;
+class MFC_KavroDoc;
+class MFC_SceneView;
+namespace D {
+class Direct3D;
+}
+namespace R {
+class Font;
+class LineRenderer;
+class TextRenderer;
+} // namespace R
+
+// What a mode draws over the scene.
+class KV_ModeRenderHook {
+public:
+    virtual ~KV_ModeRenderHook() = default;
+    virtual void drawOutline(class KV_RenderingContext& context) = 0;
+};
+
+// Draws the level in one scene view: device, camera, textures and materials, and what waits to be drawn in
+// the frame.
+//
+// A frame has two halves. First the renderers of the entities and the passes over the level say what they
+// want drawn (FramePasses.cpp); then all of it is drawn in a fixed order (FrameRender.cpp).
+// RenderResources.cpp makes what both need, MaterialSetup.cpp puts materials on, EntityDrawing.cpp outlines
+// entities and polygons.
+class KV_RenderingContext {
+public:
+    static constexpr int Width = 1600, Height = 1200; // of the picture that a view shows at most
+
+    explicit KV_RenderingContext(MFC_SceneView* view);
+    ~KV_RenderingContext();
+    KV_RenderingContext(const KV_RenderingContext&) = delete;
+    KV_RenderingContext& operator=(const KV_RenderingContext&) = delete;
+
+    static KV_RenderingContext* getCurrent() { return sm_current; } // null without a view
+
+    // --- frames
+    void render(); // one frame, at once
+    void setEnabled(bool enabled) { m_enabled = enabled; }
+    bool isEnabled() const { return m_enabled; }
+    void resize(int width, int height); // of the view
+    void requestFrame() { m_redrawWanted = true; }
+    bool isRedrawWanted() const { return m_redrawWanted; } // a frame soon, without any input
+    // Only the level, without grid and highlights: for pictures that become textures.
+    void setPlainRender(bool plain) { m_plainRender = plain; }
+    bool isPlainRender() const { return m_plainRender; }
+    void setModeRenderHook(KV_ModeRenderHook* hook) { m_modeHook = hook; }
+    int getWidth() const { return m_width; } // the drawn part of the picture
+    int getHeight() const { return m_height; }
+    void setSquare(bool square); // a cube map's faces are
+    void grabFrame(G_Image* image) const;
+
+    R::Camera* getCamera() { return &m_camera; }
+    const R::ConvexVolume* getViewVolume() const { return m_viewVolume; }
+    KV_RoomTracker& accessRooms() { return m_rooms; }
+
+    // --- materials
+    static int determineMaterialType(const KV_Material* material, bool exit, bool trigger);
+    KV_MaterialState* getMaterialState(int kind) { return &m_materialStates[std::size_t(kind)]; }
+    void applyMaterial(const KV_MaterialState& state);
+    void invalidateMaterialCache() { m_appliedKind = NoKind; }
+    // The textures of the stages, as a polygon or triangle with that material shows them.
+    void assignTextures(KV_RenderTexture* (&textures)[KV_MaterialState::Stages], int kind,
+                        const KV_Material* material, KV_RenderTexture* lightmap);
+    // Depth writes and depth offset of the material's surface, around each batch.
+    void beginMaterial(const KV_Material* material);
+    void endMaterial();
+    KV_RenderTexture* getSpectrumTexture() const { return m_spectrum.get(); }
+
+    // --- what renderers and passes ask to be drawn
+    void queueRenderer(KV_EntityRendererInterface* renderer, float distance);
+    void queueBounds(const KV_LevelEntity* entity, const G_Color& colour);
+    void queueSprite(const M_Vector3& position, float size, const G_Color& colour, KV_RenderTexture* texture);
+    KV_MarkerMesh* getMarkerMesh() const { return m_markers.get(); }
+    D::VBuffer* getLevelBuffer() const { return m_levelBuffer.get(); }
+    KV_PrimitiveMesh* getCube() const { return m_cube.get(); }
+    KV_PrimitiveMesh* getCone() const { return m_cone.get(); }
+    KV_PrimitiveMesh* getSphere() const { return m_sphere.get(); }
+
+    // --- outlines
+    static void markSubtree(KV_LevelEntity* entity, bool marked);
+    void drawBoundingBox(const KV_LevelEntity* entity, const G_Color& colour);
+    void drawBoundingBoxHull(const KV_LevelEntity* entity, const M_Vector3d& min, const M_Vector3d& max,
+                             const G_Color& colour);
+    double getSmallestBoxExtent() const { return m_smallestBoxExtent; }
+    void drawPolygonOutline(const KV_Polygon* polygon);
+    void drawHighlightedEdges(bool first); // of the picked polygon, or of the one inside of a closed prefab
+    void drawPendingPoint();
+    void drawVertexHandles(KV_LevelEntityTriMesh* mesh);
+    void drawRadiosityLight(const KV_LevelEntityRadiosityLight* light, const G_Color& colour);
+    void drawLabel(const KV_LevelEntity* entity);
+    static std::string getLabel(const KV_LevelEntity* entity);
+
+    // --- marks of commands
+    // The handles of the axes at a point; false takes them away.
+    void renderSelection(bool show, int axis = -1, const M_Vector3d& position = {});
+    void setMeasuredPoint(const KV_LevelEntity* entity, const M_Vector3d& position);
+    void drawMeasuredPoint();
+    void setHighlightedPolygon(const KV_Polygon* polygon); // null for none
+    void markMaterialUsers(const KV_Material* material);   // null takes the marks away
+
+private:
+    static constexpr int NoKind = 65535;
+
+    struct QueuedRenderer {
+        KV_EntityRendererInterface* renderer;
+        float distance;
+    };
+    struct QueuedBounds {
+        const KV_LevelEntity* entity;
+        G_Color colour;
+    };
+    struct QueuedSprite {
+        M_Vector3 position;
+        float size;
+        G_Color colour;
+        KV_RenderTexture* texture;
+    };
+    struct Handles {
+        bool shown = false;
+        int axis = -1;
+        M_Vector3d position;
+    };
+
+    void createResources();
+    void createDeviceObjects();
+    void releaseDeviceObjects();
+    void releaseResources();
+
+    void collect(); // the first half
+    void highlightActiveEntity();
+    void drawHiddenRoomBoxes();
+    void drawSelectionBoxes();
+    void drawRadiosityMarks();
+    void drawUngroupedBoxes();
+    void drawLocators();
+    void flush(); // the second half
+    void drawHandles();
+    void fitToWindow();
+
+    static KV_RenderingContext* sm_current;
+
+    MFC_SceneView* m_view;
+    KV_ModeRenderHook* m_modeHook = nullptr;
+    bool m_enabled = true, m_plainRender = false, m_resourcesCreated = false, m_deviceLost = false;
+    bool m_redrawWanted = false, m_square = false;
+    int m_windowWidth = 640, m_windowHeight = 480, m_width = 640, m_height = 480;
+
+    std::unique_ptr<D::Direct3D> m_direct3D;
+    R::Camera m_camera;
+    const R::ConvexVolume* m_viewVolume = nullptr;
+    KV_RoomTracker m_rooms;
+
+    std::unique_ptr<KV_RenderTexture> m_checker, m_exit, m_blank, m_grey, m_opaqueGrey, m_tinted, m_spectrum,
+        m_crossHair;
+    std::array<KV_MaterialState, KV_MaterialState::Kinds> m_materialStates;
+    int m_appliedKind = NoKind;
+    std::unique_ptr<R::Font> m_font;
+
+    // Gone while the device is lost.
+    std::unique_ptr<D::VBuffer> m_levelBuffer;
+    std::unique_ptr<R::LineRenderer> m_lines;
+    std::unique_ptr<R::TextRenderer> m_text;
+    std::unique_ptr<KV_PrimitiveMesh> m_cube, m_cone, m_sphere;
+    std::unique_ptr<KV_SpriteBatch> m_sprites;
+    std::unique_ptr<KV_MarkerMesh> m_markers;
+
+    std::vector<QueuedRenderer> m_rendererQueue;
+    std::vector<QueuedBounds> m_boundsQueue;
+    std::vector<QueuedSprite> m_spriteQueue;
+
+    double m_smallestBoxExtent = 0;
+    Handles m_handles;
+    KV_Reference<const KV_LevelEntity> m_measuredEntity;
+    M_Vector3d m_measuredPoint;
+    std::vector<M_Vector3d> m_highlightedOutline, m_locators;
+};

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "bedrock/Timer.h"
+#include "outside/maths/Matrix3.h"
+#include "outside/maths/Vector3.h"
+#include "scenedoc/entities/Reference.h"
+
+#include <set>
+
+class KV_Document;
+class KV_LevelEntity;
+class KV_LevelEntityMesh;
+
+// Knows in which room the camera stands, and hides those that are too many portals away.
+class KV_RoomTracker {
+public:
+    // Before each frame. With `plain` (the faces of a cube map) the rooms stay as they are.
+    void update(KV_Document* document, bool plain);
+    void updateHiddenRooms(KV_Document* document); // after a change of the display filter too
+    void reset();                                  // forgets the rooms; they are looked for in the next frame
+
+    bool isHidden(const KV_LevelEntity* entity) const { return m_hiddenRooms.count(entity) != 0; }
+    const std::set<const KV_LevelEntity*>& getHiddenRooms() const { return m_hiddenRooms; }
+    bool isInsideCurrentRoom() const { return m_insideCurrentRoom; }
+    KV_LevelEntityMesh* getCurrentRoom() const { return m_currentRoom; }
+    float getSettleTime() const {
+        return m_settleTime;
+    } // since the camera came to rest, counted down from 0.5
+
+private:
+    void findRoom(KV_Document* document, const M_Vector3d& position);
+
+    KV_Reference<KV_LevelEntityMesh> m_currentRoom;
+    std::set<const KV_LevelEntity*> m_hiddenRooms;
+    bool m_roomTestRequested = true, m_insideCurrentRoom = false, m_initialised = false;
+    float m_settleTime = 0;
+    R_Timer m_timer;
+    M_Vector3d m_lastPosition;
+    M_Matrix3d m_lastRotation;
+};

@@ -1,0 +1,150 @@
+#include "platform/physics/Form.h"
+
+#include "platform/physics/Tree.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace {
+
+// Bullet wants hulls with a skin, within which it finds out well how far apart two things are.
+constexpr float Skin = 0.01f;
+
+// How wide a hull is where it is narrowest between two of its sides.
+float getWidth(const hkArray<hkVector4>& vertices, const hkArray<hkVector4>& planes) {
+    float width = std::numeric_limits<float>::max();
+    for (const hkVector4& plane : planes) {
+        float depth = 0;
+        for (const hkVector4& vertex : vertices) depth = std::max(depth, -plane.dot3(vertex) - plane.w);
+        width = std::min(width, depth);
+    }
+    return width;
+}
+
+// Where a corner lies once all sides that meet there have moved inwards. More than three sides seldom meet in
+// a point again; then it is the one that comes closest.
+btVector3 moveInwards(const hkVector4& vertex, const hkArray<hkVector4>& planes, float distance) {
+    btMatrix3x3 products(0, 0, 0, 0, 0, 0, 0, 0, 0);
+    btVector3 sum(0, 0, 0);
+    for (const hkVector4& plane : planes)
+        if (plane.dot3(vertex) + plane.w > -1e-4f) {
+            const btVector3 normal = toBullet(plane);
+            for (int i = 0; i < 3; ++i) products[i] += normal[i] * normal;
+            sum += normal;
+        }
+    for (int i = 0; i < 3; ++i) products[i][i] += 1e-4f; // sides that hardly differ leave directions open
+    return toBullet(vertex) - products.inverse() * sum * distance;
+}
+
+// The hull's sides stay where they are: it shrinks by the skin that Bullet then puts around it.
+std::unique_ptr<btCollisionShape> makeHull(const hkConvexVerticesShape& shape, const hkTransform& place,
+                                           float& innerRadius) {
+    const float width = getWidth(shape.getVertices(), shape.getPlanes()), skin = std::min(Skin, width * 0.1f);
+    innerRadius = std::min(innerRadius, width / 2);
+    auto hull = std::make_unique<btConvexHullShape>();
+    for (const hkVector4& vertex : shape.getVertices())
+        hull->addPoint(toBullet(place.transform(vertex)), false);
+    hull->initializePolyhedralFeatures(); // the sides as they are, for HullCollision
+    for (int i = 0; i < hull->getNumPoints(); ++i)
+        hull->getUnscaledPoints()[i] =
+            toBullet(place) * moveInwards(shape.getVertices()[i], shape.getPlanes(), skin);
+    hull->setMargin(skin);
+    hull->recalcLocalAabb();
+    return hull;
+}
+
+// A mesh with a tree that is there already. The triangles come first, since the shape looks at them when it
+// is made.
+struct Triangles {
+    Triangles(const hkMesh& mesh, const hkAabb& box) {
+        btIndexedMesh indexed;
+        indexed.m_numTriangles = mesh.triangleCount;
+        indexed.m_triangleIndexBase = reinterpret_cast<const unsigned char*>(mesh.indices);
+        indexed.m_triangleIndexStride = 3 * sizeof(std::uint16_t);
+        indexed.m_numVertices = mesh.vertexCount;
+        indexed.m_vertexBase = reinterpret_cast<const unsigned char*>(mesh.vertices);
+        indexed.m_vertexStride = 3 * sizeof(float);
+        triangles.addIndexedMesh(indexed, PHY_SHORT);
+        triangles.setPremadeAabb(toBullet(box.min), toBullet(box.max));
+    }
+    btTriangleIndexVertexArray triangles;
+};
+struct Surface final : private Triangles, public btBvhTriangleMeshShape {
+    BT_DECLARE_ALIGNED_ALLOCATOR();
+
+    Surface(const hkTreeShape& shape, const hkAabb& box, const btOptimizedBvh& tree)
+        : Triangles(shape.getMesh(), box), btBvhTriangleMeshShape(&triangles, true, false) {
+        setOptimizedBvh(const_cast<btOptimizedBvh*>(&tree)); // which it only reads
+        setUserPointer(const_cast<hkTreeShape*>(&shape));    // for HullCollision
+    }
+};
+
+bool isIdentity(const btTransform& place) {
+    const btMatrix3x3& basis = place.getBasis();
+    return place.getOrigin().length2() < 1e-10f && basis[0][0] > 1 - 1e-6f && basis[1][1] > 1 - 1e-6f &&
+           basis[2][2] > 1 - 1e-6f;
+}
+
+} // namespace
+
+hkRigidBody::Form::Form(const hkShape* shape) : innerRadius(std::numeric_limits<float>::max()) {
+    if (shape) {
+        const hkMassProperties mass = shape->getMassProperties();
+        centre = mass.principalFrame;
+        inertia = mass.inertia;
+        add(*shape, centre.inverse());
+    }
+    if (m_parts.empty()) add(std::make_unique<btEmptyShape>(), {});
+    if (m_parts.size() > 1 || !isIdentity(m_places.front())) {
+        m_compound = std::make_unique<btCompoundShape>(true, static_cast<int>(m_parts.size()));
+        for (std::size_t i = 0; i < m_parts.size(); ++i)
+            m_compound->addChildShape(m_places[i], m_parts[i].get());
+    }
+}
+
+void hkRigidBody::Form::add(std::unique_ptr<btCollisionShape> part, const hkTransform& place) {
+    m_parts.push_back(std::move(part));
+    m_places.push_back(toBullet(place));
+}
+
+void hkRigidBody::Form::add(const hkShape& shape, const hkTransform& place) {
+    switch (shape.getType()) {
+    case hkShape::Type::Sphere: {
+        const float radius = static_cast<const hkSphereShape&>(shape).getRadius();
+        innerRadius = std::min(innerRadius, radius);
+        add(std::make_unique<btSphereShape>(radius), place);
+        break;
+    }
+    case hkShape::Type::Capsule: {
+        const auto& capsule = static_cast<const hkCapsuleShape&>(shape);
+        innerRadius = std::min(innerRadius, capsule.getRadius());
+        // Along the second axis, as the capsule's own frame has it.
+        add(std::make_unique<btCapsuleShape>(capsule.getRadius(),
+                                             (capsule.getEnd() - capsule.getStart()).length3()),
+            place * capsule.getMassProperties().principalFrame);
+        break;
+    }
+    case hkShape::Type::ConvexVertices: {
+        const auto& hull = static_cast<const hkConvexVerticesShape&>(shape);
+        if (!hull.getVertices().empty()) add(makeHull(hull, place, innerRadius), {}); // flat ones have none
+        break;
+    }
+    case hkShape::Type::Transform: {
+        const auto& moved = static_cast<const hkTransformShape&>(shape);
+        add(moved.getChild(), place * moved.getTransform());
+        break;
+    }
+    case hkShape::Type::List: {
+        const auto& list = static_cast<const hkListShape&>(shape);
+        for (int i = 0; i < list.getChildCount(); ++i) add(list.getChild(i), place);
+        break;
+    }
+    case hkShape::Type::Tree: {
+        const auto& tree = static_cast<const hkTreeShape&>(shape);
+        hasSurfaces = true;
+        if (tree.getMesh().triangleCount > 0)
+            add(std::make_unique<Surface>(tree, tree.getCode()->m_tree->box, *tree.getCode()->m_tree), place);
+        break;
+    }
+    }
+}

@@ -1,0 +1,310 @@
+#include "platform/physics/HullCollision.h"
+
+#include "platform/physics/Surface.h"
+
+#include <BulletCollision/CollisionDispatch/btActivatingCollisionAlgorithm.h>
+#include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
+#include <BulletCollision/CollisionShapes/btTriangleShape.h>
+#include <BulletCollision/NarrowPhaseCollision/btGjkPairDetector.h>
+#include <BulletCollision/NarrowPhaseCollision/btPolyhedralContactClipping.h>
+
+#include <algorithm>
+
+namespace {
+
+// What counts as the direction of a side; what Bullet finds is a little off.
+constexpr btScalar SameDirection = btScalar(0.9995);
+
+struct Contact {
+    btVector3 normal, point; // as Bullet wants them: the point on B, the normal from B to A
+    btScalar distance;
+    int triangle;
+};
+
+struct ClosestPoint final : btDiscreteCollisionDetectorInterface::Result {
+    void setShapeIdentifiersA(int, int) override {}
+    void setShapeIdentifiersB(int, int) override {}
+    void addContactPoint(const btVector3& normal, const btVector3& point, btScalar distance) override {
+        contact = {normal, point, distance, -1};
+        found = true;
+    }
+    Contact contact;
+    bool found = false;
+};
+
+} // namespace
+
+// The contacts of a pair in one step. Collects as many as there are and keeps the four that carry best.
+class HullCollision : public btActivatingCollisionAlgorithm {
+public:
+    HullCollision(const btCollisionAlgorithmConstructionInfo& info, const btCollisionObjectWrapper* a,
+                  const btCollisionObjectWrapper* b, btConvexPenetrationDepthSolver& penetration)
+        : btActivatingCollisionAlgorithm(info, a, b), m_penetration(penetration),
+          m_manifold(info.m_manifold) {
+        if (m_manifold) return;
+        m_manifold = m_dispatcher->getNewManifold(a->getCollisionObject(), b->getCollisionObject());
+        m_ownsManifold = true;
+    }
+    ~HullCollision() override {
+        if (m_ownsManifold) m_dispatcher->releaseManifold(m_manifold);
+    }
+
+    btScalar calculateTimeOfImpact(btCollisionObject*, btCollisionObject*, const btDispatcherInfo&,
+                                   btManifoldResult*) override {
+        return 1;
+    }
+    void getAllContactManifolds(btManifoldArray& manifolds) override {
+        if (m_ownsManifold) manifolds.push_back(m_manifold);
+    }
+
+protected:
+    static const btPolyhedralConvexShape& getHull(const btCollisionObjectWrapper* wrapper) {
+        return static_cast<const btPolyhedralConvexShape&>(*wrapper->getCollisionShape());
+    }
+
+    btScalar begin(btManifoldResult& result) {
+        result.setPersistentManifold(m_manifold);
+        m_contacts.resize(0);
+        return m_manifold->getContactBreakingThreshold() + result.m_closestPointDistanceThreshold;
+    }
+
+    bool findClosest(const btConvexShape& a, const btTransform& atA, const btConvexShape& b,
+                     const btTransform& atB, btScalar reach, Contact& closest) {
+        btVoronoiSimplexSolver simplex;
+        btGjkPairDetector detector(&a, &b, &simplex, &m_penetration);
+        btGjkPairDetector::ClosestPointInput input;
+        input.m_transformA = atA;
+        input.m_transformB = atB;
+        const btScalar distance = a.getMargin() + b.getMargin() + reach;
+        input.m_maximumDistanceSquared = distance * distance;
+        ClosestPoint result;
+        detector.getClosestPoints(input, result, nullptr);
+        closest = result.contact;
+        return result.found && closest.distance < reach;
+    }
+
+    // Takes the normal of the hull's side that lies across a direction, if one does.
+    static void takeNormal(const btConvexPolyhedron& hull, const btTransform& place, btScalar sign,
+                           btVector3& direction) {
+        const btVector3 local = direction * place.getBasis() * sign;
+        btScalar most = SameDirection;
+        for (int i = 0; i < hull.m_faces.size(); ++i) {
+            const btScalar* plane = hull.m_faces[i].m_plane;
+            const btVector3 normal(plane[0], plane[1], plane[2]);
+            if (normal.dot(local) < most) continue;
+            most = normal.dot(local);
+            direction = place.getBasis() * normal * sign;
+        }
+    }
+
+    // Adds the corners of the area where the hull A covers the polygon, which has just been filled in.
+    void addArea(const Contact& closest, const btConvexPolyhedron& hull, const btTransform& place,
+                 btScalar reach) {
+        struct Corners final : btDiscreteCollisionDetectorInterface::Result {
+            void setShapeIdentifiersA(int, int) override {}
+            void setShapeIdentifiersB(int, int) override {}
+            void addContactPoint(const btVector3& normal, const btVector3& point,
+                                 btScalar distance) override {
+                deepest = std::min(deepest, distance);
+                contacts->push_back({normal, point, distance, triangle});
+            }
+            btAlignedObjectArray<Contact>* contacts;
+            int triangle;
+            btScalar deepest = BT_LARGE_FLOAT;
+        } corners;
+        corners.contacts = &m_contacts;
+        corners.triangle = closest.triangle;
+        btPolyhedralContactClipping::clipFaceAgainstHull(closest.normal, hull, place, m_polygon, m_clipped,
+                                                         closest.distance - reach, reach, corners);
+        // Where an edge or a corner touches, the area tells little or nothing.
+        if (corners.deepest > closest.distance + reach / 4) m_contacts.push_back(closest);
+    }
+
+    // Hands the four contacts on that carry best. Those of the last step that are found again keep what
+    // Bullet knows about them; the others go.
+    void finish(btManifoldResult& result, const btCollisionObject& hull, bool isSwapped) {
+        const int count = std::min(m_contacts.size(), 4);
+        chooseFirst(count);
+        const btScalar near = m_manifold->getContactBreakingThreshold();
+        for (int i = m_manifold->getNumContacts() - 1; i >= 0; --i) {
+            const btManifoldPoint& old = m_manifold->getContactPoint(i);
+            const btVector3 place = hull.getWorldTransform() *
+                                    (m_manifold->getBody0() == &hull ? old.m_localPointA : old.m_localPointB);
+            bool isFound = false;
+            for (int j = 0; j < count; ++j) {
+                const Contact& contact = m_contacts[j];
+                isFound |=
+                    (contact.point + contact.normal * contact.distance - place).length2() < near * near;
+            }
+            if (!isFound) m_manifold->removeContactPoint(i);
+        }
+        for (int i = 0; i < count; ++i) {
+            const Contact& contact = m_contacts[i];
+            if (isSwapped) {
+                result.setShapeIdentifiersA(0, contact.triangle);
+                result.addContactPoint(-contact.normal, contact.point + contact.normal * contact.distance,
+                                       contact.distance);
+            } else {
+                result.setShapeIdentifiersB(0, contact.triangle);
+                result.addContactPoint(contact.normal, contact.point, contact.distance);
+            }
+        }
+        if (m_ownsManifold) result.refreshContactPoints();
+    }
+
+    // From another space into the world.
+    void placeContacts(const btTransform& place) {
+        for (int i = 0; i < m_contacts.size(); ++i) {
+            m_contacts[i].point = place * m_contacts[i].point;
+            m_contacts[i].normal = place.getBasis() * m_contacts[i].normal;
+        }
+    }
+
+    btVertexArray m_polygon;
+
+private:
+    // The deepest one, the one furthest from it, the one furthest from the line between them, and the one
+    // that adds most on the other side.
+    void chooseFirst(int count) {
+        const auto bring = [&](int place, auto&& worth) {
+            int best = place;
+            for (int i = place + 1; i < m_contacts.size(); ++i)
+                if (worth(m_contacts[i]) > worth(m_contacts[best])) best = i;
+            m_contacts.swap(place, best);
+        };
+        if (m_contacts.size() <= count) return;
+        bring(0, [](const Contact& c) { return -c.distance; });
+        const btVector3 first = m_contacts[0].point;
+        bring(1, [&](const Contact& c) { return (c.point - first).length2(); });
+        const btVector3 side = (m_contacts[1].point - first).cross(m_contacts[0].normal);
+        bring(2, [&](const Contact& c) { return std::abs((c.point - first).dot(side)); });
+        const btScalar sign = (m_contacts[2].point - first).dot(side) > 0 ? -1 : 1;
+        bring(3, [&](const Contact& c) { return (c.point - first).dot(side) * sign; });
+    }
+
+    btConvexPenetrationDepthSolver& m_penetration;
+    btPersistentManifold* m_manifold;
+    bool m_ownsManifold = false;
+    btVertexArray m_clipped;
+    btAlignedObjectArray<Contact> m_contacts;
+};
+
+class HullWithHull final : public HullCollision {
+public:
+    using HullCollision::HullCollision;
+
+    void processCollision(const btCollisionObjectWrapper* a, const btCollisionObjectWrapper* b,
+                          const btDispatcherInfo&, btManifoldResult* result) override {
+        const btTransform &atA = a->getWorldTransform(), &atB = b->getWorldTransform();
+        const btScalar reach = begin(*result);
+        Contact closest;
+        if (findClosest(getHull(a), atA, getHull(b), atB, reach, closest)) {
+            const btConvexPolyhedron &hullA = *getHull(a).getConvexPolyhedron(),
+                                     &hullB = *getHull(b).getConvexPolyhedron();
+            takeNormal(hullA, atA, -1, closest.normal);
+            takeNormal(hullB, atB, 1, closest.normal);
+            // The side of B that faces A.
+            const btVector3 direction = closest.normal * atB.getBasis();
+            const btFace* facing = nullptr;
+            btScalar most = -BT_LARGE_FLOAT;
+            for (int i = 0; i < hullB.m_faces.size(); ++i) {
+                const btScalar* plane = hullB.m_faces[i].m_plane;
+                const btScalar along = direction.dot(btVector3(plane[0], plane[1], plane[2]));
+                if (along <= most) continue;
+                most = along;
+                facing = &hullB.m_faces[i];
+            }
+            m_polygon.resize(0);
+            for (int i = 0; i < facing->m_indices.size(); ++i)
+                m_polygon.push_back(atB * hullB.m_vertices[facing->m_indices[i]]);
+            addArea(closest, hullA, atA, reach);
+        }
+        finish(*result, *a->getCollisionObject(), false);
+    }
+};
+
+class HullWithSurface : public HullCollision {
+public:
+    using HullCollision::HullCollision;
+
+    void processCollision(const btCollisionObjectWrapper* a, const btCollisionObjectWrapper* b,
+                          const btDispatcherInfo&, btManifoldResult* result) override {
+        collide(a, b, *result, false);
+    }
+
+protected:
+    void collide(const btCollisionObjectWrapper* a, const btCollisionObjectWrapper* b,
+                 btManifoldResult& result, bool isSwapped) {
+        const btPolyhedralConvexShape& hull = getHull(a);
+        const auto& surface = *static_cast<const hkTreeShape*>(b->getCollisionShape()->getUserPointer());
+        const btTransform &atA = a->getWorldTransform(), &atB = b->getWorldTransform();
+        const btTransform place = atB.inverseTimes(atA); // all happens in the surface's space
+        const btScalar reach = begin(result);
+        btVector3 min, max;
+        hull.getAabb(place, min, max);
+        const btVector3 more(reach, reach, reach);
+        surface.queryAabb({fromBullet(min - more), fromBullet(max + more)}, m_near);
+
+        for (int index : m_near) {
+            const SurfaceTriangle triangle(surface.getMesh(), index);
+            btTriangleShape corners(toBullet(triangle.corners[0]), toBullet(triangle.corners[1]),
+                                    toBullet(triangle.corners[2]));
+            corners.setMargin(0);
+            Contact closest;
+            if (!findClosest(hull, place, corners, btTransform::getIdentity(), reach, closest)) continue;
+            closest.triangle = index;
+            btVector3 across = toBullet(triangle.getNormal());
+            if (across.dot(place.getOrigin() - corners.m_vertices1[0]) < 0) across = -across;
+            if (closest.normal.dot(across) > SameDirection ||
+                surfaceRises(surface.getMesh(), m_near, fromBullet(closest.point),
+                             fromBullet(closest.normal)))
+                closest.normal = across;
+            else
+                takeNormal(*hull.getConvexPolyhedron(), place, -1, closest.normal);
+            m_polygon.resize(0);
+            for (const btVector3& corner : corners.m_vertices1) m_polygon.push_back(corner);
+            addArea(closest, *hull.getConvexPolyhedron(), place, reach);
+        }
+        placeContacts(atB);
+        finish(result, *a->getCollisionObject(), isSwapped);
+    }
+
+private:
+    hkArray<int> m_near;
+};
+
+class SurfaceWithHull final : public HullWithSurface {
+public:
+    using HullWithSurface::HullWithSurface;
+
+    void processCollision(const btCollisionObjectWrapper* a, const btCollisionObjectWrapper* b,
+                          const btDispatcherInfo&, btManifoldResult* result) override {
+        collide(b, a, *result, true);
+    }
+};
+
+HullCollisionConfiguration::HullCollisionConfiguration()
+    : btDefaultCollisionConfiguration([] {
+          btDefaultCollisionConstructionInfo info;
+          info.m_customCollisionAlgorithmMaxElementSize = sizeof(HullWithSurface);
+          return info;
+      }()) {
+    m_hulls.penetration = m_surface.penetration = m_swappedSurface.penetration = m_pdSolver;
+}
+
+btCollisionAlgorithmCreateFunc* HullCollisionConfiguration::getCollisionAlgorithmCreateFunc(int typeA,
+                                                                                            int typeB) {
+    const bool isHullA = typeA == CONVEX_HULL_SHAPE_PROXYTYPE, isHullB = typeB == CONVEX_HULL_SHAPE_PROXYTYPE;
+    if (isHullA && isHullB) return &m_hulls;
+    if (isHullA && typeB == TRIANGLE_MESH_SHAPE_PROXYTYPE) return &m_surface;
+    if (isHullB && typeA == TRIANGLE_MESH_SHAPE_PROXYTYPE) return &m_swappedSurface;
+    return btDefaultCollisionConfiguration::getCollisionAlgorithmCreateFunc(typeA, typeB);
+}
+
+template <class Collision>
+btCollisionAlgorithm* HullCollisionConfiguration::Create<Collision>::CreateCollisionAlgorithm(
+    btCollisionAlgorithmConstructionInfo& info, const btCollisionObjectWrapper* a,
+    const btCollisionObjectWrapper* b) {
+    return new (info.m_dispatcher1->allocateCollisionAlgorithm(sizeof(Collision)))
+        Collision(info, a, b, *penetration);
+}

@@ -1,0 +1,266 @@
+#include "platform/physics/Simulation.h"
+
+#include "platform/physics/Surface.h"
+#include "platform/physics/System.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+
+namespace {
+
+// Adds the time that it lives.
+class Stopwatch {
+public:
+    explicit Stopwatch(double& seconds) : m_seconds(seconds) {}
+    ~Stopwatch() {
+        m_seconds += std::chrono::duration<double>(std::chrono::steady_clock::now() - m_start).count();
+    }
+
+private:
+    double& m_seconds;
+    std::chrono::steady_clock::time_point m_start = std::chrono::steady_clock::now();
+};
+
+template <class T> bool contains(const std::vector<T*>& list, const hkCollidable* item) {
+    return std::find(list.begin(), list.end(), item) != list.end();
+}
+
+} // namespace
+
+hkWorld::Simulation::Simulation(hkWorld& world)
+    : btDiscreteDynamicsWorld(&dispatcher, &boxes, &solver, &configuration), m_world(world) {
+    boxes.getOverlappingPairCache()->setOverlapFilterCallback(this);
+    setGravity(toBullet(world.getGravity()));
+    // With Bullet's own values tall piles creep until they fall.
+    getSolverInfo().m_numIterations = 20;
+    getSolverInfo().m_warmstartingFactor = 0.95f;
+    // What finds the islands of touching bodies goes by the order of pairs unless it is told to sort.
+    getDispatchInfo().m_deterministicOverlappingPairs = true;
+    // Small things are fast, too: Bullet would not look ahead for what comes less than this closer in a step.
+    getDispatchInfo().m_allowedCcdPenetration = 0.004f;
+}
+
+hkWorld::Simulation::~Simulation() = default;
+
+void hkWorld::Simulation::step(float seconds) {
+    const Stopwatch total(times.total);
+    ++times.steps;
+    moveKeyframedBodies(seconds);
+    stepSimulation(seconds, 0);
+    for (hkRigidBody* body : m_passing) body->lookAhead();
+    m_passing.clear();
+    followBodies();
+    if (overflowListener) reportOverflows();
+}
+
+bool hkWorld::Simulation::needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProxy* b) const {
+    const hkRigidBody &bodyA = getBody(static_cast<btCollisionObject*>(a->m_clientObject)),
+                      &bodyB = getBody(static_cast<btCollisionObject*>(b->m_clientObject));
+    return (bodyA.getMotion() == hkMotion::Dynamic || bodyB.getMotion() == hkMotion::Dynamic) &&
+           m_world.isCollisionEnabled(bodyA, bodyB);
+}
+
+void hkWorld::Simulation::attach(hkRigidBody& body) {
+    addRigidBody(body.m_body.get());
+    body.m_proxy = body.m_body->getBroadphaseHandle();
+    updateOverlaps(body);
+}
+
+void hkWorld::Simulation::detach(hkRigidBody& body) {
+    wakeNeighbours(body);
+    clearOverlaps(body);
+    removeRigidBody(body.m_body.get());
+    body.m_proxy = nullptr;
+}
+
+void hkWorld::Simulation::attach(hkPhantom& phantom) {
+    phantom.m_proxy = boxes.addPhantom(
+        phantom, phantom.getShape()
+                     ? phantom.getShape()->getAabb(phantom.getTransform(), m_world.getCollisionTolerance())
+                     : hkAabb{phantom.getTransform().translation, phantom.getTransform().translation});
+    updateOverlaps(phantom);
+}
+
+void hkWorld::Simulation::detach(hkPhantom& phantom) {
+    clearOverlaps(phantom);
+    boxes.destroyProxy(phantom.m_proxy, getDispatcher());
+    phantom.m_proxy = nullptr;
+}
+
+void hkWorld::Simulation::moved(hkRigidBody& body) {
+    updateSingleAabb(body.m_body.get());
+    updateOverlaps(body);
+}
+
+void hkWorld::Simulation::wakeNeighbours(const hkRigidBody& body) {
+    std::vector<hkRigidBody*> neighbours; // whose listeners may move things
+    boxes.queryBodies(body.getAabb(), [&](Broadphase::Proxy& proxy) {
+        auto& neighbour = static_cast<hkRigidBody&>(*proxy.collidable);
+        if (&neighbour != &body && neighbour.getMotion() == hkMotion::Dynamic)
+            neighbours.push_back(&neighbour);
+    });
+    for (hkRigidBody* neighbour : neighbours) neighbour->activate();
+}
+
+void hkWorld::Simulation::updateOverlaps(hkCollidable& collidable) {
+    if (!collidable.getShape() || (!collidable.isPhantom() && !boxes.hasPhantoms())) return;
+    const hkAabb box = static_cast<Broadphase::Proxy*>(collidable.m_proxy)->getBox();
+    std::vector<hkCollidable*> gone, come; // listeners may change the lists
+    const auto collect = [&](const auto& partners) {
+        for (hkCollidable* other : partners)
+            if (!static_cast<Broadphase::Proxy*>(other->m_proxy)->getBox().overlaps(box))
+                gone.push_back(other);
+    };
+    const auto consider = [&](Broadphase::Proxy& proxy) {
+        hkCollidable* other = proxy.collidable;
+        const bool known = collidable.isPhantom() ? contains(other->m_overlappedBy, &collidable)
+                                                  : contains(collidable.m_overlappedBy, other);
+        if (!known && other != &collidable && other->getShape() &&
+            m_world.isCollisionEnabled(collidable, *other))
+            come.push_back(other);
+    };
+    if (collidable.isPhantom()) {
+        collect(static_cast<hkPhantom&>(collidable).m_overlaps);
+        boxes.queryAabb(box, consider);
+    } else {
+        collect(collidable.m_overlappedBy);
+        boxes.queryPhantoms(box, consider);
+    }
+    for (hkCollidable* other : gone) hkPhantom::part(collidable, *other);
+    for (hkCollidable* other : come) hkPhantom::meet(collidable, *other);
+}
+
+void hkWorld::Simulation::clearOverlaps(hkCollidable& collidable) {
+    while (!collidable.m_overlappedBy.empty()) hkPhantom::part(collidable, *collidable.m_overlappedBy.back());
+    if (!collidable.isPhantom()) return;
+    const auto& overlaps = static_cast<hkPhantom&>(collidable).m_overlaps;
+    while (!overlaps.empty()) hkPhantom::part(collidable, *overlaps.back());
+}
+
+// Bullet takes the speed of such bodies from how far they have gone.
+void hkWorld::Simulation::moveKeyframedBodies(float seconds) {
+    for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
+        btRigidBody& moving = *m_nonStaticRigidBodies[i];
+        hkRigidBody& body = getBody(&moving);
+        if (body.getMotion() != hkMotion::Keyframed ||
+            (body.m_linearVelocity == hkVector4() && body.m_angularVelocity == hkVector4()))
+            continue;
+        btTransform ahead;
+        btTransformUtil::integrateTransform(moving.getWorldTransform(), toBullet(body.m_linearVelocity),
+                                            toBullet(body.m_angularVelocity), seconds, ahead);
+        moving.setWorldTransform(ahead);
+        moving.activate(true);
+        updateSingleAabb(&moving);
+    }
+}
+
+// The boxes are kept where the bodies are, also between steps, so collision detection need not update them.
+void hkWorld::Simulation::performDiscreteCollisionDetection() {
+    const Stopwatch collide(times.collide);
+    boxes.calculateOverlappingPairs(&dispatcher);
+    dispatcher.dispatchAllCollisionPairs(boxes.getOverlappingPairCache(), getDispatchInfo(), &dispatcher);
+    for (int i = 0; i < dispatcher.getNumManifolds(); ++i)
+        judgeContacts(*dispatcher.getManifoldByIndexInternal(i));
+}
+
+void hkWorld::Simulation::solveConstraints(btContactSolverInfo& info) {
+    const Stopwatch solve(times.solve);
+    btDiscreteDynamicsWorld::solveConstraints(info);
+}
+
+void hkWorld::Simulation::judgeContacts(btPersistentManifold& manifold) {
+    if (manifold.getNumContacts() == 0) return;
+    hkRigidBody &a = getBody(manifold.getBody0()), &b = getBody(manifold.getBody1());
+    if (!a.isActive() && !b.isActive()) return;
+    // Fast bodies have contacts that are only foreseen. These slow them down until a step finds the real
+    // ones.
+    const bool isForeseen = m_predictiveManifolds.findLinearSearch(&manifold) < m_predictiveManifolds.size();
+    // Two bodies of one material rub and bounce as that material tells.
+    const btScalar friction = std::sqrt(a.getFriction() * b.getFriction());
+    const btScalar restitution = std::sqrt(a.getRestitution() * b.getRestitution());
+    // From behind: the last point takes the place of one that goes.
+    for (int i = manifold.getNumContacts() - 1; i >= 0; --i) {
+        btManifoldPoint& point = manifold.getContactPoint(i);
+        point.m_combinedFriction = friction;
+        if (!isForeseen) point.m_combinedRestitution = restitution;
+        straightenContact(point, manifold, a, b);
+
+        const bool isNew = !point.m_userPersistentData;
+        point.m_userPersistentData = this;
+        if (!isNew || !(isRejected(a, a, b, point) || isRejected(b, a, b, point))) continue;
+        manifold.removeContactPoint(i);
+        if (isForeseen) letPass(a, b);
+    }
+}
+
+// Bullet also stops fast bodies where they would first touch something, without asking anybody. In this step
+// it does not look ahead for these two.
+void hkWorld::Simulation::letPass(hkRigidBody& a, hkRigidBody& b) {
+    for (hkRigidBody* body : {&a, &b}) {
+        body->m_body->setCcdMotionThreshold(0);
+        m_passing.push_back(body);
+    }
+}
+
+bool hkWorld::Simulation::isRejected(hkRigidBody& entity, hkRigidBody& a, hkRigidBody& b,
+                                     const btManifoldPoint& point) const {
+    if (!entity.m_collisionListener) return false;
+    hkContactPointAddedEvent event{entity, a, b, {fromBullet(point.getPositionWorldOnB()), {}}, 0};
+    hkVector4& normal = event.contact.separatingNormal;
+    normal = fromBullet(point.m_normalWorldOnB);
+    event.projectedVelocity =
+        (a.getPointVelocity(event.contact.position) - b.getPointVelocity(event.contact.position))
+            .dot3(normal);
+    normal.w = point.getDistance();
+    entity.m_collisionListener->contactPointAdded(event);
+    return event.reject;
+}
+
+void hkWorld::Simulation::followBodies() {
+    const hkAabb& border = m_world.m_info.broadphaseBox;
+    std::vector<hkRigidBody*> changed; // whose listeners may change the bodies
+    for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
+        hkRigidBody& body = getBody(m_nonStaticRigidBodies[i]);
+        if (body.isActive()) {
+            body.followBullet();
+            updateSingleAabb(body.m_body.get());
+            updateOverlaps(body);
+            if (body.getMotion() == hkMotion::Dynamic && !body.getAabb().overlaps(border)) {
+                // Nothing would ever stop it.
+                body.deactivate();
+                if (hkErrorHandler* handler = hkSystem::getErrorHandler())
+                    handler->warning("Body stopped", "It has left the world's box", "Simulation.cpp",
+                                     __LINE__);
+            }
+        }
+        if (body.isActive() != body.m_wasActive) changed.push_back(&body);
+    }
+    for (hkRigidBody* body : changed) body->tellActivation();
+}
+
+void hkWorld::Simulation::reportOverflows() {
+    struct Count {
+        hkRigidBody *a, *b;
+        int points;
+    };
+    // Bullet holds few points for two single shapes; only bodies of many parts can have more.
+    std::vector<Count> counts;
+    for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
+        const btPersistentManifold& manifold = *dispatcher.getManifoldByIndexInternal(i);
+        const btCollisionObject *a = manifold.getBody0(), *b = manifold.getBody1();
+        if (!a->getCollisionShape()->isCompound() && !b->getCollisionShape()->isCompound()) continue;
+        if (a->getBroadphaseHandle()->m_uniqueId > b->getBroadphaseHandle()->m_uniqueId) std::swap(a, b);
+        counts.push_back({&getBody(a), &getBody(b), manifold.getNumContacts()});
+    }
+    const auto idOf = [](const hkRigidBody* body) { return body->m_proxy->m_uniqueId; };
+    std::sort(counts.begin(), counts.end(), [&](const Count& x, const Count& y) {
+        return idOf(x.a) != idOf(y.a) ? idOf(x.a) < idOf(y.a) : idOf(x.b) < idOf(y.b);
+    });
+    for (std::size_t i = 0; i < counts.size();) {
+        Count pair = counts[i];
+        while (++i < counts.size() && counts[i].a == pair.a && counts[i].b == pair.b)
+            pair.points += counts[i].points;
+        if (pair.points > maximumPointCount) overflowListener->contactOverflow(*pair.a, *pair.b, pair.points);
+    }
+}

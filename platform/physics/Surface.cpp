@@ -1,0 +1,85 @@
+#include "platform/physics/Surface.h"
+
+#include "platform/physics/RigidBody.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr float OnSurface = 0.001f; // what counts as on a triangle
+constexpr float Rise = 0.02f;       // by which a surface must rise over its length
+
+} // namespace
+
+SurfaceTriangle::SurfaceTriangle(const hkMesh& mesh, int index) {
+    for (int i = 0; i < 3; ++i) {
+        const float* v = mesh.vertices + 3 * mesh.indices[3 * index + i];
+        corners[i] = {v[0], v[1], v[2]};
+    }
+}
+
+hkVector4 SurfaceTriangle::getNormal() const {
+    const hkVector4 normal = (corners[1] - corners[0]).cross(corners[2] - corners[0]);
+    const float length = normal.length3();
+    return length > 0 ? normal * (1 / length) : hkVector4();
+}
+
+bool SurfaceTriangle::contains(const hkVector4& point) const {
+    const hkVector4 normal = getNormal();
+    if (std::abs(normal.dot3(point - corners[0])) > OnSurface) return false;
+    for (int i = 0; i < 3; ++i) {
+        const hkVector4 edge = corners[(i + 1) % 3] - corners[i];
+        if (normal.cross(edge).dot3(point - corners[i]) < -OnSurface * edge.length3()) return false;
+    }
+    return true;
+}
+
+bool surfaceRises(const hkMesh& mesh, const hkArray<int>& near, const hkVector4& point,
+                  const hkVector4& normal) {
+    return std::any_of(near.begin(), near.end(), [&](int index) {
+        const SurfaceTriangle triangle(mesh, index);
+        const hkVector4 *corners = triangle.corners,
+                        ways[3] = {corners[0] - point, corners[1] - point, corners[2] - point};
+        for (int i = 0; i < 3; ++i) // most triangles are elsewhere
+            if (std::min({ways[0][i], ways[1][i], ways[2][i]}) > OnSurface ||
+                std::max({ways[0][i], ways[1][i], ways[2][i]}) < -OnSurface)
+                return false;
+        return triangle.contains(point) && std::any_of(ways, ways + 3, [&](const hkVector4& way) {
+                   return normal.dot3(way) > Rise * way.length3() + OnSurface;
+               });
+    });
+}
+
+void straightenContact(btManifoldPoint& contact, const btPersistentManifold& manifold, const hkRigidBody& a,
+                       const hkRigidBody& b) {
+    const auto isSurface = [](const hkRigidBody& body) {
+        return body.getShape() && body.getShape()->getType() == hkShape::Type::Tree;
+    };
+    const bool surfaceIsA = isSurface(a);
+    if (!surfaceIsA && !isSurface(b)) return;
+    const int index = surfaceIsA ? contact.m_index0 : contact.m_index1;
+    if (index < 0) return; // one that is foreseen for a fast body, and has no triangle
+    const hkRigidBody &surface = surfaceIsA ? a : b, &body = surfaceIsA ? b : a;
+    const auto& tree = static_cast<const hkTreeShape&>(*surface.getShape());
+    const hkTransform& place = surface.getTransform();
+
+    // All in the surface's own space, with normals that lead away from it.
+    const float sign = surfaceIsA ? -1.0f : 1.0f;
+    const hkVector4 normal = place.rotation.rotateBack(fromBullet(contact.m_normalWorldOnB)) * sign;
+    const hkVector4 point = place.transformBack(
+        fromBullet(surfaceIsA ? contact.getPositionWorldOnA() : contact.getPositionWorldOnB()));
+    hkVector4 straight = SurfaceTriangle(tree.getMesh(), index).getNormal();
+    if (straight.dot3(place.transformBack(body.getCenterOfMass()) - point) < 0) straight = -straight;
+    if (straight.dot3(normal) > 0.999f || straight == hkVector4()) return;
+
+    thread_local hkArray<int> near;
+    const hkVector4 reach(OnSurface, OnSurface, OnSurface);
+    tree.queryAabb({point - reach, point + reach}, near);
+    if (!surfaceRises(tree.getMesh(), near, point, normal)) return;
+    contact.m_normalWorldOnB = toBullet(place.rotation.rotate(straight) * sign);
+    // Bullet finds the distance again from the two points: they must lie across the surface now.
+    contact.m_positionWorldOnB = contact.m_positionWorldOnA - contact.m_normalWorldOnB * contact.m_distance1;
+    contact.m_localPointB = static_cast<const btCollisionObject*>(manifold.getBody1())
+                                ->getWorldTransform()
+                                .invXform(contact.m_positionWorldOnB);
+}

@@ -1,0 +1,357 @@
+#include "platform/physics/World.h"
+
+#include "platform/physics/CollisionListener.h"
+#include "platform/physics/System.h"
+#include "platform/physics/tests/Fixtures.h"
+
+#include <gmock/gmock.h>
+
+#include <cstring>
+#include <string>
+
+namespace {
+
+using namespace physicstest;
+
+hkTransform turned(const hkVector4& place, float x, float y, float z, float w) {
+    return {hkQuaternion(x, y, z, w).getRotation(), place};
+}
+
+float lowestPoint(const hkRigidBody& body) { return body.getShape()->getAabb(body.getTransform(), 0).min.y; }
+
+TEST(World, WhatFallsRestsOnTheFloorWithoutAGapAndStays) {
+    const std::shared_ptr<const hkShape> shapes[] = {
+        makeBox(1, 1, 1), makeBox(0.1f, 0.3f, 0.05f), makeHull(boxCorners({0, 0, 0}, {2, 0.5f, 1})),
+        makeHull({{0, 0, 0}, {1, 0, 0}, {0, 0, 1}, {0.3f, 0.8f, 0.3f}}),
+        std::make_shared<hkListShape>(hkArray<std::shared_ptr<const hkShape>>{
+            makeBox(1, 0.2f, 1),
+            std::make_shared<hkTransformShape>(makeBox(0.2f, 1, 0.2f), at(0, 0.6f, 0))})};
+    for (const auto& shape : shapes) {
+        Level level;
+        hkRigidBody& body = level.add(moving(shape, turned({0.3f, 2, 0.7f}, 0.1f, 0.2f, 0.3f, 1)));
+        level.run(10);
+        EXPECT_FALSE(body.isActive());
+        EXPECT_NEAR(lowestPoint(body), 0, 0.003f) << &shape - shapes;
+        const hkTransform rest = body.getTransform();
+        level.run(5);
+        EXPECT_EQ(body.getTransform(), rest);
+    }
+}
+
+TEST(World, SleepersWakeWhenTheirSupportMovesOrGoes) {
+    struct Listener final : hkActivationListener {
+        void activated(hkRigidBody&) override { ++count; }
+        int count = 0;
+    };
+    const std::pair<const char*, void (*)(Level&, hkRigidBody&)> changes[] = {
+        {"removed", [](Level& level, hkRigidBody& support) { level.world.remove(support); }},
+        {"placed", [](Level&, hkRigidBody& support) { support.setTransform(at(9, 1, 0)); }},
+        {"lowered",
+         [](Level&, hkRigidBody& support) {
+             support.setLinearVelocity({0, -0.5f, 0});
+         }},
+        {"made passable", [](Level&, hkRigidBody& support) { support.setCollisionFilterInfo(2); }},
+        {"loosened", [](Level&, hkRigidBody& support) { support.setMotion(hkMotion::Dynamic); }}};
+    for (const auto& [name, change] : changes) {
+        Level level;
+        hkLayerFilter filter;
+        filter.enable(1, 1);
+        level.world.setCollisionFilter(filter);
+        hkRigidBodyInfo info = moving(makeBox(2, 0.5f, 2), at(0, 1, 0));
+        info.motion = hkMotion::Keyframed;
+        info.collisionFilterInfo = 1;
+        hkRigidBody& support = level.add(info);
+        hkRigidBodyInfo crate = moving(makeBox(1, 1, 1), at(0, 1.76f, 0));
+        crate.collisionFilterInfo = 1;
+        hkRigidBody& lower = level.add(crate);
+        crate.transform = at(0, 2.77f, 0);
+        hkRigidBody& upper = level.add(crate);
+        Listener listener;
+        upper.setActivationListener(&listener);
+        level.run(6);
+        ASSERT_FALSE(lower.isActive() || upper.isActive()) << name;
+        ASSERT_NEAR(upper.getTransform().translation.y, 2.75f, 0.01f) << name;
+        change(level, support);
+        level.run(1);
+        EXPECT_LT(upper.getTransform().translation.y, 2.5f) << name;
+        EXPECT_EQ(listener.count, 1) << name;
+    }
+}
+
+TEST(World, APileOfTenStands) {
+    Level level;
+    for (int i = 0; i < 10; ++i)
+        level.add(moving(makeBox(1, 1, 1),
+                         at(0.1f * static_cast<float>(i % 3), 0.5f + 1.05f * static_cast<float>(i), 0)));
+    level.run(15);
+    for (int i = 0; i < 10; ++i) {
+        const hkRigidBody& crate = *level.bodies[i];
+        EXPECT_NEAR(crate.getTransform().translation.y, 0.5f + static_cast<float>(i), 0.02f);
+        EXPECT_FALSE(crate.isActive());
+    }
+}
+
+TEST(World, NothingPassesThroughTheFloorHoweverFast) {
+    Mesh mesh;
+    mesh.addFloor(800, 20);
+    for (float size : {0.05f, 0.3f, 1.0f})
+        for (float speed : {10.0f, 40.0f, 90.0f}) {
+            Level level;
+            level.world.remove(*level.floor);
+            level.add(fixed(mesh.makeShape()));
+            hkRigidBody& body = level.add(moving(makeBox(size, size, size), at(1.31f, 10, 0.2f)));
+            body.setLinearVelocity({0, -speed, 0});
+            level.run(4);
+            EXPECT_GT(body.getTransform().translation.y, 0) << size << " at " << speed;
+        }
+}
+
+TEST(World, SlidingBodiesDoNotCatchOnTheEdgesOfTriangles) {
+    Level level;
+    hkRigidBody& crate = level.add(moving(makeBox(1, 1, 1), at(-10, 0.5f, 0.7f)));
+    crate.setLinearVelocity({12, 0, 0});
+    float leastUpright = 1;
+    for (int i = 0; i < 240; ++i) {
+        level.world.step(1 / 60.0f);
+        leastUpright = std::min(leastUpright, crate.getTransform().rotation.columns[1].y);
+    }
+    EXPECT_GT(leastUpright, 0.99f);
+    // As far as friction lets it: v * v / (2 * 0.5 * g).
+    EXPECT_NEAR(crate.getTransform().translation.x, -10 + 14.7f, 1.5f);
+}
+
+TEST(World, KeyframedBodiesKeepTheirVelocityAndCarryOthers) {
+    Level level;
+    hkRigidBodyInfo info = moving(makeBox(4, 0.5f, 4), at(0, 1, 0));
+    info.motion = hkMotion::Keyframed;
+    hkRigidBody& lift = level.add(info);
+    hkRigidBody& crate = level.add(moving(makeBox(1, 1, 1), at(0.5f, 1.76f, 0), 5000));
+    lift.setLinearVelocity({0.5f, 1, 0});
+    level.run(3);
+    EXPECT_EQ(lift.getLinearVelocity(), hkVector4(0.5f, 1, 0));
+    EXPECT_NEAR(lift.getTransform().translation.x, 1.5f, 1e-3f);
+    EXPECT_NEAR(lift.getTransform().translation.y, 4, 1e-3f);
+    EXPECT_NEAR(crate.getTransform().translation.x, 2, 0.15f);
+    EXPECT_NEAR(crate.getTransform().translation.y, 4.75f, 0.02f);
+    EXPECT_EQ(lift.getMass(), 0);
+}
+
+TEST(World, ImpulsesMoveABodyAboutItsCentreOfMass) {
+    hkWorld world{{}};
+    // Its own place is a corner; the centre lies at (1, 0.5, 0.5).
+    hkRigidBody body(moving(makeHull(boxCorners({0, 0, 0}, {2, 1, 1})), at(5, 0, 0), 4));
+    world.add(body);
+    EXPECT_NEAR((body.getCenterOfMass() - hkVector4(6, 0.5f, 0.5f)).length3(), 0, 1e-4f);
+    body.applyPointImpulse({0, 8, 0}, {7, 0.5f, 0.5f});
+    EXPECT_NEAR(body.getLinearVelocity().y, 2, 1e-4f);
+    EXPECT_NEAR(body.getAngularVelocity().z, 8 / (4 * 5 / 12.0f), 1e-3f); // the impulse over the inertia
+    EXPECT_NEAR(body.getPointVelocity({5, 0.5f, 0.5f}).y, 2 - body.getAngularVelocity().z, 1e-4f);
+    body.applyForce({0, 4 * 9.81f, 0}, body.getCenterOfMass());
+    world.step(0.01f);
+    EXPECT_NEAR(body.getLinearVelocity().y, 2, 1e-3f);
+    world.step(0.01f); // without the force
+    EXPECT_NEAR(body.getLinearVelocity().y, 2 - 0.0981f, 1e-3f);
+}
+
+struct Impacts final : hkCollisionListener {
+    void contactPointAdded(hkContactPointAddedEvent& event) override {
+        ++count;
+        fastest = std::min(fastest, event.projectedVelocity);
+        const float up = &event.entity == &event.bodyA ? 1.0f : -1.0f;
+        if (count == 1) {
+            EXPECT_NEAR(event.contact.separatingNormal.y * up, 1, 0.01f);
+        }
+        event.reject = reject;
+    }
+    bool reject = false;
+    int count = 0;
+    float fastest = 0;
+};
+
+TEST(World, CollisionListenersHearOfImpactsAndMayRejectThem) {
+    for (bool reject : {false, true})
+        for (float speed : {5.0f, 60.0f}) {
+            Level level;
+            hkRigidBody& crate = level.add(moving(makeBox(1, 1, 1), at(0.3f, 3, 0.7f)));
+            crate.setLinearVelocity({0, -speed, 0});
+            Impacts impacts;
+            impacts.reject = reject;
+            crate.setCollisionListener(&impacts);
+            level.run(0.7f);
+            EXPECT_GT(impacts.count, 0);
+            if (!reject) {
+                EXPECT_NEAR(impacts.fastest, -std::sqrt(speed * speed + 2 * 9.81f * 2.5f), 0.3f);
+            }
+            EXPECT_EQ(crate.getTransform().translation.y < -1, reject) << speed;
+        }
+}
+
+TEST(World, BodiesOfManyPartsReportTooManyContacts) {
+    struct Listener final : hkContactOverflowListener {
+        void contactOverflow(hkCollidable& a, hkCollidable& b, int pointCount) override {
+            EXPECT_NE(&a, &b);
+            points = pointCount;
+        }
+        int points = 0;
+    } listener;
+    Level level;
+    hkArray<std::shared_ptr<const hkShape>> feet;
+    for (int i = 0; i < 16; ++i)
+        feet.push_back(std::make_shared<hkTransformShape>(
+            makeBox(0.3f, 0.3f, 0.3f), at(static_cast<float>(i % 4), 0, static_cast<float>(i / 4))));
+    level.add(moving(std::make_shared<hkListShape>(std::move(feet)), at(0, 0.16f, 0)));
+    level.world.setContactOverflowListener(&listener, 250);
+    level.run(1);
+    EXPECT_EQ(listener.points, 0);
+    level.world.setContactOverflowListener(&listener, 30);
+    level.run(1);
+    EXPECT_GT(listener.points, 30);
+}
+
+// The bits of all bodies after many steps of a busy world.
+std::string runBusyWorld() {
+    Level level;
+    const std::shared_ptr<const hkShape> shapes[] = {
+        makeBox(1, 1, 1), std::make_shared<hkSphereShape>(0.4f),
+        std::make_shared<hkCapsuleShape>(hkVector4(0, -0.5f, 0), hkVector4(0, 0.5f, 0), 0.3f),
+        makeHull({{0, 0, 0}, {1, 0, 0}, {0, 0, 1}, {0.3f, 0.8f, 0.3f}})};
+    hkPhantom phantom(shapes[0], at(0, 1, 0), 0, nullptr);
+    level.world.add(phantom);
+    for (int i = 0; i < 80; ++i) {
+        const float f = static_cast<float>(i);
+        level.add(
+            moving(shapes[i % 4], turned({std::fmod(f * 0.7f, 5.0f), 1 + f * 0.4f, std::fmod(f * 1.3f, 4.0f)},
+                                         std::fmod(f, 3.0f), 1, 2, 3)));
+    }
+    for (int i = 0; i < 1000; ++i) {
+        level.world.step(1 / 60.0f);
+        if (i == 300) level.bodies.erase(level.bodies.begin() + 5);
+        phantom.setTransform(at(static_cast<float>(i % 10), 1, 0));
+    }
+    std::string bits;
+    for (const auto& body : level.bodies) {
+        const hkTransform place = body->getTransform();
+        bits.append(reinterpret_cast<const char*>(&place), sizeof place);
+    }
+    return bits;
+}
+
+TEST(World, TheSameStepsGiveTheSameBits) {
+    const std::string first = runBusyWorld();
+    // Blocks of odd sizes make the next ones lie elsewhere, and in another order.
+    std::vector<std::vector<char>> blocks;
+    for (int i = 0; i < 4000; ++i) blocks.emplace_back(i * 37 % 900 + 1);
+    for (std::size_t i = 0; i < blocks.size(); i += 3)
+        std::vector<char>().swap(blocks[i * 7 % blocks.size()]);
+    EXPECT_EQ(runBusyWorld(), first);
+}
+
+TEST(World, RagdollsStayJoinedWithinTheirLimits) {
+    Level level;
+    // A body with two legs of two parts each, dropped on its side.
+    const auto limb =
+        std::make_shared<hkCapsuleShape>(hkVector4(0, -0.08f, 0), hkVector4(0, -0.35f, 0), 0.06f);
+    const auto trunk = std::make_shared<hkCapsuleShape>(hkVector4(0, 0.1f, 0), hkVector4(0, 0.5f, 0), 0.15f);
+    const hkTransform fallen = turned({0, 2, 0}, 0.5f, 0.1f, 0.6f, 0.6f);
+    // Out of the child along its length, and bending about the character's side.
+    const hkRotation axes{{{0, -1, 0}, {1, 0, 0}, {0, 0, 1}}};
+
+    hkRigidBody& body = level.add(moving(trunk, fallen, 40));
+    std::vector<std::unique_ptr<hkRagdollConstraint>> joints;
+    struct Link {
+        hkRigidBody *parent, *child;
+        hkVector4 pivot;
+        float maximumBend;
+    };
+    std::vector<Link> links;
+    const auto join = [&](hkRigidBody& parent, hkRigidBody& child, const hkVector4& pivot,
+                          float maximumBend) {
+        hkRagdollLimits limits;
+        limits.parentFrame = {axes, pivot};
+        limits.childFrame = {axes, {}};
+        limits.maximumBend = maximumBend;
+        joints.push_back(std::make_unique<hkRagdollConstraint>(parent, child, limits));
+        level.world.add(*joints.back());
+        links.push_back({&parent, &child, pivot, maximumBend});
+    };
+    for (float side : {-0.1f, 0.1f}) {
+        hkRigidBody& thigh = level.add(moving(limb, fallen * at(side, 0, 0), 8));
+        hkRigidBody& shin = level.add(moving(limb, fallen * at(side, -0.45f, 0), 5));
+        join(body, thigh, {side, 0, 0}, 1.2f);
+        join(thigh, shin, {0, -0.45f, 0}, 2);
+    }
+    float widest = 0;
+    for (int i = 0; i < 600; ++i) {
+        if (i == 200) body.applyPointImpulse({100, 250, 50}, body.getTransform().transform({0, 0.4f, 0}));
+        level.world.step(1 / 60.0f);
+        for (const Link& link : links) {
+            const hkTransform parent = link.parent->getTransform(), child = link.child->getTransform();
+            widest = std::max(widest, (parent.transform(link.pivot) - child.translation).length3());
+            const hkVector4 down = parent.rotation.rotateBack(-child.rotation.columns[1]);
+            const float bend = std::atan2(-down.z, -down.y);
+            if (i < 500) continue; // a hard fall bends them a little further
+            EXPECT_GT(bend, -0.05f);
+            EXPECT_LT(bend, link.maximumBend + 0.05f);
+        }
+    }
+    EXPECT_LT(widest, 0.05f);
+    EXPECT_LT(body.getTransform().translation.y, 0.5f);
+    EXPECT_LT(body.getLinearVelocity().length3(), 0.1f);
+}
+
+struct Reports final : hkErrorHandler {
+    Reports() { hkSystem::setErrorHandler(this); }
+    ~Reports() override { hkSystem::setErrorHandler(nullptr); }
+    void message(const char*) override {}
+    void error(const char* message, const char*, const char*, int) override { errors.push_back(message); }
+    void warning(const char* message, const char*, const char*, int) override { warnings.push_back(message); }
+    int disable(const char*, int) override { return 0; }
+    std::vector<std::string> errors, warnings;
+};
+
+TEST(World, WhatMakesNoSenseIsReportedAndChangesNothing) {
+    Reports reports;
+    Level level;
+    hkRigidBody& body = level.add(moving(makeBox(1, 1, 1), at(0, 5, 0)));
+    hkPhantom phantom(makeBox(1, 1, 1), at(0, 5, 0), 0, nullptr);
+    const float nan = std::nanf("");
+    const hkTransform place = body.getTransform();
+    body.setTransform(at(nan, 0, 0));
+    body.setLinearVelocity({0, nan, 0});
+    body.applyPointImpulse({1, 0, 0}, {nan, 0, 0});
+    phantom.setTransform(at(0, 0, nan));
+    level.world.step(nan);
+    level.world.step(-1);
+    hkRigidBody weightless(moving(makeBox(1, 1, 1), at(0, 1, 0), 0));
+    EXPECT_EQ(reports.errors.size(), 7);
+    EXPECT_EQ(body.getTransform(), place);
+    EXPECT_EQ(body.getLinearVelocity(), hkVector4());
+    EXPECT_EQ(weightless.getMotion(), hkMotion::Fixed);
+
+    body.setTransform(at(0, -990, 0)); // from where it leaves the world
+    level.run(5);
+    EXPECT_EQ(reports.warnings.size(), 1);
+    EXPECT_FALSE(body.isActive());
+}
+
+TEST(World, BodiesMayGoBeforeOrAfterTheirWorld) {
+    auto body = std::make_unique<hkRigidBody>(moving(makeBox(1, 1, 1), at(0, 1, 0)));
+    hkRigidBody other(moving(makeBox(1, 1, 1), at(0, 3, 0)));
+    hkPhantom phantom(makeBox(4, 4, 4), at(0, 1, 0), 0, nullptr);
+    {
+        hkRagdollConstraint joint(*body, other, {});
+        hkWorld world{{}};
+        for (hkRigidBody* each : {body.get(), &other}) world.add(*each);
+        world.add(phantom);
+        world.add(joint);
+        EXPECT_EQ(phantom.getOverlaps().size(), 2);
+        body.reset();
+        EXPECT_EQ(joint.getWorld(), nullptr);
+        EXPECT_THAT(phantom.getOverlaps(), testing::ElementsAre(&other));
+        world.step(0.01f);
+    }
+    EXPECT_EQ(other.getWorld(), nullptr);
+    EXPECT_TRUE(phantom.getOverlaps().empty());
+}
+
+} // namespace

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "platform/physics/Shape.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class P_TriangleMesh;
+class P_VirtualObject;
+class X_HavokGeometry;
+class X_RigidBodyCharacterBones;
+class X_RuntimeCharacterBase;
+
+// A bone of a character's model.
+struct X_CharacterBoneEntry {
+    X_HavokGeometry* geometry = nullptr; // belongs to the X_CharacterBones
+    std::shared_ptr<hkShape> shape;      // made when a body first needs it
+};
+
+// The bones of a model as collision geometry, by which bullets find the characters that use it.
+class X_CharacterBones {
+public:
+    X_CharacterBones() = default;
+    ~X_CharacterBones(); // after all its bodies
+    X_CharacterBones(const X_CharacterBones&) = delete;
+    X_CharacterBones& operator=(const X_CharacterBones&) = delete;
+
+    // Replaces the bones. Returns a warning for each mesh that is no good hull; one that has more vertices or
+    // triangles than a geometry holds is refused, and named by the exception.
+    std::vector<std::string> createBones(const std::vector<P_VirtualObject*>& boneObjects);
+
+    // A body of some of the bones, by their places in the list above; without any it is a small sphere.
+    X_RigidBodyCharacterBones* allocateRigidBodyBones(const std::vector<int>& bones,
+                                                      X_RuntimeCharacterBase* runtimeCharacter);
+    void freeRigidBodyBones(X_RigidBodyCharacterBones* body);
+
+private:
+    static X_HavokGeometry* createGeometry(std::vector<std::string>& warnings, P_TriangleMesh* mesh,
+                                           const char* name);
+    void freeBoneGeometry();
+
+    std::vector<X_CharacterBoneEntry> m_bones;
+    int m_rigidBodyCount = 0;
+};

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "platform/physics/World.h"
+
+#include <memory>
+#include <vector>
+
+class X_HavokErrorHandler;
+class X_RigidBody;
+class X_RigidBodyCollector;
+
+// The one simulated world of the process. Programs call setup() once, createWorld() for each level, and
+// cleanup() at the end. Bodies leave the world before it is freed.
+class X_PhysicalSimulation {
+public:
+    // Two bodies that touched in more points than the kit holds for a pair.
+    struct TooManyContacts {
+        X_RigidBody *bodyA, *bodyB;
+        int pointCount;
+    };
+
+    static void setup();
+    static void cleanup();
+    static X_PhysicalSimulation* getInstance() { return sm_pInstance.get(); } // null before setup()
+
+    // `size` is the edge of the cube around the origin that holds the level.
+    void createWorld(float size);
+    void freeWorld();
+    hkWorld* getWorld() const { return m_world.get(); } // null before createWorld()
+
+    // By exactly `dt` seconds. Callers keep each step between the two limits.
+    void stepSimulation(float dt);
+    static constexpr float getMinStep() { return 0.001f; }
+    static constexpr float getMaxStep() { return 1 / 85.0f; }
+
+    float getTolerance() const {
+        return m_world->getCollisionTolerance();
+    } // how far apart bodies are noticed
+    float getGravity() const { return m_world->getGravity().y; }
+    X_RigidBodyCollector* getArbitraryRigidBodyCollector() const { return m_collector.get(); }
+
+    void enableTooManyContactsInfo();
+    const std::vector<TooManyContacts>* getTooManyContacts() const { return m_tooManyContacts.get(); }
+
+    static void dumpHavokMemory(const char* fileName); // null for "havok_memory.txt"
+    // Each frame adds what its steps took to "havok_metrics.txt".
+    void dumpMonitorBankBeginFrame();
+    void dumpMonitorBankEndFrame();
+
+    ~X_PhysicalSimulation();
+
+private:
+    class ContactOverflowListener;
+
+    X_PhysicalSimulation();
+
+    static std::unique_ptr<X_PhysicalSimulation> sm_pInstance;
+    static std::unique_ptr<X_HavokErrorHandler> sm_pErrorHandler;
+
+    std::unique_ptr<std::vector<TooManyContacts>> m_tooManyContacts;
+    std::unique_ptr<ContactOverflowListener> m_overflowListener;
+    std::unique_ptr<X_RigidBodyCollector> m_collector;
+    std::unique_ptr<hkWorld> m_world;
+};

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "runtime/bodysim/RigidBodyEntity.h"
+
+// The walls and floors of a room. They never move.
+class X_RigidBodyRoom final : public X_RigidBodyEntity {
+public:
+    // The geometry needs its tree, and belongs to the body from then on.
+    static X_RigidBodyRoom* allocateRigidBodyRoom(X_HavokGeometry* geometry, const M_Matrix4x3& roomToWorld);
+
+    X_RigidBodyRoom(X_HavokGeometry* geometry, const M_Matrix4x3& roomToWorld);
+
+    X_RigidBodyType::Type getType() const override { return X_RigidBodyType::Room; }
+    bool isGeometric() const override { return true; }
+    bool isDynamic() const override { return false; }
+    void extractCollisionDetails(int& surfaceMaterial, const X_HavokGeometry*& geometry,
+                                 const X_LineSegment& segment, const hkShape::hkRayResults& hit,
+                                 const hkCollidable* collidable) const override;
+};
