@@ -10,6 +10,9 @@
 
 namespace GI {
 
+// Messages are a few names, and nobody has more than some of them waiting.
+static constexpr N_Limits Limits = {.message = 1 << 16, .unsent = 1 << 20};
+
 // A name for the console and the status page.
 std::string CalculationServer::readName(BinStream& payload) {
     std::string name;
@@ -29,7 +32,7 @@ CalculationServer::~CalculationServer() {
 
 void CalculationServer::start(const Settings& settings, TaskCallback callback) {
     stop();
-    open(settings.port);
+    open(settings.port, Limits);
     try {
         checkShareDir(settings.shareDirectory);
         m_httpServer.reset(new HTTPServer(*this, *this, settings.httpPort));

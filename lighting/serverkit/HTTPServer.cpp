@@ -14,6 +14,9 @@ constexpr std::string_view LineEnd = "\r\n", RequestEnd = "\r\n\r\n";
 // The log begins anew when it has grown to this: pages that reload themselves would fill the disk.
 constexpr std::streamoff LogLimit = 16 << 20;
 
+// What may wait for a browser that does not read. A file that is larger is none for this server.
+constexpr std::size_t UnsentLimit = 16 << 20;
+
 // Whether a name stays below the folder that it is looked up in.
 bool leadsDown(std::string_view name) {
     if (name.empty() || name[0] == '/' || name[0] == '\\' || name.find(':') != name.npos) return false;
@@ -27,7 +30,7 @@ bool leadsDown(std::string_view name) {
 // The whole file, or nothing.
 std::optional<std::string> readWhole(const std::string& name) {
     const std::optional<platform::FileInfo> info = platform::fileInfo(name);
-    if (!info || info->directory) return {};
+    if (!info || info->directory || info->size > UnsentLimit) return {};
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(platform::openFile(name, "rb"), std::fclose);
     std::string bytes(info->size, '\0');
     if (!file || std::fread(bytes.data(), 1, bytes.size(), file.get()) != bytes.size()) return {};
@@ -37,7 +40,7 @@ std::optional<std::string> readWhole(const std::string& name) {
 } // namespace
 
 HTTPServer::HTTPServer(ContentProvider& contentProvider, CommandInterface& commandInterface, unsigned port)
-    : N_Listener(port), m_contentProvider(contentProvider), m_commandInterface(commandInterface),
+    : N_Listener(port, UnsentLimit), m_contentProvider(contentProvider), m_commandInterface(commandInterface),
       m_rootDirectory(std::filesystem::path(platform::programPath()).parent_path().string()),
       m_log("BNC_HTTPLog.txt", std::ios::binary) {}
 
