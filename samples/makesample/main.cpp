@@ -1,5 +1,5 @@
-// Makes the sample level, "tworooms.lv2", with its pictures in a folder that holds the shared game database, and the
-// same level ready to be lit, with its rooms selected, in "lighting":
+// Makes the sample level, "tworooms.lv2", with its pictures in a folder that holds the shared game database,
+// and the same level ready to be lit, with its rooms selected, in "lighting":
 //
 //   makesample samples
 
@@ -13,6 +13,7 @@
 #include "scenedoc/entities/LevelEntityMesh.h"
 
 #include <cstdio>
+#include <string>
 
 static void save(const KV_Document& document, const char* name) {
     R_MemoryFile file(1u << 16, name);
@@ -29,6 +30,7 @@ int main(int argc, char** argv) {
     try {
         // The level knows its pictures by their paths in this folder.
         platform::changeFolder(R_File::getStartupDirectory());
+        platform::createFolders(std::string(argv[1]) + "/lighting");
         R_File::setFileSystemRoot(argv[1]);
         useSharedDB("shareddb");
         KV_Document document;
