@@ -1,19 +1,15 @@
 #pragma once
 
+#include "outside/mathgfx/Glyphs.h"
 #include "outside/maths/Vector2.h"
 #include "render/dxshim/ColorTexture.h"
 
-#include <array>
 #include <optional>
 #include <string>
 
 namespace R {
 
-// A bitmap font, made from a strip of glyphs and packed into a texture.
-//
-// The strip's first row marks the glyphs in the order of their codes, from 0 on: each is a run of pixels that
-// are not black and reaches one column further than its run. The glyphs themselves stand from the third row
-// down. Colour and alpha come from two files of the same size.
+// A bitmap font in a texture. Colour and alpha of its strip of glyphs come from two files of the same size.
 class Font {
 public:
     Font(const std::string& colourFile, const std::string& alphaFile);
@@ -26,17 +22,7 @@ public:
     D::ColorTexture* getTexture() { return &*m_texture; }
 
 private:
-    struct Glyph {
-        M_Vector2 topLeft{1, 1}, bottomRight{1, 1}; // in the texture
-        int width = 0;                              // in texels
-        int x = 0;                                  // in the strip
-    };
-
-    void parseGlyphs(const G_Image& strip);
-    void buildTexture(const G_Image& strip);
-    const Glyph& glyph(char c) const { return m_glyphs[static_cast<unsigned char>(c)]; }
-
-    std::array<Glyph, 256> m_glyphs;
+    G_Glyphs m_glyphs;
     std::optional<D::ColorTexture> m_texture;
 };
 

@@ -1,0 +1,89 @@
+#include "outside/enginecore/driver/Device.h"
+
+#include "bedrock/System.h"
+#include "outside/enginecore/driver/CPUDriver.h"
+#include "outside/enginecore/driver/Driver.h"
+#include "platform/services/Files.h"
+
+#include <elf.h>
+
+#include <algorithm>
+
+P_Device* P_Device::sm_instance = nullptr;
+
+P_Device::P_Device() {
+    sm_instance = this;
+    const std::string program = platform::programPath();
+    const std::string folder = program.substr(0, program.rfind('/') + 1) + "drivers/";
+    for (const platform::FileInfo& file : platform::listFolder(folder + "*.so")) attach(folder + file.name);
+}
+
+P_Device::~P_Device() {
+    P_Driver::m_initializedDriver->deinit();
+    P_CPUDriver::m_initializedCPUDriver->deinit();
+    deleteDriversFrom(0, 0);
+    for (; !m_modules.empty(); m_modules.pop_back()) m_modules.back().function<void()>("P_detachDriver")();
+    sm_instance = nullptr;
+}
+
+void P_Device::deleteDriversFrom(std::size_t driver, std::size_t cpuDriver) {
+    while (m_cpuDrivers.size() > cpuDriver) delete m_cpuDrivers.back();
+    while (m_drivers.size() > driver) delete m_drivers.back();
+}
+
+// Whether all of a module is there. The system ends a program that loads one which was cut short, as a copy
+// that failed leaves it.
+static bool isComplete(const std::string& fileName) {
+    Elf64_Ehdr header{};
+    std::FILE* const file = platform::openFile(fileName, "rb");
+    const bool read = file && std::fread(&header, sizeof header, 1, file) == 1;
+    if (file) std::fclose(file);
+    const std::uint64_t sections = std::uint64_t(header.e_shnum) * header.e_shentsize; // they come last
+    const std::optional<platform::FileInfo> info = platform::fileInfo(fileName);
+    return read && info && header.e_shoff <= info->size && sections <= info->size - header.e_shoff;
+}
+
+void P_Device::attach(const std::string& fileName) {
+    const auto refuse = [&](const char* reason) {
+        Sys->verbose("The driver \"%s\" was not loaded: %s\n", fileName.c_str(), reason);
+    };
+    if (!isComplete(fileName)) return refuse("the file is damaged");
+    platform::Module module;
+    if (!module.load(fileName)) return refuse(platform::lastError().c_str());
+    const auto attachDriver = module.function<bool()>("P_attachDriver");
+    if (!attachDriver || !module.find("P_detachDriver")) return refuse("the file is no driver");
+
+    const std::size_t drivers = m_drivers.size(), cpuDrivers = m_cpuDrivers.size();
+    try {
+        if (attachDriver()) {
+            m_modules.push_back(std::move(module));
+            return;
+        }
+        refuse("it finds nothing to draw on");
+    } catch (R_Exception* error) {
+        refuse(error->getErrorMessage());
+    }
+    deleteDriversFrom(drivers, cpuDrivers);
+}
+
+template <class Driver> static Driver* getNext(const std::vector<Driver*>& drivers, const Driver* driver) {
+    auto at = std::find(drivers.begin(), drivers.end(), driver);
+    return at == drivers.end() || ++at == drivers.end() ? nullptr : *at;
+}
+
+P_Driver* P_Device::getFirstDriver() const { return m_drivers.empty() ? nullptr : m_drivers.front(); }
+P_Driver* P_Device::getNextDriver(const P_Driver* driver) const { return getNext(m_drivers, driver); }
+P_CPUDriver* P_Device::getFirstCPUDriver() const {
+    return m_cpuDrivers.empty() ? nullptr : m_cpuDrivers.front();
+}
+P_CPUDriver* P_Device::getNextCPUDriver(const P_CPUDriver* driver) const {
+    return getNext(m_cpuDrivers, driver);
+}
+
+void P_Device::verbose(const char* line) { Sys->verbose("%s", line); }
+void P_Device::runtimeVerbose(const char* line) {
+    if (m_bRuntimeVerbose) verbose(line);
+}
+void P_Device::materialVerbose(const char* line) {
+    if (m_bMaterialVerbose) verbose(line);
+}

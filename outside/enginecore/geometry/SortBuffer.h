@@ -1,0 +1,34 @@
+#pragma once
+
+#include <vector>
+
+class P_Material;
+class P_VirtualObject;
+
+// Triangles that show what lies behind them. They are drawn last, the farthest first, whatever object they
+// belong to.
+class P_SortBuffer {
+public:
+    // The object that the following entries belong to.
+    void setObject(P_VirtualObject* object) { m_object = object; }
+    // The key grows with the distance from the eye.
+    void addEntry(int key, P_Material* /*material*/, int instance, unsigned triangle) {
+        m_entries.push_back({key, instance, triangle, m_object});
+    }
+    void clear() { m_entries.clear(); }
+
+    // Draws the triangles, as many of an instance at once as lie next to each other in order, and empties the
+    // buffer.
+    void render();
+
+private:
+    struct Entry {
+        int key, instance;
+        unsigned triangle;
+        P_VirtualObject* object;
+    };
+
+    P_VirtualObject* m_object = nullptr;
+    std::vector<Entry> m_entries;
+    std::vector<unsigned> m_triangles; // of one draw
+};

@@ -1,0 +1,135 @@
+#include "outside/enginecore/scene/Scene.h"
+
+#include "outside/enginecore/driver/CPUDriver.h"
+#include "outside/enginecore/driver/Driver.h"
+#include "outside/enginecore/geometry/Buffer.h"
+#include "outside/enginecore/materials/Material.h"
+#include "outside/enginecore/scene/Camera.h"
+#include "outside/enginecore/scene/VirtualLight.h"
+#include "outside/enginecore/scene/VirtualObject.h"
+
+#include <algorithm>
+#include <cmath>
+
+P_Scene::~P_Scene() { removeAll(); }
+
+void P_Scene::forgetCamera(const P_Camera* camera) {
+    for (P_Scene* scene = getFirst(); scene; scene = scene->getNext())
+        if (scene->m_camera == camera) scene->m_camera = nullptr;
+}
+
+void P_Scene::forget(P_BaseObject* object) {
+    if (m_frame.empty()) return;
+    if (object->m_frameIndex < m_frame.size() && m_frame[object->m_frameIndex] == object)
+        m_frame[object->m_frameIndex] = nullptr;
+    for (P_BaseObject* child = object->getFirstObject(); child; child = child->getNextObject()) forget(child);
+}
+
+// Adds what is below the container to the frame.
+void P_Scene::list(const P_ObjectContainer& container, bool onlyDrawn) {
+    for (P_BaseObject* object = container.getFirstObject(); object; object = object->getNextObject()) {
+        if (object->hasFlag(P_BaseObject::BRANCH_HIDDEN)) continue;
+        if (onlyDrawn && !object->hasFlag(P_BaseObject::VISIBLE)) continue;
+        if (!onlyDrawn || (object->isEnabled() && !object->hasFlag(P_BaseObject::LEFT_OUT))) {
+            object->m_frameIndex = unsigned(m_frame.size());
+            m_frame.push_back(object);
+        }
+        list(*object, onlyDrawn);
+    }
+}
+
+void P_Scene::render(P_Camera* camera) {
+    m_camera = camera;
+    // What an earlier frame left behind that ended with an exception.
+    m_frame.clear();
+    m_lights.clear();
+    m_objects.clear();
+    m_sortBuffer.clear();
+
+    // Objects may do what they like when they are asked: add and remove others, or delete them. So all are
+    // listed before the first one is asked, and forget() takes out those that leave.
+    list(*this, false);
+    for (std::size_t i = 0; i < m_frame.size(); ++i)
+        if (P_BaseObject* const object = m_frame[i])
+            object->setFlag(P_BaseObject::LEFT_OUT, !object->executeAlways());
+
+    m_frame.clear();
+    list(*this, true);
+    for (std::size_t i = 0; m_camera && i < m_frame.size(); ++i)
+        if (P_BaseObject* const object = m_frame[i])
+            if (!object->isInsideViewVolume(m_camera) || !object->executeVisible()) m_frame[i] = nullptr;
+
+    if (m_camera) {
+        // From here on nobody is asked until all is drawn.
+        for (P_BaseObject* object : m_frame)
+            if (object) object->submit(this);
+        setView();
+        prepareLights();
+        renderInstances();
+        for (std::size_t i = 0; i < m_frame.size(); ++i) {
+            if (m_frame[i]) m_frame[i]->visualization();
+            if (m_frame[i]) m_frame[i]->vertexNormalVisualization();
+        }
+    }
+    m_frame.clear();
+}
+
+void P_Scene::setView() {
+    P_Driver& driver = *P_Driver::m_initializedDriver;
+    const float scaleX = driver.getWidth() / P_Camera::SCREEN_WIDTH;
+    const float scaleY = driver.getHeight() / P_Camera::SCREEN_HEIGHT;
+    const auto pixel = [](float position) { return int(std::lround(position)); };
+    const int left = pixel(m_camera->getViewportX() * scaleX), top = pixel(m_camera->getViewportY() * scaleY);
+    const int right = pixel((m_camera->getViewportX() + m_camera->getViewportWidth()) * scaleX);
+    const int bottom = pixel((m_camera->getViewportY() + m_camera->getViewportHeight()) * scaleY);
+    driver.setViewport({left, top, right - left, bottom - top});
+    driver.setViewMatrix(m_camera->getViewMatrix());
+}
+
+void P_Scene::prepareLights() {
+    int slot = FIRST_LIGHT_SLOT;
+    for (P_VirtualLight* light : m_lights) {
+        light->m_slot = slot++;
+        light->prepareScene(P_CPUDriver::m_initializedCPUDriver, light->m_slot);
+    }
+    for (P_VirtualObject* object : m_objects) {
+        object->m_lightCollisions.clear();
+        if (m_lights.empty()) continue;
+        const M_Vector3& center = object->getPosition();
+        const float radius = object->getBoundingRadiusInWorld();
+        for (P_VirtualLight* light : m_lights)
+            if (object->getCollisionMask() >> light->getCollisionGroup() & 1 &&
+                light->reaches(center, radius))
+                object->m_lightCollisions.push_back(light);
+    }
+}
+
+void P_Scene::renderInstances() {
+    m_draws.clear();
+    for (P_VirtualObject* object : m_objects) {
+        object->takeOverPrimitives();
+        object->getDeviceDependent()->prepareProcess();
+        for (int i = 0; i < object->getPrimitiveCount(); ++i) {
+            P_PrimitiveInstance& instance = *object->getPrimitiveInstance(i);
+            if (object->getPrimitive(i) && instance.isVisible() && instance.getMaterial())
+                m_draws.push_back({instance.isSorting(), instance.getMaterial()->getSortPriority(), object, i,
+                                   instance.getOutputPrimitive()});
+        }
+    }
+    std::stable_sort(m_draws.begin(), m_draws.end(), [](const Draw& a, const Draw& b) {
+        return a.sorting != b.sorting ? b.sorting : a.priority < b.priority;
+    });
+
+    for (const Draw& draw : m_draws) {
+        m_sortBuffer.setObject(draw.object);
+        draw.object->getPrimitive(draw.instance)->process(draw.object, draw.instance, &m_sortBuffer);
+        if (draw.sorting) continue;
+        if (draw.output->containsData()) draw.output->render(nullptr);
+        draw.output->recycle();
+        P_Buffer::finishUses();
+    }
+    m_sortBuffer.render();
+    for (const Draw& draw : m_draws)
+        if (draw.sorting) draw.output->recycle();
+    P_Buffer::finishUses();
+}
