@@ -34,8 +34,9 @@ std::vector<std::string> X_CharacterBones::createBones(const std::vector<P_Virtu
     return warnings;
 }
 
-X_RigidBodyCharacterBones* X_CharacterBones::allocateRigidBodyBones(const std::vector<int>& bones,
-                                                                    X_RuntimeCharacterBase* runtimeCharacter) {
+X_RigidBodyCharacterBones*
+X_CharacterBones::allocateRigidBodyBones(const std::vector<int>& bones,
+                                         X_RuntimeCharacterBase* runtimeCharacter) {
     const R_Profile profile("Bone Rigid Bodies");
     auto* const body = R_new<X_RigidBodyCharacterBones>(m_bones, bones, runtimeCharacter);
     ++m_rigidBodyCount;

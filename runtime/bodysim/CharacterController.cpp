@@ -20,9 +20,10 @@ constexpr unsigned ChunkId = 0x77770012, ChunkVersion = 4;
 
 constexpr float ShortestMove = 0.0001f;
 constexpr float WalkableSlope = 0.64279f; // the least y of a ground's normal: 50 degrees
-constexpr float Coyote = 0.05f;           // seconds after it left the ground in which a character may still step onto it
-constexpr float AirborneDelay = 0.2f;     // seconds until a character counts as airborne
-constexpr float Weight = 90;              // of a character, for what it stands on
+constexpr float Coyote =
+    0.05f; // seconds after it left the ground in which a character may still step onto it
+constexpr float AirborneDelay = 0.2f;                      // seconds until a character counts as airborne
+constexpr float Weight = 90;                               // of a character, for what it stands on
 constexpr float LightestGround = 25, HeaviestGround = 200; // masses of objects that feel a character's weight
 
 bool feelsWeight(const X_RigidBodyDynamicObject& object) {
@@ -50,8 +51,7 @@ X_CharacterController::X_CharacterController(X_RigidBodyCharacter* body, float m
                                              const X_CharacterMovementProperties* movement, float yOffset,
                                              float pushStrength)
     : X_SlidingCodeBase(body, maxStep), m_body(body), m_physical(physical), m_movement(movement),
-      m_yOffset(X_PhysicalSimulation::getInstance()->getTolerance() + yOffset),
-      m_pushStrength(pushStrength) {
+      m_yOffset(X_PhysicalSimulation::getInstance()->getTolerance() + yOffset), m_pushStrength(pushStrength) {
     m_physical->resetProperties();
 }
 
@@ -120,7 +120,8 @@ void X_CharacterController::setState(float dt, bool collidesAgainstDOs, bool pri
 unsigned X_CharacterController::getMovementMask() const {
     using L = X_CollisionLayers;
     if (m_inCinematicMode) return 0;
-    return L::AllCharacters | (m_primaryGroup ? L::RoomPlayer | L::ObjectPlayer : L::RoomEnemy | L::ObjectEnemy);
+    return L::AllCharacters |
+           (m_primaryGroup ? L::RoomPlayer | L::ObjectPlayer : L::RoomEnemy | L::ObjectEnemy);
 }
 
 unsigned X_CharacterController::getGroundMask() const {
@@ -141,8 +142,8 @@ void X_CharacterController::probeGround(float extraLength) {
     const float reach = X_PhysicalSimulation::getInstance()->getTolerance() * 0.5f + m_yOffset + extraLength;
     const M_Vector3 top = m_body->getDisplayToWorldTranslation() + M_Vector3(0, m_yOffset, 0);
     X_LineSegmentTestResult hit;
-    X_LineSegmentTest::getInstance()->findClosestPointOfCollision(
-        &hit, {top, top - M_Vector3(0, reach, 0)}, getGroundMask(), 0, m_body, nullptr);
+    X_LineSegmentTest::getInstance()->findClosestPointOfCollision(&hit, {top, top - M_Vector3(0, reach, 0)},
+                                                                  getGroundMask(), 0, m_body, nullptr);
     if (!hit.getCollidingRigidBody()) return;
     X_RigidBody::addOverlap(m_ground.bodies, X_RigidBody::get(*hit.getCollidingRigidBody()->getCollidable()));
     m_ground.normal = hit.getSurfaceNormal();
@@ -232,8 +233,7 @@ M_Vector3 X_CharacterController::standOnGround(float jump, M_Matrix3& turn) {
     const X_RigidBody& body = *m_ground.getBody();
     if (body.getType() != X_RigidBodyType::Character) return {};
     // Nobody stays on somebody's head.
-    const M_Vector3 offset =
-        m_body->getDisplayToWorldTranslation() - body.getDisplayToWorldTranslation();
+    const M_Vector3 offset = m_body->getDisplayToWorldTranslation() - body.getDisplayToWorldTranslation();
     return getLevelDirection(offset, 0.001f) * (6 * m_dt);
 }
 
@@ -256,8 +256,8 @@ bool X_CharacterController::slideStep(M_Vector3& achieved, const M_Vector3& posi
                                       const M_Vector3& requested, const M_Matrix3& rotation, bool inPlace,
                                       unsigned filterMask, const X_RigidBody* ignoredBody) {
     const auto tryStep = [&](const M_Vector3& step, bool here) {
-        const bool succeeds = X_SlidingCodeBase::slideStep(achieved, position, step, rotation, here,
-                                                           filterMask, ignoredBody);
+        const bool succeeds =
+            X_SlidingCodeBase::slideStep(achieved, position, step, rotation, here, filterMask, ignoredBody);
         probeGround(m_lastHorizontalMove + 0.1f);
         return succeeds;
     };
@@ -331,8 +331,7 @@ bool X_CharacterController::isFallBlocked(float requestedY, float achievedY) {
     m_fallTime += m_dt;
     m_requestedFall += requestedY;
     m_achievedFall += achievedY;
-    if (m_fallTime <= 0.05f ||
-        m_physical->getGravity() * m_fallTime * m_fallTime * 0.8f <= m_requestedFall ||
+    if (m_fallTime <= 0.05f || m_physical->getGravity() * m_fallTime * m_fallTime * 0.8f <= m_requestedFall ||
         m_requestedFall * 0.2f >= m_achievedFall)
         return false;
     M_Matrix4x3 transform;

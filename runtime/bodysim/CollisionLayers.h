@@ -1,7 +1,7 @@
 #pragma once
 
-// What bodies are to each other. Each belongs to some of these layers; PhysicalSimulation.cpp tells which layers
-// collide, and questions name those that they care for.
+// What bodies are to each other. Each belongs to some of these layers; PhysicalSimulation.cpp tells which
+// layers collide, and questions name those that they care for.
 struct X_CollisionLayers {
     enum : unsigned {
         // What the materials of rooms stop. Files hold these.

@@ -29,8 +29,8 @@ bool isStuckInMovingObject(const X_RigidBody& owner, const X_RigidBody& other,
         other.getType() != X_RigidBodyType::DynamicObject || contact.getDistance() >= -0.05f)
         return false;
     const auto& object = static_cast<const X_RigidBodyDynamicObject&>(other);
-    return !object.isElevator() && (object.getLinearVelocity().length3() > 0.01f ||
-                                    object.getAngularVelocity().length3() > 0.01f);
+    return !object.isElevator() &&
+           (object.getLinearVelocity().length3() > 0.01f || object.getAngularVelocity().length3() > 0.01f);
 }
 
 } // namespace

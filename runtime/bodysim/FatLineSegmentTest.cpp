@@ -64,9 +64,9 @@ bool X_FatLineSegmentTest::hasFatLineOfSight(const X_LineSegment& segment, float
 
 // Calls visit(Triangle, X_LineSegment) for every triangle that the sphere may meet, with the segment in the
 // triangle's space.
-template <class Visit>
-void X_FatLineSegmentTest::forEachTriangle(const X_LineSegment& segment, float radius,
-                                           const X_QueryFilter& filter, Visit&& visit) {
+template <class Visit> void X_FatLineSegmentTest::forEachTriangle(const X_LineSegment& segment, float radius,
+                                                                  const X_QueryFilter& filter,
+                                                                  Visit&& visit) {
     const M_Matrix4x3 frame = makeFrame(segment);
     const M_Vector3 halfExtents(radius, radius, segment.getLength() * 0.5f);
     for (const hkCollidable* collidable : findNear(makeCapsule(segment, radius))) {
@@ -137,7 +137,8 @@ bool X_FatLineSegmentTest::intersectTriangle(const M_Vector3& start, const M_Vec
     float entering = 0, leaving = 1;
     // Cuts off what lies in front of a plane. False when nothing is left.
     const auto clip = [&](const M_Vector3& outwards, const M_Vector3& point) {
-        const float before = outwards.dot(start - point) - radius, behind = outwards.dot(end - point) - radius;
+        const float before = outwards.dot(start - point) - radius,
+                    behind = outwards.dot(end - point) - radius;
         if (before >= 0 && behind >= 0) return false;
         if (before < 0 && behind < 0) return true;
         const float fraction = before / (before - behind);

@@ -158,8 +158,7 @@ void X_HavokGeometry::constructFromConvexTriangleMesh(P_TriangleMesh* mesh, cons
     const P_TriangleBuffer& triangles = mesh->getTriangleBuffer();
     for (unsigned i = 0; i < triangleCount; ++i)
         for (int corner = 0; corner < 3; ++corner)
-            m_triangles[i].corners[corner] =
-                static_cast<std::uint16_t>(triangles.getVertexIndex(i, corner));
+            m_triangles[i].corners[corner] = static_cast<std::uint16_t>(triangles.getVertexIndex(i, corner));
     mesh->unlock();
     setIsConvex(true);
     removeDuplicateVertices();

@@ -21,9 +21,7 @@ public:
         X_Convert::toHVector4(m_end, segment.getEnd());
     }
 
-    void cast() {
-        X_PhysicalSimulation::getInstance()->getWorld()->castRay(m_start, m_end, *this);
-    }
+    void cast() { X_PhysicalSimulation::getInstance()->getWorld()->castRay(m_start, m_end, *this); }
 
 protected:
     bool hits(const hkCollidable& collidable, hkShape::hkRayResults& results) const {
@@ -78,9 +76,9 @@ public:
     float addPrimitive(hkCollidable& collidable) override {
         hkShape::hkRayResults results;
         if (hits(collidable, results)) {
-            const auto place = std::lower_bound(
-                m_hits.begin(), m_hits.end(), results.fraction,
-                [](const Hit& hit, float fraction) { return hit.ray.fraction < fraction; });
+            const auto place =
+                std::lower_bound(m_hits.begin(), m_hits.end(), results.fraction,
+                                 [](const Hit& hit, float fraction) { return hit.ray.fraction < fraction; });
             m_hits.insert(place, {results, &collidable});
         }
         return 1;

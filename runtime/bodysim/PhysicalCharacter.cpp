@@ -37,9 +37,9 @@ X_PhysicalCharacter::X_PhysicalCharacter(float bottom, float height, float radiu
     m_body = std::make_unique<X_RigidBodyCharacter>(height - radius - calculateTopDistance(primaryGroup),
                                                     floorDistance + bottom + radius, bodyRadius - 0.05f,
                                                     runtimeCharacter, primaryGroup);
-    m_controller = std::make_unique<X_CharacterController>(
-        m_body.get(), bodyRadius, physicalProperties, movementProperties,
-        floorDistance + radius - bodyRadius, pushStrength);
+    m_controller = std::make_unique<X_CharacterController>(m_body.get(), bodyRadius, physicalProperties,
+                                                           movementProperties,
+                                                           floorDistance + radius - bodyRadius, pushStrength);
 }
 
 X_PhysicalCharacter::~X_PhysicalCharacter() = default;

@@ -123,9 +123,9 @@ void X_PhysicalSimulation::dumpMonitorBankBeginFrame() { m_world->resetStepTimes
 void X_PhysicalSimulation::dumpMonitorBankEndFrame() {
     const hkStepTimes& times = m_world->getStepTimes();
     char text[200];
-    const int length = std::snprintf(
-        text, sizeof text, "Steps: %d\nColliding: %.3f ms\nSolving: %.3f ms\nAll: %.3f ms\n\n", times.steps,
-        times.collide * 1000, times.solve * 1000, times.total * 1000);
+    const int length =
+        std::snprintf(text, sizeof text, "Steps: %d\nColliding: %.3f ms\nSolving: %.3f ms\nAll: %.3f ms\n\n",
+                      times.steps, times.collide * 1000, times.solve * 1000, times.total * 1000);
     R_MemoryFile file(text, static_cast<unsigned>(length), false);
     // The first frame of a process begins the file anew.
     static bool begun = false;

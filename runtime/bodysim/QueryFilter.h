@@ -6,9 +6,8 @@
 class X_QueryFilter {
 public:
     X_QueryFilter(unsigned mask, unsigned excludeMask, const X_RigidBody* ignore1, const X_RigidBody* ignore2)
-        : m_mask(mask), m_excludeMask(excludeMask),
-          m_ignored{ignore1 ? ignore1->getCollidable() : nullptr,
-                    ignore2 ? ignore2->getCollidable() : nullptr} {}
+        : m_mask(mask), m_excludeMask(excludeMask), m_ignored{ignore1 ? ignore1->getCollidable() : nullptr,
+                                                              ignore2 ? ignore2->getCollidable() : nullptr} {}
 
     bool accepts(const hkCollidable& collidable) const {
         const unsigned layers = collidable.getCollisionFilterInfo();

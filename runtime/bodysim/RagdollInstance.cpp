@@ -40,7 +40,8 @@ int getDepth(const P_BaseObject* object) {
 } // namespace
 
 X_RagdollInstance::X_RagdollInstance() = default;
-X_RagdollInstance::X_RagdollInstance(const X_RagdollGeometry* geometry, const X_SharedDBRagdoll* description) {
+X_RagdollInstance::X_RagdollInstance(const X_RagdollGeometry* geometry,
+                                     const X_SharedDBRagdoll* description) {
     construct(geometry, description);
 }
 X_RagdollInstance::~X_RagdollInstance() { destruct(); }
@@ -106,7 +107,7 @@ void X_RagdollInstance::joinBodies() {
     }
     for (Bone& bone : m_bones) bone.body->getEntity().setCollisionListener(m_collisionListener.get());
     for (BoneRemap& remap : m_boneRemaps)
-        if (const P_VirtualObject *from = getObject(remap.from), *to = getObject(remap.to); from && to)
+        if (const P_VirtualObject* from = getObject(remap.from), *to = getObject(remap.to); from && to)
             remap.offset = from->getObjectToWorldMatrix() * inverse(to->getObjectToWorldMatrix());
     m_addedToWorld = true;
 }
@@ -172,7 +173,8 @@ void X_RagdollInstance::fixInvalidStartPositionBones(const M_Vector3& origin) {
         const X_RigidBodyRagdollBone& body = *m_bones[i].body;
         const X_LineSegment line(origin, X_Convert::toMVector3(body.getCenterOfMassInWorldSpace()));
         X_LineSegmentTestResult wall;
-        X_LineSegmentTest::getInstance()->findClosestPointOfCollision(&wall, line, Walls, 0, nullptr, nullptr);
+        X_LineSegmentTest::getInstance()->findClosestPointOfCollision(&wall, line, Walls, 0, nullptr,
+                                                                      nullptr);
         if (!wall.hasCollided()) continue;
         const float back = line.getLength() - std::max(wall.getCollisionDistance() - 0.1f, 0.0f);
         offsetIncludingChildren(static_cast<int>(i), -line.getDirection() * back);
@@ -225,8 +227,8 @@ void X_RagdollInstance::mapQMBonesToRagdoll(const M_Matrix4x3& displayToWorld,
             body.setVelocities(inverse(m_bones[i].offset) * m_objects[i]->getObjectToWorldMatrix(), dt);
         M_Vector3 own;
         X_HavokHelpers::computePointVelocity(own, displayToWorld.translation,
-                                             X_Convert::toMVector3(body.getCenterOfMassInWorldSpace()), velocity,
-                                             angular);
+                                             X_Convert::toMVector3(body.getCenterOfMassInWorldSpace()),
+                                             velocity, angular);
         hkVector4 added;
         X_Convert::toHVector4(added, own);
         body.setLinearVelocity(body.getLinearVelocity() + added);
@@ -295,7 +297,8 @@ void X_RagdollInstance::handleImpacts() {
 
 void X_RagdollInstance::pressureWave(float strength, const M_Vector3& centre) {
     // Together the bones feel what one body would.
-    for (Bone& bone : m_bones) bone.body->pressureWave(strength * bone.body->getMass() / CharacterMass, centre);
+    for (Bone& bone : m_bones)
+        bone.body->pressureWave(strength * bone.body->getMass() / CharacterMass, centre);
 }
 
 bool X_RagdollInstance::evaluateCollisionEvents(int& surfaceMaterial, M_Matrix4x3& contactFrame,

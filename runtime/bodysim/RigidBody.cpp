@@ -153,7 +153,6 @@ void X_RigidBody::extractHullDetails(int& surfaceMaterial, const X_HavokGeometry
     getGeometryLocalTransform(worldToPart, part);
     getDisplayToWorldTransform(bodyToWorld);
     (worldToPart *= bodyToWorld).invert();
-    const int triangle =
-        own->findTriangle(segment.getStart() * worldToPart, segment.getEnd() * worldToPart);
+    const int triangle = own->findTriangle(segment.getStart() * worldToPart, segment.getEnd() * worldToPart);
     if (triangle >= 0) surfaceMaterial = own->getSurfaceMaterialIndices()[triangle];
 }

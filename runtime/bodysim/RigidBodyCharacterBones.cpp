@@ -18,9 +18,9 @@ X_RigidBodyCharacterBones::X_RigidBodyCharacterBones(std::vector<X_CharacterBone
             entry.shape = X_HavokHelpers::createConvexShape(entry.geometry, "<unknown shooting target>");
         m_bones.push_back(std::make_shared<hkTransformShape>(entry.shape, hkTransform()));
     }
-    setPhantom(
-        std::make_shared<hkListShape>(hkArray<std::shared_ptr<const hkShape>>(m_bones.begin(), m_bones.end())),
-        X_CollisionLayers::CharacterBones);
+    setPhantom(std::make_shared<hkListShape>(
+                   hkArray<std::shared_ptr<const hkShape>>(m_bones.begin(), m_bones.end())),
+               X_CollisionLayers::CharacterBones);
 }
 
 X_RigidBodyCharacterBones::~X_RigidBodyCharacterBones() { removeFromWorld(); }

@@ -45,7 +45,8 @@ X_RigidBodyDynamicObject::X_RigidBodyDynamicObject(const std::vector<X_HavokGeom
     else
         info.shape = std::make_shared<hkSphereShape>(0.05f);
     const hkMassProperties form = info.shape->getMassProperties();
-    info.mass = std::max(density * (isHollow ? form.surfaceArea * surfaceThickness : form.volume), SmallestMass);
+    info.mass =
+        std::max(density * (isHollow ? form.surfaceArea * surfaceThickness : form.volume), SmallestMass);
     info.restitution = restitution;
     info.friction = friction;
     make(info);

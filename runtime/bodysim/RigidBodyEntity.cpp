@@ -94,8 +94,8 @@ void X_RigidBodyEntity::setVelocities(const M_Matrix4x3& target, float dt) {
     const float sine = axis.length() / 2, cosine = (turn[0].x + turn[1].y + turn[2].z - 1) / 2;
     if (sine < 1e-4f && cosine < 0) {
         // Half a turn has no such part. Its axis is the row that it moves least, taken twice.
-        const int row = turn[0].x > turn[1].y ? (turn[0].x > turn[2].z ? 0 : 2)
-                                              : (turn[1].y > turn[2].z ? 1 : 2);
+        const int row =
+            turn[0].x > turn[1].y ? (turn[0].x > turn[2].z ? 0 : 2) : (turn[1].y > turn[2].z ? 1 : 2);
         axis = turn[row];
         axis[row] += 1;
     }

@@ -5,8 +5,8 @@
 
 #include <memory>
 
-// A body that the simulation moves, or that stands firm in it. Each kind leaves the world in its own destructor:
-// later nobody could tell what kind of body left.
+// A body that the simulation moves, or that stands firm in it. Each kind leaves the world in its own
+// destructor: later nobody could tell what kind of body left.
 class X_RigidBodyEntity : public X_RigidBody {
 public:
     ~X_RigidBodyEntity() override;

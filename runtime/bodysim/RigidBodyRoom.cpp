@@ -23,6 +23,7 @@ void X_RigidBodyRoom::extractCollisionDetails(int& surfaceMaterial, const X_Havo
                                               const X_LineSegment&, const hkShape::hkRayResults& hit,
                                               const hkCollidable*) const {
     geometry = getGeometry(0);
-    if (const unsigned char* materials = geometry->getSurfaceMaterialIndices(); materials && hit.triangle >= 0)
+    if (const unsigned char* materials = geometry->getSurfaceMaterialIndices();
+        materials && hit.triangle >= 0)
         surfaceMaterial = materials[hit.triangle];
 }

@@ -21,7 +21,7 @@ class P_VirtualObject;
 // Makes the primitives and buffers that scenes are built from, in the form that a driver can draw.
 //
 // As with P_Driver, the class itself is the one that serves before another is started. What it makes holds
-// the same data and is never drawn, so a program starts its drivers before it loads what is to be seen.
+// the same data and is never drawn: when another runs, objects have that one make copies, which they draw.
 class P_CPUDriver {
 public:
     P_CPUDriver() = default;
@@ -36,7 +36,7 @@ public:
     int getCPUDriverID() const { return m_id; }
     int getAPI_ID() const { return m_apiID; } // 0 goes with every driver
 
-    void init();
+    void init(); // after the driver that it goes with, and that stops it in the end
     void deinit();
 
     virtual bool supportsParticleSystems() const { return true; }

@@ -3,6 +3,7 @@
 #include "bedrock/System.h"
 #include "outside/enginecore/driver/CPUDriver.h"
 #include "outside/enginecore/driver/Driver.h"
+#include "outside/enginecore/geometry/PrimitiveInstance.h"
 #include "platform/services/Files.h"
 
 #include <elf.h>
@@ -28,7 +29,10 @@ P_Device::~P_Device() {
 
 void P_Device::deleteDriversFrom(std::size_t driver, std::size_t cpuDriver) {
     while (m_cpuDrivers.size() > cpuDriver) delete m_cpuDrivers.back();
-    while (m_drivers.size() > driver) delete m_drivers.back();
+    while (m_drivers.size() > driver) {
+        P_PrimitiveInstance::freeDeviceParts(m_drivers.back()); // while it still is there for them
+        delete m_drivers.back();
+    }
 }
 
 // Whether all of a module is there. The system ends a program that loads one which was cut short, as a copy

@@ -1,6 +1,7 @@
 #include "outside/enginecore/driver/Driver.h"
 
 #include "bedrock/System.h"
+#include "outside/enginecore/driver/CPUDriver.h"
 #include "outside/enginecore/driver/Device.h"
 #include "outside/enginecore/geometry/Buffer.h"
 #include "outside/enginecore/geometry/PrimitiveInstance.h"
@@ -89,6 +90,8 @@ void P_Driver::stop() {
     P_MaterialInfo::freeDeviceParts();
     m_initializedDriver = &coreDriver;
     if (this == &coreDriver) return;
+    P_CPUDriver* const cpuDriver = P_CPUDriver::m_initializedCPUDriver;
+    if (cpuDriver->getAPI_ID()) cpuDriver->deinit(); // its meshes are drawn by no other
     m_caps = &coreCaps;
     tryTo([&] { DRV_deinit(); });
 }

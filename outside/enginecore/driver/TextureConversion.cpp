@@ -38,7 +38,7 @@ void P_Driver::convertTexture(const P_TextureFormat& sourceFormat, const void* s
     const bool same = sourceBytes == targetBytes && sourceFormat.redMask == targetFormat.redMask &&
                       sourceFormat.greenMask == targetFormat.greenMask &&
                       sourceFormat.blueMask == targetFormat.blueMask &&
-                      sourceFormat.alphaMask == targetFormat.alphaMask;
+                      (sourceFormat.alphaMask == targetFormat.alphaMask || !targetFormat.alphaMask);
     if (same) {
         for (int y = 0; y < height; ++y, from += sourcePitch, to += targetPitch)
             std::memcpy(to, from, std::size_t(width) * sourceBytes);

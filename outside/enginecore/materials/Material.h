@@ -114,9 +114,8 @@ public:
     void setSortPriority(unsigned priority) { m_sortPriority = priority; }
     unsigned getSortPriority() const { return m_sortPriority; }
 
-    // --- shaders. Without one the device's fixed steps draw the layers. They are assembled at once when
-    // there is a screen: errors throw P_DriverException_Failed, and the material keeps the shader that it
-    // has.
+    // --- shaders. Without one the device's fixed steps draw the layers. With a screen they are assembled at
+    // once: errors throw P_DriverException_Failed and leave the material as it was.
     void setVertexShader(const char* name, const char* text, const P_VertexFormat& format);
     void setPixelShader(const char* name, const char* text);
     void setVertexShaderFromFile(const char* fileName, const P_VertexFormat& format);

@@ -36,7 +36,7 @@ public:
 
     enum TEXTURE_ADDRESS_MODE : std::uint32_t { ADDRESS_WRAP = 0, ADDRESS_CLAMP = 0x20000000 };
 
-    // The light: the operations below, which it takes on the layers that it is put on.
+    // Light that goes onto the layers below. The numbers are those of the operations that this takes.
     enum SHADING_MODE : std::uint32_t { SHADING_GOURAUD = 0x40000, SHADING_SPECULAR = 0x100000 };
 
     enum LAYER_KIND : std::uint32_t { LAYER_SHADING = 0, LAYER_TEXTURE = 0x8000, LAYER_KIND_MASK = 0x18000 };

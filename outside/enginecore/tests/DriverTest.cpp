@@ -172,8 +172,8 @@ TEST_F(Device, ServesWhatWasMadeBeforeItStartedAndAgainAfterItStopped) {
         driver.deinit();
         EXPECT_EQ(driver.getHeldCount(), 0);
         EXPECT_EQ(room.map.getDriverMap(), nullptr);
+        EXPECT_THAT(frame(), ElementsAre("no window", "stop")); // and nothing more until the next start
     }
-    cpuDriver.deinit();
 }
 
 TEST_F(Device, TellsAtOnceWhatItCannotHave) {
@@ -196,6 +196,24 @@ TEST_F(Device, TellsAtOnceWhatItCannotHave) {
     map.validate();
     driver.setWindowMode(nullptr, 640, 480, 0);
     EXPECT_THAT(logged, HasSubstr("The texture \"sky\" cannot be shown: there are no cube maps\n"));
+}
+
+TEST_F(Device, IsAsLargeAsTheTextureThatItDrawsOn) {
+    driver.init();
+    driver.setWindowMode(nullptr, 800, 600, 0);
+    P_Map mirror;
+    mirror.setMapType(P_Map::TYPE_RENDER_TARGET);
+    mirror.setSize(256, 128);
+    mirror.validate();
+    EXPECT_NE(mirror.getDriverMap(), nullptr);
+    driver.setRenderTarget(&mirror);
+    EXPECT_EQ(driver.getHeight(), 128);
+    EXPECT_EQ(driver.getViewport(), P_Rectangle(0, 0, 256, 128));
+    G_Image screen;
+    driver.getScreen(screen);
+    EXPECT_EQ(screen.getWidth(), 800);
+    driver.setRenderTarget(nullptr);
+    EXPECT_EQ(driver.getViewport(), P_Rectangle(0, 0, 800, 600));
 }
 
 TEST_F(Device, CompressesATextureAgainForANewWindow) {

@@ -33,7 +33,8 @@ TEST(TextureFormat, IsConvertedChannelByChannel) {
     EXPECT_EQ(convert<std::uint32_t>(r5g6b5, std::uint16_t(0xF81F), a8r8g8b8), 0xFFFF00FFu);
     EXPECT_EQ(convert<std::uint32_t>(a4r4g4b4, std::uint16_t(0x1234), a8r8g8b8), 0x11223344u);
     EXPECT_EQ(convert<std::uint8_t>(x8r8g8b8, 0x00FF00FFu, r3g3b2), 0xE3);
-    EXPECT_EQ(convert<std::uint32_t>(a8r8g8b8, 0x12345678u, x8r8g8b8), 0x345678u);
+    EXPECT_EQ(convert<std::uint32_t>(a8r8g8b8, 0x12345678u, x8r8g8b8) & 0xFFFFFF, 0x345678u);
+    EXPECT_EQ(convert<std::uint32_t>(x8r8g8b8, 0x12345678u, a8r8g8b8), 0xFF345678u);
 
     // Rows may be longer than their pixels.
     const std::uint8_t rows[] = {1, 2, 3, 4, 5, 6, 0, 0, 7, 8, 9, 10, 11, 12, 0, 0};

@@ -36,6 +36,16 @@ private:
 
 void record(std::string call) { recorder::calls.push_back(std::move(call)); }
 
+class Output : public recorder::Output {
+public:
+    void render(const std::vector<unsigned>* triangles) override {
+        recorder::Output::render(triangles);
+        P_PrimitiveInstance& instance = *getPrimitiveInstance();
+        for (int i = 0; i < instance.getPixelShaderConstantCount(); ++i)
+            recorder::calls.back() += " c" + std::to_string(int(instance.getPixelShaderConstants()[i].x));
+    }
+};
+
 class Driver : public RecordingDriver {
 public:
     Driver() {
@@ -52,9 +62,7 @@ public:
     int getHeldCount() const override { return heldCount; }
 
     int getAPI_ID() const override { return 1; }
-    std::unique_ptr<P_OutputPrimitive> createOutputPrimitive() override {
-        return std::make_unique<recorder::Output>();
-    }
+    std::unique_ptr<P_OutputPrimitive> createOutputPrimitive() override { return std::make_unique<Output>(); }
     void DRV_init(const P_HWAccelerationLevel& level) override {
         if (level.caps->pureDevice) R_throw<P_DriverException_Failed>("there is no such device");
         record("start " + level.name);
