@@ -42,7 +42,7 @@ void X_HavokGeometry::calculateMoppAndBuildBVTree() { buildBVTree(hkMoppCode::co
 // The framing around the tree: its four numbers and its length.
 void X_HavokGeometry::writeMopp(R_MemoryFile& file) {
     const auto code = m_bvTree ? m_bvTree->getCode() : hkMoppCode::compile(getMesh());
-    const hkVector4 info = code->getInfo();
+    hkVector4 info = code->getInfo();
     const hkArray<std::uint8_t> bytes = code->save();
     const auto size = static_cast<std::int32_t>(bytes.size());
     for (int i = 0; i < 4; ++i) file.write(&info[i], sizeof(float));
