@@ -1,16 +1,18 @@
 #include "platform/physics/ClosestPoints.h"
 
+#include "platform/physics/Penetration.h"
 #include "platform/physics/Surface.h"
 
 #include <BulletCollision/CollisionShapes/btConvexPointCloudShape.h>
 #include <BulletCollision/CollisionShapes/btTriangleShape.h>
-#include <BulletCollision/NarrowPhaseCollision/btGjkEpaPenetrationDepthSolver.h>
 #include <BulletCollision/NarrowPhaseCollision/btGjkPairDetector.h>
 
 #include <algorithm>
 #include <limits>
 
 namespace {
+
+constexpr float Touching = 0.001f; // the depth that bodies at rest may have
 
 // A convex thing as points with a radius around them: exactly what it is, without any skin.
 class Core {
@@ -40,6 +42,8 @@ public:
             m_points.setPoints(const_cast<btVector3*>(reinterpret_cast<const btVector3*>(vertices.data())),
                                static_cast<int>(vertices.size()), false);
             m_points.setMargin(0);
+            m_points.setUserPointer(
+                const_cast<hkShape*>(&shape)); // for PenetrationSolver, which only reads it
         }
         }
     }
@@ -78,7 +82,7 @@ bool findClosest(const Core& a, const hkTransform& atA, const Core& b, const hkT
         bool found = false;
     } result;
     btVoronoiSimplexSolver simplex;
-    btGjkEpaPenetrationDepthSolver penetration;
+    PenetrationSolver penetration;
     btGjkPairDetector detector(&a.get(), &b.get(), &simplex, &penetration);
     btGjkPairDetector::ClosestPointInput input;
     input.m_transformA = toBullet(atA);
@@ -267,7 +271,7 @@ void hkGetClosestPoints(const hkShape& a, const hkTransform& atA, const hkShape&
 
 bool hkIsPenetrating(const hkShape& a, const hkTransform& atA, const hkShape& b, const hkTransform& atB) {
     return !Search(0, false, [](const hkContactPoint& point) {
-                return point.getDistance() >= 0;
+                return point.getDistance() >= -Touching;
             }).search(a, atA, b, atB);
 }
 

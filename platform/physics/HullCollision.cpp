@@ -289,7 +289,7 @@ HullCollisionConfiguration::HullCollisionConfiguration()
           info.m_customCollisionAlgorithmMaxElementSize = sizeof(HullWithSurface);
           return info;
       }()) {
-    m_hulls.penetration = m_surface.penetration = m_swappedSurface.penetration = m_pdSolver;
+    m_hulls.penetration = m_surface.penetration = m_swappedSurface.penetration = &m_penetration;
 }
 
 btCollisionAlgorithmCreateFunc* HullCollisionConfiguration::getCollisionAlgorithmCreateFunc(int typeA,

@@ -126,7 +126,7 @@ unsigned X_CharacterController::getMovementMask() const {
 
 unsigned X_CharacterController::getGroundMask() const {
     using L = X_CollisionLayers;
-    const unsigned objects = m_collidesAgainstDOs ? (m_primaryGroup ? L::ObjectPlayer : L::ObjectEnemy) : 0u;
+    const unsigned objects = m_collidesAgainstDOs ? (m_primaryGroup ? L::ObjectPlayer : L::ObjectEnemy) : 0;
     return L::AllCharacters | (m_primaryGroup ? L::RoomPlayer : L::RoomEnemy) | objects;
 }
 

@@ -148,16 +148,19 @@ void X_PhysicalDynamicObject::load(R_MemoryFile& file) {
     if (version >= 4) content >> keyframed;
     // There is none of a dummy.
     const bool hasBody = content.peekChunk().isValid();
-    if (hasBody && !m_body) content.skipChunk();
+    hkVector4 linear, angular;
     if (hasBody && m_body) {
         m_body->load(content);
-        const hkVector4 linear = m_body->getLinearVelocity(), angular = m_body->getAngularVelocity();
+        linear = m_body->getLinearVelocity();
+        angular = m_body->getAngularVelocity();
         place(getCurrentTransformation());
-        setState(active, collidesAgainstCharacters, keyframed, false);
-        if (active) {
-            m_body->setLinearVelocity(linear);
-            m_body->setAngularVelocity(angular);
-        }
+    } else if (hasBody) {
+        content.skipChunk();
+    }
+    setState(active, collidesAgainstCharacters, keyframed, false);
+    if (m_body && active) {
+        m_body->setLinearVelocity(linear);
+        m_body->setAngularVelocity(angular);
     }
     m_value = 0;
     if (version >= 5) content >> m_value;

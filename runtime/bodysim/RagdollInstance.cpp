@@ -176,10 +176,11 @@ void X_RagdollInstance::fixInvalidStartPositionBones(const M_Vector3& origin) {
         X_LineSegmentTest::getInstance()->findClosestPointOfCollision(&wall, line, Walls, 0, nullptr,
                                                                       nullptr);
         if (!wall.hasCollided()) continue;
-        const float back = line.getLength() - std::max(wall.getCollisionDistance() - 0.1f, 0.0f);
-        offsetIncludingChildren(static_cast<int>(i), -line.getDirection() * back);
-        // Where there is no room for it either, the wall would throw the whole body away.
-        if (body.isPenetrating(Walls)) disableCollisionsIncludingChidren(static_cast<int>(i));
+        const float room = wall.getCollisionDistance() - 0.1f;
+        offsetIncludingChildren(static_cast<int>(i),
+                                line.getDirection() * (std::max(room, 0.0f) - line.getLength()));
+        // Between the origin and a wall just beside it the rest of the body would be thrown away.
+        if (room < 0) disableCollisionsIncludingChidren(static_cast<int>(i));
     }
 }
 

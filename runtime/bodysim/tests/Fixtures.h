@@ -29,8 +29,8 @@ inline std::vector<Triangle> makeBox(const M_Vector3& min, const M_Vector3& max)
         return M_Vector3(i & 1 ? max.x : min.x, i & 2 ? max.y : min.y, i & 4 ? max.z : min.z);
     };
     std::vector<Triangle> triangles;
-    for (const auto& [a, b, c, d] : {std::array{0, 4, 6, 2}, {1, 3, 7, 5}, {0, 1, 5, 4}, {2, 6, 7, 3},
-                                     {0, 2, 3, 1}, {4, 5, 7, 6}}) {
+    for (const auto& [a, b, c, d] :
+         {std::array{0, 4, 6, 2}, {1, 3, 7, 5}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 2, 3, 1}, {4, 5, 7, 6}}) {
         triangles.push_back({corner(a), corner(b), corner(c)});
         triangles.push_back({corner(a), corner(c), corner(d)});
     }
