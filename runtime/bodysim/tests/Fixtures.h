@@ -76,9 +76,11 @@ public:
 
     static X_PhysicalSimulation& simulation() { return *X_PhysicalSimulation::getInstance(); }
 
-    X_RigidBodyRoom& addRoom(const std::vector<Triangle>& triangles, const M_Matrix4x3& place = {},
-                             unsigned mask = AnyRoom) {
-        auto* const room = X_RigidBodyRoom::allocateRigidBodyRoom(makeGeometry(triangles, mask), place);
+    X_RigidBodyRoom& addRoom(const std::vector<Triangle>& triangles, const M_Matrix4x3& place = {}) {
+        return addRoom(makeGeometry(triangles, AnyRoom), place);
+    }
+    X_RigidBodyRoom& addRoom(X_HavokGeometry* geometry, const M_Matrix4x3& place = {}) {
+        auto* const room = X_RigidBodyRoom::allocateRigidBodyRoom(geometry, place);
         room->addToWorld({});
         m_bodies.push_back(room);
         return *room;
