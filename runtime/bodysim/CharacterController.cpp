@@ -83,6 +83,11 @@ void X_CharacterController::update(float dt, bool collidesAgainstDOs, bool prima
     updateVisibleOffset(displacement.y, moved.y);
 }
 
+void X_CharacterController::findGround(bool collidesAgainstDOs, bool primaryGroup, bool inCinematicMode) {
+    setState(0, collidesAgainstDOs, primaryGroup, inCinematicMode);
+    probeGround(m_lastHorizontalMove + 0.1f);
+}
+
 bool X_CharacterController::dragDown(bool collidesAgainstDOs, bool primaryGroup) {
     setState(0, collidesAgainstDOs, primaryGroup, false);
     m_airTime = m_lastHorizontalMove = 0;
@@ -390,7 +395,6 @@ void X_CharacterController::load(R_MemoryFile& file, bool collidesAgainstDOs, bo
         X_SlidingCodeBase::load(content);
     else
         content >> dropped >> droppedVector;
-    setState(0, collidesAgainstDOs, primaryGroup, inCinematicMode);
-    probeGround(m_lastHorizontalMove + 0.1f);
+    findGround(collidesAgainstDOs, primaryGroup, inCinematicMode);
     file.skipChunk();
 }

@@ -10,6 +10,16 @@
 #include <cstring>
 #include <limits>
 
+namespace {
+
+hkHull computeHull(const hkArray<hkVector4>& points, const char* name) {
+    hkHull hull = hkComputeHull(points);
+    if (hull.planes.size() < 4) R_throw<X_HavokHelpers_InvalidObject_Exception>(name);
+    return hull;
+}
+
+} // namespace
+
 void X_HavokHelpers::computeConvexHullPlanes(hkArray<hkVector4>& planes, const void* points, int count,
                                              int stride, const char* name) {
     hkArray<hkVector4> copies(count);
@@ -18,17 +28,14 @@ void X_HavokHelpers::computeConvexHullPlanes(hkArray<hkVector4>& planes, const v
         std::memcpy(&point, static_cast<const char*>(points) + std::size_t(i) * stride, sizeof point);
         X_Convert::toHVector4(copies[i], point);
     }
-    planes = hkComputeConvexHull(copies);
-    if (planes.size() < 4) R_throw<X_HavokHelpers_InvalidObject_Exception>(name);
+    planes = computeHull(copies, name).planes;
 }
 
 std::shared_ptr<hkShape> X_HavokHelpers::createConvexShape(X_HavokGeometry* geometry, const char* name) {
-    hkArray<hkVector4> points(geometry->getVertexCount()), planes;
+    hkArray<hkVector4> points(geometry->getVertexCount());
     for (int i = 0; i < geometry->getVertexCount(); ++i)
         X_Convert::toHVector4(points[i], geometry->getVertex(i));
-    computeConvexHullPlanes(planes, geometry->getVertices(), geometry->getVertexCount(), sizeof(M_Vector3),
-                            name);
-    auto shape = std::make_shared<hkConvexVerticesShape>(points, std::move(planes));
+    auto shape = std::make_shared<hkConvexVerticesShape>(points, computeHull(points, name));
     shape->setUserData(geometry);
     return shape;
 }

@@ -55,7 +55,10 @@ void X_PhysicalCharacter::setState(HealthState state, bool hidden, bool collides
     removeRigidBodyFromSimulation();
     if (state == Alive || state == Unconscious) {
         m_body->setCollisionMask(state == Alive, collidesAgainstDOs, m_primaryGroup, inCinematicMode);
-        if (!hidden) addRigidBodyToSimulation();
+        if (!hidden) {
+            addRigidBodyToSimulation();
+            m_controller->findGround(collidesAgainstDOs, m_primaryGroup, inCinematicMode);
+        }
     }
     m_state = state;
     m_hidden = hidden;

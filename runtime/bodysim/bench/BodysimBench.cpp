@@ -96,8 +96,8 @@ void step(benchmark::State& state) {
     world.addRoom(makeGeometry(floor));
     std::vector<X_RigidBodyDynamicObject*> bodies;
     for (int i = 0; i < Resting + Moving; ++i) {
-        const hkVector4 place = placeOf(i);
-        bodies.push_back(&world.addCrate(bodysimtest::at(place.x, place.y, place.z), 1, 10));
+        const M_Matrix4x3 place{{}, {placeOf(i).x, placeOf(i).y, placeOf(i).z}};
+        bodies.push_back(i == 0 ? &world.addCrate(place, 1, 10) : &world.addCopy(*bodies.front(), place));
     }
     int time = 0;
     const auto step = [&] {

@@ -173,6 +173,11 @@ TEST(Character, DragsDownOntoGroundAndAlsoIntoAVoid) {
     walker.character.setState(X_PhysicalCharacter::Alive, false, false, false, true);
     EXPECT_TRUE(walker.character.dragDown());
     EXPECT_NEAR(walker.getPlace().y, 0, 0.001f);
+    // Put into the air it falls, although it does not walk.
+    walker.physical.setPhysicalTransformation(at(0, 3, 0));
+    walker.character.setState(X_PhysicalCharacter::Alive, false, false, false, true);
+    walker.walk({}, 1);
+    EXPECT_NEAR(walker.getPlace().y, 0, 0.001f);
     world.addBox({-1, 0.6f, -1}, {1, 3, 1});
     EXPECT_FALSE(walker.character.dragDown());
 }

@@ -98,6 +98,12 @@ public:
         m_bodies.push_back(crate);
         return *crate;
     }
+    X_RigidBodyDynamicObject& addCopy(const X_RigidBodyDynamicObject& source, const M_Matrix4x3& place) {
+        auto* const copy = X_RigidBodyDynamicObject::allocateRigidBodyDynamicObject(source);
+        copy->addToWorld(place);
+        m_bodies.push_back(copy);
+        return *copy;
+    }
     void free(X_RigidBody& body) {
         std::erase(m_bodies, &body);
         X_RigidBody::freeRigidBodyAndGeometries(&body);

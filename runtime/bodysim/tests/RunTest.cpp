@@ -18,7 +18,7 @@ constexpr const char* FileVariable = "BODYSIM_RUN_FILE";
 
 // A stored tree, and where 1,000 steps have brought crates that fall on each other while somebody runs into
 // them.
-TEST(Run, DISABLED_Write) {
+void run(const char* fileName) {
     World world;
     R_MemoryFile file(100000);
     std::vector<Triangle> hills;
@@ -49,22 +49,22 @@ TEST(Run, DISABLED_Write) {
     }
     for (X_RigidBodyDynamicObject* crate : crates) crate->save(file);
     character.save(file);
-    std::ofstream(std::getenv(FileVariable), std::ios::binary)
+    std::ofstream(fileName, std::ios::binary)
         .write(reinterpret_cast<const char*>(file.getAddress()), file.getSize());
 }
 
 TEST(Run, GivesTheSameBytesInTwoProcesses) {
+    if (const char* fileName = std::getenv(FileVariable)) return run(fileName); // as one of the two
     const testkit::TemporaryFolder folder;
-    const auto run = [&](const std::string& name) {
+    const auto start = [&](const std::string& name) {
         ::setenv(FileVariable, (folder / name).c_str(), 1);
         platform::Process process;
-        EXPECT_TRUE(process.start("/proc/self/exe",
-                                  {"--gtest_also_run_disabled_tests", "--gtest_filter=Run.DISABLED_Write"}));
+        EXPECT_TRUE(process.start("/proc/self/exe", {"--gtest_filter=Run.*"}));
         EXPECT_TRUE(process.wait(std::chrono::minutes(4)));
         EXPECT_EQ(process.exitCode(), 0);
         return testkit::readFile(folder / name);
     };
-    const std::string first = run("first"), second = run("second");
+    const std::string first = start("first"), second = start("second");
     EXPECT_GT(first.size(), 10000u);
     EXPECT_TRUE(first == second);
 }

@@ -1,4 +1,6 @@
+#include "bedrock/File.h"
 #include "runtime/bodysim/tests/Fixtures.h"
+#include "testkit/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
 
@@ -49,6 +51,23 @@ TEST(World, APileOfTenStands) {
         EXPECT_NEAR(place.y, static_cast<float>(i) + 0.5f, 0.02f);
         EXPECT_LT(M_Vector3(place.x, 0, place.z).length(), 0.05f);
     }
+}
+
+TEST(World, WritesWhatItTakes) {
+    const testkit::TemporaryFolder folder;
+    R_File::setArchiveHandling(0);
+    const R_FileDirectoryChange change(folder.path().c_str());
+    World world;
+    X_PhysicalSimulation::dumpHavokMemory(nullptr);
+    EXPECT_THAT(testkit::readFile(folder / "havok_memory.txt"), testing::HasSubstr("Bytes in use: "));
+    for (int frame = 0; frame < 2; ++frame) {
+        world.simulation().dumpMonitorBankBeginFrame();
+        world.run(0.03f);
+        world.simulation().dumpMonitorBankEndFrame();
+    }
+    const std::string metrics = testkit::readFile(folder / "havok_metrics.txt");
+    EXPECT_EQ(metrics.find("Steps: 3\n"), 0u);
+    EXPECT_NE(metrics.rfind("Steps: 3\n"), 0u);
 }
 
 } // namespace
