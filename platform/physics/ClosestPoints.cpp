@@ -219,11 +219,27 @@ private:
         return true;
     }
 
+    void findNear(const hkTreeShape& tree, const hkShape& convex, const hkTransform& place,
+                  hkArray<int>& near) const {
+        if (convex.getType() == hkShape::Type::Capsule) {
+            // The box around a long slanted line holds much that is nowhere near it.
+            const auto& capsule = static_cast<const hkCapsuleShape&>(convex);
+            const float length = (capsule.getEnd() - capsule.getStart()).length3(),
+                        reach = capsule.getRadius() + m_tolerance;
+            if (length > 8 * reach) {
+                tree.queryBox(place * capsule.getMassProperties().principalFrame,
+                              {reach, length / 2 + reach, reach}, near);
+                return;
+            }
+        }
+        tree.queryAabb(convex.getAabb(place, m_tolerance), near);
+    }
+
     bool searchSurface(const hkTreeShape& tree, const hkTransform& atTree, const hkShape& convex,
                        const hkTransform& atConvex, bool surfaceIsA) {
         const hkTransform place = atTree.inverse() * atConvex; // all in the surface's space
         hkArray<int> near;
-        tree.queryAabb(convex.getAabb(place, m_tolerance), near);
+        findNear(tree, convex, place, near);
         const Core core(convex);
         for (int index : near) {
             const SurfaceTriangle triangle(tree.getMesh(), index);

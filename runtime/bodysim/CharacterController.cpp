@@ -18,13 +18,12 @@ namespace {
 
 constexpr unsigned ChunkId = 0x77770012, ChunkVersion = 4;
 
-constexpr float ShortestMove = 0.0001f;
 constexpr float WalkableSlope = 0.64279f; // the least y of a ground's normal: 50 degrees
-constexpr float Coyote =
-    0.05f; // seconds after it left the ground in which a character may still step onto it
-constexpr float AirborneDelay = 0.2f;                      // seconds until a character counts as airborne
-constexpr float Weight = 90;                               // of a character, for what it stands on
-constexpr float LightestGround = 25, HeaviestGround = 200; // masses of objects that feel a character's weight
+constexpr float StepGrace = 0.05f; // seconds in which a character may still step onto ground that it has left
+constexpr float AirborneDelay = 0.2f; // seconds until it counts as airborne
+constexpr float Weight = 90;          // of a character, for what it stands on
+constexpr float LightestGround = 25;  // objects lighter than this do not feel it
+constexpr float HeaviestGround = 200; // nor do those from this mass on, and nobody pushes them
 
 bool feelsWeight(const X_RigidBodyDynamicObject& object) {
     return !object.isKeyframed() && object.getMass() >= LightestGround && object.getMass() < HeaviestGround;
@@ -165,7 +164,7 @@ bool X_CharacterController::standsWithin(float extraReach) const {
 
 bool X_CharacterController::isOnGround() const { return standsWithin(0); }
 bool X_CharacterController::isNearGround() const {
-    return m_airTime < Coyote && standsWithin(m_lastHorizontalMove);
+    return m_airTime < StepGrace && standsWithin(m_lastHorizontalMove);
 }
 
 X_RigidBodyDynamicObject* X_CharacterController::getGroundObject() const {
@@ -202,7 +201,7 @@ M_Vector3 X_CharacterController::findDisplacement(M_Matrix3& rotation) {
     } else if (stands && oldVelocity <= 1) {
         own.y += m_yOffset - m_ground.distance;
         carried = standOnGround(jump, turn);
-        m_airTime = jump > 0.001f ? Coyote : 0;
+        m_airTime = jump > 0.001f ? StepGrace : 0;
         m_onGround = true;
     } else {
         velocity += m_physical->getGravity() * m_dt;

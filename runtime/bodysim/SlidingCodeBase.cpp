@@ -12,8 +12,7 @@ namespace {
 
 constexpr unsigned ChunkId = 0x77770015, ChunkVersion = 1;
 
-constexpr float ShortestMove = 0.0001f; // that is worth a look at what is around
-constexpr float Gap = 0.02f;            // that is kept to what the phantom slides along
+constexpr float Gap = 0.02f; // that is kept to what the phantom slides along
 
 // The direction away from all surfaces at once. Walls push sideways only, even if they lean over the phantom.
 M_Vector3 sumNormals(const std::vector<M_Vector3>& normals) {

@@ -24,6 +24,8 @@ public:
     void load(R_MemoryFile& file);
 
 protected:
+    static constexpr float ShortestMove = 0.0001f; // that is worth a look at what is around
+
     // One step: `achieved` receives how far it went. `inPlace` looks for contacts before the step instead of
     // behind it.
     virtual bool slideStep(M_Vector3& achieved, const M_Vector3& position, const M_Vector3& requested,

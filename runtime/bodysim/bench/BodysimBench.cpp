@@ -1,5 +1,6 @@
 #include "bedrock/MemoryFile.h"
 #include "platform/physics/bench/PlainBullet.h"
+#include "runtime/bodysim/FatLineSegmentTest.h"
 #include "runtime/bodysim/LineSegment.h"
 #include "runtime/bodysim/LineSegmentTest.h"
 #include "runtime/bodysim/tests/Fixtures.h"
@@ -86,6 +87,19 @@ void lineTests(benchmark::State& state) {
     state.counters["hits"] = hits;
 }
 BENCHMARK(lineTests)->Unit(benchmark::kMillisecond);
+
+// What tells the exporter which places see each other.
+void fatLineTests(benchmark::State& state) {
+    bodysimtest::World world(1000);
+    for (const Mesh& room : lineLevel().rooms) world.addRoom(makeGeometry(room));
+    for (auto _ : state)
+        for (std::size_t i = 0; i < 1000; i += 2) {
+            const hkVector4 &from = lineLevel().lines[i], &to = lineLevel().lines[i + 1];
+            benchmark::DoNotOptimize(X_FatLineSegmentTest::getInstance()->hasFatLineOfSight(
+                {{from.x, from.y + 2, from.z}, {to.x, to.y + 2, to.z}}, 0.3f, AnyRoom, 0, nullptr));
+        }
+}
+BENCHMARK(fatLineTests)->Unit(benchmark::kMillisecond);
 
 BENCHMARK(step_Bullet)->Unit(benchmark::kMicrosecond);
 

@@ -153,6 +153,46 @@ TEST(FatLineSegmentTest, SeesThroughGapsThatAreWideEnough) {
     EXPECT_TRUE(test.hasFatLineOfSight(beside, 0.03f, Everything, 0, nullptr));
 }
 
+float getDistance(const X_LineSegment& segment, const Triangle& t) {
+    if (X_HavokHelpers::intersectSegmentTriangle(segment.getStart(), segment.getEnd(), t[0], t[1], t[2],
+                                                 nullptr))
+        return 0;
+    float nearest = 1000;
+    for (int i = 0; i < 3; ++i) nearest = std::min(nearest, segment.getDistance({t[i], t[(i + 1) % 3]}));
+    const M_Vector3 across = ((t[1] - t[0]) ^ (t[2] - t[0])).normalize() * 1000;
+    for (const M_Vector3& end : {segment.getStart(), segment.getEnd()})
+        if (X_HavokHelpers::intersectSegmentTriangle(end - across, end + across, t[0], t[1], t[2], nullptr))
+            nearest = std::min(nearest, std::abs((end - t[0]).dot(across)) / 1000);
+    return nearest;
+}
+
+TEST(FatLineSegmentTest, AgreesWithALoopOverAllTriangles) {
+    World world;
+    Random random;
+    std::vector<Triangle> triangles;
+    for (int i = 0; i < 300; ++i) {
+        const M_Vector3 corner = random.point(10);
+        triangles.push_back({corner, corner + random.point(2), corner + random.point(2)});
+    }
+    world.addRoom(triangles);
+    int freeCount = 0;
+    for (int i = 0; i < 2000; ++i) {
+        const M_Vector3 start = random.point(12);
+        const X_LineSegment segment(start, start + random.point(i % 2 ? 12.0f : 1.0f));
+        const float radius = random(0.05f, 0.5f);
+        float nearest = 1000;
+        for (const Triangle& triangle : triangles)
+            nearest = std::min(nearest, getDistance(segment, triangle));
+        if (std::abs(nearest - radius) < 0.002f) continue;
+        const bool isFree = X_FatLineSegmentTest::getInstance()->hasFatLineOfSight(segment, radius + 0.05f,
+                                                                                   Everything, 0, nullptr);
+        ASSERT_EQ(isFree, nearest > radius) << i << " " << nearest << " " << radius;
+        freeCount += isFree;
+    }
+    EXPECT_GT(freeCount, 200);
+    EXPECT_LT(freeCount, 1800);
+}
+
 TEST(FatLineSegmentTest, MeetsWallsFromEveryDirection) {
     struct Collisions final : X_FatRaycastCollisionHandler {
         void handleCollision(float distance, float fraction) override {
