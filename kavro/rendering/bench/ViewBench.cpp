@@ -24,6 +24,7 @@
 #include <QApplication>
 #include <QImage>
 #include <QPainter>
+#include <QWidget>
 #include <algorithm>
 #include <chrono>
 #include <map>
