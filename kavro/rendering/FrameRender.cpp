@@ -5,7 +5,6 @@
 #include "kavro/rendering/Overlays.h"
 #include "kavro/rendering/Primitives.h"
 #include "kavro/rendering/RenderingContext.h"
-#include "platform/mfc/MessageBox.h"
 #include "platform/windows/DC.h"
 #include "render/drawkit/LineRenderer.h"
 #include "render/drawkit/TextRenderer.h"
@@ -57,7 +56,7 @@ void KV_RenderingContext::render() {
         if (!m_resourcesCreated) {
             createResources();
             fitToWindow();
-            m_redrawWanted = true; // this frame draws nothing
+            m_view->InvalidateRect(nullptr, FALSE); // this frame draws nothing
         } else if (m_deviceLost) {
             if (D::Device::getInstance()->reset()) {
                 createDeviceObjects();
@@ -67,7 +66,7 @@ void KV_RenderingContext::render() {
         } else {
             D::Stats::getInstance()->clear();
             collect();
-            profiling.endProfiledFrame();
+            profiling.draw();
             flush();
         }
     } catch (const D::Exception_DeviceLost*) {
@@ -77,15 +76,9 @@ void KV_RenderingContext::render() {
     } catch (const R_Exception* error) {
         Sys->verbose("Exception while rendering:\n\n%s", error->getErrorMessage());
         m_enabled = false;
-        m_rendering = false;
-        AfxMessageBox(
-            CString(
-                "An unexpected exception has occurred while rendering.\nPlease save your work and exit the "
-                "program.\n\nError message: ") +
-                error->getErrorMessage(),
-            MB_OK | MB_ICONEXCLAMATION);
-        return;
+        m_failure = error->getErrorMessage();
     }
+    profiling.endProfiledFrame();
     m_rendering = false;
 }
 

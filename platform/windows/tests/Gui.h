@@ -120,6 +120,7 @@ inline bool choose(CWnd& window, std::initializer_list<const char*> path) {
             if (action->text().section('\t', 0, 0) == toQt(text)) entry = action;
         if (!entry || !entry->isEnabled()) {
             while (QWidget* popup = QApplication::activePopupWidget()) popup->close();
+            window.SetActiveWindow();
             return false;
         }
         const auto* const bar = qobject_cast<QMenuBar*>(menu);
@@ -127,8 +128,15 @@ inline bool choose(CWnd& window, std::initializer_list<const char*> path) {
                                 : static_cast<QMenu*>(menu)->actionGeometry(const_cast<QAction*>(entry));
         QTest::mouseClick(menu, Qt::LeftButton, {}, place.center());
         menu = entry->menu();
+        if (menu)
+            (void)QTest::qWaitFor([&] { return menu->isVisible(); },
+                                  1000); // one inside another takes a while
     }
     settle();
+    if (!QApplication::activeWindow()) { // without a display nobody else gives the focus back
+        window.SetActiveWindow();
+        settle();
+    }
     return true;
 }
 
