@@ -1,6 +1,7 @@
 #include "kavro/panes/HierarchyView.h"
 
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/MainFrame.h"
 #include "platform/windows/MessageMap.h"
 
 #include <algorithm>
@@ -13,6 +14,11 @@ ON_WM_SIZE()
 ON_BN_CLICKED(sortId, &MFC_HierarchyView::OnSort)
 ON_BN_CLICKED(autoSelectId, &MFC_HierarchyView::OnAutoSelect)
 END_MESSAGE_MAP()
+
+MFC_HierarchyView* MFC_HierarchyView::getInstance() {
+    const MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
+    return frame ? dynamic_cast<MFC_HierarchyView*>(frame->getHierarchyPane()) : nullptr;
+}
 
 int MFC_HierarchyView::OnCreate(CREATESTRUCT* create) {
     if (CSizingControlBarCF::OnCreate(create) == -1) return -1;

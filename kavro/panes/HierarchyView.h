@@ -14,6 +14,7 @@ class MFC_HierarchyView : public CSizingControlBarCF, public KV_KavroView {
 
 public:
     MFC_HierarchyView() : m_controller(*this, m_tree) {}
+    static MFC_HierarchyView* getInstance(); // of the main frame, or null
 
     int getViewKind() const override { return KV_HIERARCHY_VIEW; }
     void executeViewCommand(unsigned id) override { m_controller.sendEvent(id, 0, {}); }
@@ -32,10 +33,10 @@ protected:
     void OnAutoSelect() { setAutoSelectState(!m_autoSelectChildren); }
 
 private:
-    MFC_HierarchyTree m_tree;
-    KV_HierarchyController m_controller;
-    CButton m_sortSwitch, m_autoSelectSwitch, m_trackSwitch;
+    KV_HierarchyController m_controller; // before the tree, which speaks to it until its own end
     CImageList m_pictures, m_marks;
+    MFC_HierarchyTree m_tree;
+    CButton m_sortSwitch, m_autoSelectSwitch, m_trackSwitch;
     bool m_autoSelectChildren = true;
 };
 

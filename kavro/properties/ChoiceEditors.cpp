@@ -50,7 +50,9 @@ void MFC_OptionColorCtrl::DrawItem(DRAWITEMSTRUCT* item) {
         const COLORREF value = shown();
         text.Format("%d, %d, %d", GetRValue(value), GetGValue(value), GetBValue(value));
     }
-    item->hDC->FillSolidRect(item->rcItem, color);
+    const RECT& edge = item->rcItem;
+    item->hDC->FillSolidRect(edge, GetSysColor(COLOR_GRAYTEXT));
+    item->hDC->FillSolidRect({edge.left + 1, edge.top + 1, edge.right - 1, edge.bottom - 1}, color);
     item->hDC->SetBkMode(TRANSPARENT);
     item->hDC->SetTextColor(red * 3 + green * 6 + blue > 1275 ? RGB(0, 0, 0) : RGB(255, 255, 255));
     item->hDC->DrawText(text, item->rcItem, DT_CENTER | DT_VCENTER);

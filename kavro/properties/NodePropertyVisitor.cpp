@@ -167,7 +167,7 @@ void KV_NodePropertyACVisitor::visit(KV_LevelEntityDynPointlight& light) {
     exchange(LightFalloff, properties.falloff, 0, 2000);
     G_Color color(properties.color);
     exchangeColor(LightColor, color);
-    if (isEdited(LightColor)) properties.color = color; // which is finer than what the row shows
+    if (isEdited(LightColor)) properties.color = G_FColor(color.r, color.g, color.b); // else it stays finer
     if (m_direction == Fill) return;
     change(light, light.getDynLightProperties(), properties);
     if (usesDefaults()) defaults.pointlight = properties;

@@ -26,7 +26,7 @@ void MFC_OptionEditor::refresh() {
 bool MFC_OptionEditor::focus() {
     if (!m_enabled) return false;
     m_focusRequested = !window().GetSafeHwnd();
-    if (!m_focusRequested) window().SetFocus();
+    if (!m_focusRequested) takeFocus();
     return true;
 }
 

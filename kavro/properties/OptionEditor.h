@@ -39,6 +39,7 @@ protected:
     virtual bool create(CWnd& list, const CRect& cell) = 0;
     virtual void place(const CRect& cell) { window().MoveWindow(cell); }
     virtual void showValue() = 0;
+    virtual void takeFocus() { window().SetFocus(); }
     virtual void enableWindows(bool enabled) { window().EnableWindow(enabled); }
 
 private:

@@ -39,6 +39,11 @@ void KV_OptionExchange::exchange(int id, CString& text, const std::vector<CStrin
     if (isFilled(id)) m_list.addEnumOption(id, text, choices);
 }
 
+void KV_OptionExchange::exchangeFolder(int id, CString& path) {
+    if (isEdited(id)) m_list.getTextOption(id, path);
+    if (isFilled(id)) m_list.addFileOption(id, path, {});
+}
+
 void KV_OptionExchange::exchangeColor(int id, COLORREF& color) {
     if (isEdited(id)) m_list.getColorOption(id, color);
     if (isFilled(id)) m_list.addColorOption(id, color);

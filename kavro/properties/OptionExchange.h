@@ -19,6 +19,7 @@ public:
     void exchange(int id, float& value, double min, double max);
     void exchange(int id, CString& text);
     void exchange(int id, CString& text, const std::vector<CString>& choices);
+    void exchangeFolder(int id, CString& path);
     void exchangeColor(int id, COLORREF& color);
     void exchangeColor(int id, G_Color& color);
 

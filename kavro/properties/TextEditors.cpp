@@ -25,6 +25,11 @@ bool MFC_OptionEditCtrl::create(CWnd& list, const CRect& cell) {
     return true;
 }
 
+void MFC_OptionEditCtrl::takeFocus() {
+    SetFocus();
+    SetSel(0, -1);
+}
+
 bool MFC_OptionEditCtrl::finish(CString& reason) {
     if (!GetSafeHwnd() || !GetModify()) return true;
     CString text;

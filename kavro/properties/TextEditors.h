@@ -28,6 +28,7 @@ protected:
     const CWnd& window() const override { return *this; }
     bool create(CWnd& list, const CRect& cell) override;
     void showValue() override { SetWindowText(print()); }
+    void takeFocus() override; // what is typed replaces all
     void OnFieldLeft();
 
 private:

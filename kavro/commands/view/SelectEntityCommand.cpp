@@ -2,7 +2,7 @@
 
 #include "kavro/edits/SelectionRules.h"
 #include "kavro/framework/KavroDoc.h"
-#include "kavro/framework/ModeMgr.h"
+#include "kavro/panes/HierarchyView.h"
 #include "platform/windows/Keys.h"
 
 #include <utility>
@@ -37,7 +37,8 @@ KV_CommandResult KV_SceneViewSelectEntityCommand::execute(KV_CommandParams* para
     else
         selectWithRules(entity, &selection);
     selection.notifyObservers(nullptr);
-    if (!takenAway && GetKeyState(VK_SHIFT) < 0)
-        KV_ModeMgr::instance().executeCommand("KV_ShowActiveEntityInHiearchyViewCommand");
+    MFC_HierarchyView* const tree = MFC_HierarchyView::getInstance();
+    if (!takenAway && tree && (tree->isTrackingSelection() || GetKeyState(VK_SHIFT) < 0))
+        tree->revealEntity(entity);
     return KV_DONE;
 }

@@ -1,0 +1,41 @@
+#include "SheetTest.h"
+#include "kavro/properties/DocPreferencesDlg.h"
+#include "scenedoc/document/DocumentPreferences.h"
+
+namespace {
+
+class DocPreferencesTest : public SheetTest {
+protected:
+    DocPreferencesTest() {
+        preferences.setPreferences(document()->accessPreferences());
+        viewer.show(preferences, false);
+        gui::settle();
+    }
+    KV_DocPreferencesDlg preferences;
+};
+
+TEST_F(DocPreferencesTest, KeepsWhatItCannotReadAndTakesTheRest) {
+    enum { AngleSnap = 207, GridScale = 209, UVScale, StopAtEnergy = 218 };
+    const KV_DocumentPreferences& stored = *document()->getPreferences();
+    gui::picture(viewer.accessDialog(), "document preferences");
+    const std::string before = levelBytes();
+    EXPECT_TRUE(viewer.apply());
+    EXPECT_TRUE(levelBytes() == before);
+
+    const CString angles = stored.getAngleSnapStepsText();
+    type(AngleSnap, "5;3");
+    type(GridScale, "0.5;1;2");
+    type(UVScale, "64");
+    type(StopAtEnergy, "0.1"); // the lowest that is allowed
+    const testkit::Messages messages;
+    EXPECT_FALSE(viewer.apply());
+    EXPECT_EQ(messages.texts, std::vector<std::string>{"Following error(s) occured in saving values\n"
+                                                       "- Not valid angle snap values\n"});
+    EXPECT_EQ(stored.getAngleSnapStepsText(), angles);
+    EXPECT_EQ(stored.getGridScaleSteps(), (std::vector{0.5, 1.0, 2.0}));
+    EXPECT_EQ(stored.getDefaultUVScale(), 64u);
+    EXPECT_EQ(stored.getBNCStopAtEnergy(), 0.1f);
+    EXPECT_TRUE(document()->IsModified());
+}
+
+} // namespace
