@@ -43,7 +43,10 @@ void KV_HierarchyController::documentChangedNotification(MFC_KavroDoc* editorDoc
     m_document = editorDocument;
     m_added.clear();
     m_tree.deleteAll();
-    if (editorDocument && editorDocument->getLevel()) m_tree.insertSubtree(editorDocument->accessLevel());
+    if (!editorDocument || !editorDocument->getLevel()) return;
+    m_tree.insertSubtree(editorDocument->accessLevel());
+    m_tree.sort();
+    m_view.setAutoSelectState(editorDocument->getAutoSelectChildren());
 }
 
 void KV_HierarchyController::entityRemovedNotification(KV_LevelEntity* entity) {

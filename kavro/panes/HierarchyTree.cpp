@@ -1,5 +1,6 @@
 #include "kavro/panes/HierarchyTree.h"
 
+#include "kavro/framework/KavroDoc.h"
 #include "kavro/panes/HierarchyController.h"
 #include "platform/windows/MessageMap.h"
 #include "scenedoc/entities/HierarchyUtils.h"
@@ -41,7 +42,6 @@ void MFC_HierarchyTree::insertSubtree(KV_LevelEntity* top) {
         m_items[entity] = item;
         if (entity->isExpanded()) Expand(item, TVE_EXPAND);
     });
-    sort();
 }
 
 void MFC_HierarchyTree::removeSubtree(KV_LevelEntity* top) {
@@ -124,11 +124,11 @@ void MFC_HierarchyTree::OnGetItemText(NMHDR* header, LRESULT*) {
 
 bool MFC_HierarchyTree::isSelected(HTREEITEM item) const { return entityOf(item)->selected(); }
 
-bool MFC_HierarchyTree::hasSelectedBelow(HTREEITEM item) const {
-    const KV_LevelEntity* const top = entityOf(item);
-    for (KV_ConstPreIterator i = top->createConstIterator(); !i.end(); ++i)
-        if ((*i)->selected()) return true;
-    return false;
+void MFC_HierarchyTree::findParentsOfSelected() {
+    m_parentsOfSelected.clear();
+    if (const MFC_KavroDoc* const document = m_controller->getDocument())
+        for (const KV_LevelEntity* entity : document->accessSelection()->getEntities())
+            while ((entity = entity->getParent()) && m_parentsOfSelected.insert(entity).second) continue;
 }
 
 // What is visible in the level stands in bold type. Small marks tell what the game or its export leaves out.
@@ -148,6 +148,7 @@ void MFC_HierarchyTree::OnCustomDraw(NMHDR* header, LRESULT* result) {
     auto& draw = *reinterpret_cast<NMTVCUSTOMDRAW*>(header);
     if (draw.nmcd.dwDrawStage == CDDS_PREPAINT) {
         showStates();
+        findParentsOfSelected();
         *result = CDRF_NOTIFYITEMDRAW;
         return;
     }
@@ -157,7 +158,7 @@ void MFC_HierarchyTree::OnCustomDraw(NMHDR* header, LRESULT* result) {
     if (isSelected(item)) {
         draw.clrText = RGB(255, 255, 255);
         draw.clrTextBk = isActive ? RGB(0, 0, 128) : RGB(128, 128, 128);
-    } else if (!(GetItemState(item, TVIS_EXPANDED)) && ItemHasChildren(item) && hasSelectedBelow(item)) {
+    } else if (!GetItemState(item, TVIS_EXPANDED) && m_parentsOfSelected.count(entityOf(item))) {
         draw.clrText = RGB(0, 0, 0);
         draw.clrTextBk = isActive ? RGB(232, 232, 255) : RGB(232, 232, 232);
     }

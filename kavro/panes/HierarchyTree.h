@@ -4,6 +4,7 @@
 #include "platform/windows/TreeCtrl.h"
 
 #include <unordered_map>
+#include <unordered_set>
 
 class KV_HierarchyController;
 class KV_LevelEntity;
@@ -17,7 +18,7 @@ public:
     void setController(KV_HierarchyController* controller) { m_controller = controller; }
 
     // --- items
-    void insertSubtree(KV_LevelEntity* entity); // below its parent's item
+    void insertSubtree(KV_LevelEntity* entity); // below its parent's item; sort when all are there
     void removeSubtree(KV_LevelEntity* entity);
     void deleteAll();
     HTREEITEM findItem(const KV_LevelEntity* entity) const; // null when it is not in the tree
@@ -55,8 +56,8 @@ private:
 
     HTREEITEM itemAt(CPoint point) const; // where a click means the item, not what unfolds it
     bool isSelected(HTREEITEM item) const;
-    bool hasSelectedBelow(HTREEITEM item) const;
     void showStates();
+    void findParentsOfSelected();
 
     void applyClick(HTREEITEM item, UINT flags);
     void selectOnly(HTREEITEM item);
@@ -72,6 +73,7 @@ private:
 
     KV_HierarchyController* m_controller = nullptr;
     std::unordered_map<const KV_LevelEntity*, HTREEITEM> m_items;
+    std::unordered_set<const KV_LevelEntity*> m_parentsOfSelected; // at any height, as of the last painting
     bool m_sortsByName = false;
     KV_LevelEntity *m_anchor = nullptr, *m_pressed = nullptr; // by entity, since items come and go
     CPoint m_pressedAt;

@@ -2,6 +2,7 @@
 #include "kavro/framework/tests/Editor.h"
 #include "kavro/panes/HierarchyView.h"
 #include "kavro/panes/Panes.h"
+#include "kavro/properties/PropertySheets.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityTrigger.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
@@ -15,7 +16,8 @@ using testing::UnorderedElementsAre;
 
 namespace {
 
-const bool added = (KV_addPanes(KV_Contributions::instance()), true);
+const bool added =
+    (KV_addPanes(KV_Contributions::instance()), KV_addPropertySheets(KV_Contributions::instance()), true);
 
 class HierarchyTest : public EditorTest {
 protected:
@@ -127,6 +129,29 @@ TEST_F(HierarchyTest, SelectsWithMouseAndKeys) {
     EXPECT_THAT(selected(), ElementsAre("c")) << "a click on the selection leaves one";
 }
 
+TEST_F(HierarchyTest, OpensTheSheetOfWhatIsClickedTwice) {
+    const auto openSheet = [] {
+        for (QWidget* window : QApplication::topLevelWidgets())
+            if (window->isVisible() && window->windowTitle().startsWith("Entity Properties")) return window;
+        return static_cast<QWidget*>(nullptr);
+    };
+    const CPoint door = placeOf(entity("::Store::Door"));
+    gui::click(tree(), door);
+    gui::doubleClick(tree(), door);
+    gui::settle();
+    ASSERT_NE(openSheet(), nullptr);
+    openSheet()->close();
+    ASSERT_EQ(openSheet(), nullptr);
+    frame().SetActiveWindow();
+    tree().SetFocus();
+    gui::settle();
+    gui::key(tree(), Qt::Key_Return);
+    gui::settle();
+    EXPECT_NE(openSheet(), nullptr);
+    close();
+    EXPECT_EQ(openSheet(), nullptr);
+}
+
 TEST_F(HierarchyTest, RenamesInPlace) {
     KV_LevelEntity* const door = entity("::Store::Door");
     document()->SetModifiedFlag(FALSE);
@@ -180,7 +205,9 @@ TEST_F(HierarchyTest, TenThousandEntitiesAreNoBurden) {
     for (int i = 0; i < 10000; ++i)
         add(("e" + std::to_string(i * 7919 % 10000)).c_str(), document()->accessLevel());
     const std::clock_t start = std::clock();
-    document()->notifyDocumentChanged(nullptr);
+    document()->notifyDocObservers(nullptr); // all are new
+    gui::settle();
+    document()->notifyDocumentChanged(nullptr); // and the whole tree
     gui::settle();
     const double taken = double(std::clock() - start) / CLOCKS_PER_SEC;
     std::printf("shown in %.2f s\n", taken);

@@ -221,15 +221,15 @@ TEST_F(NodeSheetTest, RandomEditsAreUndoneWhole) {
     std::vector<KV_LevelEntity*> all;
     for (KV_PreIterator i = document()->accessLevel()->createIterator(); !i.end(); ++i)
         if ((*i)->getEntityId() != KV_TYPE_PLAYER) all.push_back(*i);
-    for (int round = 0; round < 4; ++round) {
+    for (int round = 0; round < 6; ++round) {
         const std::string before = levelBytes();
         for (int step = 0; step < 10; ++step) {
             std::vector<KV_LevelEntity*> some;
             for (unsigned i = 0; i <= random() % 4; ++i) some.push_back(all[random() % all.size()]);
             open(some);
             for (int edit = 0; edit < 3; ++edit) {
-                const int id =
-                    static_cast<int>(list().GetItemData(static_cast<int>(random()) % list().GetItemCount()));
+                const unsigned place = random() % unsigned(list().GetItemCount());
+                const int id = static_cast<int>(list().GetItemData(static_cast<int>(place)));
                 CWnd* const row = id < Name || id == EditGroups ? nullptr : findField(id);
                 if (!row || !row->IsWindowEnabled()) continue;
                 if (auto* const box = qobject_cast<QComboBox*>(row->widget()))

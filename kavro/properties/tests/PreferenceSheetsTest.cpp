@@ -1,5 +1,6 @@
 #include "SheetTest.h"
 #include "kavro/properties/DocPreferencesDlg.h"
+#include "kavro/properties/SystemPreferencesDlg.h"
 #include "scenedoc/document/DocumentPreferences.h"
 
 namespace {
@@ -36,6 +37,26 @@ TEST_F(DocPreferencesTest, KeepsWhatItCannotReadAndTakesTheRest) {
     EXPECT_EQ(stored.getDefaultUVScale(), 64u);
     EXPECT_EQ(stored.getBNCStopAtEnergy(), 0.1f);
     EXPECT_TRUE(document()->IsModified());
+}
+
+TEST_F(SheetTest, SystemPreferencesKeepWhatIsNotEdited) {
+    enum { EdgeThickness = 303, LevelFolder = 306, FontScale = 311 };
+    KV_SystemPreferences edited;
+    edited.levelDir.current = "last\\used";
+    const KV_SystemPreferences before = edited;
+    KV_SystemPreferencesDlg preferences;
+    preferences.setPreferences(&edited);
+    viewer.show(preferences, false);
+    gui::settle();
+    gui::picture(viewer.accessDialog(), "system preferences");
+    EXPECT_TRUE(viewer.apply());
+    EXPECT_TRUE(edited == before);
+    type(FontScale, "0.1");
+    type(LevelFolder, "levels");
+    EXPECT_TRUE(viewer.apply());
+    EXPECT_EQ(edited.fontScale, 0.1);
+    EXPECT_EQ(edited.edgeThickness, before.edgeThickness);
+    EXPECT_EQ(edited.levelDir.current, "levels");
 }
 
 } // namespace
