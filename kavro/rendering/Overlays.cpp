@@ -117,8 +117,10 @@ void KV_ProfilingOverlay::draw() const {
     R::TextRenderer* const renderer = R::TextRenderer::getInstance();
     if (!renderer || m_rows.empty()) return;
     renderer->setColor({0, 255, 255});
+    const float squeeze = std::min(0.97f / m_textY, 1.0f); // all of it fits
     for (const Row& row : m_rows)
-        renderer->drawText(row.place, row.text, static_cast<R::TextRenderer::Pivot>(row.pivot));
+        renderer->drawText(M_Vector2(row.place.x, row.place.y * squeeze), row.text,
+                           static_cast<R::TextRenderer::Pivot>(row.pivot));
 }
 
 void KV_ProfilingOverlay::advanceOverlayRow() {

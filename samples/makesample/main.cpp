@@ -2,14 +2,12 @@
 //
 //   makesample samples
 
-#include "Pictures.h"
-#include "TwoRooms.h"
 #include "bedrock/File.h"
 #include "bedrock/MemoryFile.h"
 #include "bedrock/System.h"
 #include "platform/services/Files.h"
+#include "samples/levels/Levels.h"
 #include "scenedoc/document/Document.h"
-#include "scenedoc/document/Scenedoc.h"
 
 #include <cstdio>
 
@@ -23,16 +21,13 @@ int main(int argc, char** argv) {
         // The level knows its pictures by their paths in this folder.
         platform::changeFolder(R_File::getStartupDirectory());
         R_File::setFileSystemRoot(argv[1]);
-        paintPictures("textures");
-
-        KV_Scenedoc::instance()->setSharedDBPathCallback([]() -> CString& {
-            static CString path = "shareddb";
-            return path;
-        });
+        useSharedDB("shareddb");
         KV_Document document;
         document.createKavroLevelEntities();
         document.setInfoDocumentCreatedWithBuild("makesample");
         buildTwoRooms(document);
+        for (const KV_Texture& picture : document.accessTextures()->list())
+            picture.getImage()->save(picture.name());
 
         R_MemoryFile file(1u << 16, "tworooms.lv2");
         document.save(file);

@@ -97,7 +97,7 @@ TEST_F(ViewToolsTest, TheMouseMovesTheGrid) {
     view().ClientToScreen(&pointer);
     SetCursorPos(pointer.x, pointer.y);
     gui::press(view(), from);
-    for (const CPoint at : {from, CPoint(from.x + 1, from.y), to}) gui::move(view(), at);
+    for (const CPoint at : {CPoint(from.x + 1, from.y), from, to}) gui::move(view(), at);
     gui::release(view(), to);
     EXPECT_NEAR(grid().origin.x, 2, 1e-9);
     EXPECT_FALSE(modes().isSubModeActive());
