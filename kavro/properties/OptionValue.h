@@ -21,6 +21,7 @@ public:
         value = m_value;
         return true;
     }
+    bool isEmpty() const { return m_state == Empty; }
     bool isMixed() const { return m_state == Mixed; }
     bool isEdited() const { return m_state == Edited; }
 

@@ -84,6 +84,8 @@ void MFC_PropertyCtrl::addTextOption(int id, const CString& text, KV_OptionValid
     add<MFC_OptionStringCtrl>(id, text, std::move(validator));
 }
 void MFC_PropertyCtrl::addEnumOption(int id, const CString& text, const std::vector<CString>& choices) {
+    auto* const old = dynamic_cast<MFC_OptionEnumCtrl*>(m_editors.find(id));
+    if (old && old->isEmpty()) old->setChoices(choices); // there may be others by now
     add<MFC_OptionEnumCtrl>(id, text, choices);
 }
 void MFC_PropertyCtrl::addFileOption(int id, const CString& path, const KV_FileChoice& choice,

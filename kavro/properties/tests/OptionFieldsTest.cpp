@@ -94,6 +94,11 @@ TEST_F(OptionFieldsTest, ChoicesAndValidators) {
     choose(Choice, 2);
     EXPECT_TRUE(list().getTextOption(Choice, value) && value == "Steel");
 
+    list().resetOption(Choice); // as a command does that has changed what there is to choose
+    list().addEnumOption(Choice, "Brass", {"Brass", "Tin"});
+    choose(Choice, 1);
+    EXPECT_TRUE(list().getTextOption(Choice, value) && value == "Tin");
+
     type(Text, "c"); // which its validator refuses
     EXPECT_FALSE(viewer.apply());
     EXPECT_EQ(text(Text), "---");
