@@ -4,6 +4,8 @@
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/MiniDumper.h"
 #include "kavro/geometrytools/GeometryTools.h"
+#include "kavro/panes/Panes.h"
+#include "kavro/properties/PropertySheets.h"
 #include "kavro/texturetools/TextureMode.h"
 
 // Knows all folders of the editor and hands the framework what they bring.
@@ -11,6 +13,8 @@ int main(int argc, char** argv) {
     if (const auto result = MiniDumper::helpCrashedProgram(argc, argv)) return *result;
     const MiniDumper dumper("Kavro");
     KV_Contributions& contributions = KV_Contributions::instance();
+    KV_addPropertySheets(contributions);
+    KV_addPanes(contributions);
     KV_addViewTools(contributions);
     KV_addFSMTools(contributions);
     KV_addTextureTools(contributions);

@@ -19,21 +19,31 @@ void KV_ParentChildRelationUndo::addRelation(KV_LevelEntity* entity, KV_LevelEnt
     m_relations.push_back({entity, std::move(formerName), formerParent});
 }
 
-void KV_ParentChildRelationUndo::undo() {
+// Entities go back from the place where they are: one that left its parent first would lose its place in the
+// world. On the way one may meet a sibling that still bears its name; the names are right once all are back.
+void KV_ParentChildRelationUndo::restoreRelations() {
+    std::vector<CString> names;
     for (const Relation& relation : m_relations) {
+        names.push_back(relation.formerName ? *relation.formerName : relation.entity->getName());
         relation.formerParent->add(relation.entity, true);
-        if (relation.formerName) relation.entity->setName(*relation.formerName, false);
     }
+    for (const bool last : {false, true}) {
+        auto name = names.begin();
+        for (const Relation& relation : m_relations) {
+            if (relation.entity->getName() != *name) relation.entity->setName(last ? *name : *name + "~", !last);
+            ++name;
+        }
+    }
+}
+
+void KV_ParentChildRelationUndo::undo() {
+    restoreRelations();
     destroy();
     MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
 }
 
 void KV_VirtualNodeParentChildRelationUndo::undo() {
-    for (const Relation& relation : m_relations) {
-        if (KV_LevelEntity* const parent = relation.entity->getParent()) parent->remove(relation.entity);
-        relation.formerParent->add(relation.entity, true);
-        if (relation.formerName) relation.entity->setName(*relation.formerName, false);
-    }
+    restoreRelations();
     for (const auto& [node, polygon] : m_polygons) {
         if (auto* const light = dynamic_cast<KV_LevelEntityRadiosityLight*>(node))
             light->setRadiosityPolygon(polygon);

@@ -30,6 +30,8 @@ protected:
         std::unique_ptr<CString> formerName;
         KV_LevelEntity* formerParent;
     };
+    void restoreRelations();
+
     std::vector<Relation> m_relations;
 };
 
