@@ -41,6 +41,7 @@ TEST(KavroTest, ACrashLeavesADump) {
     const std::string text = testkit::readFile(dump);
     EXPECT_THAT(text, HasSubstr("Kavro ended by signal 11"));
     EXPECT_THAT(text, HasSubstr("which crashed"));
-    EXPECT_THAT(text, HasSubstr("Switch to Object Mode")) << "the end of the log";
+    // How far it had come, it cannot say: programs beside each other share a log.
+    EXPECT_THAT(text, testing::ContainsRegex("End of the log\n(.|\n)*[a-z]+"));
     std::filesystem::remove(dump);
 }
