@@ -1,3 +1,5 @@
+#include "kavro/commands/selection/SelectionTools.h"
+#include "kavro/commands/transform/TransformTools.h"
 #include "kavro/commands/view/ViewTools.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/KavroApp.h"
@@ -10,6 +12,8 @@ int main(int argc, char** argv) {
     const MiniDumper dumper("Kavro");
     KV_Contributions& contributions = KV_Contributions::instance();
     KV_addViewTools(contributions);
+    KV_addSelectionTools(contributions);
+    KV_addTransformTools(contributions);
     KV_addGeometryTools(contributions);
     MFC_KavroApp app;
     return app.start(argc, argv);
