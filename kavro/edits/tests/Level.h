@@ -66,8 +66,11 @@ inline EntityState stateOf(KV_LevelEntity* entity) {
         for (const KV_Polygon* polygon : group->getSorted()) state.facts += positionOf(polygon);
     if (entity->hasFSM())
         entity->accessFSM()->forEachMessage([&](E_FSM::Message& message) {
+            // One that was deleted dies with the oldest step.
+            const KV_LevelEntity* const target = message.m_pTarget;
+            const bool stands = target && target->isParent(entity->getDocument()->getLevel());
             state.facts += std::string(message.m_text.c_str()) + "->" +
-                           std::to_string(reinterpret_cast<std::uintptr_t>(message.m_pTarget.get())) + " ";
+                           (stands ? target->generateQualifiedName().c_str() : "nobody") + " ";
         });
     return state;
 }
