@@ -131,5 +131,5 @@ endfunction()
 
 # Arrows between the folders run one way: a folder knows only those listed above it at the root.
 add_test(NAME house/arrows
-  COMMAND sh -c "find . -path ./build -prune -o \\( -name '*.cpp' -o -name '*.h' \\) -print | sed 's|^./||' | xargs awk -f cmake/arrows.awk CMakeLists.txt"
+  COMMAND sh -c "find . -path ./build -prune -o \\( -name '*.cpp' -o -name '*.h' \\) -print | sed 's|^./||' | xargs awk -f cmake/arrows.awk CMakeLists.txt kavro/CMakeLists.txt"
   WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})

@@ -37,6 +37,7 @@ public:
     void writeProfile() const;
 
     const KV_DisplayFilter& getFilter() const { return m_filter; }
+    KV_DisplayFilter& accessFilter() { return m_filter; }
     int roomsCount() const { return m_filter.RoomsCount; }
     bool showDynLightsRadius() const { return m_filter.DynLightsRadius; }
     bool showLightmapDensity() const { return m_filter.LightmapDensity; }

@@ -71,6 +71,7 @@ static std::string remapName(const std::string& name, const KV_SharedDB::Names& 
 
 BOOL MFC_KavroApp::InitInstance() {
     R_File::setArchiveHandling(0); // levels are plain files
+    Sys->clearVerbose();           // the log is that of this run
     SetRegistryKey("Zorvel Tools");
     m_pszProfileName = "Kavro2.0";
     LoadStdProfileSettings(4);
@@ -121,7 +122,8 @@ BOOL MFC_KavroApp::openFirstDocument() {
         return ProcessShellCommand(info);
     }
     const CString sample = KV_sampleLevel();
-    if (!m_preferences.getLevelDirectory().IsEmpty() || sample.IsEmpty()) return ProcessShellCommand(info);
+    const bool hasOpenedAnother = !GetProfileString("Recent File List", "File1").IsEmpty();
+    if (hasOpenedAnother || sample.IsEmpty()) return ProcessShellCommand(info);
     if (m_preferences.getSharedDBPath().IsEmpty()) m_preferences.setSharedDBPath(KV_sampleDatabase());
     CDocument* const document = OpenDocumentFile(sample);
     if (!document) return ProcessShellCommand(info);
@@ -176,7 +178,10 @@ void MFC_KavroApp::OnFileOpen() {
     if (dialog.DoModal() == IDOK) OpenDocumentFile(dialog.GetPathName());
 }
 
-CDocument* MFC_KavroApp::OpenDocumentFile(const char* path) { return CWinApp::OpenDocumentFile(path); }
+// The sample stays as it is: who wants to go on with it saves a copy.
+void MFC_KavroApp::AddToRecentFileList(const char* path) {
+    if (KV_sampleLevel() != path) CWinApp::AddToRecentFileList(path);
+}
 
 void MFC_KavroApp::OnUpdateRecentFiles(CCmdUI* ui) {
     OnUpdateRecentFileMenu(ui);

@@ -32,7 +32,7 @@ public:
     int ExitInstance() override;
     BOOL OnIdle(LONG count) override;
     void OnFileOpen() override;
-    CDocument* OpenDocumentFile(const char* path) override;
+    void AddToRecentFileList(const char* path) override;
 
     bool isReady() const { return m_ready; } // InitInstance has ended
     KV_SystemPreferences& accessPreferences() { return m_preferences; }

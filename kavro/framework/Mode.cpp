@@ -56,6 +56,7 @@ void KV_Mode::addItem(KV_CommandItem* item, const CString&, int views) {
     if (isNew) {
         item->accessKeyBinding()->views = views;
     } else {
+        binding.views = entry->second->accessKeyBinding()->views;
         if (entry->second != item && hasKey) entry->second->setKeyBinding(binding);
         entry->second->accessKeyBinding()->views |= views;
         item->removeReference();

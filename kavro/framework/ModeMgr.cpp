@@ -8,6 +8,7 @@
 #include "kavro/framework/SceneView.h"
 
 #include <algorithm>
+#include <exception>
 
 KV_ModeMgr& KV_ModeMgr::instance() {
     static KV_ModeMgr manager;
@@ -110,13 +111,14 @@ public:
         if (document) m_depth = document->getUndoStack()->getMacroDepth();
     }
     ~OpenMacros() {
-        if (m_document && m_document == MFC_KavroDoc::getActive())
+        if (std::uncaught_exceptions() > m_exceptions && m_document &&
+            m_document == MFC_KavroDoc::getActive())
             m_document->getUndoStack()->closeMacros(m_depth);
     }
 
 private:
     MFC_KavroDoc* m_document;
-    int m_depth = 0;
+    int m_depth = 0, m_exceptions = std::uncaught_exceptions();
 };
 
 void redrawSceneViews(MFC_KavroDoc& document) {

@@ -9,6 +9,7 @@
 #include "kavro/rendering/Grid.h"
 #include "kavro/rendering/Overlays.h"
 #include "kavro/rendering/RenderingContext.h"
+#include "platform/mfc/MessageBox.h"
 #include "platform/windows/DC.h"
 #include "platform/windows/Desktop.h"
 #include "platform/windows/Keys.h"
@@ -36,13 +37,14 @@ BOOL MFC_SceneFrame::Create(const char* className, const char* text, DWORD style
     if (!CMDIChildWnd::Create(className, text, style, rect, parent, context)) return FALSE;
     MFC_KavroApp* const app = MFC_KavroApp::getInstance();
     if (!app) return TRUE;
+    RecalcLayout();
     CRect window, client;
     GetWindowRect(&window);
     GetClientRect(&client);
     const KV_Q7_Driver_Settings& size = *app->getDriverSettings();
     MoveWindow(0, 0, size.width + window.Width() - client.Width() + 4,
                size.height + window.Height() - client.Height() + 4);
-    if (app->GetProfileInt("Application", "DocMaximized", 0)) MDIMaximize();
+    if (app->GetProfileInt("Application", "DocMaximized", 1)) MDIMaximize();
     return TRUE;
 }
 
@@ -176,6 +178,14 @@ void MFC_SceneView::OnTimer(UINT_PTR id) {
     if (m_renderingContext &&
         (KV_ProfilingOverlay::instance().isProfilingOverlayEnabled() || m_renderingContext->isRedrawWanted()))
         InvalidateRect(nullptr, FALSE);
+    if (const std::string failure = m_renderingContext ? m_renderingContext->takeFailure() : "";
+        !failure.empty())
+        AfxMessageBox(
+            ("An unexpected exception has occurred while rendering.\nPlease save your work and exit the "
+             "program.\n\nError message: " +
+             failure)
+                .c_str(),
+            MB_OK | MB_ICONEXCLAMATION);
     CView::OnTimer(id);
 }
 

@@ -78,7 +78,7 @@ KV_EntityRendererInterface* KV_RendererFactory::createDynPointLightRenderer(KV_L
     return R_new<KV_DynPointLightRenderer>(entity);
 }
 KV_EntityRendererInterface* KV_RendererFactory::createMeshRenderer(KV_LevelEntity* entity) {
-    return R_new<KV_MeshRenderer>(static_cast<KV_LevelEntityMesh*>(entity));
+    return R_new<KV_MeshRenderer>(static_cast<KV_Mesh*>(entity));
 }
 KV_EntityRendererInterface* KV_RendererFactory::createLevelRenderer(KV_LevelEntity* entity) {
     return R_new<KV_LevelRenderer>(entity);

@@ -107,8 +107,8 @@ void KV_RenderingContext::highlightActiveEntity() {
 
 void KV_RenderingContext::drawHiddenRoomBoxes() {
     if (!MFC_DisplayFilterDlg::instance().getFilter().ShowBB || m_rooms.isInsideCurrentRoom()) return;
-    for (const KV_LevelEntity* room : m_rooms.getHiddenRooms())
-        if (room->isVisible()) queueBounds(room, {32, 32, 32});
+    for (const KV_LevelEntity* room : m_view->getKavroDoc()->getLevel()->getTopLevelChildren())
+        if (m_rooms.isHidden(room) && room->isVisible()) queueBounds(room, {32, 32, 32});
 }
 
 void KV_RenderingContext::drawSelectionBoxes() {

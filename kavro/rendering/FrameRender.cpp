@@ -5,7 +5,6 @@
 #include "kavro/rendering/Overlays.h"
 #include "kavro/rendering/Primitives.h"
 #include "kavro/rendering/RenderingContext.h"
-#include "platform/mfc/MessageBox.h"
 #include "platform/windows/DC.h"
 #include "render/drawkit/LineRenderer.h"
 #include "render/drawkit/TextRenderer.h"
@@ -77,14 +76,7 @@ void KV_RenderingContext::render() {
     } catch (const R_Exception* error) {
         Sys->verbose("Exception while rendering:\n\n%s", error->getErrorMessage());
         m_enabled = false;
-        m_rendering = false;
-        AfxMessageBox(
-            CString(
-                "An unexpected exception has occurred while rendering.\nPlease save your work and exit the "
-                "program.\n\nError message: ") +
-                error->getErrorMessage(),
-            MB_OK | MB_ICONEXCLAMATION);
-        return;
+        m_failure = error->getErrorMessage();
     }
     m_rendering = false;
 }

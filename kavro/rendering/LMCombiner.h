@@ -1,7 +1,6 @@
 #pragma once
 
 #include "outside/maths/Vector2.h"
-
 #include "scenedoc/materials/RenderTexture.h"
 
 #include <memory>

@@ -17,11 +17,13 @@
 #include <cmath>
 #include <numbers>
 
-void KV_SphereRenderer::renderOpaque() {
+void KV_SphereRenderer::draw(bool translucent) const {
     const auto* const marker = static_cast<const KV_UISphereEntity*>(m_entity);
+    // One enters the sphere of a trigger: it must not hide what stands in it.
+    if ((m_entity->getEntityId() == KV_TYPE_TRIGGER) != translucent) return;
     KV_RenderingContext::getCurrent()->getSphere()->draw(M_Vector3(marker->getWorldPosition()),
                                                          static_cast<float>(marker->getRadius()),
-                                                         marker->getColor(), false);
+                                                         marker->getColor(), translucent);
 }
 
 bool KV_SphereRenderer::isWithinHidingDistance() const {

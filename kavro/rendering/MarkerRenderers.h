@@ -7,8 +7,12 @@
 class KV_SphereRenderer : public KV_EntityRenderer {
 public:
     using KV_EntityRenderer::KV_EntityRenderer;
-    void renderOpaque() override;
+    void renderOpaque() override { draw(false); }
+    void renderTranslucent() override { draw(true); }
     bool isWithinHidingDistance() const override;
+
+private:
+    void draw(bool translucent) const;
 };
 
 class KV_DynPointLightRenderer : public KV_SphereRenderer {

@@ -6,7 +6,7 @@
 #include "kavro/rendering/RenderingContext.h"
 #include "render/dxshim/Device.h"
 #include "scenedoc/document/Document.h"
-#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Polygon.h"
 #include "scenedoc/geometry/Triangle.h"
 
@@ -30,7 +30,7 @@ const D::VFormat& KV_levelVertexFormat() {
 
 static constexpr int TrianglesPerBuffer = D::VBuffer::maxVertexCount / 3;
 
-KV_MeshRenderer::KV_MeshRenderer(KV_LevelEntityMesh* mesh) : KV_EntityRenderer(mesh), m_mesh(mesh) {}
+KV_MeshRenderer::KV_MeshRenderer(KV_Mesh* mesh) : KV_EntityRenderer(mesh), m_mesh(mesh) {}
 KV_MeshRenderer::~KV_MeshRenderer() = default;
 
 bool KV_MeshRenderer::isVisible() {
@@ -196,12 +196,13 @@ void KV_MeshRenderer::draw(Pass& pass) {
         const R_Profile profile("Mesh batch");
         KV_MaterialState state = *batch.binding.state;
         std::copy(std::begin(batch.binding.textures), std::end(batch.binding.textures), state.textures);
-        if (batch.material) {
-            state.setTwoSided(batch.material->isDoubleSided());
-            state.setAlphaRef(static_cast<int>(batch.material->getAlphaTestValue()));
+        const KV_Material* const material = pass.faces[std::size_t(batch.firstFace)].polygon->getMaterial();
+        if (material) {
+            state.setTwoSided(material->isDoubleSided());
+            state.setAlphaRef(static_cast<int>(material->getAlphaTestValue()));
         }
         context.applyMaterial(state);
-        context.beginMaterial(batch.material);
+        context.beginMaterial(material);
         device.setVBuffer(pass.buffers[std::size_t(batch.firstFace / TrianglesPerBuffer)].get());
         device.drawPrimitive(D3DPT_TRIANGLELIST, 3 * (batch.firstFace % TrianglesPerBuffer), batch.faceCount);
         context.endMaterial();

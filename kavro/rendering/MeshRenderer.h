@@ -9,7 +9,7 @@
 #include <memory>
 #include <vector>
 
-class KV_LevelEntityMesh;
+class KV_Mesh;
 class KV_LevelEntityTriMesh;
 class KV_Material;
 class KV_Polygon;
@@ -23,7 +23,7 @@ const D::VFormat& KV_levelVertexFormat();
 // when the mesh has changed, and their vertices stay in the device until then.
 class KV_MeshRenderer : public KV_EntityRenderer {
 public:
-    explicit KV_MeshRenderer(KV_LevelEntityMesh* mesh);
+    explicit KV_MeshRenderer(KV_Mesh* mesh);
     ~KV_MeshRenderer() override;
 
     bool isVisible() override;
@@ -64,7 +64,7 @@ private:
     void write(Pass& pass);
     void draw(Pass& pass);
 
-    KV_LevelEntityMesh* m_mesh;
+    KV_Mesh* m_mesh;
     std::unique_ptr<LMCombiner> m_combiner;
     std::map<KV_Polygon*, std::map<int, M_Vector3d>> m_normals;
     bool m_needsNormals = false;

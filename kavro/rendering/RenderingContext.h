@@ -13,6 +13,7 @@
 #include <memory>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 class CDC;
@@ -71,6 +72,8 @@ public:
     void resize(int width, int height); // of the view
     void requestFrame() { m_redrawWanted = true; }
     bool isRedrawWanted() const { return m_redrawWanted; } // a frame soon, without any input
+    // Why nothing is drawn any more, once; else empty. The user is told outside of the paint that failed.
+    std::string takeFailure() { return std::exchange(m_failure, {}); }
     // Only the level, without grid and highlights: for pictures that become textures.
     void setPlainRender(bool plain) { m_plainRender = plain; }
     bool isPlainRender() const { return m_plainRender; }
@@ -180,6 +183,7 @@ private:
     bool m_enabled = true, m_plainRender = false, m_resourcesCreated = false, m_deviceLost = false;
     bool m_redrawWanted = false, m_square = false;
     bool m_rendering = false;
+    std::string m_failure;
     int m_windowWidth = 640, m_windowHeight = 480, m_areaWidth = 640,
         m_areaHeight = 480; // in the window's pixels
     double m_density = 1;   // of the screen: its own pixels for each of the window's

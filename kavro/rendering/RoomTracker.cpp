@@ -9,6 +9,7 @@
 #include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/geometry/BSPTree.h"
 
+#include <utility>
 #include <vector>
 
 void KV_RoomTracker::reset() {
@@ -47,15 +48,20 @@ void KV_RoomTracker::update(KV_Document* document, bool plain) {
         m_settleTime -= elapsed;
 
     if (plain || (!moved && !m_roomTestRequested && m_initialised)) return;
-    m_roomTestRequested = false;
+    const bool changed = std::exchange(m_roomTestRequested, false);
     if (!MFC_DisplayFilterDlg::instance().getFilter().IsRooms) {
         reset();
         m_roomTestRequested = false;
         return;
     }
+    // An undo step may keep what was deleted.
+    if (m_currentRoom && m_currentRoom->getParent() != document->accessLevel()) m_currentRoom = nullptr;
     auto* const current = static_cast<KV_LevelEntityMesh*>(m_currentRoom.get());
     m_insideCurrentRoom = current && isInside(*current, position);
-    if (!m_insideCurrentRoom) findRoom(document, position);
+    if (!m_insideCurrentRoom)
+        findRoom(document, position);
+    else if (changed)
+        updateHiddenRooms(document);
     m_initialised = true;
 }
 

@@ -16,9 +16,9 @@ public:
     void update(KV_Document* document, bool plain);
     void updateHiddenRooms(KV_Document* document); // after a change of the display filter too
     void reset();                                  // forgets the rooms; they are looked for in the next frame
+    void requestTest() { m_roomTestRequested = true; } // after a change of the level
 
     bool isHidden(const KV_LevelEntity* entity) const { return m_hiddenRooms.count(entity) != 0; }
-    const std::set<const KV_LevelEntity*>& getHiddenRooms() const { return m_hiddenRooms; }
     bool isInsideCurrentRoom() const { return m_insideCurrentRoom; }
     KV_LevelEntity* getCurrentRoom() const { return m_currentRoom; }
     float getSettleTime() const {
@@ -28,8 +28,8 @@ public:
 private:
     void findRoom(KV_Document* document, const M_Vector3d& position);
 
-    KV_Reference<KV_LevelEntity> m_currentRoom; // a mesh
-    std::set<const KV_LevelEntity*> m_hiddenRooms;
+    KV_Reference<KV_LevelEntity> m_currentRoom;    // a mesh
+    std::set<const KV_LevelEntity*> m_hiddenRooms; // to compare with: some may be gone
     bool m_roomTestRequested = true, m_insideCurrentRoom = false, m_initialised = false;
     float m_settleTime = 0;
     R_Timer m_timer;

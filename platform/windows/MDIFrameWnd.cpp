@@ -296,6 +296,12 @@ QWidget* CMDIChildWnd::clientWidget() const {
     return widget() ? static_cast<QMdiSubWindow*>(widget())->widget() : nullptr;
 }
 
+// Before it is seen nobody else does.
+void CMDIChildWnd::RecalcLayout(BOOL) {
+    widget()->ensurePolished();
+    for (QWidget* part : {widget(), clientWidget()}) part->layout()->activate();
+}
+
 void CMDIChildWnd::setClientWidget(QWidget* client) { clientWidget()->layout()->addWidget(client); }
 
 // A click brings the window to the front when its handlers have heard of it, not before: they may ask which

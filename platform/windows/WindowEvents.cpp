@@ -41,6 +41,12 @@ LRESULT WindowEvents::send(CWnd& window, const MSG& message, QObject* receiver, 
     return result;
 }
 
+bool WindowEvents::isPainting() const {
+    for (const InHand* message = m_inHand; message; message = message->outer)
+        if (message->message.message == WM_PAINT) return true;
+    return false;
+}
+
 void WindowEvents::discard(QWidget* widget) {
     if (m_inHand)
         m_discarded.push_back(widget);

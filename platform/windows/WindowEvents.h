@@ -28,6 +28,7 @@ public:
     // The default of the message in hand; false when there is no event behind it.
     bool deliverNatively(const CWnd& window, UINT message);
     const MSG* messageInHand() const { return m_inHand ? &m_inHand->message : nullptr; }
+    bool isPainting() const; // any window, further out too
 
     // Deletes the widget of a destroyed window when no handler runs any more. It may be in the middle of an
     // event, even of one whose handler waits for a dialog, where deleteLater alone would not wait.

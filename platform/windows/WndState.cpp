@@ -249,8 +249,9 @@ void CWnd::InvalidateRect(const RECT* rect, BOOL erase) {
         clientWidget()->update(toQt(*rect));
 }
 
+// While one window paints, Qt can paint no other: its turn comes right afterwards.
 void CWnd::UpdateWindow() {
-    if (m_widget && m_widget->isVisible() && !clientWidget()->testAttribute(Qt::WA_WState_InPaintEvent))
+    if (m_widget && m_widget->isVisible() && !WindowEvents::instance().isPainting())
         QCoreApplication::sendPostedEvents(m_widget->window(), QEvent::UpdateRequest);
 }
 

@@ -120,6 +120,7 @@ inline bool choose(CWnd& window, std::initializer_list<const char*> path) {
             if (action->text().section('\t', 0, 0) == toQt(text)) entry = action;
         if (!entry || !entry->isEnabled()) {
             while (QWidget* popup = QApplication::activePopupWidget()) popup->close();
+            window.SetActiveWindow();
             return false;
         }
         const auto* const bar = qobject_cast<QMenuBar*>(menu);
@@ -129,6 +130,10 @@ inline bool choose(CWnd& window, std::initializer_list<const char*> path) {
         menu = entry->menu();
     }
     settle();
+    if (!QApplication::activeWindow()) { // without a display nobody else gives the focus back
+        window.SetActiveWindow();
+        settle();
+    }
     return true;
 }
 

@@ -1,0 +1,133 @@
+#include "kavro/commands/view/ViewTools.h"
+
+#include "kavro/framework/Contributions.h"
+#include "kavro/framework/tests/Editor.h"
+#include "kavro/rendering/Grid.h"
+#include "scenedoc/entities/KavroLevel.h"
+
+#include <gmock/gmock.h>
+
+using testing::UnorderedElementsAre;
+
+static const bool added = (KV_addViewTools(KV_Contributions::instance()), true);
+
+class ViewToolsTest : public EditorTest {
+protected:
+    ViewToolsTest() {
+        document()->setAutoSelectChildren(false);
+        gui::key(view(), Qt::Key_F5);
+        (void)picture();
+    }
+
+    static KV_LevelEntity* entity(const char* path) {
+        return const_cast<KV_LevelEntity*>(document()->accessLevel()->mapNameToObject(path));
+    }
+    // Where the view shows a place in the world.
+    static CPoint placeOf(const M_Vector3d& point) {
+        KV_RenderingContext& context = *document()->getRenderingContext();
+        const M_Vector2 at = context.getCamera()->getViewportCoordinate(M_Vector3(point));
+        return {static_cast<int>(at.x * static_cast<float>(context.getWidth())),
+                static_cast<int>(at.y * static_cast<float>(context.getHeight()))};
+    }
+    static CPoint middleOf(const KV_LevelEntity* shown) {
+        return placeOf((shown->getBBoxMin() + shown->getBBoxMax()) / 2);
+    }
+    static std::vector<std::string> selected() {
+        std::vector<std::string> names;
+        for (const KV_LevelEntity* one : document()->accessSelection()->getEntities())
+            names.emplace_back(one->getName());
+        return names;
+    }
+    static KV_Grid& grid() { return *document()->getGrid(); }
+};
+
+TEST_F(ViewToolsTest, ClicksSelect) {
+    const CPoint lamp = middleOf(entity("::Hall::Lamp")), floor = placeOf({-1, 0, -4});
+    gui::move(view(), lamp);
+    gui::press(view(), lamp);
+    EXPECT_THAT(selected(), UnorderedElementsAre("Lamp")) << "at once";
+    gui::release(view(), lamp);
+    EXPECT_THAT(selected(), UnorderedElementsAre("Lamp"));
+
+    gui::move(view(), floor);
+    gui::click(view(), floor, Qt::LeftButton, Qt::ControlModifier);
+    EXPECT_THAT(selected(), UnorderedElementsAre("Lamp", "Hall"));
+    gui::press(view(), floor);
+    EXPECT_THAT(selected(), UnorderedElementsAre("Lamp", "Hall")) << "the mouse may drag both";
+    gui::release(view(), floor);
+    EXPECT_THAT(selected(), UnorderedElementsAre("Hall"));
+    gui::click(view(), floor, Qt::LeftButton, Qt::ControlModifier);
+    EXPECT_THAT(selected(), UnorderedElementsAre());
+    EXPECT_FALSE(document()->IsModified());
+}
+
+TEST_F(ViewToolsTest, KeysBelongToTheirModes) {
+    grid().origin = {3, 0, 0};
+    const auto press = [&](Qt::Key key) { gui::key(view(), key); };
+    press(Qt::Key_R);
+    EXPECT_EQ(grid().origin.x, 3) << "R is no key of the object mode";
+    press(Qt::Key_F12);
+    press(Qt::Key_R);
+    EXPECT_EQ(grid().origin.x, 0);
+    press(Qt::Key_Right);
+    press(Qt::Key_Up);
+    press(Qt::Key_PageUp);
+    EXPECT_EQ(grid().origin, M_Vector3d(1, 1, 1));
+
+    // Those of the number pad count in every mode.
+    const double step = grid().getResolution();
+    gui::key(view(), Qt::Key_Plus, Qt::KeypadModifier);
+    EXPECT_GT(grid().getResolution(), step);
+    gui::key(view(), Qt::Key_Minus, Qt::KeypadModifier);
+    EXPECT_EQ(grid().getResolution(), step);
+    gui::key(view(), Qt::Key_Plus, Qt::KeypadModifier | Qt::ControlModifier);
+    EXPECT_EQ(document()->getCamera()->getSpeed(), 2);
+    EXPECT_TRUE(gui::choose(frame(), {"View", "&Camera", "&Decrease Movement Speed"}) ||
+                gui::choose(frame(), {"View", "&Camera", "Decrease Movement Speed"}));
+    EXPECT_EQ(document()->getCamera()->getSpeed(), 1);
+    gui::key(view(), Qt::Key_Asterisk, Qt::KeypadModifier);
+    EXPECT_FALSE(grid().isVisible());
+    EXPECT_FALSE(document()->IsModified());
+}
+
+TEST_F(ViewToolsTest, TheMouseMovesTheGrid) {
+    gui::key(view(), Qt::Key_F12);
+    const CPoint from = placeOf({-1, 0, -4}), to = placeOf({1, 0, -4});
+    gui::press(view(), from);
+    for (const CPoint at : {from, CPoint(from.x + 1, from.y), to}) gui::move(view(), at);
+    gui::release(view(), to);
+    EXPECT_NEAR(grid().origin.x, 2, 1e-9);
+    EXPECT_FALSE(modes().isSubModeActive());
+}
+
+TEST_F(ViewToolsTest, TheGridFollowsWhatLiesUnderTheMouse) {
+    gui::key(view(), Qt::Key_F4);
+    grid().toggleVisible();
+    gui::move(view(), placeOf({0, 2.5, 0})); // the wall above the door
+    gui::key(view(), Qt::Key_A);
+    EXPECT_TRUE(grid().isVisible());
+    EXPECT_NEAR(std::abs(grid().normal.z), 1, 1e-9);
+    EXPECT_NEAR(grid().origin.z, 0, 1e-9);
+}
+
+TEST_F(ViewToolsTest, TheCameraFliesWhileSpaceIsHeld) {
+    const auto position = [] { return document()->getCamera()->readPosition(); };
+    const M_Vector3d before = position();
+    gui::key(view(), Qt::Key_W);
+    gui::settle();
+    EXPECT_EQ(position(), before);
+
+    QTest::keyPress(view().widget(), Qt::Key_Space);
+    QTest::keyPress(view().widget(), Qt::Key_W);
+    QTest::qWait(100);
+    QTest::keyRelease(view().widget(), Qt::Key_W);
+    const M_Vector3d way = position() - before;
+    EXPECT_GT(way.dot(document()->getCamera()->getMatrix()[2]), 0.1) << "forwards";
+    const float yaw = document()->getCamera()->getAngles().y;
+    gui::move(view(), {200, 200});
+    gui::move(view(), {240, 200});
+    EXPECT_GT(document()->getCamera()->getAngles().y, yaw);
+    QTest::keyRelease(view().widget(), Qt::Key_Space);
+    EXPECT_EQ(modeName(), "Object Mode");
+    EXPECT_FALSE(document()->IsModified());
+}

@@ -1,0 +1,219 @@
+#include "bedrock/System.h"
+#include "kavro/framework/OutputWindow.h"
+#include "kavro/framework/PopupMenu.h"
+#include "kavro/framework/tests/Editor.h"
+#include "platform/windows/Keys.h"
+
+#include <gmock/gmock.h>
+
+#include <QClipboard>
+#include <functional>
+
+using testing::ElementsAre;
+
+namespace {
+
+// A command that does what a test wants.
+class Probe : public KV_Command {
+public:
+    explicit Probe(std::function<KV_CommandResult()> act = [] { return KV_DONE; }) : m_act(std::move(act)) {
+        m_name = "Probe";
+    }
+    bool canExecute() override { return isEnabled; }
+    KV_CommandResult execute(KV_CommandParams* params) override {
+        received = *params;
+        ++runs;
+        return m_act();
+    }
+    bool keepsUndoHistory() const override { return keepsHistory; }
+
+    KV_CommandParams received;
+    int runs = 0;
+    bool isEnabled = true, keepsHistory = true;
+
+private:
+    std::function<KV_CommandResult()> m_act;
+};
+
+class Change : public KV_UndoOperation {
+public:
+    Change(std::string& log, char name) : m_log(log), m_name(name) {}
+    void undo() override {
+        m_log += m_name;
+        destroy();
+    }
+    void destroy() override {
+        m_log += '~';
+        KV_UndoOperation::destroy();
+    }
+
+private:
+    std::string& m_log;
+    char m_name;
+};
+
+class TestMode : public KV_Mode {
+public:
+    void enter() override {}
+    void leave() override {}
+};
+
+} // namespace
+
+class CommandsTest : public EditorTest {};
+
+TEST_F(CommandsTest, KeysAndMenusSwitchBetweenTheModes) {
+    modes().setMainMode(modes().getMainMode());
+    const struct {
+        Qt::Key key;
+        const char *menu, *name;
+    } cases[] = {{Qt::Key_F5, "Object", "Object Mode"},
+                 {Qt::Key_F4, "Polygon", "Polygon Mode"},
+                 {Qt::Key_F12, "Grid", "Grid Mode"},
+                 {Qt::Key_F3, "Build", "Build Mode"}};
+    for (const auto& test : cases) {
+        gui::key(view(), test.key);
+        EXPECT_EQ(modeName(), test.name);
+    }
+    for (const auto& test : cases) {
+        EXPECT_TRUE(gui::choose(frame(), {"Modes", test.menu}));
+        EXPECT_EQ(modeName(), test.name);
+    }
+    // From within the flight of the camera too, which ends.
+    QTest::keyPress(view().widget(), Qt::Key_Space);
+    EXPECT_EQ(modeName(), "CameraMoveMode");
+    gui::key(view(), Qt::Key_F5);
+    EXPECT_EQ(modeName(), "Object Mode");
+    EXPECT_FALSE(modes().isSubModeActive());
+    QTest::keyRelease(view().widget(), Qt::Key_Space);
+    gui::key(view(), Qt::Key_F3);
+}
+
+TEST_F(CommandsTest, AnIdIsLookedForInTheModeAndThoseAboveIt) {
+    TestMode above, below;
+    below.setParent(&above);
+    auto* const first = new Probe;
+    auto* const second = new Probe;
+    above.addItem(new KV_CommandItem(0xB300, first), "", 1);
+    above.addItem(new KV_CommandItem(0xB301, first), "", 1);
+    below.addItem(new KV_CommandItem(0xB301, second), "", 1);
+    EXPECT_EQ(below.findItem(0xB300, false)->getCommand(), first);
+    EXPECT_EQ(below.findItem(0xB300, true), nullptr) << "only main modes pass on what a menu asks";
+    EXPECT_EQ(below.findItem(0xB301, false)->getCommand(), second);
+    EXPECT_EQ(below.findItem(0xB302, false), nullptr);
+
+    // A second item for an id gives its key and its views to the first.
+    below.addItem(new KV_KeyCommandItem(second, 'K', FVIRTKEY), "", 4);
+    KV_KeyBinding binding;
+    ASSERT_TRUE(below.findItem(0xB301, false)->getKeyBinding(binding));
+    EXPECT_EQ(binding.key, 'K');
+    EXPECT_EQ(binding.views, 5);
+}
+
+TEST_F(CommandsTest, ResultsReachTheDocument) {
+    const unsigned id = 0xB310;
+    KV_Mode& mode = *modes().getMainMode();
+    KV_CommandResult result = KV_DONE;
+    auto* const probe = new Probe([&] { return result; });
+    mode.addItem(new KV_CommandItem(id, probe), "", 1);
+    static std::string log;
+    log.clear();
+    document()->getUndoStack()->push(R_new<Change>(log, 'a'));
+
+    EXPECT_EQ(modes().executeCommand(id, nullptr), KV_DONE);
+    EXPECT_FALSE(document()->IsModified());
+    result = KV_DOCUMENT_CHANGED;
+    modes().executeCommand(id, nullptr);
+    EXPECT_TRUE(document()->IsModified());
+    EXPECT_TRUE(document()->isAutosavePending());
+    EXPECT_FALSE(document()->getUndoStack()->isEmpty());
+    probe->keepsHistory = false;
+    modes().executeCommand(id, nullptr);
+    EXPECT_TRUE(document()->getUndoStack()->isEmpty());
+    probe->isEnabled = false;
+    EXPECT_EQ(modes().executeCommand(id, nullptr), KV_NOT_EXECUTED);
+    EXPECT_EQ(probe->runs, 3);
+
+    // What a command was in the middle of when it failed stays one step, and the next begins its own.
+    probe->isEnabled = probe->keepsHistory = true;
+    auto* const failing = new Probe([&]() -> KV_CommandResult {
+        document()->getUndoStack()->beginMacro();
+        document()->getUndoStack()->push(R_new<Change>(log, 'b'));
+        throw 1;
+    });
+    mode.addItem(new KV_CommandItem(id + 1, failing), "", 1);
+    EXPECT_THROW(modes().executeCommand(id + 1, nullptr), int);
+    EXPECT_EQ(document()->getUndoStack()->getMacroDepth(), 0);
+    document()->getUndoStack()->push(R_new<Change>(log, 'c'));
+    EXPECT_EQ(document()->getUndoStack()->getStepCount(), 2);
+}
+
+TEST_F(CommandsTest, TheHistoryHoldsTenSteps) {
+    KV_UndoStack& stack = *document()->getUndoStack();
+    static std::string log;
+    log.clear();
+    stack.beginMacro();
+    for (const char name : {'x', 'y'}) stack.push(R_new<Change>(log, name));
+    stack.endMacro(nullptr);
+    for (char name = 'a'; name <= 'i'; ++name) stack.push(R_new<Change>(log, name));
+    EXPECT_EQ(stack.getStepCount(), 10);
+    EXPECT_EQ(log, "");
+    stack.push(R_new<Change>(log, 'j'));
+    EXPECT_EQ(log, "~~") << "the oldest step goes as a whole, without being undone";
+
+    log.clear();
+    gui::key(view(), Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(log, "j~");
+    stack.beginMacro();
+    for (const char name : {'x', 'y'}) stack.push(R_new<Change>(log, name));
+    stack.endMacro(nullptr);
+    log.clear();
+    EXPECT_TRUE(gui::choose(frame(), {"&Edit", "Undo "}));
+    EXPECT_EQ(log, "y~x~") << "newest first";
+    EXPECT_EQ(stack.getStepCount(), 9);
+    stack.clear();
+    EXPECT_FALSE(gui::choose(frame(), {"&Edit", "Undo"}));
+}
+
+// Context menus are built from paths, and end with what the modes above have.
+TEST_F(CommandsTest, ContextMenusJoinThoseOfTheModesAbove) {
+    KV_PopupMenu menu;
+    for (const char* path : {"Edit::Copy", "separator", "Edit::Paste", "edit::Cut"})
+        menu.addItem(path, 0xB320);
+    menu.build();
+    ASSERT_EQ(menu.getMenu()->GetMenuItemCount(), 3);
+    EXPECT_EQ(menu.getMenu()->GetSubMenu(0)->GetMenuItemCount(), 2);
+    EXPECT_EQ(menu.getMenu()->GetMenuItemID(1), 0u);
+
+    TestMode above, below;
+    below.setParent(&above);
+    auto* const chosen = new Probe;
+    constexpr int popup = 0x40;
+    above.addModePopupItem(new KV_PopupCommandItem(chosen, popup), "Choose", 1);
+    QTimer::singleShot(0, qApp, [] {
+        auto* const shown = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        ASSERT_NE(shown, nullptr);
+        ASSERT_EQ(shown->actions().size(), 1);
+        EXPECT_EQ(shown->actions().front()->text(), "Choose");
+        shown->close();
+    });
+    KV_PopupMenuRegistry::instance().show(10, 10, &frame(), popup, &below);
+}
+
+TEST_F(CommandsTest, TheOutputWindowKeepsTheLastThousandRows) {
+    KV_OutputWindowController& output = KV_OutputWindowController::instance();
+    output.clear();
+    EXPECT_FALSE(KV_CopyOutputWindowCommand().canExecute());
+    for (int i = 0; i < 1100; ++i) {
+        CString text;
+        text.Format("row %d", i);
+        output.print(text);
+    }
+    output.warning("careful");
+    output.copyToClipboard(true);
+    const std::string copied = QApplication::clipboard()->text().toStdString();
+    EXPECT_EQ(std::count(copied.begin(), copied.end(), '\n'), 1000);
+    EXPECT_EQ(copied.substr(10, 9), " row 101\n");
+    EXPECT_TRUE(copied.ends_with(" WARNING: careful\n"));
+    output.clear();
+}

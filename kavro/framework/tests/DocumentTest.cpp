@@ -1,0 +1,181 @@
+#include "kavro/framework/SubMode.h"
+#include "kavro/framework/tests/Editor.h"
+#include "platform/services/DiskPath.h"
+#include "platform/services/Files.h"
+
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+
+#include <csignal>
+
+using platform::Answer;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testkit::Messages;
+using testkit::readFile;
+
+namespace {
+
+class Change : public KV_UndoOperation {
+    void undo() override { destroy(); }
+};
+
+// A disk that is full after some bytes of each file.
+class FullDisk {
+public:
+    explicit FullDisk(rlim_t bytes, bool kills = false) {
+        std::signal(SIGXFSZ, kills ? SIG_DFL : SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &m_before);
+        const rlimit limit{bytes, m_before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
+    }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &m_before); }
+
+private:
+    rlimit m_before;
+};
+
+} // namespace
+
+class DocumentTest : public EditorTest {
+protected:
+    static void change() {
+        document()->getUndoStack()->push(R_new<Change>());
+        document()->SetModifiedFlag(TRUE);
+        document()->setAutosavePending(true);
+    }
+    // The files that autosaves of this level have left.
+    static std::vector<std::filesystem::path> autosaves(const char* name) {
+        std::vector<std::filesystem::path> found;
+        const std::filesystem::path program = platform::programPath();
+        for (const auto& entry : std::filesystem::directory_iterator(program.parent_path() / "Autosave"))
+            if (entry.path().filename().string().ends_with(name)) found.push_back(entry);
+        return found;
+    }
+};
+
+TEST_F(DocumentTest, ASaveThatFailsLosesNothing) {
+    const std::string before = readFile(file);
+    change();
+    {
+        const Messages messages;
+        const FullDisk full(10'000);
+        gui::key(view(), Qt::Key_S, Qt::ControlModifier);
+        ASSERT_EQ(messages.texts.size(), 1u);
+    }
+    EXPECT_EQ(readFile(file), before);
+    EXPECT_TRUE(document()->IsModified());
+    EXPECT_FALSE(document()->getUndoStack()->isEmpty());
+
+    // The timer runs on, and what it does leaves history and name alone.
+    frame().SendMessage(WM_TIMER, MFC_MainFrame::AutosaveTimer);
+    const auto saved = autosaves("_level.lv2");
+    ASSERT_EQ(saved.size(), 1u);
+    EXPECT_GT(std::filesystem::file_size(saved.front()), before.size() / 2);
+    std::filesystem::remove(saved.front());
+    EXPECT_TRUE(document()->IsModified());
+    EXPECT_FALSE(document()->getUndoStack()->isEmpty());
+    EXPECT_EQ(platform::diskPath(document()->GetPathName()), file);
+    EXPECT_EQ(document()->GetTitle(), "level.lv2");
+
+    gui::key(view(), Qt::Key_S, Qt::ControlModifier);
+    EXPECT_FALSE(document()->IsModified());
+    EXPECT_TRUE(document()->getUndoStack()->isEmpty());
+    open(file);
+    ASSERT_NE(document(), nullptr);
+}
+
+TEST_F(DocumentTest, TheOldLevelOutlivesAKilledSave) {
+    const std::string before = readFile(file);
+    EXPECT_EXIT(
+        {
+            const FullDisk full(10'000, true);
+            document()->OnSaveDocument(file.c_str());
+            std::_Exit(0);
+        },
+        testing::KilledBySignal(SIGXFSZ), "");
+    EXPECT_EQ(readFile(file), before);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 1) << "no leftovers";
+}
+
+TEST_F(DocumentTest, BadFilesAreRefusedWithAReason) {
+    close();
+    const std::string level = readFile(file);
+    const std::string damaged[] = {folder.write("empty.lv2", ""), folder.write("text.lv2", "no level at all"),
+                                   folder.write("half.lv2", level.substr(0, level.size() / 2)),
+                                   folder / "missing.lv2"};
+    for (const std::string& bad : damaged) {
+        const Messages messages;
+        EXPECT_EQ(MFC_KavroApp::getInstance()->OpenDocumentFile(bad.c_str()), nullptr) << bad;
+        EXPECT_EQ(messages.texts.size(), 1u) << bad;
+        EXPECT_EQ(document(), nullptr);
+        gui::settle();
+    }
+    open(file);
+    EXPECT_NE(document(), nullptr) << "the editor goes on";
+}
+
+TEST_F(DocumentTest, ClosingAsksAboutChanges) {
+    const auto closeWith = [&](Answer answer) {
+        const Messages messages{answer};
+        EXPECT_TRUE(gui::choose(frame(), {"&File", "&Close"}));
+        EXPECT_THAT(messages.texts, ElementsAre(HasSubstr("level.lv2")));
+    };
+    change();
+    closeWith(Answer::Cancel);
+    ASSERT_NE(document(), nullptr);
+    const auto written = std::filesystem::last_write_time(file);
+    closeWith(Answer::Yes);
+    EXPECT_EQ(document(), nullptr);
+    EXPECT_NE(std::filesystem::last_write_time(file), written);
+    // Recent files open only while nothing is open; so do new ones.
+    EXPECT_TRUE(gui::choose(frame(), {"&File", "&New"}));
+    ASSERT_NE(document(), nullptr);
+    EXPECT_EQ(document()->GetTitle().Left(8), "Untitled");
+    EXPECT_FALSE(gui::choose(frame(), {"&File", "&New"}));
+}
+
+TEST_F(DocumentTest, AnAutosaveWaitsForTheEndOfATool) {
+    class Tool : public KV_SubMode {
+    public:
+        Tool() : KV_SubMode(IDC_CROSS, "Tool") {}
+        KV_CommandResult execute(KV_CommandParams*) override { return KV_DONE; }
+        void onMouseMove(unsigned, int, int) override {}
+        void onMouseButton(UINT, unsigned, int, int) override {}
+    } tool;
+    change();
+    modes().enterSubMode(&tool);
+    frame().autosave();
+    EXPECT_TRUE(frame().isAutosaveDeferred());
+    EXPECT_TRUE(document()->isAutosavePending());
+    gui::key(view(), Qt::Key_Escape);
+    EXPECT_FALSE(modes().isSubModeActive());
+    EXPECT_TRUE(document()->isAutosavePending()) << "not from within the tool";
+    gui::settle();
+    EXPECT_FALSE(document()->isAutosavePending());
+    for (const auto& saved : autosaves("_level.lv2")) std::filesystem::remove(saved);
+}
+
+// What another program has put there in the editor's format is not taken at its word.
+TEST_F(DocumentTest, TheClipboardKeepsDataAsItIs) {
+    const UINT format = frame().getEntityClipboardFormat();
+    const std::string data("a\0b", 3);
+    EXPECT_TRUE(frame().writeToClipboard(data.data(), 3, format, 7));
+    std::string read;
+    unsigned value = 0;
+    bool sameProcess = false;
+    EXPECT_TRUE(frame().readFromClipboard(read, format, value, sameProcess));
+    EXPECT_EQ(read, data);
+    EXPECT_EQ(value, 7u);
+    EXPECT_TRUE(sameProcess);
+
+    for (const std::size_t size : {1u, 31u, 32u, 40u}) {
+        frame().OpenClipboard();
+        const platform::GlobalMemory memory = platform::allocateGlobal(size);
+        std::memset(platform::lockGlobal(memory), 0xFF, size);
+        EmptyClipboard();
+        SetClipboardData(format, memory);
+        CloseClipboard();
+        EXPECT_FALSE(frame().readFromClipboard(read, format, value, sameProcess)) << size;
+    }
+}

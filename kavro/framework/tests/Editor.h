@@ -1,0 +1,73 @@
+#pragma once
+
+#include "kavro/framework/KavroApp.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/MainFrame.h"
+#include "kavro/framework/ModeMgr.h"
+#include "kavro/framework/SceneView.h"
+#include "kavro/rendering/RenderingContext.h"
+#include "platform/windows/tests/Modal.h"
+#include "testkit/Messages.h"
+#include "testkit/TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <string>
+
+// The whole editor for tests, as a new user finds it: the sample level is open. It is started once for a test
+// program, since commands and modes live as long as that; each test gets a level of its own, on the disk.
+class EditorTest : public testing::Test {
+protected:
+    static void SetUpTestSuite() {
+        if (MFC_KavroApp::getInstance()) return;
+        static MFC_KavroApp app;
+        const testkit::Messages messages;
+        ASSERT_TRUE(app.InitInstance());
+        ASSERT_EQ(messages.texts, std::vector<std::string>());
+        atSessionEnd([] {
+            const testkit::Messages ignored;
+            app.ExitInstance();
+        });
+        gui::show(*app.m_pMainWnd);
+    }
+
+    EditorTest() {
+        file = folder / "level.lv2";
+        std::filesystem::copy_file(TEST_SAMPLES "/tworooms.lv2", file);
+        open(file);
+    }
+    ~EditorTest() override {
+        if (document()) close();
+    }
+
+    void open(const std::string& path) {
+        if (document()) close();
+        MFC_KavroApp::getInstance()->OpenDocumentFile(path.c_str());
+        gui::settle();
+    }
+    void close() {
+        document()->SetModifiedFlag(FALSE);
+        document()->OnCloseDocument();
+        gui::settle();
+    }
+
+    static MFC_KavroDoc* document() { return MFC_KavroDoc::getActive(); }
+    static MFC_MainFrame& frame() { return *MFC_MainFrame::getInstance(); }
+    static MFC_SceneView& view() {
+        POSITION position = document()->GetFirstViewPosition();
+        return dynamic_cast<MFC_SceneView&>(*document()->GetNextView(position));
+    }
+    static KV_ModeMgr& modes() { return KV_ModeMgr::instance(); }
+    static const std::string& modeName() { return modes().getCurrentMode()->getName(); }
+
+    // The next frame, as the view shows it.
+    static QImage picture(const std::string& name = {}) {
+        view().InvalidateRect(nullptr, FALSE);
+        gui::settle();
+        return gui::picture(view(), name);
+    }
+
+    testkit::TemporaryFolder folder;
+    std::string file;
+};
