@@ -8,7 +8,6 @@
 #include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/geometry/Polygon.h"
 
-
 KV_SolidifyPortalUndo::Place::Place(KV_Polygon* polygon) : mesh(polygon->accessParent()) {
     for (const KV_Polygon& other : mesh->m_polygons) {
         if (&other == polygon) break;

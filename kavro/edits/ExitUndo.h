@@ -8,8 +8,8 @@ class KV_Mesh;
 class KV_Polygon;
 class MFC_KavroDoc;
 
-// An exit polygon before it became wall. It and the polygon on its far side are found by their places in their
-// meshes, which another record of the step may have made anew.
+// An exit polygon before it became wall. It and the polygon on its far side are found by their places in
+// their meshes, which another record of the step may have made anew.
 class KV_SolidifyPortalUndo : public KV_UndoOperation {
 public:
     explicit KV_SolidifyPortalUndo(KV_Polygon* exit);

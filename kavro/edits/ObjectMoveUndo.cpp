@@ -10,7 +10,9 @@
 #include <typeinfo>
 #include <utility>
 
-KV_ObjectMoveUndo* KV_ObjectMoveUndo::create(KV_Command* command) { return R_new<KV_ObjectMoveUndo>(command); }
+KV_ObjectMoveUndo* KV_ObjectMoveUndo::create(KV_Command* command) {
+    return R_new<KV_ObjectMoveUndo>(command);
+}
 
 KV_ObjectMoveUndo::KV_ObjectMoveUndo(KV_Command* command)
     : KV_UndoOperation(command), m_saved(std::make_shared<KV_SavedTransforms>()),

@@ -8,7 +8,8 @@
 class KV_MeshChangeUndo;
 
 // The selected entities, and the children that stay behind, where they were before an operation moved them.
-// KV_SelectionTransformer fills it. Where only pivots move, the geometry of the meshes changes: it is kept too.
+// KV_SelectionTransformer fills it. Where only pivots move, the geometry of the meshes changes: it is kept
+// too.
 class KV_ObjectMoveUndo : public KV_UndoOperation {
 public:
     static KV_ObjectMoveUndo* create(KV_Command* command);

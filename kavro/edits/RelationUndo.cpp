@@ -7,7 +7,6 @@
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Polygon.h"
 
-
 KV_ParentChildRelationUndo* createParentChildRelationUndo() { return R_new<KV_ParentChildRelationUndo>(); }
 KV_VirtualNodeParentChildRelationUndo* createVirtualNodeParentChildRelationUndo() {
     return R_new<KV_VirtualNodeParentChildRelationUndo>();
@@ -29,7 +28,8 @@ void KV_ParentChildRelationUndo::restore() {
     for (const bool last : {false, true}) {
         auto name = names.begin();
         for (const Relation& relation : m_relations) {
-            if (relation.entity->getName() != *name) relation.entity->setName(last ? *name : *name + "~", !last);
+            if (relation.entity->getName() != *name)
+                relation.entity->setName(last ? *name : *name + "~", !last);
             ++name;
         }
     }

@@ -8,8 +8,8 @@
 
 class KV_LevelEntity;
 
-// Where an entity stood in its parent's space, and the keyframes of one that moves in the game. What moves and
-// turns entities starts from here with every step, so that a drag can go back and forth and leave nothing
+// Where an entity stood in its parent's space, and the keyframes of one that moves in the game. What moves
+// and turns entities starts from here with every step, so that a drag can go back and forth and leave nothing
 // behind.
 class KV_SavedTransform {
 public:

@@ -50,7 +50,8 @@ template <class Function> void KV_SelectionTransformer::transform(Function&& cha
     const KV_EditSettings& settings = KV_EditSettings::instance();
     for (const KV_SavedTransform& saved : *m_saved) {
         const KV_LevelEntity* const parent = saved.entity->getParent();
-        if (!parent || !m_selection.isInSelection(saved.entity) || m_selection.isInSelection(parent)) continue;
+        if (!parent || !m_selection.isInSelection(saved.entity) || m_selection.isInSelection(parent))
+            continue;
         const M_Matrix4x3d change = changeFor(saved, *parent);
         if (!settings.getEditPivotOnly())
             saved.place(change, settings.getAnimate());
@@ -95,8 +96,10 @@ bool mayMoveSelectedRooms() {
     const KV_Selection& selection = *MFC_KavroDoc::getActive()->accessSelection();
     return std::ranges::none_of(selection.getEntities(), [&](const KV_LevelEntity* entity) {
         const auto* const mesh = dynamic_cast<const KV_Mesh*>(entity);
-        return mesh && std::any_of(mesh->m_polygons.begin(), mesh->m_polygons.end(), [&](const auto& polygon) {
-                   return polygon.isExitPolygon() && !selection.isInSelection(polygon.getExitDestinationMesh());
+        return mesh &&
+               std::any_of(mesh->m_polygons.begin(), mesh->m_polygons.end(), [&](const auto& polygon) {
+                   return polygon.isExitPolygon() &&
+                          !selection.isInSelection(polygon.getExitDestinationMesh());
                });
     });
 }

@@ -16,8 +16,8 @@ class KV_ParentChildRelationUndo;
 //     transformer.move(offset); // as often as the mouse moves, each time the whole way
 //     transformer.deselectChildren();
 //
-// Selected entities below selected ones go along with them; children that are not selected stay where they are
-// in the world.
+// Selected entities below selected ones go along with them; children that are not selected stay where they
+// are in the world.
 class KV_SelectionTransformer {
 public:
     static KV_SelectionTransformer& instance();

@@ -33,8 +33,8 @@ static const KV_EntityList& selectedEntities() {
 }
 
 bool KV_SelectionVisibilityCommand::canExecute() {
-    return std::ranges::any_of(selectedEntities(),
-                               [this](const KV_LevelEntity* entity) { return entity->isVisible() != m_show; });
+    return std::ranges::any_of(
+        selectedEntities(), [this](const KV_LevelEntity* entity) { return entity->isVisible() != m_show; });
 }
 
 void KV_SelectionVisibilityCommand::visit(MFC_KavroDoc&, const Visitor& change) {

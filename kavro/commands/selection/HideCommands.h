@@ -61,8 +61,7 @@ public:
 
 class KV_InverseHideCommand : public KV_VisibilityCommand {
 public:
-    KV_InverseHideCommand()
-        : KV_VisibilityCommand("Inverse Hide ", "Hide all that is not selected", false) {}
+    KV_InverseHideCommand() : KV_VisibilityCommand("Inverse Hide ", "Hide all that is not selected", false) {}
     bool canExecute() override;
 
 protected:

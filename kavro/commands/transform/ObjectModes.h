@@ -3,8 +3,8 @@
 #include "kavro/framework/SubMode.h"
 #include "outside/maths/Vector3.h"
 
-// The selection follows the mouse while a button or key is held. One drag is one step to undo, which stays when
-// Escape puts everything back.
+// The selection follows the mouse while a button or key is held. One drag is one step to undo, which stays
+// when Escape puts everything back.
 class KV_ObjectDragMode : public KV_SubMode {
 public:
     KV_CommandResult execute(KV_CommandParams* params) override;
@@ -39,8 +39,8 @@ private:
     bool m_hasStart = false;
 };
 
-// Sideways movement turns the selection about the axis whose key is held, 1, 2 or 3; with Shift about the middle
-// of the entity under the mouse.
+// Sideways movement turns the selection about the axis whose key is held, 1, 2 or 3; with Shift about the
+// middle of the entity under the mouse.
 class KV_ObjectRotateMode : public KV_ObjectDragMode {
 public:
     KV_ObjectRotateMode() : KV_ObjectDragMode(IDC_SIZENWSE, "", "Angle: 0.00") {}

@@ -25,7 +25,8 @@ bool KV_SetPivotCommand::canExecute() {
 KV_CommandResult KV_SetPivotCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     auto* const mesh = static_cast<KV_LevelEntityMesh*>(document.getActiveEntity());
-    if (AfxMessageBox("Set pivot to grid center?", MB_YESNO | MB_ICONQUESTION) != IDYES) return KV_NOT_EXECUTED;
+    if (AfxMessageBox("Set pivot to grid center?", MB_YESNO | MB_ICONQUESTION) != IDYES)
+        return KV_NOT_EXECUTED;
     const CWaitCursor wait;
     KV_MeshChangeUndo* const undo = createMeshChangeUndo(mesh);
     undo->command = this;

@@ -13,21 +13,24 @@ public:
 class KV_SetCoordinateSpaceCommand : public KV_Command {
 public:
     KV_SetCoordinateSpaceCommand()
-        : KV_Command("Set Coordinate Space", "Turn about the axes of the grid, or about those of the object") {}
+        : KV_Command("Set Coordinate Space",
+                     "Turn about the axes of the grid, or about those of the object") {}
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
 };
 
 class KV_SetRotationModeCommand : public KV_Command {
 public:
-    KV_SetRotationModeCommand() : KV_Command("Set Rotation Mode", "Turn about the corner under the mouse, or about the pivot") {}
+    KV_SetRotationModeCommand()
+        : KV_Command("Set Rotation Mode", "Turn about the corner under the mouse, or about the pivot") {}
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
 };
 
 class KV_ToggleBFCullingCommand : public KV_Command {
 public:
-    KV_ToggleBFCullingCommand() : KV_Command("Toggle Backface Culling", "Let the mouse reach surfaces that face away") {}
+    KV_ToggleBFCullingCommand()
+        : KV_Command("Toggle Backface Culling", "Let the mouse reach surfaces that face away") {}
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
 };

@@ -28,7 +28,8 @@ KV_CommandResult KV_MoveSelectionCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     if (document.accessSelection()->getCount() == 0) return KV_NOT_EXECUTED;
     KV_UndoStack& undoStack = *document.getUndoStack();
-    auto* undo = undoStack.isChanged() ? dynamic_cast<KV_ObjectMoveUndo*>(undoStack.getLastOperation()) : nullptr;
+    auto* undo =
+        undoStack.isChanged() ? dynamic_cast<KV_ObjectMoveUndo*>(undoStack.getLastOperation()) : nullptr;
     KV_SelectionTransformer& transformer = KV_SelectionTransformer::instance();
     if (undo && undo->continues(this)) {
         transformer.prepare(undo->getSaved());
@@ -98,9 +99,9 @@ static M_Matrix3d cleanRotation(M_Matrix3d rotation) {
 
 bool KV_MirrorSelectionCommand::canExecute() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    return document && std::ranges::any_of(document->accessSelection()->getEntities(), [](const auto* entity) {
-               return entity->getEntityId() != KV_TYPE_TRI_MESH;
-           });
+    return document &&
+           std::ranges::any_of(document->accessSelection()->getEntities(),
+                               [](const auto* entity) { return entity->getEntityId() != KV_TYPE_TRI_MESH; });
 }
 
 KV_CommandResult KV_MirrorSelectionCommand::execute(KV_CommandParams*) {

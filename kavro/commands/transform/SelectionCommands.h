@@ -7,7 +7,8 @@ class KV_MoveSelectionCommand : public KV_Command {
 public:
     // 0 right, 1 left, 2 forward, 3 back, 4 up, 5 down, as the grid lies.
     explicit KV_MoveSelectionCommand(int direction)
-        : KV_Command("Move Selection", "Move what is selected by one step of the grid"), m_direction(direction) {}
+        : KV_Command("Move Selection", "Move what is selected by one step of the grid"),
+          m_direction(direction) {}
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
 

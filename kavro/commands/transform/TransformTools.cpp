@@ -1,5 +1,6 @@
 #include "kavro/commands/transform/TransformTools.h"
 
+#include "kavro/commands/transform/ClipboardCommands.h"
 #include "kavro/commands/transform/ObjectModes.h"
 #include "kavro/commands/transform/PivotCommands.h"
 #include "kavro/commands/transform/ScaleCommand.h"
@@ -14,6 +15,10 @@ void KV_addTransformTools(KV_Contributions& contributions) {
     contributions.addCommand<KV_MirrorSelectionCommand>();
     contributions.addCommand<KV_ObjectMoveMode>();
     contributions.addCommand<KV_ObjectRotateMode>();
+
+    contributions.addCommand<KV_CutCopyPasteCommand, int>();
+    contributions.addCommand<KV_CopyEntitiesCommand>();
+    contributions.addCommand<KV_PasteEntitiesCommand>();
 
     contributions.addCommand<KV_SetPivotCommand>();
     contributions.addCommand<KV_SetCoordinateSpaceCommand>();

@@ -47,7 +47,8 @@ inline EntityState stateOf(KV_LevelEntity* entity) {
     for (const M_Vector3d& row : entity->getWorldRotation().rows) state.add(row);
     if (const auto* const mesh = dynamic_cast<const KV_Mesh*>(entity)) {
         for (const KV_Polygon& polygon : mesh->m_polygons) {
-            state.facts += polygon.isExitPolygon() ? "exit to " + positionOf(polygon.m_pExitDestination) : "wall ";
+            state.facts +=
+                polygon.isExitPolygon() ? "exit to " + positionOf(polygon.m_pExitDestination) : "wall ";
             state.facts += polygon.getMaterial() ? polygon.getMaterial()->name() + " " : "bare ";
             state.add(polygon.m_normal);
             for (const KV_Edge& edge : polygon.m_edges) state.add(edge.getWorld(0));

@@ -60,8 +60,8 @@ protected:
                 }
                 break;
             case 2:
-                addBox(parent, "Thing", at, at + Vector(1, 1, 1))->setRotation(M_Matrix3d().makeRotation(
-                    somewhere(), float(upTo(6))));
+                addBox(parent, "Thing", at, at + Vector(1, 1, 1))
+                    ->setRotation(M_Matrix3d().makeRotation(somewhere(), float(upTo(6))));
                 break;
             case 3:
                 addBox(parent, "Thing", at, at + Vector(1, 1, 1))->makeDynamic(false);
@@ -89,8 +89,9 @@ protected:
         static KV_MoveSelectionCommand moves[] = {KV_MoveSelectionCommand(0), KV_MoveSelectionCommand(3),
                                                   KV_MoveSelectionCommand(4)};
         static const std::vector<KV_Command*> commands = {
-            &deletion, &group,       &group,  &toRooms,   &liftChildren, &liftThis,  &removeChildren, &removeOne,
-            &hide,     &hideChildren, &inverseHide, &unhide, &selectAll, &mirror, &moves[0], &moves[0], &moves[1], &moves[2]};
+            &deletion,       &group,     &group,    &toRooms,      &liftChildren, &liftThis,
+            &removeChildren, &removeOne, &hide,     &hideChildren, &inverseHide,  &unhide,
+            &selectAll,      &mirror,    &moves[0], &moves[0],     &moves[1],     &moves[2]};
 
         if (upTo(3)) {
             document.accessSelection()->clear();
@@ -115,7 +116,7 @@ protected:
 };
 
 TEST_F(RandomCommandsTest, UndoBringsEverythingBack) {
-    const testkit::Messages yes; // where a question has a default
+    const testkit::Messages yes;    // where a question has a default
     std::vector<LevelState> states; // before each step that can be undone
     std::vector<std::string> names;
     const int count = setting("RANDOM_COMMANDS", 2000);

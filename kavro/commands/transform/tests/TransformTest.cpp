@@ -94,7 +94,8 @@ TEST_F(TransformTest, KeyframesGoAlong) {
     press(up);
     KV_EditSettings::instance().toggleAnimate();
     int went = 0;
-    for (const auto& [name, keyframe] : *mesh->accessKeyframes()) went += keyframe->getMatrix().translation == moved;
+    for (const auto& [name, keyframe] : *mesh->accessKeyframes())
+        went += keyframe->getMatrix().translation == moved;
     EXPECT_EQ(went, 1);
     undo();
     EXPECT_EQ(differences(level(), before), "");
