@@ -40,6 +40,7 @@ protected:
         return placeOf((shown->getBBoxMin() + shown->getBBoxMax()) / 2);
     }
     static void click(const KV_LevelEntity* shown) {
+        gui::move(view(), {5, 5}); // the level is new, and has not heard of the mouse yet
         gui::move(view(), placeOf(shown));
         gui::click(view(), placeOf(shown));
     }
