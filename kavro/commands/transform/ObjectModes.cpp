@@ -64,6 +64,14 @@ void KV_ObjectMoveMode::enter() {
     m_hasStart = false;
 }
 
+// Above the horizon of the grid the mouse points at nothing: the two meet behind the eye.
+static bool pickGridPoint(const MFC_KavroDoc& document, const POINT& at, M_Vector3d& point) {
+    const KV_Grid& grid = *document.getGrid();
+    M_Vector3d hit, direction;
+    return grid.intersectMouseRay(at, hit, direction) &&
+           (hit - document.getCamera()->readPosition()).dot(direction) > 0 && grid.pickPoint(at, point);
+}
+
 void KV_ObjectMoveMode::onMouseMove(unsigned flags, int x, int y) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     if (!(flags & (MK_LBUTTON | MK_RBUTTON)) || !document) return leaveMode();
@@ -71,7 +79,7 @@ void KV_ObjectMoveMode::onMouseMove(unsigned flags, int x, int y) {
     const KV_Grid& grid = *document->getGrid();
     if (flags & MK_LBUTTON) {
         M_Vector3d point;
-        const bool hit = grid.pickPoint({x, y}, point);
+        const bool hit = pickGridPoint(*document, {x, y}, point);
         if (!m_hasStart) {
             m_start = point;
             m_hasStart = hit;

@@ -5,6 +5,8 @@
 #include "kavro/framework/tests/Editor.h"
 #include "kavro/rendering/Grid.h"
 #include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/UISphereEntity.h"
 
 #include <gmock/gmock.h>
 
@@ -37,6 +39,7 @@ protected:
                 static_cast<int>(at.y * static_cast<float>(context.getHeight()))};
     }
     static CPoint placeOf(const KV_LevelEntity* shown) {
+        if (dynamic_cast<const KV_UISphereEntity*>(shown)) return placeOf(shown->getWorldPosition());
         return placeOf((shown->getBBoxMin() + shown->getBBoxMax()) / 2);
     }
     static void click(const KV_LevelEntity* shown) {
@@ -75,31 +78,35 @@ TEST_F(EditorCommandsTest, KeysMoveAndDelete) {
 }
 
 TEST_F(EditorCommandsTest, TheMouseDragsTheSelection) {
-    KV_LevelEntity* const lamp = entity("::Hall::Lamp");
-    const M_Vector3d before = lamp->getWorldPosition();
-    click(lamp);
-    const CPoint from = placeOf(lamp), to(from.x + 60, from.y + 20);
-    const auto drag = [&] {
+    KV_LevelEntity* const guard = entity("::Hall::guard1");
+    const M_Vector3d before = guard->getWorldPosition();
+    click(guard);
+    const CPoint from = placeOf(guard), to = placeOf(before + M_Vector3d(-2, 0, 1));
+    const auto drag = [&](CPoint end) {
         gui::press(view(), from);
-        for (const CPoint at : {CPoint(from.x + 1, from.y), CPoint(from.x + 2, from.y), to})
+        for (const CPoint at : {CPoint(from.x + 1, from.y), CPoint(from.x + 2, from.y), end})
             gui::move(view(), at);
         EXPECT_EQ(modeName(), "Move");
-        EXPECT_NE(lamp->getWorldPosition(), before);
     };
-    drag();
+    drag(to);
     picture("dragged");
+    EXPECT_NEAR((guard->getWorldPosition() - before - M_Vector3d(-2, 0, 1)).length(), 0, 1e-9);
     gui::release(view(), to);
     EXPECT_EQ(modeName(), "Object Mode");
     EXPECT_TRUE(document()->IsModified());
     EXPECT_EQ(steps(), 1);
     undo();
-    EXPECT_EQ(lamp->getWorldPosition(), before);
+    EXPECT_EQ(guard->getWorldPosition(), before);
 
-    drag();
+    drag(to);
     gui::key(view(), Qt::Key_Escape);
     EXPECT_EQ(modeName(), "Object Mode");
-    EXPECT_EQ(lamp->getWorldPosition(), before);
+    EXPECT_EQ(guard->getWorldPosition(), before);
     gui::release(view(), to);
+
+    drag({from.x, 20}); // over the horizon, where no point of the grid is
+    EXPECT_EQ(guard->getWorldPosition(), before);
+    gui::release(view(), {from.x, 20});
 }
 
 TEST_F(EditorCommandsTest, AHeldKeyTurnsTheSelection) {
@@ -116,6 +123,50 @@ TEST_F(EditorCommandsTest, AHeldKeyTurnsTheSelection) {
     EXPECT_GT(turned, 10);
     EXPECT_NEAR(std::remainder(turned, 15), 0, 1e-3);
     EXPECT_EQ(steps(), 1);
+}
+
+TEST_F(EditorCommandsTest, TheNextClickTellsTheNewParent) {
+    KV_LevelEntity* const point = entity("::Hall::wp2");
+    click(point);
+    gui::key(view(), Qt::Key_G);
+    EXPECT_TRUE(modes().isSubModeActive());
+    gui::move(view(), placeOf(point)); // not below itself
+    gui::click(view(), placeOf(point));
+    EXPECT_TRUE(modes().isSubModeActive());
+    click(entity("::Hall::guard1"));
+    EXPECT_FALSE(modes().isSubModeActive());
+    EXPECT_EQ(point->getParent(), entity("::Hall::guard1"));
+    EXPECT_EQ(steps(), 1);
+    undo();
+    EXPECT_EQ(point->getParent(), entity("::Hall"));
+}
+
+TEST_F(EditorCommandsTest, MeshesAreStretchedAndGetPivots) {
+    auto* const lamp = dynamic_cast<KV_LevelEntityMesh*>(entity("::Hall::Lamp"));
+    const auto size = [&] {
+        lamp->calculateBoundingBox();
+        return lamp->getBBoxMax() - lamp->getBBoxMin();
+    };
+    const M_Vector3d before = size();
+    click(lamp);
+    gui::whenModal([](QWidget& widget) {
+        CWnd& dialog = *CWnd::fromWidget(&widget);
+        gui::enter(dialog, 1046, "200");
+        gui::picture(dialog, "scale");
+        gui::press(dialog, IDOK);
+    });
+    gui::key(view(), Qt::Key_C);
+    gui::show(frame()); // without a display nobody else gives the focus back
+    EXPECT_NEAR((size() - before * 2).length(), 0, 1e-6);
+    undo();
+    EXPECT_NEAR((size() - before).length(), 0, 1e-9);
+
+    const testkit::Messages yes{platform::Answer::Yes};
+    click(lamp);
+    gui::key(view(), Qt::Key_P);
+    EXPECT_EQ(yes.texts, std::vector<std::string>{"Set pivot to grid center?"});
+    EXPECT_NEAR((lamp->getWorldPosition() - document()->getGrid()->origin).length(), 0, 1e-9);
+    EXPECT_NEAR((size() - before).length(), 0, 1e-6);
 }
 
 TEST_F(EditorCommandsTest, CutAndPaste) {
