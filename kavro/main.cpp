@@ -1,3 +1,4 @@
+#include "kavro/commands/fsm/FSMTools.h"
 #include "kavro/commands/selection/SelectionTools.h"
 #include "kavro/commands/transform/TransformTools.h"
 #include "kavro/commands/view/ViewTools.h"
@@ -5,6 +6,7 @@
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/MiniDumper.h"
 #include "kavro/geometrytools/GeometryTools.h"
+#include "kavro/texturetools/TextureMode.h"
 
 // Knows all folders of the editor and hands the framework what they bring.
 int main(int argc, char** argv) {
@@ -14,6 +16,8 @@ int main(int argc, char** argv) {
     KV_addViewTools(contributions);
     KV_addSelectionTools(contributions);
     KV_addTransformTools(contributions);
+    KV_addFSMTools(contributions);
+    KV_addTextureTools(contributions);
     KV_addGeometryTools(contributions);
     MFC_KavroApp app;
     return app.start(argc, argv);

@@ -3,17 +3,14 @@
 #include "kavro/framework/UndoStack.h"
 #include "scenedoc/fsm/FSM.h"
 
-#include <vector>
+#include <memory>
+#include <unordered_map>
 
-// State machines as they were before a change, and the names that the change has given to what other machines
-// refer to.
+// State machines as they were before a change: of every machine that it reaches, also one in which nothing
+// but a name changes. Undo puts them back and computes nothing.
 class KV_FSMEditUndo : public KV_UndoOperation {
 public:
-    // The machine inside its entity, and what it was.
-    struct SFSMCopy {
-        E_FSM* copy = nullptr;
-        E_FSM* source = nullptr;
-    };
+    // A state, custom event, animation or timer that got another name; without a new name it was deleted.
     struct SRename {
         enum Kind { State = 0, CustomEvent = 1, Animation = 2, Timer = 3 };
         KV_LevelEntity* entity = nullptr;
@@ -21,16 +18,13 @@ public:
         int kind = State;
     };
 
-    KV_FSMEditUndo() = default;
-    ~KV_FSMEditUndo() override;
     static KV_FSMEditUndo* create() { return R_new<KV_FSMEditUndo>(); }
 
-    void saveCopy(E_FSM* fsm); // before it changes
+    void saveCopy(const E_FSM* fsm); // before its first change; later calls do nothing
+    bool isEmpty() const { return m_copies.empty(); }
     void restore();
     void undo() override;
 
-    std::vector<SFSMCopy> m_FSMCopies;
-    std::vector<SRename> m_Renames;
+private:
+    std::unordered_map<KV_LevelEntity*, std::unique_ptr<E_FSM>> m_copies; // by their owners
 };
-
-E_FSM* cloneFSM(const E_FSM* fsm);

@@ -3,10 +3,10 @@
 #include "bedrock/System.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
-#include "kavro/fsmeditor/FSMEditUndo.h"
 #include "scenedoc/entities/KavroLevel.h"
 
 #include <algorithm>
+#include <cstring>
 
 KV_MessageTest
 EntitySetMember_ReferencedViaTargetOrArgument(const std::set<const KV_LevelEntity*>& entities) {
@@ -60,21 +60,29 @@ void KV_ReferringMessages::saveFSMCopies(KV_FSMEditUndo& undo) const {
 }
 
 void KV_ReferringMessages::deleteMessages() const {
-    for (E_FSM* machine : m_machines)
-        for (auto& [name, handler] : machine->accessHandlers())
-            handler.forEachList([&, handlerName = name](E_FSM::Messages& messages) {
-                std::erase_if(messages, [&](const E_FSM::Message& message) {
-                    if (!m_refers(message)) return false;
-                    KV_OutputWindowController::instance().warning(
-                        R_STR("MSG deleted from %s (handler %s) %s",
-                              machine->getParent()->generateQualifiedName().c_str(), handlerName.c_str(),
-                              message.m_text.c_str()));
-                    return true;
-                });
-            });
+    for (E_FSM* machine : m_machines) deleteMatchingMessages(*machine, m_refers, reportDeletedMessage);
 }
 
-static void removeReferences(KV_MessageTest refers, KV_FSMEditUndo* undo, MFC_KavroDoc* document) {
+void deleteMatchingMessages(E_FSM& fsm, const KV_MessageTest& test, KV_DeletionReport report) {
+    for (auto& [name, handler] : fsm.accessHandlers())
+        handler.forEachList([&, handlerName = name](E_FSM::Messages& messages) {
+            std::erase_if(messages, [&](const E_FSM::Message& message) {
+                const bool matches = test(message);
+                if (matches && report) report(fsm, handlerName, message);
+                return matches;
+            });
+        });
+}
+
+void reportDeletedMessage(const E_FSM& fsm, const E_FSM::Name& handler, const E_FSM::Message& message) {
+    KV_OutputWindowController::instance().warning(R_STR("MSG deleted from %s (handler %s) %s",
+                                                        fsm.getParent()->generateQualifiedName().c_str(),
+                                                        handler.c_str(), message.m_text.c_str()));
+}
+
+static void removeReferences(KV_MessageTest refers, const E_FSM::Names& names, KV_FSMEditUndo* undo,
+                             MFC_KavroDoc* document) {
+    if (names.empty()) return;
     KV_ReferringMessages messages(std::move(refers));
     messages.collectLevel(document->accessLevel());
     messages.saveFSMCopies(*undo);
@@ -83,13 +91,47 @@ static void removeReferences(KV_MessageTest refers, KV_FSMEditUndo* undo, MFC_Ka
 
 void removeStateReferences(KV_LevelEntity* entity, const E_FSM::Names& names, KV_FSMEditUndo* undo,
                            MFC_KavroDoc* document) {
-    removeReferences(FSMPred_EntityStateReferenced(entity, names), undo, document);
+    removeReferences(FSMPred_EntityStateReferenced(entity, names), names, undo, document);
 }
 void removeCustomEventReferences(KV_LevelEntity* entity, const E_FSM::Names& names, KV_FSMEditUndo* undo,
                                  MFC_KavroDoc* document) {
-    removeReferences(FSMPred_EntityCustomEventReferenced(entity, names), undo, document);
+    removeReferences(FSMPred_EntityCustomEventReferenced(entity, names), names, undo, document);
 }
 void removeTimerReferences(KV_LevelEntity* entity, const E_FSM::Names& names, KV_FSMEditUndo* undo,
                            MFC_KavroDoc* document) {
-    removeReferences(FSMPred_EntityTimerReferenced(entity, names), undo, document);
+    removeReferences(FSMPred_EntityTimerReferenced(entity, names), names, undo, document);
+}
+
+// --- names
+
+static E_FSM::Item itemOf(int kind) {
+    using Rename = KV_FSMEditUndo::SRename;
+    return kind == Rename::State         ? E_FSM::Item::State
+           : kind == Rename::CustomEvent ? E_FSM::Item::CustomEvent
+           : kind == Rename::Animation   ? E_FSM::Item::Animation
+                                         : E_FSM::Item::Timer;
+}
+
+// Letter case counts: it may be all that changes.
+static bool hasSameText(const E_FSM::Message& a, const E_FSM::Message& b) {
+    return std::strcmp(a.m_text.c_str(), b.m_text.c_str()) == 0;
+}
+
+void renameReferences(KV_LevelEntity* root, const std::vector<KV_FSMEditUndo::SRename>& renames,
+                      KV_FSMEditUndo* undo) {
+    if (renames.empty()) return;
+    root->visitTree([&](KV_LevelEntity* entity) {
+        if (!entity->hasFSM()) return;
+        entity->accessFSM()->forEachMessage([&](E_FSM::Message& message) {
+            for (const auto& rename : renames) {
+                if (message.m_pTarget != rename.entity) continue;
+                E_FSM::Message changed = message;
+                changed.renameItem(itemOf(rename.kind), rename.entity, rename.oldName, rename.newName);
+                if (hasSameText(changed, message)) continue;
+                undo->saveCopy(entity->getFSM());
+                message = std::move(changed);
+                return; // a message names one item
+            }
+        });
+    });
 }

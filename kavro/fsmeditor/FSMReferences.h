@@ -1,12 +1,11 @@
 #pragma once
 
-#include "scenedoc/fsm/FSM.h"
+#include "kavro/fsmeditor/FSMEditUndo.h"
 
 #include <functional>
 #include <set>
 #include <vector>
 
-class KV_FSMEditUndo;
 class KV_LevelEntity;
 class MFC_KavroDoc;
 
@@ -21,6 +20,12 @@ KV_MessageTest FSMPred_EntityReferencedViaTargetOrArgument(const KV_LevelEntity*
 KV_MessageTest FSMPred_EntityStateReferenced(const KV_LevelEntity* entity, const E_FSM::Names& states);
 KV_MessageTest FSMPred_EntityCustomEventReferenced(const KV_LevelEntity* entity, const E_FSM::Names& events);
 KV_MessageTest FSMPred_EntityTimerReferenced(const KV_LevelEntity* entity, const E_FSM::Names& timers);
+
+// Deletes the messages of one machine. The report tells which; it may be null.
+using KV_DeletionReport = void (*)(const E_FSM& fsm, const E_FSM::Name& handler,
+                                   const E_FSM::Message& message);
+void deleteMatchingMessages(E_FSM& fsm, const KV_MessageTest& test, KV_DeletionReport report);
+void reportDeletedMessage(const E_FSM& fsm, const E_FSM::Name& handler, const E_FSM::Message& message);
 
 class KV_ReferringMessages {
 public:
@@ -44,3 +49,7 @@ void removeCustomEventReferences(KV_LevelEntity* entity, const E_FSM::Names& nam
                                  MFC_KavroDoc* document);
 void removeTimerReferences(KV_LevelEntity* entity, const E_FSM::Names& names, KV_FSMEditUndo* undo,
                            MFC_KavroDoc* document);
+
+// Gives the messages of a level the new names. All at once: two names may have been swapped.
+void renameReferences(KV_LevelEntity* root, const std::vector<KV_FSMEditUndo::SRename>& renames,
+                      KV_FSMEditUndo* undo);

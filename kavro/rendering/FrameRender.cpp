@@ -56,7 +56,7 @@ void KV_RenderingContext::render() {
         if (!m_resourcesCreated) {
             createResources();
             fitToWindow();
-            m_redrawWanted = true; // this frame draws nothing
+            m_view->InvalidateRect(nullptr, FALSE); // this frame draws nothing
         } else if (m_deviceLost) {
             if (D::Device::getInstance()->reset()) {
                 createDeviceObjects();
@@ -66,7 +66,7 @@ void KV_RenderingContext::render() {
         } else {
             D::Stats::getInstance()->clear();
             collect();
-            profiling.endProfiledFrame();
+            profiling.draw();
             flush();
         }
     } catch (const D::Exception_DeviceLost*) {
@@ -78,6 +78,7 @@ void KV_RenderingContext::render() {
         m_enabled = false;
         m_failure = error->getErrorMessage();
     }
+    profiling.endProfiledFrame();
     m_rendering = false;
 }
 

@@ -233,7 +233,11 @@ void KV_RenderingContext::setDepthOffset(float offset) {
     D::Device::getInstance()->setProjectionMatrix(projection);
 }
 
-void KV_RenderingContext::beginMaterial(const KV_Material* material) {
+void KV_RenderingContext::beginMaterial(const KV_Material* material, bool exit) {
+    if (exit) {
+        m_depthOffsetSet = true;
+        return setDepthOffset(0.0005f);
+    }
     const X_SharedDBSurfaceMaterial* const surface =
         material ? material->getX_SharedDBSurfaceMaterial() : nullptr;
     if (!surface) return;

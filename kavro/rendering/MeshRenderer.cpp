@@ -202,7 +202,7 @@ void KV_MeshRenderer::draw(Pass& pass) {
             state.setAlphaRef(static_cast<int>(material->getAlphaTestValue()));
         }
         context.applyMaterial(state);
-        context.beginMaterial(material);
+        context.beginMaterial(material, batch.binding.state->kind == 6);
         device.setVBuffer(pass.buffers[std::size_t(batch.firstFace / TrianglesPerBuffer)].get());
         device.drawPrimitive(D3DPT_TRIANGLELIST, 3 * (batch.firstFace % TrianglesPerBuffer), batch.faceCount);
         context.endMaterial();

@@ -78,6 +78,7 @@ KV_ProfilingOverlay& KV_ProfilingOverlay::instance() {
 void KV_ProfilingOverlay::setProfilingOverlay(bool enable) {
     if (enable && !m_enabled) R_Profile::reset();
     m_enabled = enable;
+    m_rows.clear();
 }
 
 void KV_ProfilingOverlay::beginProfiledFrame() {
@@ -91,6 +92,7 @@ void KV_ProfilingOverlay::endProfiledFrame() {
     if (!m_frameOpen) return;
     m_frameOpen = false;
     R_Profile::endFrame();
+    m_rows.clear();
     m_textY = 0.05f;
     drawProfileRows();
     advanceOverlayRow();
@@ -107,11 +109,18 @@ void KV_ProfilingOverlay::endProfiledFrame() {
 }
 
 void KV_ProfilingOverlay::drawOverlayText(const std::string& text, float x, int pivot) {
-    R::TextRenderer* const renderer = R::TextRenderer::getInstance();
-    if (!renderer) return;
-    renderer->setColor({0, 255, 255});
-    renderer->drawText(M_Vector2(x, m_textY), text, static_cast<R::TextRenderer::Pivot>(pivot));
+    m_rows.push_back({{x, m_textY}, text, pivot});
     advanceOverlayRow();
+}
+
+void KV_ProfilingOverlay::draw() const {
+    R::TextRenderer* const renderer = R::TextRenderer::getInstance();
+    if (!renderer || m_rows.empty()) return;
+    renderer->setColor({0, 255, 255});
+    const float squeeze = std::min(0.97f / m_textY, 1.0f); // all of it fits
+    for (const Row& row : m_rows)
+        renderer->drawText(M_Vector2(row.place.x, row.place.y * squeeze), row.text,
+                           static_cast<R::TextRenderer::Pivot>(row.pivot));
 }
 
 void KV_ProfilingOverlay::advanceOverlayRow() {

@@ -5,6 +5,7 @@
 #include "outside/maths/Vector2.h"
 
 #include <string>
+#include <vector>
 
 // Lines and marks over the scene. Places in two dimensions are those of a screen of 640 by 480.
 
@@ -17,7 +18,8 @@ void drawPulledLine(const M_Vector3d& a, const M_Vector3d& b, const G_Color& col
 void drawAxes3D(const M_Vector3d& position, const M_Matrix3d& matrix);
 void drawBoxEdges(const M_Vector3d (&corners)[8], const G_Color& colour, float pull);
 
-// How long the parts of a frame take, over the picture. F11 switches it.
+// How long the parts of a frame take, over the picture of the next one: the drawing counts too. F11 switches
+// it.
 class KV_ProfilingOverlay {
 public:
     static KV_ProfilingOverlay& instance();
@@ -26,6 +28,7 @@ public:
     bool isProfilingOverlayEnabled() const { return m_enabled; }
     void beginProfiledFrame();
     void endProfiledFrame();
+    void draw() const; // what the last frame took
     void drawOverlayText(const std::string& text, float x, int pivot);
     void advanceOverlayRow();
 
@@ -33,6 +36,13 @@ private:
     void drawProfileRows();
     void drawStatistics();
 
+    struct Row {
+        M_Vector2 place;
+        std::string text;
+        int pivot;
+    };
+
     bool m_enabled = false, m_frameOpen = false;
     float m_textY = 0;
+    std::vector<Row> m_rows;
 };

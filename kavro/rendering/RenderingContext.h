@@ -97,8 +97,9 @@ public:
     // The textures of the stages, as a polygon or triangle with that material shows them.
     void assignTextures(KV_RenderTexture* (&textures)[KV_MaterialState::Stages], int kind,
                         const KV_Material* material, KV_RenderTexture* lightmap);
-    // Depth writes and depth offset of the material's surface, around each batch.
-    void beginMaterial(const KV_Material* material);
+    // Depth writes and depth offset of the material's surface, around each batch. An exit shows in front of
+    // the door that fills it.
+    void beginMaterial(const KV_Material* material, bool exit = false);
     void endMaterial();
     KV_RenderTexture* getSpectrumTexture() const { return m_spectrum.get(); }
 

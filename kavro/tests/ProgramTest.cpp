@@ -41,6 +41,6 @@ TEST(KavroTest, ACrashLeavesADump) {
     const std::string text = testkit::readFile(dump);
     EXPECT_THAT(text, HasSubstr("Kavro ended by signal 11"));
     EXPECT_THAT(text, HasSubstr("which crashed"));
-    EXPECT_THAT(text, HasSubstr("MainModeSwitchCmd")) << "the end of the log";
+    EXPECT_THAT(text, HasSubstr("Switch to Object Mode")) << "the end of the log";
     std::filesystem::remove(dump);
 }

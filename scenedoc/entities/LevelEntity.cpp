@@ -186,6 +186,14 @@ void KV_LevelEntity::add(KV_LevelEntity* child, bool keepWorldPlacement) {
     }
 }
 
+KV_LevelEntity* KV_LevelEntity::addNew(int typeId, const CString& name) {
+    KV_LevelEntity* entity = KV_EntityFactory::instance()->createEntity(typeId, m_pDocument);
+    if (!entity) return nullptr;
+    entity->setName(name, true);
+    add(entity, true);
+    return entity;
+}
+
 void KV_LevelEntity::remove(KV_LevelEntity* child) {
     if (!child || child->m_pParent != this) return;
     countEnemy(child, -1);
@@ -217,11 +225,7 @@ void KV_LevelEntity::forEachEntity(KV_ForEachConst* function) const {
     visitTree([function](const KV_LevelEntity* entity) { (*function)(entity); });
 }
 
-KV_LevelEntity* KV_LevelEntity::getNewMesh() {
-    KV_LevelEntity* mesh = KV_EntityFactory::instance()->createEntity(KV_TYPE_MESH, m_pDocument);
-    add(mesh, true);
-    return mesh;
-}
+KV_LevelEntity* KV_LevelEntity::getNewMesh() { return addNew(KV_TYPE_MESH, ""); }
 
 // What it is
 

@@ -80,6 +80,11 @@ public:
     virtual bool canAdd(KV_LevelEntity* child) const;
     virtual bool onCanAdd(int typeId) const = 0;
     virtual void add(KV_LevelEntity* child, bool keepWorldPlacement);
+    // Makes an entity of a kind and adds it where this one stands. Null when KV_EntityFactory makes none.
+    KV_LevelEntity* addNew(int typeId, const CString& name);
+    template <class Entity> Entity* addNew(int typeId, const CString& name) {
+        return static_cast<Entity*>(addNew(typeId, name));
+    }
     virtual void remove(KV_LevelEntity* child); // unlinks; the caller owns it then
     KV_LevelEntity* getParent() const { return m_pParent; }
     bool isParent(const KV_LevelEntity* entity) const; // of this entity, at any height

@@ -325,8 +325,9 @@ KV_Ngon::CLASSIFICATION KV_BSPTree::classify2(const KV_BSPNode* node, const KV_N
             const auto back =
                 node->m_pBack ? classify2(node->m_pBack.get(), ngon, true) : KV_Ngon::CL_OUTSIDE;
             if (front == back) return front;
-            return node->m_plane.normal.dot(ngon.m_plane.normal) > 0 ? KV_Ngon::CL_ON_SAME
-                                                                     : KV_Ngon::CL_ON_OPPOSITE;
+            // The boundary looks into the solid, which may lie behind a plane with walls that face both ways.
+            const bool alike = node->m_plane.normal.dot(ngon.m_plane.normal) > 0;
+            return alike == (front == KV_Ngon::CL_INSIDE) ? KV_Ngon::CL_ON_SAME : KV_Ngon::CL_ON_OPPOSITE;
         }
         const bool front = node->isInside(ngon);
         node = (front ? node->m_pFront : node->m_pBack).get();

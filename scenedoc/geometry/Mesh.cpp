@@ -5,6 +5,7 @@
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
 #include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/fsm/FSM.h"
+#include "scenedoc/geometry/VertexIndex.h"
 #include "scenedoc/materials/Material.h"
 
 #include <algorithm>
@@ -12,7 +13,10 @@
 
 bool KV_Mesh::m_bRenderTriangles = false;
 
-KV_Mesh::KV_Mesh() : KV_LevelEntity(KV_TYPE_MESH, 17) { clearBoundingBox(m_localBBoxMin, m_localBBoxMax); }
+KV_Mesh::KV_Mesh() : KV_LevelEntity(KV_TYPE_MESH, 17) {
+    clearBoundingBox(m_localBBoxMin, m_localBBoxMax);
+    accessGeneralProperties()->gameplayCritical = false; // until a designer says otherwise
+}
 
 KV_Mesh::KV_Mesh(KV_Document*) : KV_Mesh() {}
 
@@ -162,6 +166,10 @@ KV_Vertex* KV_Mesh::addVertex(const M_Vector3d& position) {
 }
 
 KV_Vertex* KV_Mesh::addVertexCheck(const M_Vector3d& position, double tolerance) {
+    if (m_pVertexIndex && tolerance <= KV_VertexIndex::Reach) {
+        const int known = m_pVertexIndex->find(position, tolerance);
+        return known < 0 ? addVertex(position) : &m_vertices[known];
+    }
     for (KV_Vertex& vertex : m_vertices)
         if ((vertex.m_local - position).length() < tolerance) return &vertex;
     return addVertex(position);

@@ -20,6 +20,8 @@
 #include <utility>
 #include <vector>
 
+class KV_VertexIndex;
+
 // The editable mesh of a level: rooms, static and moving geometry, trigger volumes. It owns its vertices,
 // which edges name by index, and its polygons, whose addresses stay.
 //
@@ -71,9 +73,13 @@ public:
 
     // --- model
     KV_Polygon* addPolygon();
+    // Adds a finished one with three corners or more. It is seen from where they run clockwise; its picture
+    // stands upright and fills a metre. Throws, and adds nothing, when they lie on one line.
+    KV_Polygon* addFace(const std::vector<M_Vector3d>& ring, KV_Material* material = nullptr);
     KV_Vertex* addVertex();
     KV_Vertex* addVertex(const M_Vector3d& position);
-    // The first vertex nearer than the tolerance, or a new one.
+    // The first vertex nearer than the tolerance, or a new one. It compares with all of them: who adds many
+    // holds a KV_VertexIndex meanwhile.
     KV_Vertex* addVertexCheck(const M_Vector3d& position, double tolerance);
     KV_Vertex* addVertexCheckWorld(const M_Vector3d& worldPosition, double tolerance);
     KV_LevelEntityPolygonGroup* addNewPolygroup(const KV_LevelEntityPolygonGroup* prototype,
@@ -163,6 +169,8 @@ protected:
     KV_Mesh();
 
 private:
+    friend KV_VertexIndex;
+
     // Brings a polygon, whose corners are there already, over from another rigid frame.
     static void s_reexpress(KV_Polygon& polygon, const M_Matrix4x3d& change);
     KV_Polygon* addCopy(const KV_Polygon& source); // without edges, and without its portal or light
@@ -170,6 +178,7 @@ private:
 
     // The vertices that are to become one, under the first of them; the others' entries are empty.
     std::vector<std::vector<int>> m_weldGroups;
+    KV_VertexIndex* m_pVertexIndex = nullptr; // of whoever adds many
 };
 
 // A plane that is nearly axis-aligned becomes exactly so, and its point moves onto the grid of 0.0125.

@@ -3,8 +3,8 @@
 #include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
 #include "scenedoc/geometry/Mesh.h"
-#include "scenedoc/geometry/PointGrid.h"
 #include "scenedoc/geometry/Polygon2D.h"
+#include "scenedoc/geometry/VertexIndex.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -15,33 +15,30 @@ using Vector = M_Vector3d;
 using Matrix = M_Matrix3d;
 using Placement = M_Matrix4x3d;
 
-// KV_Mesh::addVertexCheck for many vertices at once.
-class VertexFinder {
-public:
-    explicit VertexFinder(KV_Mesh& mesh, std::size_t expected)
-        : m_mesh(mesh), m_grid(0.01, mesh.m_vertices.size() + expected) {
-        for (const KV_Vertex& vertex : mesh.m_vertices) m_grid.add(vertex.m_local, vertex.m_index);
-    }
-
-    int at(const Vector& position) {
-        int first = -1;
-        m_grid.visitNear(position, 0.000001, [&](int vertex, const Vector&) {
-            if (first < 0 || vertex < first) first = vertex;
-            return false;
-        });
-        if (first < 0) {
-            first = m_mesh.addVertex(position)->m_index;
-            m_grid.add(position, first);
-        }
-        return first;
-    }
-
-private:
-    KV_Mesh& m_mesh;
-    KV_PointGrid m_grid;
-};
-
 } // namespace
+
+KV_Polygon* KV_Mesh::addFace(const std::vector<Vector>& ring, KV_Material* material) {
+    // The first corner tells the plane, unless the ring runs on nearly straight there or turns in.
+    Vector area, normal = (ring[1] - ring[0]) ^ (ring[2] - ring[1]);
+    for (std::size_t i = 2; i < ring.size(); ++i) area += (ring[i - 1] - ring[0]) ^ (ring[i] - ring[0]);
+    if (normal.dot(area) < 0.1 * area.lengthSquared()) normal = area;
+
+    Vector right = Vector::unitY() ^ normal;
+    normal.normalizeSafe();
+    if (std::abs(normal.y) > 0.5) right = Vector::unitX() - Vector::unitX().projectedOn(normal);
+    right.normalizeSafe();
+    const M_PlanarSpace3d space({right, right ^ normal, normal}, ring[0]);
+
+    KV_Polygon* face = addPolygon();
+    for (std::size_t i = 0; i < ring.size(); ++i) face->addEdge(ring[i], ring[(i + 1) % ring.size()]);
+    face->m_normal = face->m_referenceNormal = normal;
+    face->m_worldNormal = normal * m_worldRotation;
+    face->m_pointOnPlane = ring[0];
+    face->editUVSpace(0) = space;
+    face->setMaterial(material);
+    face->triangulize(true);
+    return face;
+}
 
 KV_Polygon* KV_Mesh::addCopy(const KV_Polygon& source) {
     KV_Polygon* copy = addPolygon();
@@ -69,11 +66,10 @@ void KV_Mesh::copyPolygonsLocal(const R_DLList<KV_Polygon>& polygons, int vertex
 void KV_Mesh::buildFrom(KV_Mesh* source, const std::vector<KV_Polygon*>& polygons) {
     KV_LevelEntity::operator=(*source);
     if (source->getParent()) source->getParent()->add(this, true);
-    VertexFinder vertices(*this, 4 * polygons.size());
+    const KV_VertexIndex index(*this);
     for (const KV_Polygon* polygon : polygons) {
         KV_Polygon* copy = addCopy(*polygon);
-        for (const KV_Edge& edge : polygon->m_edges)
-            copy->addEdge(vertices.at(edge.getLocal(0)), vertices.at(edge.getLocal(1)), false);
+        for (const KV_Edge& edge : polygon->m_edges) copy->addEdge(edge.getLocal(0), edge.getLocal(1));
         copy->triangulize(true);
     }
     m_bFlipped = source->m_bFlipped;
@@ -83,12 +79,11 @@ void KV_Mesh::join(KV_Mesh* other) {
     if (other == this) return;
     const Placement change = Placement(other->m_worldRotation, other->m_worldPosition) *
                              Placement(m_worldRotation, m_worldPosition).invert();
-    VertexFinder vertices(*this, other->m_vertices.size());
+    const KV_VertexIndex index(*this);
     for (KV_Polygon& polygon : other->m_polygons) {
         KV_Polygon* copy = addCopy(polygon);
         for (const KV_Edge& edge : polygon.m_edges)
-            copy->addEdge(vertices.at(edge.getLocal(0) * change), vertices.at(edge.getLocal(1) * change),
-                          false);
+            copy->addEdge(edge.getLocal(0) * change, edge.getLocal(1) * change);
         s_reexpress(*copy, change);
 
         // What leads to the polygon, or stands for it, takes the copy.

@@ -64,7 +64,13 @@ bool s_planesMatch(const Plane& a, const Plane& b, double angleTolerance, double
 
 namespace {
 
-// Finds the first group whose reference plane matches a plane. Groups lie under the normal of their
+// A wall that was turned by less than a degree is no part of the wall beside it, and runs along no axis.
+bool liesIn(const KV_Polygon& polygon, const Plane& plane, double tolerance) {
+    return std::all_of(polygon.m_edges.begin(), polygon.m_edges.end(),
+                       [&](const KV_Edge& edge) { return plane.distance(edge.getLocal(0)) < tolerance; });
+}
+
+// Finds the first group whose reference plane matches a polygon's. Groups lie under the normal of their
 // reference, in the order of its distance from the origin; only those with a normal within a degree are
 // looked at.
 class GroupFinder {
@@ -91,7 +97,7 @@ public:
         m_buckets[bucket].groups.emplace(m_buckets[bucket].normal.dot(reference.origin), group);
     }
 
-    int find(const Plane& plane) {
+    int find(const KV_Polygon& polygon, const Plane& plane) {
         int first = -1;
         const double reach = 1.01 * m_tolerance + SameNormal * (m_extent + plane.origin.length());
         for (const Vector& facing : {plane.normal, -plane.normal})
@@ -99,11 +105,13 @@ public:
                 const double distance = normal.dot(plane.origin);
                 const auto& groups = m_buckets[bucket].groups;
                 for (auto at = groups.lower_bound(distance - reach);
-                     at != groups.end() && at->first <= distance + reach; ++at)
-                    if ((first < 0 || at->second < first) &&
-                        s_planesMatch(m_groups[at->second].front(), plane, KV_Mesh::SameDirection,
-                                      m_tolerance))
+                     at != groups.end() && at->first <= distance + reach; ++at) {
+                    if (first >= 0 && at->second > first) continue;
+                    const Plane& reference = m_groups[at->second].front();
+                    if (s_planesMatch(reference, plane, KV_Mesh::SameDirection, m_tolerance) &&
+                        liesIn(polygon, reference, m_tolerance))
                         first = at->second;
+                }
                 return false;
             });
         return first;
@@ -131,16 +139,18 @@ void KV_Mesh::s_matchPlanes(KV_Mesh* mesh, double tolerance, PlaneGroups& groups
         Vector normal = polygon.m_normal, unused = polygon.m_pointOnPlane;
         s_snapPlane(normal, unused);
         Plane plane(normal, polygon.m_pointOnPlane);
+        if (!liesIn(polygon, plane, tolerance)) plane = polygon.getPlane();
 
-        int group = finder.find(plane);
+        int group = finder.find(polygon, plane);
         bool against = false;
         if (group < 0) {
             group = static_cast<int>(groups.size());
             groups.push_back({plane});
             finder.add(group);
         } else {
+            // The first normal stands for all: in a mean, a narrow strip would turn a wide wall.
             against = groups[group].front().normal.dot(polygon.m_normal) < 0;
-            if (against) plane.setNormalRaw(-plane.normal);
+            plane.setNormalRaw(groups[group].front().normal);
             groups[group].push_back(plane);
         }
         polygons[&polygon] = {group, against};
@@ -158,10 +168,10 @@ void KV_Mesh::s_createFinalPlanes(const PlaneGroups& groups, std::vector<Plane>&
             normal /= static_cast<double>(group.size());
             point /= static_cast<double>(group.size());
         }
+        // The normals are clean. On an axis the plane goes onto the grid, where its corners will go; the
+        // point stays among the polygons.
         Vector snapped = point;
-        s_snapPlane(normal, snapped);
-        // On an axis the plane goes onto the grid, where its corners will go; the point stays among the
-        // polygons.
+        s_snapVector(snapped, SnapStep, 0.001);
         for (int axis = 0; axis < 3; ++axis)
             if (std::abs(normal[axis]) == 1) point[axis] = snapped[axis];
         finals.emplace_back().setNormalRaw(normal.normalizeSafe());

@@ -187,7 +187,8 @@ public:
     // --- splitting and clipping
     // Adds the parts on either side of a plane to the mesh; the polygon itself stays. Where the plane does
     // not divide it, the one part is a copy of it. Corners within s_dSplitTolerance lie on the plane. The
-    // parts are triangulated whatever the last argument says.
+    // parts are triangulated whatever the last argument says. Who cuts many holds a KV_VertexIndex of the
+    // mesh.
     void split(const M_Plane3d& plane, KV_Mesh* mesh, std::vector<KV_Polygon*>* front,
                std::vector<KV_Polygon*>* back, bool triangulate);
     // Adds the outline of two polygons together to the mesh, with the properties of the first; more than one

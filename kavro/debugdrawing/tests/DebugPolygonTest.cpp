@@ -18,7 +18,7 @@ static QImage pictureAround(const KV_Polygon* polygon, double u, double v) {
 }
 
 TEST_F(MeshFixture, ADebugPolygonReachesNineTenthsOfTheLargerExtent) {
-    const KV_Polygon* const square = addFace(*mesh, {{5, 0, 5}, {5, 0, 7}, {7, 0, 7}, {7, 0, 5}});
+    const KV_Polygon* const square = mesh->addFace({{5, 0, 5}, {5, 0, 7}, {7, 0, 7}, {7, 0, 5}});
     const double corner = 900 / std::sqrt(2.0);
     for (const auto& [u, v] : {std::pair{1, 1}, {1, -1}, {-1, -1}, {-1, 1}}) {
         const QImage image = pictureAround(square, u * corner, v * corner);

@@ -100,6 +100,7 @@ TEST_F(RenderingTest, StatisticsLieOverThePicture) {
     const QImage before = picture();
     gui::key(view(), Qt::Key_F11);
     EXPECT_TRUE(KV_ProfilingOverlay::instance().isProfilingOverlayEnabled());
+    (void)picture();
     const QImage image = picture("statistics");
     int letters = 0;
     for (int y = 0; y < image.height(); ++y)

@@ -128,6 +128,9 @@ inline bool choose(CWnd& window, std::initializer_list<const char*> path) {
                                 : static_cast<QMenu*>(menu)->actionGeometry(const_cast<QAction*>(entry));
         QTest::mouseClick(menu, Qt::LeftButton, {}, place.center());
         menu = entry->menu();
+        if (menu)
+            (void)QTest::qWaitFor([&] { return menu->isVisible(); },
+                                  1000); // one inside another takes a while
     }
     settle();
     if (!QApplication::activeWindow()) { // without a display nobody else gives the focus back

@@ -8,7 +8,7 @@
 #include <filesystem>
 
 TEST(Makesample, MakesTheSampleAgain) {
-    const std::filesystem::path samples = TEST_FIXTURES "/../..";
+    const std::filesystem::path samples = TEST_SAMPLES;
     const testkit::TemporaryFolder folder;
     std::filesystem::copy(samples / "shareddb", folder / "shareddb");
     platform::Process program;

@@ -5,7 +5,6 @@
 #include "bedrock/File.h"
 #include "bedrock/MemoryFile.h"
 #include "scenedoc/document/Document.h"
-#include "scenedoc/entities/EntityFactory.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/fsm/FSM.h"
@@ -21,21 +20,10 @@
 
 namespace {
 
-KV_LevelEntity* add(KV_LevelEntity* parent, int typeId, const char* name) {
-    KV_LevelEntity* entity = KV_EntityFactory::instance()->createEntity(typeId, parent->getDocument());
-    entity->setName(name, true);
-    parent->add(entity, false);
-    return entity;
-}
-
-void addWall(KV_LevelEntity* entity) {
-    auto* mesh = static_cast<KV_LevelEntityMesh*>(entity);
-    KV_Polygon* wall = mesh->addPolygon();
-    const M_Vector3d corners[] = {{0, 0, 0}, {0, 3, 0}, {4, 3, 0}, {4, 0, 0}};
-    for (int i = 0; i < 4; ++i) wall->addEdge(corners[i], corners[(i + 1) % 4]);
-    wall->m_numVertices = 4;
-    wall->m_normal = wall->m_referenceNormal = {0, 0, -1};
-    wall->triangulize(true);
+KV_LevelEntityMesh* addWall(KV_LevelEntity* parent, const char* name) {
+    auto* mesh = parent->addNew<KV_LevelEntityMesh>(KV_TYPE_MESH, name);
+    mesh->addFace({{0, 0, 0}, {0, 3, 0}, {4, 3, 0}, {4, 0, 0}});
+    return mesh;
 }
 
 // Rooms of a hundred entities: a third are meshes, a third triggers that talk to them, the rest markers.
@@ -43,18 +31,16 @@ std::unique_ptr<KV_Document> makeLevel(long entities) {
     auto document = std::make_unique<KV_Document>();
     document->createKavroLevelEntities();
     for (long rooms = entities / 100; rooms > 0; --rooms) {
-        KV_LevelEntity* room = add(document->accessLevel(), KV_TYPE_MESH, "Room");
-        addWall(room);
+        KV_LevelEntity* room = addWall(document->accessLevel(), "Room");
         for (int i = 0; i < 33; ++i) {
-            KV_LevelEntity* mesh = add(room, KV_TYPE_MESH, "Crate");
-            addWall(mesh);
-            KV_LevelEntity* trigger = add(room, KV_TYPE_TRIGGER, "Trigger");
+            KV_LevelEntity* mesh = addWall(room, "Crate");
+            KV_LevelEntity* trigger = room->addNew(KV_TYPE_TRIGGER, "Trigger");
             trigger->createFSM();
             E_FSM::Message message;
             message.m_text = message.m_name = "DO_Animate";
             message.m_pTarget = mesh;
             trigger->accessFSM()->createMessageHandler("T_Activate")->sendBefore.push_back(message);
-            add(room, KV_TYPE_WAYPOINT, "Waypoint");
+            room->addNew(KV_TYPE_WAYPOINT, "Waypoint");
         }
     }
     return document;

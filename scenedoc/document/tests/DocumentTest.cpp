@@ -29,11 +29,7 @@ struct Document : LevelFixture {
     KV_LevelEntityMesh* addRoom(const char* name, std::initializer_list<const char*> portals) {
         auto* room = add<KV_LevelEntityMesh>(level, KV_TYPE_MESH, name);
         for (const char* portal : portals) {
-            KV_Polygon* polygon = room->addPolygon();
-            const M_Vector3d corners[] = {{0, 0, 0}, {0, 1, 0}, {1, 0, 0}};
-            for (int i = 0; i < 3; ++i) polygon->addEdge(corners[i], corners[(i + 1) % 3]);
-            polygon->m_numVertices = 3;
-            polygon->m_normal = polygon->m_referenceNormal = {0, 0, -1};
+            KV_Polygon* polygon = room->addFace({{0, 0, 0}, {0, 1, 0}, {1, 0, 0}});
             if (*portal) add<KV_LevelEntityPortal>(room, KV_TYPE_PORTAL, portal)->setPortalPolygon(polygon);
         }
         return room;

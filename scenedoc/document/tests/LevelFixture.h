@@ -47,10 +47,7 @@ protected:
 
     template <class Entity = KV_LevelEntity>
     static Entity* add(KV_LevelEntity* parent, int typeId, const char* name = "") {
-        KV_LevelEntity* entity = KV_EntityFactory::instance()->createEntity(typeId, parent->getDocument());
-        entity->setName(name, true);
-        parent->add(entity, true);
-        return static_cast<Entity*>(entity);
+        return parent->addNew<Entity>(typeId, name);
     }
 
 private:

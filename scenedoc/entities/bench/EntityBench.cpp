@@ -2,7 +2,6 @@
 // searched once for each of them.
 
 #include "bedrock/MemoryFile.h"
-#include "scenedoc/entities/EntityFactory.h"
 #include "scenedoc/entities/KavroLevel.h"
 
 #include <benchmark/benchmark.h>
@@ -10,11 +9,7 @@
 namespace {
 
 void fill(KV_KavroLevel& level, long count) {
-    for (; count > 0; --count) {
-        KV_LevelEntity* entity = KV_EntityFactory::instance()->createEntity(KV_TYPE_WAYPOINT, nullptr);
-        entity->setName("Waypoint", true);
-        level.add(entity, false);
-    }
+    for (; count > 0; --count) level.addNew(KV_TYPE_WAYPOINT, "Waypoint");
 }
 
 void write(KV_KavroLevel& level, R_MemoryFile& file) {

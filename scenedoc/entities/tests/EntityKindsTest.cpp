@@ -1,6 +1,5 @@
 // What the kinds of entity do beyond being stored.
 
-#include "platform/services/MessageBox.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/document/Scenedoc.h"
 #include "scenedoc/document/SharedDB.h"
@@ -17,6 +16,7 @@
 #include "scenedoc/entities/LevelEntityVolLightingBox.h"
 #include "scenedoc/fsm/FSM.h"
 #include "scenedoc/geometry/Polygon.h"
+#include "testkit/Messages.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -45,15 +45,10 @@ TEST(EntityFactory, MakesIndependentCopiesOfItsPrototypes) {
 
 TEST(EntityFactory, NeedsTheDatabaseForItsRecords) {
     KV_SharedDB::deleteInstance();
-    std::string told;
-    const auto old = platform::setMessageBoxHook([&](const platform::Message& message) {
-        told = message.text;
-        return message.defaultAnswer;
-    });
+    const testkit::Messages messages;
     std::unique_ptr<KV_LevelEntity> flare(KV_EntityFactory::instance()->createEntity(KV_TYPE_FLARE, nullptr));
-    platform::setMessageBoxHook(old);
     if (flare) GTEST_SKIP() << "Another test has made a flare already.";
-    EXPECT_EQ(told, "Can't create flare, because shared database is not set!");
+    EXPECT_EQ(messages.last.text, "Can't create flare, because shared database is not set!");
 }
 
 TEST(EntityFactory, GivesEveryEntityTheRendererOfItsKind) {

@@ -15,6 +15,7 @@
 #include "scenedoc/entities/tests/RecordOf.h"
 #include "scenedoc/fsm/FSM.h"
 #include "scenedoc/fsm/FSMChangeManager.h"
+#include "testkit/Errors.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -32,14 +33,8 @@ struct EntityRecord : LevelFixture {
         root.assignSavedIdentities();
         return recordOf(root);
     }
-    template <class Write> static std::string bytes(Write&& write) {
-        R_MemoryFile file(512);
-        write(file);
-        return testkit::bytesOf(file);
-    }
     static void load(KV_LevelEntity& into, const std::string& record) {
-        R_MemoryFile file(record.data(), static_cast<unsigned>(record.size()), false);
-        file.setFilename("damaged.lv2");
+        testkit::Reading file(record, "damaged.lv2");
         int typeId;
         file >> typeId;
         into.load(file);
@@ -48,26 +43,14 @@ struct EntityRecord : LevelFixture {
     // Empty when it loads.
     static std::string errorOf(const std::string& record) {
         KV_KavroLevel target;
-        try {
-            load(target, record);
-            return {};
-        } catch (R_Exception* error) {
-            return error->getErrorMessage();
-        }
+        return testkit::errorOf([&] { load(target, record); });
     }
 
     // Three squares above each other, for everything that stands for polygons.
     KV_LevelEntityMesh* createRoom() {
-        auto* room = add<KV_LevelEntityMesh>(&level, KV_TYPE_MESH, "Room");
-        for (double z : {0.0, 1.0, 2.0}) {
-            KV_Polygon* polygon = room->addPolygon();
-            const Vector corners[] = {{0, 0, z}, {0, 4, z}, {4, 4, z}, {4, 0, z}};
-            for (int i = 0; i < 4; ++i) polygon->addEdge(corners[i], corners[(i + 1) % 4]);
-            polygon->updateNormal();
-            polygon->m_referenceNormal = polygon->m_normal;
-            polygon->triangulize(false);
-            polygons.push_back(polygon);
-        }
+        auto* room = level.addNew<KV_LevelEntityMesh>(KV_TYPE_MESH, "Room");
+        for (double z : {0.0, 1.0, 2.0})
+            polygons.push_back(room->addFace({{0, 0, z}, {0, 4, z}, {4, 4, z}, {4, 0, z}}));
         return room;
     }
 
@@ -81,33 +64,33 @@ struct EntityRecord : LevelFixture {
 TEST_F(EntityRecord, NothingIsLostOfAnyKind) {
     KV_LevelEntityMesh* room = createRoom();
     room->setPosition({1, 2, 3});
-    auto* group = add<KV_LevelEntityPolygonGroup>(room, KV_TYPE_POLYGON_GROUP);
+    auto* group = room->addNew<KV_LevelEntityPolygonGroup>(KV_TYPE_POLYGON_GROUP, "");
     group->setPolygroupProperties({true, true, 0.5f, 30, true, true});
     group->addPolygon(polygons[2]);
     group->addPolygon(polygons[0]);
-    auto* portal = add<KV_LevelEntityPortal>(room, KV_TYPE_PORTAL, "Exit0");
+    auto* portal = room->addNew<KV_LevelEntityPortal>(KV_TYPE_PORTAL, "Exit0");
     portal->setPortalPolygon(polygons[1]);
     portal->setAlwaysClosed(true);
-    auto* light = add<KV_LevelEntityRadiosityLight>(room, KV_TYPE_RADIOSITY_LIGHT);
+    auto* light = room->addNew<KV_LevelEntityRadiosityLight>(KV_TYPE_RADIOSITY_LIGHT, "");
     light->setRadiosityPolygon(polygons[2]);
     light->setRLightProperties({{1, 2, 3, 4}, 5, 6, 7});
-    auto* prefab = add<KV_LevelEntityPrefab>(room, KV_TYPE_PREFAB);
+    auto* prefab = room->addNew<KV_LevelEntityPrefab>(KV_TYPE_PREFAB, "");
     prefab->setPrefabType("barrels\\red");
     prefab->setRadius(3);
-    add(prefab->createPrefabContent(), KV_TYPE_FSM);
-    auto* trigger = add<KV_LevelEntityTrigger>(room, KV_TYPE_TRIGGER);
+    prefab->createPrefabContent()->addNew(KV_TYPE_FSM, "");
+    auto* trigger = room->addNew<KV_LevelEntityTrigger>(KV_TYPE_TRIGGER, "");
     trigger->setTriggerProperties({true, false, true, false, true, true, 7.5, "use_lever"});
     trigger->accessFSM()->addState("Open");
-    auto* enemy = add<KV_LevelEntityEnemy>(room, KV_TYPE_ENEMY);
+    auto* enemy = room->addNew<KV_LevelEntityEnemy>(KV_TYPE_ENEMY, "");
     enemy->setGroup("Guards");
     enemy->setCustomAnimationName("use_chair");
     enemy->setSharedDBName("cleaner", false);
-    auto* lamp = add<KV_LevelEntityDynPointlight>(room, KV_TYPE_DYN_POINTLIGHT);
+    auto* lamp = room->addNew<KV_LevelEntityDynPointlight>(KV_TYPE_DYN_POINTLIGHT, "");
     lamp->setDynLightProperties({{1.5f, 2.5f, 3.5f, 4.5f}, 6, 7});
-    auto* box = add<KV_LevelEntityVolLightingBox>(room, KV_TYPE_VOL_LIGHTING_BOX);
+    auto* box = room->addNew<KV_LevelEntityVolLightingBox>(KV_TYPE_VOL_LIGHTING_BOX, "");
     box->setSize({2, 4, 6});
     box->setResolution(3);
-    auto* mesh = add<KV_LevelEntityTriMesh>(&level, KV_TYPE_TRI_MESH);
+    auto* mesh = level.addNew<KV_LevelEntityTriMesh>(KV_TYPE_TRI_MESH, "");
     mesh->accessVertices().resize(3);
     mesh->accessVertices()[1].m_position = {1, 0, 0};
     mesh->accessVertices()[2].m_position = {0, 1, 0};
@@ -118,7 +101,7 @@ TEST_F(EntityRecord, NothingIsLostOfAnyKind) {
     mesh->makeDynamic(true);
     for (int typeId : {KV_TYPE_WAYPOINT, KV_TYPE_JUMPPOINT, KV_TYPE_ITEM, KV_TYPE_PLAYER, KV_TYPE_AI_NODE,
                        KV_TYPE_FLARE}) {
-        KV_LevelEntity* marker = add(&level, typeId);
+        KV_LevelEntity* marker = level.addNew(typeId, "");
         marker->setPosition({0, 0, double(typeId)});
         marker->accessGeneralProperties()->excludedFromLighting = true;
     }
@@ -164,7 +147,7 @@ TEST_F(EntityRecord, OldVersionsGetTheDefaultsOfTheirTime) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.version);
         read.clear();
-        const std::string old = bytes([&](R_MemoryFile& file) {
+        const std::string old = testkit::written([&](R_MemoryFile& file) {
             file << c.typeId;
             file.createChunk(0, c.version);
             if (c.version > 1) file << R_ULong(77);
@@ -230,9 +213,9 @@ TEST_F(EntityRecord, MeshPropertiesOfOldMeshesStandInTheMesh) {
 
 TEST_F(EntityRecord, PolygonsThatAreGoneLeaveTheOthersInPlace) {
     KV_LevelEntityMesh* room = createRoom();
-    auto* portal = add<KV_LevelEntityPortal>(room, KV_TYPE_PORTAL, "Exit0");
-    auto* light = add<KV_LevelEntityRadiosityLight>(room, KV_TYPE_RADIOSITY_LIGHT, "Light");
-    auto* group = add<KV_LevelEntityPolygonGroup>(room, KV_TYPE_POLYGON_GROUP, "Group");
+    auto* portal = room->addNew<KV_LevelEntityPortal>(KV_TYPE_PORTAL, "Exit0");
+    auto* light = room->addNew<KV_LevelEntityRadiosityLight>(KV_TYPE_RADIOSITY_LIGHT, "Light");
+    auto* group = room->addNew<KV_LevelEntityPolygonGroup>(KV_TYPE_POLYGON_GROUP, "Group");
     portal->setPortalPolygon(polygons[0]);
     light->setRadiosityPolygon(polygons[2]);
     for (KV_Polygon* polygon : polygons) group->addPolygon(polygon);
@@ -251,18 +234,14 @@ TEST_F(EntityRecord, PolygonsThatAreGoneLeaveTheOthersInPlace) {
 
 TEST_F(EntityRecord, WhatCannotBeReadIsADataError) {
     const std::string empty = record(level);
-    const std::string unknown = bytes([](R_MemoryFile& file) { file << 1u << 121; });
+    const std::string unknown = testkit::written([](R_MemoryFile& file) { file << 1u << 121; });
     EXPECT_THAT(errorOf(empty.substr(0, empty.size() - 2) + unknown), // in place of "no children"
                 testing::AllOf(HasSubstr("damaged.lv2"), HasSubstr("121")));
 
     KV_LevelEntity* deepest = &level;
-    for (int i = 0; i < KV_LevelEntity::MaximumDepth; ++i) deepest = add(deepest, KV_TYPE_FSM);
-    try {
-        record(level); // it could not be read again
-        ADD_FAILURE();
-    } catch (R_Exception* error) {
-        EXPECT_THAT(error->getErrorMessage(), HasSubstr("nested deeper than 512"));
-    }
+    for (int i = 0; i < KV_LevelEntity::MaximumDepth; ++i) deepest = deepest->addNew(KV_TYPE_FSM, "");
+    // It could not be read again.
+    EXPECT_THAT(testkit::errorOf([&] { record(level); }), HasSubstr("nested deeper than 512"));
     KV_LevelEntity* const parent = deepest->getParent();
     parent->remove(deepest);
     EXPECT_FALSE(parent->canAdd(deepest));
@@ -274,14 +253,14 @@ TEST_F(EntityRecord, WhatCannotBeReadIsADataError) {
 // Whatever happens to a record, it loads or says that it cannot.
 TEST_F(EntityRecord, DamageIsNoticedOrHarmless) {
     KV_LevelEntityMesh* room = createRoom();
-    add<KV_LevelEntityPortal>(room, KV_TYPE_PORTAL)->setPortalPolygon(polygons[1]);
-    add<KV_LevelEntityPolygonGroup>(room, KV_TYPE_POLYGON_GROUP)->addPolygon(polygons[0]);
-    auto* mesh = add<KV_LevelEntityTriMesh>(&level, KV_TYPE_TRI_MESH);
+    room->addNew<KV_LevelEntityPortal>(KV_TYPE_PORTAL, "")->setPortalPolygon(polygons[1]);
+    room->addNew<KV_LevelEntityPolygonGroup>(KV_TYPE_POLYGON_GROUP, "")->addPolygon(polygons[0]);
+    auto* mesh = level.addNew<KV_LevelEntityTriMesh>(KV_TYPE_TRI_MESH, "");
     mesh->accessVertices().resize(3);
     mesh->accessTriangles().resize(1);
     mesh->accessTriangles()[0].setParent(mesh);
-    add(&level, KV_TYPE_ENEMY);
-    add(&level, KV_TYPE_VOL_LIGHTING_BOX);
+    level.addNew(KV_TYPE_ENEMY, "");
+    level.addNew(KV_TYPE_VOL_LIGHTING_BOX, "");
 
     const std::string saved = record(level);
     for (std::size_t i = 0; i < saved.size(); ++i) {
@@ -289,14 +268,13 @@ TEST_F(EntityRecord, DamageIsNoticedOrHarmless) {
         for (int change : {0x01, 0x80, 0xFF}) {
             std::string changed = saved;
             changed[i] = static_cast<char>(changed[i] ^ change);
-            R_MemoryFile file(changed.data(), static_cast<unsigned>(changed.size()), false);
+            testkit::Reading file(changed);
             KV_KavroLevel target;
-            try {
+            testkit::errorOf([&] {
                 int typeId;
                 file >> typeId;
                 target.load(file);
-            } catch (R_Exception*) {
-            }
+            });
         }
     }
 }

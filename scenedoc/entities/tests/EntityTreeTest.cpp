@@ -22,11 +22,8 @@ using Matrix = M_Matrix3d;
 
 namespace {
 
-template <class Entity = KV_LevelEntityFSM> Entity* addChild(KV_LevelEntity& parent, const char* name) {
-    auto* child = new Entity();
-    child->setName(name, true);
-    parent.add(child, false);
-    return child;
+KV_LevelEntity* addChild(KV_LevelEntity& parent, const char* name) {
+    return parent.addNew(KV_TYPE_FSM, name);
 }
 
 std::vector<std::string> namesBelow(const KV_LevelEntity& entity) {
@@ -107,9 +104,9 @@ TEST(EntityNames, RenamingKeepsTheRulesAndThePathsBelow) {
 
 TEST(EntityNames, TheNamelessAreNamedAfterTheirKind) {
     KV_KavroLevel level;
-    EXPECT_STREQ(addChild<KV_LevelEntityWaypoint>(level, "")->getName(), "Waypoint_00");
-    EXPECT_STREQ(addChild<KV_LevelEntityWaypoint>(level, "")->getName(), "Waypoint_01");
-    EXPECT_EQ(addChild<KV_LevelEntityPortal>(level, "")->getName().Left(7), "Portal_");
+    EXPECT_STREQ(level.addNew(KV_TYPE_WAYPOINT, "")->getName(), "Waypoint_00");
+    EXPECT_STREQ(level.addNew(KV_TYPE_WAYPOINT, "")->getName(), "Waypoint_01");
+    EXPECT_EQ(level.addNew(KV_TYPE_PORTAL, "")->getName().Left(7), "Portal_");
 }
 
 TEST(EntityNames, AreFoundInMessages) {
@@ -175,7 +172,7 @@ TEST(EntityTree, AVisitorSeesTheKindsItAsksFor) {
         int waypoints = 0, others = 0;
     } visitor;
     KV_KavroLevel level;
-    addChild<KV_LevelEntityWaypoint>(level, "W");
+    level.addNew(KV_TYPE_WAYPOINT, "W");
     addChild(level, "F");
     level.visitTree([&](KV_LevelEntity* entity) { entity->acceptACVisitor(visitor); });
     EXPECT_EQ(visitor.waypoints, 1);
@@ -241,6 +238,19 @@ TEST(EntityPlacement, AChildKeepsItsWorldPlaceUnderANewParent) {
     expectNear(fresh->getWorldPosition(), to->getWorldPosition());
 }
 
+TEST(EntityPlacement, NewEntitiesStandWhereTheirParentDoes) {
+    KV_Document document;
+    document.createKavroLevelEntities();
+    auto* parent = document.accessLevel()->addNew<KV_LevelEntityTrigger>(KV_TYPE_TRIGGER, "Lever");
+    parent->setPosition({1, 2, 3});
+    KV_LevelEntity* child = parent->addNew(KV_TYPE_WAYPOINT, "Handle");
+    EXPECT_EQ(child->getWorldPosition(), Vector(1, 2, 3));
+    EXPECT_EQ(child->getQualifiedName(), "::Lever::Handle");
+    EXPECT_EQ(child->getDocument(), &document);
+    EXPECT_EQ(parent->addNew(101, "Nothing"), nullptr); // no kind has this number
+    EXPECT_EQ(parent->getChildren().size(), 1u);
+}
+
 TEST(EntityPlacement, ChangingSpaceLeavesTheChildrenWhereTheyAre) {
     KV_KavroLevel level;
     auto* parent = addChild(level, "Parent");
@@ -256,14 +266,15 @@ TEST(EntityPlacement, ChangingSpaceLeavesTheChildrenWhereTheyAre) {
 
 TEST(EntityProperties, TheGameNeedsEverythingButWhatSaysOtherwise) {
     KV_KavroLevel level;
-    auto* mesh = addChild<KV_LevelEntityTriMesh>(level, "Mesh");
-    auto* inner = addChild<KV_LevelEntityTriMesh>(*mesh, "Inner");
+    auto* mesh = level.addNew(KV_TYPE_TRI_MESH, "Mesh");
+    auto* inner = mesh->addNew(KV_TYPE_TRI_MESH, "Inner");
     mesh->accessGeneralProperties()->gameplayCritical = inner->accessGeneralProperties()->gameplayCritical =
         false;
+    EXPECT_FALSE(level.addNew(KV_TYPE_MESH, "Wall")->getGeneralProperties().gameplayCritical);
     EXPECT_TRUE(inner->isGameplayCritical()); // outside a room the walk ends at the level
     level.remove(mesh);
     EXPECT_FALSE(inner->isGameplayCritical());
-    addChild<KV_LevelEntityTrigger>(*inner, "Trigger");
+    inner->addNew(KV_TYPE_TRIGGER, "Trigger");
     EXPECT_TRUE(mesh->isGameplayCritical());
     inner->accessGeneralProperties()->excludedFromGame = true;
     EXPECT_FALSE(mesh->isInExcludedFromGameSubtree());

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "bedrock/MemoryFile.h"
+#include "testkit/Streams.h"
 
 #include <gtest/gtest.h>
 
@@ -8,13 +8,11 @@
 
 // What an object writes, and an object made of that.
 template <class Object> std::string recordOf(const Object& object) {
-    R_MemoryFile file(1024u);
-    object.save(file);
-    return {reinterpret_cast<const char*>(file.getAddress()), file.getSize()};
+    return testkit::written([&](R_MemoryFile& file) { object.save(file); });
 }
 
 template <class Object> void readRecord(Object& into, const std::string& record) {
-    R_MemoryFile file(record.data(), static_cast<unsigned>(record.size()), false);
+    testkit::Reading file(record);
     into.load(file);
     EXPECT_EQ(file.getRemaining(), 0u);
 }

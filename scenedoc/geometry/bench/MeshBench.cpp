@@ -2,6 +2,7 @@
 #include "scenedoc/document/Document.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/geometry/VertexIndex.h"
 
 #include <benchmark/benchmark.h>
 
@@ -54,6 +55,17 @@ void weld(benchmark::State& state) {
 
 void mendTJunctions(benchmark::State& state) {
     runOnTiles(state, [](KV_Mesh& mesh) { mesh.createVerticesInTJunctions(0.0005); });
+}
+
+// Every tile along its middle.
+void cut(benchmark::State& state) {
+    runOnTiles(state, [](KV_Mesh& mesh) {
+        const KV_VertexIndex index(mesh);
+        std::vector<KV_Polygon*> tiles, front, back;
+        for (KV_Polygon& tile : mesh.m_polygons) tiles.push_back(&tile);
+        for (KV_Polygon* tile : tiles)
+            tile->split({{1, 0, 0}, tile->m_pointOnPlane + Vector(0.5, 0, 0)}, &mesh, &front, &back, true);
+    });
 }
 
 void checkConnection(benchmark::State& state) {
@@ -138,6 +150,7 @@ void moveFloor(benchmark::State& state) {
 #define SIZES Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond)
 BENCHMARK(weld)->SIZES;
 BENCHMARK(mendTJunctions)->SIZES;
+BENCHMARK(cut)->SIZES;
 BENCHMARK(checkConnection)->SIZES;
 BENCHMARK(save)->SIZES;
 BENCHMARK(load)->SIZES;

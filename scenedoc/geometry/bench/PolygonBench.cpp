@@ -1,5 +1,6 @@
 #include "scenedoc/geometry/BSPTree.h"
 #include "scenedoc/geometry/Mesh.h"
+#include "scenedoc/geometry/VertexIndex.h"
 
 #include <benchmark/benchmark.h>
 #include <triangle.h>
@@ -12,40 +13,33 @@ namespace {
 
 using Vector = M_Vector3d;
 
-KV_Polygon& addPolygon(KV_Mesh& mesh, const std::vector<int>& ring, const Vector& normal) {
-    KV_Polygon& polygon = *mesh.addPolygon();
-    for (std::size_t i = 0; i < ring.size(); ++i)
-        polygon.addEdge(ring[i], ring[(i + 1) % ring.size()], false);
-    polygon.m_normal = polygon.m_worldNormal = normal;
-    polygon.m_pointOnPlane = mesh.m_vertices[ring[0]].m_local;
-    return polygon;
-}
-
 // As levels are: mostly quads, many triangles, some outlines with corners that go in.
 void addOutlines(KV_Mesh& mesh, int count) {
+    const KV_VertexIndex index(mesh);
     std::mt19937 random(1);
     for (int i = 0; i < count; ++i) {
         const int kind = random() % 10, corners = kind < 6 ? 4 : kind < 8 ? 3 : 6 + random() % 12;
-        std::vector<int> ring;
+        std::vector<Vector> ring;
         for (int k = 0; k < corners; ++k) {
             const double angle = 2 * std::numbers::pi * k / corners,
                          radius = corners > 4 && k % 3 == 0 ? 1 : 2;
-            ring.push_back(mesh.addVertex({radius * std::sin(angle), 0, radius * std::cos(angle)})->m_index);
+            ring.push_back({radius * std::sin(angle), 0, radius * std::cos(angle)});
         }
-        addPolygon(mesh, ring, {0, 1, 0});
+        mesh.addFace(ring);
     }
 }
 
 // One polygon with that many corners, which go in and out by about the length of a side.
 void addLargeOutline(KV_Mesh& mesh, int corners) {
+    const KV_VertexIndex index(mesh);
     std::mt19937 random(1);
-    std::vector<int> ring;
+    std::vector<Vector> ring;
     for (int i = 0; i < corners; ++i) {
         const double angle = 2 * std::numbers::pi * i / corners,
                      radius = 100 + random() % 1000 * 0.6 / corners;
-        ring.push_back(mesh.addVertex({radius * std::sin(angle), 0, radius * std::cos(angle)})->m_index);
+        ring.push_back({radius * std::sin(angle), 0, radius * std::cos(angle)});
     }
-    addPolygon(mesh, ring, {0, 1, 0});
+    mesh.addFace(ring);
 }
 
 using Fill = void (*)(KV_Mesh& mesh, int size);
@@ -108,26 +102,23 @@ struct Hall {
         const auto heightAt = [&](int x, int z) {
             return x < 0 || z < 0 || x >= size || z >= size ? Ceiling : heights[x * size + z];
         };
-        const auto addQuad = [&](const Vector& a, const Vector& b, const Vector& c, const Vector& d) {
-            std::vector<int> ring;
-            for (const Vector& corner : {a, b, c, d}) ring.push_back(mesh.addVertex(corner)->m_index);
-            addPolygon(mesh, ring, ((b - a) ^ (c - b)).normalize()).triangulize(true);
-        };
+        const KV_VertexIndex index(mesh);
         for (double x = 0; x < size; ++x)
             for (double z = 0; z < size; ++z) {
                 const double y = heightAt(x, z), left = heightAt(x - 1, z), right = heightAt(x + 1, z),
                              front = heightAt(x, z - 1), back = heightAt(x, z + 1);
-                addQuad({x, y, z}, {x, y, z + 1}, {x + 1, y, z + 1}, {x + 1, y, z});
+                mesh.addFace({{x, y, z}, {x, y, z + 1}, {x + 1, y, z + 1}, {x + 1, y, z}});
                 // Where the neighbour is higher, its wall looks in here.
-                if (left > y) addQuad({x, y, z}, {x, left, z}, {x, left, z + 1}, {x, y, z + 1});
+                if (left > y) mesh.addFace({{x, y, z}, {x, left, z}, {x, left, z + 1}, {x, y, z + 1}});
                 if (right > y)
-                    addQuad({x + 1, y, z + 1}, {x + 1, right, z + 1}, {x + 1, right, z}, {x + 1, y, z});
-                if (front > y) addQuad({x + 1, y, z}, {x + 1, front, z}, {x, front, z}, {x, y, z});
+                    mesh.addFace(
+                        {{x + 1, y, z + 1}, {x + 1, right, z + 1}, {x + 1, right, z}, {x + 1, y, z}});
+                if (front > y) mesh.addFace({{x + 1, y, z}, {x + 1, front, z}, {x, front, z}, {x, y, z}});
                 if (back > y)
-                    addQuad({x, y, z + 1}, {x, back, z + 1}, {x + 1, back, z + 1}, {x + 1, y, z + 1});
+                    mesh.addFace({{x, y, z + 1}, {x, back, z + 1}, {x + 1, back, z + 1}, {x + 1, y, z + 1}});
             }
         const double s = size, y = Ceiling;
-        addQuad({0, y, 0}, {s, y, 0}, {s, y, s}, {0, y, s});
+        mesh.addFace({{0, y, 0}, {s, y, 0}, {s, y, s}, {0, y, s}});
         mesh.transform();
         mesh.calculateBoundingBox();
     }

@@ -6,26 +6,6 @@ namespace {
 
 class BSPTreeTest : public MeshFixture {
 protected:
-    // A room with upright walls over an outline that runs clockwise seen from above, floor at 0, ceiling
-    // at 3.
-    void addHall(const std::vector<Vector>& outline) {
-        const std::size_t count = outline.size();
-        std::vector<Vector> ceiling;
-        for (std::size_t i = 0; i < count; ++i) {
-            const Vector &a = outline[i], &b = outline[(i + 1) % count], up = {0, 3, 0};
-            addFace(*mesh, {a, a + up, b + up, b})->updateNormal(); // which addFace has snapped
-            ceiling.push_back(outline[count - 1 - i] + up);
-        }
-        for (const auto& ring : {outline, ceiling}) {
-            KV_Polygon* polygon = mesh->addPolygon();
-            polygon->m_normal = {0, ring == outline ? 1.0 : -1.0, 0};
-            polygon->m_pointOnPlane = ring[0];
-            for (std::size_t i = 0; i < count; ++i) polygon->addEdge(ring[i], ring[(i + 1) % count]);
-            polygon->triangulize(true);
-        }
-        mesh->handleOwnHierarchy();
-    }
-
     // By the walls that a ray crosses.
     bool insideByRays(const Vector& point, const Vector& direction) const {
         int crossings = 0;
@@ -71,7 +51,7 @@ TEST_F(BSPTreeTest, AgreesWithRaysInRandomHalls) {
             const double angle = 2 * std::numbers::pi * i / corners, radius = random.real(2, 10);
             outline.push_back({radius * std::sin(angle), 0, radius * std::cos(angle)});
         }
-        addHall(outline);
+        addHall(*mesh, outline);
         mesh->setPosition({random.real(-5, 5), random.real(-5, 5), 0});
         KV_BSPTree tree;
         ASSERT_TRUE(tree.build(*mesh)) << round;
@@ -103,19 +83,19 @@ TEST_F(BSPTreeTest, WallsOfOnePlaneMayFaceBothWays) {
         for (int z = 1; z <= Size; ++z) {
             const double height = heights[x][z];
             const Vector corner(x, height, z);
-            addFace(*mesh,
-                    {corner, corner + Vector(0, 0, 1), corner + Vector(1, 0, 1), corner + Vector(1, 0, 0)});
+            mesh->addFace(
+                {corner, corner + Vector(0, 0, 1), corner + Vector(1, 0, 1), corner + Vector(1, 0, 0)});
             const int around[4][2] = {{-1, 0}, {0, 1}, {1, 0}, {0, -1}};
             const Vector corners[] = {corner, corner + Vector(0, 0, 1), corner + Vector(1, 0, 1),
                                       corner + Vector(1, 0, 0)};
             for (int i = 0; i < 4; ++i) {
                 const double rise = heights[x + around[i][0]][z + around[i][1]] - height;
                 const Vector &a = corners[i], &b = corners[(i + 1) % 4];
-                if (rise > 0) addFace(*mesh, {a, a + up * rise, b + up * rise, b});
+                if (rise > 0) mesh->addFace({a, a + up * rise, b + up * rise, b});
             }
         }
-    addFace(*mesh,
-            {{1, Ceiling, 1}, {Size + 1, Ceiling, 1}, {Size + 1, Ceiling, Size + 1}, {1, Ceiling, Size + 1}});
+    mesh->addFace(
+        {{1, Ceiling, 1}, {Size + 1, Ceiling, 1}, {Size + 1, Ceiling, Size + 1}, {1, Ceiling, Size + 1}});
     mesh->handleOwnHierarchy();
     KV_BSPTree tree;
     ASSERT_TRUE(tree.build(*mesh));
@@ -128,8 +108,8 @@ TEST_F(BSPTreeTest, WallsOfOnePlaneMayFaceBothWays) {
 
 TEST_F(BSPTreeTest, FacesThatCoverEachOtherBoundNothing) {
     const std::vector<Vector> ring = {{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, 0}};
-    addFace(*mesh, ring);
-    addFace(*mesh, {ring.rbegin(), ring.rend()});
+    mesh->addFace(ring);
+    mesh->addFace({ring.rbegin(), ring.rend()});
     mesh->handleOwnHierarchy();
     KV_BSPTree tree;
     EXPECT_FALSE(tree.build(*mesh));
@@ -184,7 +164,7 @@ TEST_F(BSPTreeTest, ClassifiesPiecesOfAnotherMesh) {
 
     using Areas = std::map<int, double>;
     const auto classify = [&](const std::vector<Vector>& ring) {
-        KV_Polygon* polygon = addFace(*mesh, ring);
+        KV_Polygon* polygon = mesh->addFace(ring);
         tree.classify2(polygon, true);
         Areas areas;
         for (const KV_Ngon& ngon : polygon->m_ngons) areas[ngon.m_classification] += ngon.area();
@@ -198,6 +178,63 @@ TEST_F(BSPTreeTest, ClassifiesPiecesOfAnotherMesh) {
               (Areas{{KV_Ngon::CL_ON_SAME, 1}, {KV_Ngon::CL_OUTSIDE, 3}}));
     EXPECT_EQ(classify({{3, 0, 1}, {3, 0, 3}, {1, 0, 3}, {1, 0, 1}}),
               (Areas{{KV_Ngon::CL_ON_OPPOSITE, 1}, {KV_Ngon::CL_OUTSIDE, 3}}));
+}
+
+// Solids of blocks, which touch themselves along edges and at corners.
+TEST_F(BSPTreeTest, ClassifiesWhatLiesInTheBoundary) {
+    constexpr int Size = 4;
+    RandomPolygon random(5);
+    const auto facing = [](int axis, double sign) {
+        Vector normal;
+        normal[axis] = sign;
+        return normal;
+    };
+    // The lower side of a block, across an axis.
+    const auto square = [](const Vector& corner, int axis, const Vector& normal) {
+        KV_Ngon ngon;
+        Vector a, b;
+        a[(axis + 1) % 3] = b[(axis + 2) % 3] = 1;
+        for (const Vector& at : {corner, corner + a, corner + a + b, corner + b}) ngon.addVertex(at);
+        ngon.m_plane = Plane(normal, corner);
+        return ngon;
+    };
+    for (int round = 0; round < 200; ++round) {
+        bool solid[Size][Size][Size] = {};
+        const int share = random.integer(2, 4);
+        for (int i = 0; i < 8; ++i)
+            solid[1 + i / 4][1 + i / 2 % 2][1 + i % 2] = random.integer(1, share) == 1;
+        solid[1][1][1] = true;
+
+        struct Side {
+            Vector corner;
+            int axis;
+            bool behind, ahead; // whether there is a block
+        };
+        std::vector<Side> sides;
+        KV_BSPTree::Ngons walls;
+        for (int i = 0; i < 3 * 27; ++i) {
+            const int axis = i % 3, at[3] = {1 + i / 3 % 3, 1 + i / 9 % 3, 1 + i / 27};
+            int before[3] = {at[0], at[1], at[2]};
+            --before[axis];
+            const Side side{Vector(at[0], at[1], at[2]), axis, solid[before[0]][before[1]][before[2]],
+                            solid[at[0]][at[1]][at[2]]};
+            sides.push_back(side);
+            if (side.behind != side.ahead)
+                walls.push_back(square(side.corner, axis, facing(axis, side.ahead ? 1 : -1)));
+        }
+        KV_BSPTree tree;
+        ASSERT_TRUE(tree.build(walls)) << round;
+        for (const Side& side : sides)
+            for (const int sign : {1, -1}) {
+                const KV_Ngon ngon = square(side.corner, side.axis, facing(side.axis, sign));
+                const int expected =
+                    side.behind == side.ahead
+                        ? (side.ahead ? KV_Ngon::CL_INSIDE : KV_Ngon::CL_OUTSIDE)
+                        : (side.ahead == (sign > 0) ? KV_Ngon::CL_ON_SAME : KV_Ngon::CL_ON_OPPOSITE);
+                ASSERT_EQ(tree.classify2(tree.m_pRoot.get(), ngon, false), expected)
+                    << round << ' ' << side.corner.toString("%g").GetString() << ' ' << side.axis;
+            }
+    }
 }
 
 } // namespace

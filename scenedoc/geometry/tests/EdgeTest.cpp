@@ -54,7 +54,7 @@ TEST_F(EdgeTest, SharedSpace) {
 }
 
 TEST_F(EdgeTest, FollowsAMovedPlane) {
-    KV_Polygon* floor = addFace(*mesh, {{0, 0, 0}, {0, 0, 2}, {2, 0, 2}, {2, 0, 0}});
+    KV_Polygon* floor = mesh->addFace({{0, 0, 0}, {0, 0, 2}, {2, 0, 2}, {2, 0, 0}});
     const std::vector<KV_Polygon*> region = {floor};
     const Vector up(0, 1, 0);
     std::vector<KV_Edge*> collected;

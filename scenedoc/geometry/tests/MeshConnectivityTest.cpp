@@ -32,7 +32,7 @@ TEST_F(MeshConnectivityTest, FindsLooseAndFloatingFaces) {
     EXPECT_FALSE(mesh->connected(&loose));
     EXPECT_EQ(loose, std::set(faces.begin() + 2, faces.end())); // the walls around the hole
 
-    KV_Polygon* stray = addFace(*mesh, {{5, 0, 0}, {5, 0, 1}, {6, 0, 1}});
+    KV_Polygon* stray = mesh->addFace({{5, 0, 0}, {5, 0, 1}, {6, 0, 1}});
     loose.insert(stray);
     EXPECT_EQ(mesh->deleteFloatingFaces({}), 0);
     EXPECT_EQ(mesh->deleteFloatingFaces(loose), 1);
@@ -49,7 +49,7 @@ TEST_F(MeshConnectivityTest, SeparatesWhatHangsTogetherNoMore) {
     }
 
     const auto right = addRoom(*mesh, {3, 0, 0}, {4, 1, 1});
-    auto* group = addChild<KV_LevelEntityPolygonGroup>(mesh);
+    auto* group = mesh->addNew<KV_LevelEntityPolygonGroup>(KV_TYPE_POLYGON_GROUP, "");
     group->addPolygon(right[1]);
     // An exit to another room, and one between the two halves.
     KV_Mesh* next = addMesh();
@@ -93,10 +93,10 @@ TEST_F(MeshConnectivityTest, DynamicMeshGivesAwayThePartOfTheStart) {
 
 TEST_F(MeshConnectivityTest, ExitsBarTheWay) {
     // Two floors side by side, with an exit standing on the line between them.
-    KV_Polygon* left = addFace(*mesh, {{0, 0, 0}, {0, 0, 2}, {1, 0, 2}, {1, 0, 0}});
-    KV_Polygon* right = addFace(*mesh, {{1, 0, 0}, {1, 0, 2}, {2, 0, 2}, {2, 0, 0}});
+    KV_Polygon* left = mesh->addFace({{0, 0, 0}, {0, 0, 2}, {1, 0, 2}, {1, 0, 0}});
+    KV_Polygon* right = mesh->addFace({{1, 0, 0}, {1, 0, 2}, {2, 0, 2}, {2, 0, 0}});
     for (const auto& [end, open] : {std::pair(1.9985, true), std::pair(2.0, false)}) {
-        KV_Polygon* exit = addFace(*mesh, {{1, 0, 0}, {1, 0, end}, {1, 1, end}, {1, 1, 0}});
+        KV_Polygon* exit = mesh->addFace({{1, 0, 0}, {1, 0, end}, {1, 1, end}, {1, 1, 0}});
         exit->m_pExitDestination = exit;
         EXPECT_EQ(mesh->edgesAreJumpable(&left->m_edges[2], &right->m_edges[0]), open) << end;
         std::vector<KV_Polygon*> reached, rest;

@@ -52,9 +52,9 @@ TEST_F(MeshEditingTest, JoinTakesExitsAndGroupsAlong) {
     const auto beyond = addRoom(*next, {1, 0, 0}, {2, 1, 1});
     faces[3]->m_pExitDestination = beyond[2];
     beyond[2]->m_pExitDestination = faces[3];
-    auto* portal = addChild<KV_LevelEntityPortal>(mesh, "Exit0");
+    auto* portal = mesh->addNew<KV_LevelEntityPortal>(KV_TYPE_PORTAL, "Exit0");
     portal->setPortalPolygon(faces[3]);
-    auto* group = addChild<KV_LevelEntityPolygonGroup>(mesh);
+    auto* group = mesh->addNew<KV_LevelEntityPolygonGroup>(KV_TYPE_POLYGON_GROUP, "");
     group->addPolygon(faces[0]);
 
     mesh->join(other);

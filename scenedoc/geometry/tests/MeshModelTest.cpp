@@ -8,9 +8,38 @@ protected:
     void addExit(KV_Polygon* polygon, KV_Polygon* partner, const char* name) {
         polygon->m_pExitDestination = partner;
         polygon->m_type = KV_Polygon::PT_EXIT;
-        addChild<KV_LevelEntityPortal>(polygon->getParent(), name)->setPortalPolygon(polygon);
+        polygon->getParent()->addNew<KV_LevelEntityPortal>(KV_TYPE_PORTAL, name)->setPortalPolygon(polygon);
     }
 };
+
+TEST_F(MeshModelTest, AddsFinishedFaces) {
+    KV_Material* material = document.accessMaterials()->addCategory("Walls")->add();
+    const struct {
+        std::vector<Vector> ring;
+        Vector normal, right;
+        double area;
+    } cases[] = {
+        {{{0, 0, 0}, {0, 0, 2}, {2, 0, 2}, {2, 0, 0}}, {0, 1, 0}, {1, 0, 0}, 4},
+        {{{2, 1, 0}, {2, 1, 2}, {0, 1, 2}, {0, 1, 0}}, {0, -1, 0}, {1, 0, 0}, 4},
+        {{{0, 0, 5}, {0, 3, 5}, {4, 3, 5}, {4, 0, 5}}, {0, 0, -1}, {-1, 0, 0}, 12},
+        {{{0, 0, 0}, {0, 3, 4}, {1, 3, 4}, {1, 0, 0}}, {0, 0.8, -0.6}, {1, 0, 0}, 5},
+        // The ring turns in at its first corner, and runs on straight there.
+        {{{0, 0, 1}, {1, 0, 1}, {1, 0, 2}, {3, 0, 2}, {3, 0, 0}, {0, 0, 0}}, {0, 1, 0}, {1, 0, 0}, 5},
+        {{{0, 0, 0}, {0, 0, 1}, {0, 0, 2}, {2, 0, 2}, {2, 0, 0}}, {0, 1, 0}, {1, 0, 0}, 4},
+    };
+    for (const auto& is : cases) {
+        SCOPED_TRACE(&is - cases);
+        const KV_Polygon* face = mesh->addFace(is.ring, material);
+        EXPECT_EQ(cornersOf(*face), is.ring);
+        EXPECT_LT((face->m_normal - is.normal).length(), 1e-12);
+        EXPECT_LT((face->getUVSpace(0).basis[0] - is.right).length(), 1e-12);
+        EXPECT_NEAR(face->calcArea(), is.area, 1e-12);
+        EXPECT_EQ(face->getMaterial(), material);
+    }
+    EXPECT_THROW(mesh->addFace({{0, 0, 0}, {1, 1, 1}, {3, 3, 3}}), M_PlanarSpace3Exception_Singular*);
+    EXPECT_EQ(mesh->m_polygons.size(), std::size(cases));
+    EXPECT_TRUE(messages.empty());
+}
 
 TEST_F(MeshModelTest, NamesExits) {
     const auto faces = addRoom(*mesh, {0, 0, 0}, {1, 1, 1});
@@ -176,7 +205,7 @@ TEST_F(MeshModelTest, StateMachineGetsTheHandlersOfItsKind) {
 
 TEST_F(MeshModelTest, KnowsItsPolygonGroups) {
     KV_Polygon* face = addRoom(*mesh, {0, 0, 0}, {1, 1, 1})[0];
-    auto* group = addChild<KV_LevelEntityPolygonGroup>(mesh);
+    auto* group = mesh->addNew<KV_LevelEntityPolygonGroup>(KV_TYPE_POLYGON_GROUP, "");
     group->addPolygon(face);
     group->setSmooth(true);
     KV_LevelEntityPolygonGroup* copy = mesh->addNewPolygroup(group, true);

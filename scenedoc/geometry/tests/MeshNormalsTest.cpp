@@ -4,7 +4,7 @@
 class MeshNormalsTest : public MeshFixture {
 protected:
     KV_LevelEntityPolygonGroup* addGroup(const std::vector<KV_Polygon*>& polygons) {
-        auto* group = addChild<KV_LevelEntityPolygonGroup>(mesh);
+        auto* group = mesh->addNew<KV_LevelEntityPolygonGroup>(KV_TYPE_POLYGON_GROUP, "");
         for (KV_Polygon* polygon : polygons) group->addPolygon(polygon);
         return group;
     }
@@ -31,8 +31,8 @@ TEST_F(MeshNormalsTest, SmoothGroupsShareTheirNormals) {
 }
 
 TEST_F(MeshNormalsTest, FacesBackToBackKeepANormal) {
-    KV_Polygon* front = addFace(*mesh, {{0, 0, 0}, {0, 0, 1}, {1, 0, 0}});
-    KV_Polygon* back = addFace(*mesh, {{0, 0, 0}, {1, 0, 0}, {0, 0, 1}});
+    KV_Polygon* front = mesh->addFace({{0, 0, 0}, {0, 0, 1}, {1, 0, 0}});
+    KV_Polygon* back = mesh->addFace({{0, 0, 0}, {1, 0, 0}, {0, 0, 1}});
     addGroup({front, back})->setSmooth(true);
     std::map<const KV_Triangle*, std::vector<Vector>> normals;
     mesh->calculateVertexNormalsForTriangles(normals);

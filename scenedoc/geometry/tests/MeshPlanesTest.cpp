@@ -28,10 +28,10 @@ TEST(MeshPlaneSnapping, BringsPlanesOntoAxesAndGrid) {
 TEST_F(MeshPlanesTest, FloorsMatchWithinTheTolerance) {
     const auto groupsOf = [&](double apart, bool turned) {
         KV_Mesh* floors = addMesh();
-        addFace(*floors, {{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, 0}});
+        floors->addFace({{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, 0}});
         std::vector<Vector> second = {{5, apart, 0}, {5, apart, 1}, {6, apart, 1}, {6, apart, 0}};
         if (turned) std::reverse(second.begin(), second.end());
-        KV_Polygon* last = addFace(*floors, second);
+        KV_Polygon* last = floors->addFace(second);
         KV_Mesh::PlaneGroups groups;
         KV_Mesh::PolygonPlanes polygons;
         KV_Mesh::s_matchPlanes(floors, 0.0001, groups, polygons);
@@ -104,7 +104,7 @@ TEST_F(MeshPlanesTest, FloorOfTilesMovesAsOne) {
         KV_Polygon* tile = nullptr;
         for (int i = 0; i < count * count; ++i) {
             const double x = i / count * size, z = i % count * size;
-            tile = addFace(*mesh, {{x, 0, z}, {x, 0, z + size}, {x + size, 0, z + size}, {x + size, 0, z}});
+            tile = mesh->addFace({{x, 0, z}, {x, 0, z + size}, {x + size, 0, z + size}, {x + size, 0, z}});
         }
         // The walls have no corners to move yet.
         EXPECT_FALSE(mesh->movePolygonPlaneWorker(tile, 0.5, 0.5, false, {}, {}));
@@ -153,7 +153,7 @@ TEST_F(MeshPlanesTest, RefusedMovesLeaveEveryByte) {
     // A shelf between floor and ceiling is in the way of the edges of the pillar that stands below it.
     KV_Mesh* other = addMesh();
     const auto pillar = addRoom(*other, {0.5, 0, 0.5}, {1, 1, 1});
-    addFace(*other, {{0, 1.5, 0}, {0, 1.5, 2}, {2, 1.5, 2}, {2, 1.5, 0}});
+    other->addFace({{0, 1.5, 0}, {0, 1.5, 2}, {2, 1.5, 2}, {2, 1.5, 0}});
     const std::string below = recordOf(*other);
     EXPECT_FALSE(other->movePolygonPlaneWorker(pillar[1], -1, 0.1, false, {}, {}));
     EXPECT_EQ(recordOf(*other), below);
@@ -164,7 +164,7 @@ TEST_F(MeshPlanesTest, CornersAlongASideOfTheWallMoveWithIt) {
     KV_Polygon* wall = addRoom(*mesh, {0, 0, 0}, {2, 2, 2})[2];
     KV_Polygon* floor = &mesh->m_polygons.front();
     mesh->deletePolygon(floor);
-    floor = addFace(*mesh, {{0, 0, 1}, {0, 0, 2}, {2, 0, 2}, {2, 0, 0}, {0, 0, 0}});
+    floor = mesh->addFace({{0, 0, 1}, {0, 0, 2}, {2, 0, 2}, {2, 0, 0}, {0, 0, 0}});
     ASSERT_TRUE(mesh->movePolygonPlaneWorker(wall, 0.5, 0.25, false, {}, {}));
     EXPECT_EQ(cornersOf(*floor)[0], Vector(0.5, 0, 1));
     EXPECT_NEAR(floor->calcArea(), 3, 1e-12);

@@ -1,6 +1,7 @@
 #include "outside/mathgfx/Stream.h"
 #include "scenedoc/fsm/FSM.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
+#include "testkit/Errors.h"
 
 #include <random>
 
@@ -124,9 +125,6 @@ TEST_F(MeshRecordTest, DamagedRecordsAreErrors) {
         std::string damaged = record;
         damaged[random() % damaged.size()] = static_cast<char>(random());
         if (i % 3 == 0) damaged.resize(random() % damaged.size());
-        try {
-            readRecord(*victim, damaged);
-        } catch (R_Exception*) {
-        }
+        testkit::errorOf([&] { readRecord(*victim, damaged); });
     }
 }

@@ -26,15 +26,15 @@ TEST_F(MeshTransformTest, MirroringTwiceRestoresTheRoom) {
         const Vector a(onGrid(), onGrid(), onGrid()), b = a + Vector(2.5, 1.25, 3.75);
         const Vector p(b.x, b.y - 0.5, a.z), q(b.x + skew, b.y - 0.5, b.z), r(b.x - 1, b.y, a.z),
             s(b.x - 1 + skew, b.y, b.z), t(b.x + skew, a.y, b.z);
-        addFace(*room, {{a.x, a.y, a.z}, {a.x, a.y, b.z}, t, {b.x, a.y, a.z}});
-        addFace(*room, {{a.x, a.y, a.z}, {a.x, b.y, a.z}, {a.x, b.y, b.z}, {a.x, a.y, b.z}});
-        KV_Polygon* wall = addFace(*room, {{b.x, a.y, a.z}, t, q, p});
-        if (skew != 0) wall->updateNormal(); // which addFace has snapped
-        addFace(*room, {{a.x, b.y, a.z}, r, s, {a.x, b.y, b.z}});
-        addFace(*room, {p, q, s, r});
-        addFace(*room, {{a.x, a.y, a.z}, {b.x, a.y, a.z}, p, r, {a.x, b.y, a.z}});
-        addFace(*room, {{a.x, a.y, b.z}, {a.x, b.y, b.z}, s, q, t});
+        room->addFace({{a.x, a.y, a.z}, {a.x, a.y, b.z}, t, {b.x, a.y, a.z}});
+        room->addFace({{a.x, a.y, a.z}, {a.x, b.y, a.z}, {a.x, b.y, b.z}, {a.x, a.y, b.z}});
+        room->addFace({{b.x, a.y, a.z}, t, q, p});
+        room->addFace({{a.x, b.y, a.z}, r, s, {a.x, b.y, b.z}});
+        room->addFace({p, q, s, r});
+        room->addFace({{a.x, a.y, a.z}, {b.x, a.y, a.z}, p, r, {a.x, b.y, a.z}});
+        room->addFace({{a.x, a.y, b.z}, {a.x, b.y, b.z}, s, q, t});
 
+        for (KV_Polygon& face : room->m_polygons) s_snapVector(face.m_normal, 1, 1e-12); // but for rounding
         for (KV_Vertex& vertex : room->m_vertices) s_snapVector(vertex.m_local, KV_Mesh::SnapStep, 0.001);
 
         const auto faces = [&] { // corners in their order, and the normal

@@ -4,7 +4,8 @@
 // Vertices and triangles of imported meshes.
 class MeshTriangleTest : public MeshFixture {
 protected:
-    MeshTriangleTest() : imported(addChild<KV_LevelEntityTriMesh>(document.accessLevel())) {
+    MeshTriangleTest()
+        : imported(document.accessLevel()->addNew<KV_LevelEntityTriMesh>(KV_TYPE_TRI_MESH, "")) {
         for (const Vector& position : {Vector(0, 0, 0), Vector(0, 0, 2), Vector(2, 0, 0)})
             imported->accessVertices().emplace_back().m_position = position;
         triangle.setParent(imported);

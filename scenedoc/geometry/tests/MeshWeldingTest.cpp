@@ -1,5 +1,7 @@
+#include "scenedoc/geometry/VertexIndex.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
 
+#include <numbers>
 #include <random>
 
 using MeshWeldingTest = MeshFixture;
@@ -40,6 +42,27 @@ TEST_F(MeshWeldingTest, ClosesARoomOfLooseWalls) {
         ++polygon;
     }
     EXPECT_TRUE(mesh->connected(nullptr));
+}
+
+TEST_F(MeshWeldingTest, AnIndexFindsTheSameVertices) {
+    KV_Mesh* plain = addMesh();
+    std::mt19937 random(9);
+    std::uniform_real_distribution<double> place(-0.1, 0.1);
+    const KV_VertexIndex outer(*mesh);
+    for (int round = 0; round < 20; ++round) {
+        const KV_VertexIndex inner(*mesh);
+        for (int i = 0; i < 100; ++i) {
+            const Vector position(place(random), place(random), place(random));
+            const double tolerance = i % 10 ? 0.009 : 0.05; // farther than the index reaches
+            if (i % 7 == 0) {
+                mesh->addVertex(position);
+                plain->addVertex(position);
+            }
+            ASSERT_EQ(mesh->addVertexCheck(position, tolerance)->m_index,
+                      plain->addVertexCheck(position, tolerance)->m_index);
+        }
+    }
+    EXPECT_LT(mesh->m_vertices.size(), 2000u);
 }
 
 // The groups are those of the plain rule: everything that hangs together by steps below the tolerance.
@@ -88,7 +111,7 @@ TEST_F(MeshWeldingTest, ToleranceIsExclusiveAndThreeGroupsAreTooFew) {
         of->temporaryCreateWeldGroupsAndWeldVertices(tolerance, 0.0001, report);
         return report;
     };
-    addFace(*mesh, {{0, 0, 0}, {0, 0, 1}, {1, 0, 0}});
+    mesh->addFace({{0, 0, 0}, {0, 0, 1}, {1, 0, 0}});
     const std::string before = recordOf(*mesh);
     EXPECT_TRUE(weld(mesh, 0.001).IsEmpty());
     EXPECT_EQ(recordOf(*mesh), before);
@@ -96,8 +119,8 @@ TEST_F(MeshWeldingTest, ToleranceIsExclusiveAndThreeGroupsAreTooFew) {
     // Two squares a quarter apart.
     for (const auto& [tolerance, vertices] : {std::pair(0.25, 8u), std::pair(0.2501, 6u)}) {
         KV_Mesh* other = addMesh();
-        addFace(*other, {{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, 0}});
-        addFace(*other, {{1.25, 0, 0}, {1.25, 0, 1}, {2, 0, 1}, {2, 0, 0}});
+        other->addFace({{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, 0}});
+        other->addFace({{1.25, 0, 0}, {1.25, 0, 1}, {2, 0, 1}, {2, 0, 0}});
         EXPECT_FALSE(weld(other, tolerance).IsEmpty());
         EXPECT_EQ(other->m_vertices.size(), vertices);
     }
@@ -105,7 +128,7 @@ TEST_F(MeshWeldingTest, ToleranceIsExclusiveAndThreeGroupsAreTooFew) {
 
 TEST_F(MeshWeldingTest, CollapsedFacesGo) {
     addRoom(*mesh, {0, 0, 0}, {1, 1, 1});
-    addFace(*mesh, {{0, 0, 0}, {0, 0.001, 0}, {0, 0.001, 1}, {0, 0, 1}}); // a sliver along the floor's edge
+    mesh->addFace({{0, 0, 0}, {0, 0.001, 0}, {0, 0.001, 1}, {0, 0, 1}}); // a sliver along the floor's edge
     CString report;
     mesh->temporaryCreateWeldGroupsAndWeldVertices(0.01, 0.0001, report);
     EXPECT_EQ(mesh->m_polygons.count(), 6);
@@ -113,9 +136,34 @@ TEST_F(MeshWeldingTest, CollapsedFacesGo) {
     EXPECT_NE(report.Find("killed 1 polys"), -1);
 }
 
+// Two parts of a wall meet at an angle that is small, but no rounding. One may be a narrow strip.
+TEST_F(MeshWeldingTest, ATurnedWallStaysTurned) {
+    const std::pair<double, double> widths[] = {{4, 4}, {4, 0.01}, {0.01, 4}};
+    for (const double degrees : {0.7, 0.2})
+        for (const auto& [first, second] : widths) {
+            SCOPED_TRACE(testing::Message() << degrees << " degrees, " << first << " beside " << second);
+            mesh = addMesh();
+            const double length = first + second,
+                         end = 3 + second * std::tan(degrees * std::numbers::pi / 180);
+            addHall(*mesh, {{0, 0, 0}, {0, 0, 3}, {first, 0, 3}, {length, 0, end}, {length, 0, 0}});
+            std::vector<Vector> before;
+            for (const KV_Vertex& vertex : mesh->m_vertices) before.push_back(vertex.m_local);
+
+            constexpr double tolerance = 0.0005;
+            CString report;
+            mesh->temporaryCreateWeldGroupsAndWeldVertices(tolerance, tolerance, report);
+            ASSERT_EQ(mesh->m_vertices.size(), before.size());
+            for (std::size_t i = 0; i < before.size(); ++i)
+                EXPECT_LT((mesh->m_vertices[i].m_local - before[i]).length(), tolerance);
+            for (const KV_Polygon& wall : mesh->m_polygons)
+                for (const Vector& corner : cornersOf(wall))
+                    EXPECT_LT(wall.getPlane().distance(corner), 1e-9);
+        }
+}
+
 TEST_F(MeshWeldingTest, VertexOnAnEdgeIsHeldByThatFaceToo) {
-    KV_Polygon* wall = addFace(*mesh, {{0, 0, 0}, {0, 1, 0}, {2, 1, 0}, {2, 0, 0}});
-    KV_Polygon* floor = addFace(*mesh, {{1, 0, 0}, {1, 0, 1}, {2, 0, 1}, {2, 0, 0}});
+    KV_Polygon* wall = mesh->addFace({{0, 0, 0}, {0, 1, 0}, {2, 1, 0}, {2, 0, 0}});
+    KV_Polygon* floor = mesh->addFace({{1, 0, 0}, {1, 0, 1}, {2, 0, 1}, {2, 0, 0}});
     const KV_Vertex& onEdge = mesh->m_vertices[floor->m_edges[0].index(0)];
     EXPECT_EQ(mesh->getNearbyPolygons(onEdge, 0.0001), std::vector{wall}); // before any groups
     mesh->createWeldGroups(0.0001);
@@ -144,7 +192,7 @@ TEST_F(MeshWeldingTest, MendsTJunctions) {
             for (double x = 0; x < 12;) {
                 const double next = std::min(12.0, x + 0.25 * static_cast<double>(1 + random() % 8));
                 const double z = row, slope = row % 3 ? 0 : 0.5;
-                addFace(*tiles, {{x, 0, z}, {x, slope, z + 1}, {next, slope, z + 1}, {next, 0, z}});
+                tiles->addFace({{x, 0, z}, {x, slope, z + 1}, {next, slope, z + 1}, {next, 0, z}});
                 x = next;
             }
     }

@@ -8,7 +8,7 @@ class PolygonQueriesTest : public MeshFixture {
 protected:
     PolygonQueriesTest() {
         // An L with its inner corner at (1, 0, 1).
-        polygon = addFace(*mesh, {{0, 0, 0}, {0, 0, 2}, {1, 0, 2}, {1, 0, 1}, {2, 0, 1}, {2, 0, 0}});
+        polygon = mesh->addFace({{0, 0, 0}, {0, 0, 2}, {1, 0, 2}, {1, 0, 1}, {2, 0, 1}, {2, 0, 0}});
         polygon->buildBoundingBox(true);
     }
 
@@ -85,8 +85,7 @@ TEST_F(PolygonQueriesTest, PolygonsThatPassThroughEachOther) {
         bool meets;
     } cases[] = {{0.5, 0.5, true}, {0.5, 1.5, true}, {1.2, 1.5, false}, {-2, 0.5, false}, {1.2, 0.5, true}};
     for (const auto& wall : cases) {
-        KV_Polygon* other = addFace(
-            *mesh,
+        KV_Polygon* other = mesh->addFace(
             {{wall.x, -1, wall.z}, {wall.x, 1, wall.z}, {wall.x + 1, 1, wall.z}, {wall.x + 1, -1, wall.z}});
         other->buildBoundingBox(true);
         EXPECT_EQ(polygon->polygonIntersects(other), wall.meets) << wall.x << ' ' << wall.z;
@@ -107,7 +106,11 @@ TEST_F(PolygonQueriesTest, Measures) {
     EXPECT_EQ(polygon->findFarthestVertex(&mesh->m_vertices[polygon->m_edges[0].index(0)])->m_local,
               Vector(1, 0, 2));
     EXPECT_FALSE(polygon->linear());
-    EXPECT_TRUE(addFace(*mesh, {{0, 0, 0}, {1, 0, 0}, {3, 0, 0}})->linear());
+    KV_Polygon* line = mesh->addPolygon();
+    line->addEdge({0, 0, 0}, {1, 0, 0});
+    line->addEdge({1, 0, 0}, {3, 0, 0});
+    line->addEdge({3, 0, 0}, {0, 0, 0});
+    EXPECT_TRUE(line->linear());
 
     polygon->m_normal = Vector(0.1, -1, 0).normalize(); // roughly downwards
     polygon->updateNormal();

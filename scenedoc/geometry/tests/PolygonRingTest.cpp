@@ -45,12 +45,12 @@ TEST_F(PolygonRingTest, RemovesWhatBoundsNothing) {
 }
 
 TEST_F(PolygonRingTest, CornersOfNeighboursSplitEdges) {
-    KV_Polygon* polygon = addFace(*mesh, {{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, 0}});
+    KV_Polygon* polygon = mesh->addFace({{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, 0}});
     // On the side from (0, 0, 0) to (0, 0, 1): in the middle, twice nearly there, near an end, and off the
     // line.
     for (const Vector& corner :
          {Vector(0, 0, 0.5), {0, 0, 0.5005}, {0.0005, 0, 0.25}, {0, 0, 0.9985}, {0.002, 0, 0.75}})
-        addFace(*mesh, {corner, corner - Vector(1, 0, 0), corner - Vector(1, 0, 0.01)});
+        mesh->addFace({corner, corner - Vector(1, 0, 0), corner - Vector(1, 0, 0.01)});
     const double area = polygon->calcArea();
     for (KV_Polygon& each : mesh->m_polygons) each.buildBoundingBox(true);
     polygon->createVerticesInTJunctions(0.001, true);
@@ -62,7 +62,7 @@ TEST_F(PolygonRingTest, CornersOfNeighboursSplitEdges) {
 }
 
 TEST_F(PolygonRingTest, FlipsAndFlipsBack) {
-    KV_Polygon* polygon = addFace(*mesh, {{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, 0}});
+    KV_Polygon* polygon = mesh->addFace({{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, 0}});
     const Ring ring = ringOf(*polygon);
     const int first = polygon->m_triangles[0].m_corners[0].vertex;
     polygon->flip(false);
@@ -88,7 +88,7 @@ TEST_F(PolygonRingTest, FlipsAndFlipsBack) {
 
 TEST_F(PolygonRingTest, CoplanarNeighbours) {
     const auto tile = [&](double x, double z, double height) {
-        return addFace(*mesh, {{x, 0, z}, {x, 0, z + 1}, {x + 1, height, z + 1}, {x + 1, height, z}});
+        return mesh->addFace({{x, 0, z}, {x, 0, z + 1}, {x + 1, height, z + 1}, {x + 1, height, z}});
     };
     KV_Polygon* start = tile(0, 0, 0);
     KV_Polygon* next = tile(1, 0, 0);
@@ -108,7 +108,7 @@ TEST_F(PolygonRingTest, CoplanarNeighbours) {
                  std::count(region.begin(), region.end(), away));
 
     // A wall holds the vertex from which its side rises; the next wall around a room holds the other one.
-    addFace(*mesh, {{0, 0, 0}, {0, 0, 1}, {0, 3, 1}, {0, 3, 0}});
+    mesh->addFace({{0, 0, 0}, {0, 0, 1}, {0, 3, 1}, {0, 3, 0}});
     std::vector<int> own;
     KV_Polygon::createListOfOnlyOwnVertices({start}, own, KV_EdgesAtVertices(*mesh));
     EXPECT_EQ(own, (std::vector<int>{start->m_edges[0].index(0), start->m_edges[2].index(0),

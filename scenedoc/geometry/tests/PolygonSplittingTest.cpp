@@ -63,9 +63,9 @@ TEST_F(PolygonSplittingTest, NeighboursStayJoinedAlongTheCut) {
 }
 
 TEST_F(PolygonSplittingTest, UnitesPolygons) {
-    KV_Polygon* a = addFace(*mesh, {{0, 0, 0}, {0, 0, 2}, {2, 0, 2}, {2, 0, 0}});
-    KV_Polygon* b = addFace(*mesh, {{2, 0, 0}, {2, 0, 1}, {3, 0, 1}, {3, 0, 0}});
-    KV_Polygon* apart = addFace(*mesh, {{3, 0, 1}, {3, 0, 2}, {4, 0, 2}, {4, 0, 1}});
+    KV_Polygon* a = mesh->addFace({{0, 0, 0}, {0, 0, 2}, {2, 0, 2}, {2, 0, 0}});
+    KV_Polygon* b = mesh->addFace({{2, 0, 0}, {2, 0, 1}, {3, 0, 1}, {3, 0, 0}});
+    KV_Polygon* apart = mesh->addFace({{3, 0, 1}, {3, 0, 2}, {4, 0, 2}, {4, 0, 1}});
     const std::size_t vertices = mesh->m_vertices.size();
     a->m_name = "a";
     const auto united = mesh->addPolygon()->buildFrom(a, b);
@@ -79,9 +79,7 @@ TEST_F(PolygonSplittingTest, UnitesPolygons) {
 
 TEST_F(PolygonSplittingTest, TellsWhyPolygonsCannotBeUnited) {
     const auto tile = [&](KV_Mesh& mesh, double x, double height) {
-        KV_Polygon* tile = addFace(mesh, {{x, 0, 0}, {x, 0, 1}, {x + 1, height, 1}, {x + 1, height, 0}});
-        tile->updateNormal(); // which addFace has snapped
-        return tile;
+        return mesh.addFace({{x, 0, 0}, {x, 0, 1}, {x + 1, height, 1}, {x + 1, height, 0}});
     };
     KV_Polygon *a = tile(*mesh, 0, 0), *b = tile(*mesh, 1, std::tan(0.05 * std::numbers::pi / 180));
     mesh->transform();
@@ -95,7 +93,7 @@ TEST_F(PolygonSplittingTest, TellsWhyPolygonsCannotBeUnited) {
     KV_Polygon* far = tile(*mesh, 5, 0);
     EXPECT_FALSE(a->canUnify(far));
     // An exit that stands across the end of the common side.
-    KV_Polygon* exit = addFace(*mesh, {{1, 0, 0.5}, {1, 2, 0.5}, {1, 2, 2}, {1, 0, 2}});
+    KV_Polygon* exit = mesh->addFace({{1, 0, 0.5}, {1, 2, 0.5}, {1, 2, 2}, {1, 0, 2}});
     exit->m_pExitDestination = far;
     mesh->transform();
     EXPECT_FALSE(a->canUnify(b));

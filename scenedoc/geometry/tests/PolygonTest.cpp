@@ -10,7 +10,7 @@ namespace {
 class PolygonTest : public MeshFixture {
 protected:
     PolygonTest() {
-        floor = addFace(*mesh, {{0, 0, 0}, {0, 0, 2}, {2, 0, 2}, {2, 0, 0}});
+        floor = mesh->addFace({{0, 0, 0}, {0, 0, 2}, {2, 0, 2}, {2, 0, 0}});
         KV_MaterialsCategory* category = document.accessMaterials()->addCategory("Walls");
         plain = category->add();
         lit = category->add();
@@ -60,8 +60,8 @@ TEST_F(PolygonTest, KeepsASpaceForTheLightLayer) {
 }
 
 TEST_F(PolygonTest, LeavesGroupsAndItsLightWhenItDies) {
-    auto* group = addChild<KV_LevelEntityPolygonGroup>(mesh, "group");
-    auto* light = addChild<KV_LevelEntityRadiosityLight>(mesh, "light");
+    auto* group = mesh->addNew<KV_LevelEntityPolygonGroup>(KV_TYPE_POLYGON_GROUP, "group");
+    auto* light = mesh->addNew<KV_LevelEntityRadiosityLight>(KV_TYPE_RADIOSITY_LIGHT, "light");
     group->addPolygon(floor);
     group->setSmooth(true);
     light->setRadiosityPolygon(floor);
@@ -147,7 +147,7 @@ TEST_F(PolygonTest, Exits) {
     EXPECT_EQ(plain->getUseCount(), 0);
 
     pair[0]->m_pExitDestination = pair[1];
-    auto* portal = addChild<KV_LevelEntityPortal>(mesh, "Hatch");
+    auto* portal = mesh->addNew<KV_LevelEntityPortal>(KV_TYPE_PORTAL, "Hatch");
     portal->setPortalPolygon(pair[0]);
     EXPECT_EQ(pair[0]->getExitName(), "HATCH");
     EXPECT_EQ(pair[0]->getExitDestinationMesh(), mesh);

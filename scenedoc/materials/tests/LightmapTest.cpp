@@ -142,7 +142,7 @@ TEST(LightmapCurve, HoldsBrightMaterialsBack) {
 struct LightmapMapping : MeshFixture {};
 
 TEST_F(LightmapMapping, CoversThePolygonAtItsResolution) {
-    const KV_Polygon* wall = addFace(*mesh, {{1, 0, 0}, {1, 5, 0}, {1, 5, 10}, {1, 0, 10}});
+    const KV_Polygon* wall = mesh->addFace({{1, 0, 0}, {1, 5, 0}, {1, 5, 10}, {1, 0, 10}});
     int sizes[2];
     M_PlanarSpace3d space;
     KV_LightmapMapping::determineLightmapSize(wall, 4, sizes[0], sizes[1], space);
@@ -163,7 +163,7 @@ TEST_F(LightmapMapping, CoversThePolygonAtItsResolution) {
 }
 
 TEST_F(LightmapMapping, KeepsTheFrameOfALightmapAndSurvivesFiles) {
-    const KV_Polygon* wall = addFace(*mesh, {{1, 0, 0}, {1, 5, 0}, {1, 5, 10}, {1, 0, 10}});
+    const KV_Polygon* wall = mesh->addFace({{1, 0, 0}, {1, 5, 0}, {1, 5, 10}, {1, 0, 10}});
     KV_LightmapMapping mapping;
     mapping.setResolution(2);
     mapping.setValidLightmapID(5);

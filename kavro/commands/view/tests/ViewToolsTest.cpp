@@ -3,6 +3,7 @@
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/tests/Editor.h"
 #include "kavro/rendering/Grid.h"
+#include "platform/windows/Desktop.h"
 #include "scenedoc/entities/KavroLevel.h"
 
 #include <gmock/gmock.h>
@@ -82,8 +83,7 @@ TEST_F(ViewToolsTest, KeysBelongToTheirModes) {
     EXPECT_EQ(grid().getResolution(), step);
     gui::key(view(), Qt::Key_Plus, Qt::KeypadModifier | Qt::ControlModifier);
     EXPECT_EQ(document()->getCamera()->getSpeed(), 2);
-    EXPECT_TRUE(gui::choose(frame(), {"View", "&Camera", "&Decrease Movement Speed"}) ||
-                gui::choose(frame(), {"View", "&Camera", "Decrease Movement Speed"}));
+    EXPECT_TRUE(gui::choose(frame(), {"View", "&Camera", "Decrease Movement Speed"}));
     EXPECT_EQ(document()->getCamera()->getSpeed(), 1);
     gui::key(view(), Qt::Key_Asterisk, Qt::KeypadModifier);
     EXPECT_FALSE(grid().isVisible());
@@ -93,8 +93,11 @@ TEST_F(ViewToolsTest, KeysBelongToTheirModes) {
 TEST_F(ViewToolsTest, TheMouseMovesTheGrid) {
     gui::key(view(), Qt::Key_F12);
     const CPoint from = placeOf({-1, 0, -4}), to = placeOf({1, 0, -4});
+    CPoint pointer = from; // a tool keeps it inside of the view
+    view().ClientToScreen(&pointer);
+    SetCursorPos(pointer.x, pointer.y);
     gui::press(view(), from);
-    for (const CPoint at : {from, CPoint(from.x + 1, from.y), to}) gui::move(view(), at);
+    for (const CPoint at : {CPoint(from.x + 1, from.y), from, to}) gui::move(view(), at);
     gui::release(view(), to);
     EXPECT_NEAR(grid().origin.x, 2, 1e-9);
     EXPECT_FALSE(modes().isSubModeActive());

@@ -1,10 +1,7 @@
 #include "Pictures.h"
 
-#include "outside/mathgfx/Image.h"
-
 #include <algorithm>
 #include <cmath>
-#include <functional>
 
 namespace {
 
@@ -17,11 +14,11 @@ float noise(int x, int y) {
     return static_cast<float>(bits >> 16) / 32768 - 1;
 }
 
-void paint(const std::string& file, const std::function<G_FColor(int x, int y)>& colorAt) {
+G_Image paint(G_FColor (*colorAt)(int x, int y)) {
     G_Image image(Size, Size);
     for (int y = 0; y < Size; ++y)
         for (int x = 0; x < Size; ++x) image.getPixel(x, y) = G_Color(colorAt(x, y));
-    image.save(file.c_str());
+    return image;
 }
 
 G_FColor bricks(int x, int y) {
@@ -50,10 +47,8 @@ G_FColor glow(int x, int y) {
 
 } // namespace
 
-void paintPictures(const std::string& folder) {
-    paint(folder + "/bricks.tga", bricks);
-    paint(folder + "/tiles.tga", tiles);
-    paint(folder + "/plaster.tga", plaster);
-    paint(folder + "/planks.tga", planks);
-    paint(folder + "/lamp.tga", glow);
-}
+G_Image paintBricks() { return paint(bricks); }
+G_Image paintTiles() { return paint(tiles); }
+G_Image paintPlaster() { return paint(plaster); }
+G_Image paintPlanks() { return paint(planks); }
+G_Image paintLamp() { return paint(glow); }

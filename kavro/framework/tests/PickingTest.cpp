@@ -1,0 +1,62 @@
+#include "kavro/framework/DisplayFilter.h"
+#include "kavro/framework/tests/Editor.h"
+#include "kavro/rendering/Grid.h"
+#include "scenedoc/entities/EntityFactory.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
+#include "scenedoc/geometry/Polygon.h"
+
+class PickingTest : public EditorTest {
+protected:
+    // Where the view shows a place in the world.
+    static CPoint placeOf(const M_Vector3d& point) {
+        KV_RenderingContext& context = *document()->getRenderingContext();
+        const M_Vector2 at = context.getCamera()->getViewportCoordinate(M_Vector3(point));
+        return {static_cast<int>(at.x * static_cast<float>(context.getWidth())),
+                static_cast<int>(at.y * static_cast<float>(context.getHeight()))};
+    }
+    static std::string pickedAt(const M_Vector3d& point) {
+        gui::move(view(), placeOf(point));
+        const KV_LevelEntity* const entity = document()->getActiveEntity();
+        return entity ? std::string(entity->generateQualifiedName().c_str()) : "";
+    }
+};
+
+TEST_F(PickingTest, TheNearestThingUnderTheMouseIsPicked) {
+    (void)picture();
+    const struct {
+        M_Vector3d place;
+        const char* name;
+    } cases[] = {{{0, 2.95, -4}, "::Hall::Lamp"},
+                 {{2, 0.3, -2}, "::Hall::guard1"},
+                 {{0, 1, 0}, "::Hall::DoorTrigger"}, // before the exit and the door behind it
+                 {{-1.6, 2.7, 0}, "::Hall"}};
+    for (const auto& test : cases) EXPECT_EQ(pickedAt(test.place), test.name);
+    ASSERT_NE(document()->getActivePolygon(), nullptr);
+    EXPECT_EQ(std::abs(document()->getActivePolygon()->m_normal.z), 1);
+    EXPECT_NEAR(document()->getActiveVertex()->z, 0, 1e-6);
+
+    // What the filter hides is not in the way.
+    MFC_DisplayFilterDlg::instance().toggle(&KV_DisplayFilter::Triggers);
+    EXPECT_EQ(pickedAt({0, 1, 0}), "::Hall");
+    EXPECT_TRUE(document()->getActivePolygon()->isExitPolygon());
+    MFC_DisplayFilterDlg::instance().toggle(&KV_DisplayFilter::Triggers);
+}
+
+TEST_F(PickingTest, AClosedPrefabIsOneThing) {
+    KV_KavroLevel* const level = document()->accessLevel();
+    auto* const prefab = static_cast<KV_LevelEntityPrefab*>(
+        KV_EntityFactory::instance()->createEntity(KV_TYPE_PREFAB, document()->getDocument()));
+    level->add(prefab, false);
+    auto* const lamp = const_cast<KV_LevelEntity*>(level->mapNameToObject("::Hall::Lamp"));
+    lamp->getParent()->remove(lamp);
+    prefab->createPrefabContent()->add(lamp, true);
+    const std::string inside = lamp->generateQualifiedName().c_str();
+    (void)picture();
+    EXPECT_EQ(pickedAt({0, 2.95, -4}), inside);
+    EXPECT_NE(document()->getActivePolygon(), nullptr);
+    prefab->setEditable(false);
+    EXPECT_EQ(pickedAt({0.1, 2.95, -4}), prefab->generateQualifiedName().c_str());
+    EXPECT_EQ(document()->getActivePolygon(), nullptr);
+    EXPECT_NE(document()->getActiveSecondaryPolygon(), nullptr);
+}

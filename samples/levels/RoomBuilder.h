@@ -1,0 +1,49 @@
+#pragma once
+
+#include "outside/maths/Vector3.h"
+
+#include <vector>
+
+class KV_Document;
+class KV_LevelEntity;
+class KV_LevelEntityMesh;
+class KV_Material;
+class KV_Polygon;
+
+// An opening in a wall, from the floor up.
+struct Doorway {
+    static constexpr double HalfWidth = 0.75, Height = 2.2;
+
+    M_Vector3d threshold; // its middle
+    M_Vector3d right;     // for someone who walks through it from the room behind
+
+    M_Vector3d corner(double side, double height) const; // side: -1 left, 1 right
+};
+
+// Furnishes a document with rooms that lead into each other. Places are the level's, in metres; walls lie
+// along the axes.
+class RoomBuilder {
+public:
+    explicit RoomBuilder(KV_Document& document);
+
+    KV_LevelEntityMesh* addRoom(const char* name, const M_Vector3d& from, const M_Vector3d& to,
+                                const std::vector<Doorway>& doorways);
+    // Joins two rooms, either with the doorway cut into it, by an exit on both sides.
+    void connect(KV_LevelEntityMesh& behind, KV_LevelEntityMesh& ahead, const Doorway& doorway);
+    // A box that is seen from outside.
+    KV_LevelEntityMesh* addBox(KV_LevelEntity& parent, const char* name, const M_Vector3d& from,
+                               const M_Vector3d& to, KV_Material* material);
+    // Hangs a lamp and paints its light onto the walls, as the lighting programs do for all lamps, their
+    // shadows and their reflections.
+    void addLamp(KV_LevelEntityMesh& room, const M_Vector3d& onCeiling);
+
+    float lightmapResolution = 4; // texels per metre, for lamps to come
+    KV_Material *const bricks, *const plaster, *const tiles, *const planks, *const lamp;
+
+private:
+    KV_LevelEntityMesh* addMesh(KV_LevelEntity& parent, const char* name);
+    KV_Polygon* addExit(KV_LevelEntityMesh& room, const Doorway& doorway, bool behind);
+    void lightUp(KV_LevelEntityMesh& room, const M_Vector3d& lamp);
+
+    KV_Document& m_document;
+};

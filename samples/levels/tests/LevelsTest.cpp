@@ -1,0 +1,84 @@
+// Levels that others build on are sound: closed rooms, exits that fit together, files that keep every byte.
+
+#include "samples/levels/Levels.h"
+
+#include "scenedoc/document/Document.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "testkit/Messages.h"
+#include "testkit/Streams.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Levels : testing::Test {
+    Levels() { document.createKavroLevelEntities(); }
+
+    std::vector<KV_LevelEntityMesh*> rooms() {
+        std::vector<KV_LevelEntityMesh*> found;
+        for (KV_LevelEntity* entity : document.accessLevel()->getChildren())
+            if (auto* mesh = dynamic_cast<KV_LevelEntityMesh*>(entity); mesh && mesh->isRoom())
+                found.push_back(mesh);
+        return found;
+    }
+
+    // Goes through every exit that can be reached from the first room.
+    void expectSound(std::size_t count) {
+        ASSERT_EQ(rooms().size(), count);
+        std::set<KV_Mesh*> reached{rooms().front()};
+        std::vector<KV_Mesh*> open{rooms().front()};
+        while (!open.empty()) {
+            KV_Mesh* room = open.back();
+            open.pop_back();
+            EXPECT_TRUE(room->connected(nullptr)) << room->getName();
+            EXPECT_TRUE(room->createBoundingBSP()) << room->getName();
+            for (const KV_Polygon* exit : room->getExitList()) {
+                const KV_Polygon* far = exit->m_pExitDestination;
+                EXPECT_EQ(far->m_pExitDestination, exit);
+                EXPECT_TRUE(exit->getLevelEntityPortal());
+                Vector here, there;
+                exit->getCenter(here);
+                far->getCenter(there);
+                EXPECT_LT((here - there).length(), 1e-9);
+                EXPECT_LT((exit->m_worldNormal + far->m_worldNormal).length(), 1e-9);
+                EXPECT_TRUE(room->m_pBoundingBSP->inside(here + exit->m_worldNormal * 0.1));
+                EXPECT_FALSE(room->m_pBoundingBSP->inside(here - exit->m_worldNormal * 0.1));
+                if (reached.insert(far->getParent()).second) open.push_back(far->getParent());
+            }
+        }
+        EXPECT_EQ(reached.size(), count);
+
+        const auto saveAgain = [](const std::string& level) {
+            testkit::Reading file(level);
+            KV_Document copy;
+            copy.load(file);
+            return testkit::written([&](R_MemoryFile& out) { copy.save(out); });
+        };
+        // The first load sorts the materials.
+        const std::string saved =
+            saveAgain(testkit::written([&](R_MemoryFile& file) { document.save(file); }));
+        EXPECT_TRUE(saveAgain(saved) == saved);
+        EXPECT_THAT(messages.texts, testing::IsEmpty());
+    }
+
+    using Vector = M_Vector3d;
+    testkit::Messages messages;
+    KV_Document document;
+};
+
+} // namespace
+
+TEST_F(Levels, TwoRooms) {
+    useSharedDB(TEST_SAMPLES "/shareddb");
+    buildTwoRooms(document);
+    expectSound(2);
+    for (const KV_Texture& picture : document.accessTextures()->list())
+        EXPECT_FALSE(picture.isPlaceholder()) << picture.name();
+}
+
+TEST_F(Levels, AnyNumberOfRooms) {
+    buildRooms(document, 11);
+    expectSound(11);
+}
