@@ -6,6 +6,8 @@
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/MiniDumper.h"
 #include "kavro/geometrytools/GeometryTools.h"
+#include "kavro/panes/Panes.h"
+#include "kavro/properties/PropertySheets.h"
 #include "kavro/texturetools/TextureMode.h"
 
 // Knows all folders of the editor and hands the framework what they bring.
@@ -13,6 +15,8 @@ int main(int argc, char** argv) {
     if (const auto result = MiniDumper::helpCrashedProgram(argc, argv)) return *result;
     const MiniDumper dumper("Kavro");
     KV_Contributions& contributions = KV_Contributions::instance();
+    KV_addPropertySheets(contributions);
+    KV_addPanes(contributions);
     KV_addViewTools(contributions);
     KV_addSelectionTools(contributions);
     KV_addTransformTools(contributions);

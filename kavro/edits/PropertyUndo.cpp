@@ -8,15 +8,13 @@ KV_GeneralEntityPropertiesUndo* createGeneralEntityPropertiesUndo() {
 }
 KV_MeshPropertiesUndo* createMeshPropertiesUndo() { return R_new<KV_MeshPropertiesUndo>(); }
 
-void KV_GeneralEntityPropertiesUndo::undo() {
-    entity->setGeneralProperties(properties);
-    destroy();
+void KV_setProperties(KV_LevelEntity& entity, const KV_GeneralEntityProperties& properties) {
+    entity.setGeneralProperties(properties);
 }
 
-void KV_MeshPropertiesUndo::undo() {
-    auto& mesh = dynamic_cast<KV_MeshInterface&>(*entity);
+void KV_setProperties(KV_LevelEntity& entity, const KV_MeshProperties& properties) {
+    auto& mesh = dynamic_cast<KV_MeshInterface&>(entity);
     const bool lit = mesh.getMeshProperties().pointlightsAffect;
     mesh.setMeshProperties(properties);
-    if (lit != properties.pointlightsAffect) entity->invalidateObject(true);
-    destroy();
+    if (lit != properties.pointlightsAffect) entity.invalidateObject(true);
 }

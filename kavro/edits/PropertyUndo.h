@@ -6,19 +6,23 @@
 
 class KV_LevelEntity;
 
+// Gives an entity properties, and redraws what shows them. There is one for each kind of properties that a
+// sheet changes, so that a change and its undo do the same.
+void KV_setProperties(KV_LevelEntity& entity, const KV_GeneralEntityProperties& properties);
+void KV_setProperties(KV_LevelEntity& entity, const KV_MeshProperties& properties);
+
 // What an entity's properties were. The maker fills both members before the change.
-class KV_GeneralEntityPropertiesUndo : public KV_UndoOperation {
+template <class Properties> class KV_EntityPropertiesUndo : public KV_UndoOperation {
 public:
-    void undo() override;
+    void undo() override {
+        KV_setProperties(*entity, properties);
+        destroy();
+    }
     KV_LevelEntity* entity = nullptr;
-    KV_GeneralEntityProperties properties;
+    Properties properties;
 };
-class KV_MeshPropertiesUndo : public KV_UndoOperation {
-public:
-    void undo() override;
-    KV_LevelEntity* entity = nullptr;
-    KV_MeshProperties properties;
-};
+using KV_GeneralEntityPropertiesUndo = KV_EntityPropertiesUndo<KV_GeneralEntityProperties>;
+using KV_MeshPropertiesUndo = KV_EntityPropertiesUndo<KV_MeshProperties>;
 
 KV_GeneralEntityPropertiesUndo* createGeneralEntityPropertiesUndo();
 KV_MeshPropertiesUndo* createMeshPropertiesUndo();

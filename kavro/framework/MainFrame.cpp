@@ -148,6 +148,8 @@ void MFC_MainFrame::attachDocument(MFC_KavroDoc* document) {
     document->addDocObserver(this);
     document->accessSelection()->unregisterObserver(&m_stateBar);
     document->accessSelection()->registerObserver(&m_stateBar);
+    for (CSizingControlBar* pane : {m_hierarchyPane.get(), m_materialPane.get()})
+        if (auto* const view = dynamic_cast<KV_KavroView*>(pane)) view->attachDocument(document);
     showGridResolution(document->getGrid()->getResolution());
     showCameraSpeed(document->getCamera()->getSpeed());
     setAngleSnapDisplay(static_cast<float>(document->getPreferences()->getAngleSnap()));

@@ -1,8 +1,8 @@
 #include "kavro/commands/selection/SelectCommands.h"
 
-#include "kavro/edits/HierarchyView.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/SelectionUndo.h"
+#include "kavro/panes/HierarchyView.h"
 #include "scenedoc/entities/KavroLevel.h"
 
 #include <algorithm>
@@ -35,9 +35,14 @@ KV_CommandResult KV_SelectAllCommand::execute(KV_CommandParams*) {
     return KV_DONE;
 }
 
+void revealInHierarchy(const KV_LevelEntity* entity) {
+    if (MFC_HierarchyView* const view = MFC_HierarchyView::getInstance()) view->revealEntity(entity);
+}
+
 bool KV_ShowActiveEntityInHiearchyViewCommand::canExecute() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    if (!document || document->accessSelection()->getCount() == 0 || !getHierarchyView()) return false;
+    if (!document || document->accessSelection()->getCount() == 0 || !MFC_HierarchyView::getInstance())
+        return false;
     const KV_EntityList& selected = document->accessSelection()->getEntities();
     return std::all_of(std::next(selected.begin()), selected.end(),
                        [&](const KV_LevelEntity* entity) { return entity->isParent(selected.front()); });
@@ -51,9 +56,8 @@ KV_CommandResult KV_ShowActiveEntityInHiearchyViewCommand::execute(KV_CommandPar
 bool KV_ToggleAutoSelectChildrenCommand::canExecute() { return MFC_KavroDoc::getActive() != nullptr; }
 
 KV_CommandResult KV_ToggleAutoSelectChildrenCommand::execute(KV_CommandParams*) {
-    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
-    const bool select = !document.getAutoSelectChildren();
-    if (KV_HierarchyView* const view = getHierarchyView()) view->setAutoSelectChildren(select);
-    document.setAutoSelectChildren(select);
+    MFC_HierarchyView* const view = MFC_HierarchyView::getInstance();
+    if (!view) return KV_NOT_EXECUTED;
+    view->setAutoSelectState(!MFC_KavroDoc::getActive()->getAutoSelectChildren()); // its button follows
     return KV_DONE;
 }

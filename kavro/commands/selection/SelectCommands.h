@@ -16,6 +16,8 @@ public:
     KV_CommandResult execute(KV_CommandParams* params) override;
 };
 
+void revealInHierarchy(const KV_LevelEntity* entity); // scrolls the tree to it, if there is one
+
 class KV_ShowActiveEntityInHiearchyViewCommand : public KV_Command {
 public:
     KV_ShowActiveEntityInHiearchyViewCommand()

@@ -3,6 +3,8 @@
 #include "kavro/commands/view/ViewTools.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/tests/Editor.h"
+#include "kavro/panes/HierarchyView.h"
+#include "kavro/panes/Panes.h"
 #include "kavro/rendering/Grid.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
@@ -14,6 +16,7 @@ namespace {
 
 const bool added = [] {
     KV_Contributions& contributions = KV_Contributions::instance();
+    KV_addPanes(contributions);
     KV_addViewTools(contributions);
     KV_addSelectionTools(contributions);
     KV_addTransformTools(contributions);
@@ -167,6 +170,26 @@ TEST_F(EditorCommandsTest, MeshesAreStretchedAndGetPivots) {
     EXPECT_EQ(yes.texts, std::vector<std::string>{"Set pivot to grid center?"});
     EXPECT_NEAR((lamp->getWorldPosition() - document()->getGrid()->origin).length(), 0, 1e-9);
     EXPECT_NEAR((size() - before).length(), 0, 1e-6);
+}
+
+TEST_F(EditorCommandsTest, TheTreeShowsWhatIsSelected) {
+    KV_LevelEntity* const lamp = entity("::Hall::Lamp");
+    MFC_HierarchyTree& tree = MFC_HierarchyView::getInstance()->accessTree();
+    tree.Expand(tree.findItem(entity("::Hall")), TVE_COLLAPSE);
+    const auto isShown = [&] {
+        CRect place;
+        return tree.GetItemRect(tree.findItem(lamp), &place, FALSE);
+    };
+    click(lamp);
+    EXPECT_FALSE(isShown());
+    gui::key(view(), Qt::Key_Z);
+    EXPECT_TRUE(isShown());
+
+    for (const bool select : {true, false}) {
+        gui::key(view(), Qt::Key_V);
+        EXPECT_EQ(document()->getAutoSelectChildren(), select);
+        EXPECT_EQ(MFC_HierarchyView::getInstance()->getAutoSelectState(), select);
+    }
 }
 
 TEST_F(EditorCommandsTest, CutAndPaste) {
