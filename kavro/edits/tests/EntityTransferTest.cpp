@@ -48,8 +48,7 @@ protected:
         return true;
     }
     void openEmptyLevel() {
-        document.getUndoStack()->clear();
-        document.OnNewDocument();
+        clearLevel();
         document.accessMaterials()->clear();
         *document.getDocument()->accessLightmapPool() = {};
     }

@@ -99,6 +99,7 @@ inline std::string differences(const LevelState& now, const LevelState& wanted) 
 class LevelTest : public testing::Test {
 protected:
     LevelTest() { document.OnNewDocument(); }
+    ~LevelTest() override { document.OnCloseDocument(); } // whoever shows it must hear of that
 
     template <class Entity> Entity* add(KV_LevelEntity* parent, const char* name, const Vector& at = {}) {
         auto* const entity = R_new<Entity>();
@@ -135,8 +136,20 @@ protected:
         document.accessSelection()->clear();
         for (KV_LevelEntity* entity : entities) document.accessSelection()->add(entity);
     }
+    void clearLevel() { // but for the player
+        document.getUndoStack()->clear();
+        document.accessSelection()->clear();
+        KV_LevelEntity* const level = document.accessLevel();
+        for (KV_LevelEntity* entity : std::vector(level->getChildren().begin(), level->getChildren().end())) {
+            if (entity->getEntityId() == KV_TYPE_PLAYER) continue;
+            level->remove(entity);
+            R_delete(entity);
+        }
+    }
     void undo() { document.getUndoStack()->popLast()->undo(); }
     LevelState level() { return stateOf(document); }
 
-    MFC_KavroDoc document;
+    struct OwnDocument : MFC_KavroDoc {
+        OwnDocument() { m_bAutoDelete = FALSE; }
+    } document;
 };

@@ -32,8 +32,7 @@ protected:
     }
 
     void makeLevel() {
-        document.getUndoStack()->clear(); // before what it refers to goes
-        document.OnNewDocument();
+        clearLevel();
         KV_LevelEntityMesh* last = nullptr;
         for (int i = 0; i < 4; ++i) {
             KV_LevelEntityMesh* const room =
