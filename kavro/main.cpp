@@ -1,4 +1,6 @@
 #include "kavro/commands/fsm/FSMTools.h"
+#include "kavro/commands/selection/SelectionTools.h"
+#include "kavro/commands/transform/TransformTools.h"
 #include "kavro/commands/view/ViewTools.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/KavroApp.h"
@@ -16,6 +18,8 @@ int main(int argc, char** argv) {
     KV_addPropertySheets(contributions);
     KV_addPanes(contributions);
     KV_addViewTools(contributions);
+    KV_addSelectionTools(contributions);
+    KV_addTransformTools(contributions);
     KV_addFSMTools(contributions);
     KV_addTextureTools(contributions);
     KV_addGeometryTools(contributions);

@@ -32,6 +32,7 @@ KV_MeshChangeUndo::KV_MeshChangeUndo(KV_LevelEntityMesh* mesh, bool referencesOn
         m_links.push_back(std::move(link));
     }
     if (referencesOnly) return;
+    for (KV_LevelEntity* child : mesh->getChildren()) m_children.emplace_back(child);
     m_snapshot.reset(static_cast<KV_LevelEntityMesh*>(mesh->clone()));
     m_snapshot->updateMaterialRefCounts(false); // a record is no user: its materials may be deleted
 }
@@ -47,6 +48,8 @@ void KV_MeshChangeUndo::undo() {
         // rest.
         *m_mesh = *m_snapshot;
         m_mesh->transform();
+        for (const KV_SavedTransform& child : m_children)
+            if (child.entity->getParent() == m_mesh) child.restore();
         m_mesh->invalidateObject(true);
     }
     restoreLinks();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kavro/edits/SavedTransform.h"
 #include "kavro/framework/UndoStack.h"
 
 #include <memory>
@@ -26,6 +27,7 @@ private:
     KV_LevelEntityMesh* m_mesh;
     std::unique_ptr<KV_LevelEntityMesh> m_snapshot;
     std::vector<Link> m_links;
+    KV_SavedTransforms m_children; // which move within the mesh when its pivot does
 };
 
 KV_MeshChangeUndo* createMeshChangeUndo(KV_LevelEntityMesh* mesh);

@@ -7,8 +7,6 @@
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Polygon.h"
 
-#include <unordered_map>
-
 KV_ParentChildRelationUndo* createParentChildRelationUndo() { return R_new<KV_ParentChildRelationUndo>(); }
 KV_VirtualNodeParentChildRelationUndo* createVirtualNodeParentChildRelationUndo() {
     return R_new<KV_VirtualNodeParentChildRelationUndo>();
@@ -21,7 +19,7 @@ void KV_ParentChildRelationUndo::addRelation(KV_LevelEntity* entity, KV_LevelEnt
 
 // Entities go back from the place where they are: one that left its parent first would lose its place in the
 // world. On the way one may meet a sibling that still bears its name; the names are right once all are back.
-void KV_ParentChildRelationUndo::restoreRelations() {
+void KV_ParentChildRelationUndo::restore() {
     std::vector<CString> names;
     for (const Relation& relation : m_relations) {
         names.push_back(relation.formerName ? *relation.formerName : relation.entity->getName());
@@ -30,20 +28,21 @@ void KV_ParentChildRelationUndo::restoreRelations() {
     for (const bool last : {false, true}) {
         auto name = names.begin();
         for (const Relation& relation : m_relations) {
-            if (relation.entity->getName() != *name) relation.entity->setName(last ? *name : *name + "~", !last);
+            if (relation.entity->getName() != *name)
+                relation.entity->setName(last ? *name : *name + "~", !last);
             ++name;
         }
     }
 }
 
 void KV_ParentChildRelationUndo::undo() {
-    restoreRelations();
+    restore();
     destroy();
     MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
 }
 
 void KV_VirtualNodeParentChildRelationUndo::undo() {
-    restoreRelations();
+    restore();
     for (const auto& [node, polygon] : m_polygons) {
         if (auto* const light = dynamic_cast<KV_LevelEntityRadiosityLight*>(node))
             light->setRadiosityPolygon(polygon);
@@ -60,25 +59,34 @@ void KV_VirtualNodePolygonUndo::addNode(KV_VirtualNode* node) {
     Entry& entry = m_entries.emplace_back(Entry{node, {}});
     const auto* const mesh = dynamic_cast<const KV_Mesh*>(node->getParent());
     if (!mesh) return;
-    std::unordered_map<const KV_Polygon*, int> positions;
-    for (const KV_Polygon& polygon : mesh->m_polygons)
-        positions.emplace(&polygon, static_cast<int>(positions.size()));
+    // Nodes mostly come one after the other from the same mesh.
+    if (mesh != m_numbered || int(m_positions.size()) != mesh->m_polygons.size()) {
+        m_numbered = mesh;
+        m_positions.clear();
+        for (const KV_Polygon& polygon : mesh->m_polygons)
+            m_positions.emplace(&polygon, static_cast<int>(m_positions.size()));
+    }
     const auto add = [&](const KV_Polygon* polygon) {
-        if (const auto found = positions.find(polygon); found != positions.end())
+        if (const auto found = m_positions.find(polygon); found != m_positions.end())
             entry.polygons.push_back(found->second);
     };
     if (const auto* const group = dynamic_cast<const KV_LevelEntityPolygonGroup*>(node))
-        for (const KV_Polygon* polygon : group->getSorted()) add(polygon);
+        for (const KV_Polygon* polygon : group->getSet()) add(polygon);
     if (const auto* const light = dynamic_cast<const KV_LevelEntityRadiosityLight*>(node))
         add(light->getRadiosityPolygon());
 }
 
 void KV_VirtualNodePolygonUndo::undo() {
+    const KV_Mesh* last = nullptr;
+    std::vector<KV_Polygon*> polygons;
     for (const Entry& entry : m_entries) {
         auto* const mesh = dynamic_cast<KV_Mesh*>(entry.node->getParent());
         if (!mesh) continue;
-        std::vector<KV_Polygon*> polygons;
-        for (KV_Polygon& polygon : mesh->m_polygons) polygons.push_back(&polygon);
+        if (mesh != last) {
+            last = mesh;
+            polygons.clear();
+            for (KV_Polygon& polygon : mesh->m_polygons) polygons.push_back(&polygon);
+        }
         for (const int position : entry.polygons) {
             if (position >= static_cast<int>(polygons.size())) continue;
             KV_Polygon* const polygon = polygons[std::size_t(position)];

@@ -4,10 +4,12 @@
 #include "platform/mfc/String.h"
 
 #include <memory>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
 class KV_LevelEntity;
+class KV_Mesh;
 class KV_Polygon;
 class KV_VirtualNode;
 
@@ -15,6 +17,7 @@ class KV_VirtualNode;
 class KV_ParentChildRelationUndo : public KV_UndoOperation {
 public:
     void undo() override;
+    void restore(); // the same without a word to the document; the record stays
     // The name counts only when the move has changed it.
     virtual void addRelation(KV_LevelEntity* entity, KV_LevelEntity* formerParent,
                              std::unique_ptr<CString> formerName = nullptr);
@@ -30,8 +33,6 @@ protected:
         std::unique_ptr<CString> formerName;
         KV_LevelEntity* formerParent;
     };
-    void restoreRelations();
-
     std::vector<Relation> m_relations;
 };
 
@@ -58,6 +59,8 @@ private:
         std::vector<int> polygons;
     };
     std::vector<Entry> m_entries;
+    const KV_Mesh* m_numbered = nullptr; // the mesh of the last node
+    std::unordered_map<const KV_Polygon*, int> m_positions;
 };
 
 // Moves entities below other parents and keeps the record, which goes to the undo stack at the end.

@@ -5,8 +5,8 @@ class KV_LevelEntity;
 class KV_ParentChildRelationUndo;
 class KV_Selection;
 
-// Moves what is selected within the tree. What is not selected stays behind: a child of a selected entity goes
-// up to the nearest ancestor that stays, but portals, lights and polygon groups never leave their mesh.
+// Moves what is selected within the tree. What is not selected stays behind: a child of a selected entity
+// goes up to the nearest ancestor that stays, but portals, lights and polygon groups never leave their mesh.
 namespace KV_SelectionUtils {
 
 // The selection with the contents of its prefabs, without which these are no prefabs.

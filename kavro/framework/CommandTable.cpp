@@ -178,6 +178,9 @@ constexpr Binding bindings[] = {
     {"Grid", 0xB00D, 0, 0, "KV_GridMoveMode", 0, 0, 1},
     // Portal
     {"Portal", 0, VK_DELETE, FVIRTKEY, "KV_DeleteLastVertexCommand", 0, 0, 1},
+    // Object, run by name alone
+    {"Object", 0, 0, 0, "KV_RemoveChildrenCommand", 0, 0, 1},
+    {"Object", 0, 0, 0, "KV_RemoveSaveChildrenCommand", 0, 0, 1},
 };
 
 // An entry of a context menu, without a label a separator. Those without a mode are the popups of the menu
