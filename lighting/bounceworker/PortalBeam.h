@@ -1,0 +1,33 @@
+#pragma once
+
+#include "gi/scene/Lumigraph.h"
+#include "lighting/bounceworker/ShotLight.h"
+#include "lighting/bounceworker/View.h"
+
+namespace GI {
+
+// The light that enters through a portal as if it all came from one point on the portal sphere.
+class PortalBeam final : public ShotLight {
+public:
+    // Takes its share of the light between four neighbouring directions of the grid, of which (u, v) is the
+    // first; the fractions say where between them it starts.
+    PortalBeam(const Lumigraph& lumigraph, int u, int v, float fractionU, float fractionV, float share);
+
+    // The energy that passes a part of the portal's rectangle; s and t run from 0 to 1 along its sides.
+    ColorF density(float s, float t) const;
+
+    // From the point through the rectangle, which fills the picture.
+    View view(int size) const;
+
+    void light(const PointBatch& points, ColourBatch& out) const override;
+    int rayCount() const override { return 1; }
+    void rayEnds(int ray, const PointBatch& points, RayEnds& out) const override;
+
+private:
+    const PortalFrame& m_frame;
+    M_Vector3 m_eye;
+    float m_depth; // of the eye behind the portal
+    ImageF m_samples;
+};
+
+} // namespace GI
