@@ -32,6 +32,10 @@ struct Facet {
     bool opaque() const { return source->renderSpec == Polygon::Opaque; }
     float height(const M_Vector3& point) const { return normal.dot(point) - distance; }
 
+    // By the sides that start at the first corner.
+    M_Vector2 sideCoords(const M_Vector3& point) const;
+    bool contains(const M_Vector3& point) const; // which lies in the plane
+
     // Red, green, blue and alpha of the material where the point lies on the plane.
     Color8 surfaceTexel(const M_Vector3& point) const;
     // What it sends back of the light that falls there. White rooms would never be done, so a tenth stays.
@@ -55,6 +59,8 @@ struct StripSurface {
     M_Vector3 normal;
     float distance = 0;
     float area = 0;
+    M_Vector3 centre; // of a sphere around it
+    float radius = 0;
 
     // The texel coordinates (x, y) of the light map lie at origin + across * x + down * y.
     M_Vector3 origin, across, down;

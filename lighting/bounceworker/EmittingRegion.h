@@ -5,6 +5,9 @@
 #include "lighting/bounceworker/Random.h"
 #include "lighting/bounceworker/ShotLight.h"
 
+#include <span>
+#include <vector>
+
 namespace GI {
 
 // The light that a part of a strip sends out. It shines from the whole surface: from a single point, it would
@@ -31,11 +34,10 @@ public:
     float shareInFront(const M_Vector3& normal, float distance) const;
 
     void light(const PointBatch& points, ColourBatch& out) const override;
-    int rayCount() const override { return Rays; }
+    int rayCount() const override { return MaxRays; }
     void rayEnds(int ray, const PointBatch& points, RayEnds& out) const override;
 
 private:
-    static constexpr int Rays = 8;
     static constexpr int Side = 4; // blocks, at most, each way
 
     // Texels that are taken as equally bright.
@@ -49,28 +51,35 @@ private:
         std::uint32_t block;
         float area;
     };
-    // What lies on its left shines brighter than what lies on its right by so much.
+    // Between what shines on either side of it; the light is the difference.
     struct Edge {
-        M_Vector3 start, along;
+        M_Vector3 start, end;
         ColorF light;
     };
 
-    void cutPieces(const CellSurfaces& surfaces, const TexelRect& rect, std::uint32_t block, float margin);
+    void cutPieces(const TexelRect& rect, std::uint32_t index, float margin);
+    void findCorners();
     void joinEdges();
     M_Vector3 drawPoint(float choice, Random& random) const;
 
     void addBlocks(const PointBatch& points, ColourBatch& out) const;
-    void addEdges(std::span<const Edge> edges, const PointBatch& points, ColourBatch& out) const;
     void addPieces(const PointBatch& points, ColourBatch& out) const;
+    static void addEdge(const Edge& edge, const PointBatch& points, ColourBatch& out);
+    void weighCone(const Block& block, const PointBatch& points, float* weights) const;
 
+    const CellSurfaces& m_surfaces;
     const StripSurface& m_strip;
+    const TexelRect m_rect;
+    std::vector<float> m_sums; // the energy of the texels up to each one
     Cone m_cone;
     ColorF m_energy;
     std::vector<Block> m_blocks;
     std::vector<Piece> m_pieces;
     std::vector<Edge> m_edges;
     M_Vector3 m_corners[4]; // around all pieces
-    M_Vector3 m_ends[Rays];
+    M_Vector3 m_centre;
+    float m_farAway = 0; // from the centre: there, blocks are as good as points
+    M_Vector3 m_ends[MaxRays];
 };
 
 } // namespace GI

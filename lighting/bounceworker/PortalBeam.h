@@ -13,6 +13,9 @@ public:
     // first; the fractions say where between them it starts.
     PortalBeam(const Lumigraph& lumigraph, int u, int v, float fractionU, float fractionV, float share);
 
+    const M_Vector3& eye() const { return m_eye; }
+    float energy() const { return m_energy; } // its luminance
+
     // The energy that passes a part of the portal's rectangle; s and t run from 0 to 1 along its sides.
     ColorF density(float s, float t) const;
 
@@ -26,7 +29,9 @@ public:
 private:
     const PortalFrame& m_frame;
     M_Vector3 m_eye;
-    float m_depth; // of the eye behind the portal
+    float m_depth;   // of the eye behind the portal
+    float m_nearest; // part of the way to the portal at which the light starts, just behind it
+    float m_energy = 0;
     ImageF m_samples;
 };
 

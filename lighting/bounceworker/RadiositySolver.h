@@ -2,6 +2,7 @@
 
 #include "gi/scene/Lumigraph.h"
 #include "lighting/bounceworker/EmittingRegion.h"
+#include "lighting/bounceworker/Exit.h"
 #include "lighting/bounceworker/Hemicube.h"
 #include "lighting/bounceworker/PortalBeam.h"
 #include "lighting/bounceworker/RayTracer.h"
@@ -48,31 +49,35 @@ private:
         ColorF emission;
         ShooterEntry unshot;
         unsigned lastHitStep = 0;
+        bool byRays = false; // in the current shot
     };
-    // A part of a strip's texels that one thread works on.
+    // Rows of a strip's texels, for one thread to work on, and what the current shot brings them.
     struct Band {
         std::uint32_t strip;
         int y0, y1;
+        ColorF received = {};
+        float sent = 0;
     };
-    struct PortalLight {
-        const Portal* portal;
-        Lumigraph* outgoing;
-    };
-    // Light that pixels bring to the point between four texels.
+    static constexpr int BandSize = 1024; // texels, about
+    // Light that pixels bring to the point between four texels, of which this is the last.
     struct Hit {
-        std::uint32_t texel;
-        ColorF shot;
+        std::uint32_t texel, strip;
+        ColorF light;
         float coverage;
     };
 
-    void setUp(float totalEnergy);
+    class PixelHits;
+
+    void setEnergyLimits(float total);
 
     // --- order of the shots
     bool shootNextDirection();
     bool chooseShooter();
     bool isEmitting(std::uint32_t strip) const;
     std::uint32_t brightestStrip() const;
+    float shotLimit() const;
     void splitShooter();
+    ColorF texelEnergy(std::uint32_t texel) const;
     ColorF regionEnergy(const TexelRect& rect) const;
     void commitShooter(std::uint32_t strip);
 
@@ -82,12 +87,17 @@ private:
     void emitDirectionCell(const Lumigraph& lumigraph, int u, int v);
 
     // --- pixels
+    void chooseByRays(const M_Vector3& eye, int resolution);
     void transferFace(const View& view, int face, const PortalBeam* beam);
     void estimateStrips(const EmittingRegion* light);
+    void estimateBand(Band& band, const EmittingRegion* light);
+    void keepReceived(const Band& band, float factor);
 
     // --- rays
     void gather(const ShotLight& light);
+    void gatherBand(Band& band, const ShotLight& light);
     void gatherPortals(const ShotLight& light);
+    void gatherPortal(Exit& exit, const ShotLight& light);
 
     Scene& m_scene;
     const Cell& m_cell;
@@ -98,17 +108,18 @@ private:
     std::vector<TexelLight> m_texels;
     std::vector<StripLight> m_strips;
     std::vector<Band> m_bands;
-    std::vector<PortalLight> m_portals;
+    std::vector<Exit> m_exits;
 
     float m_maxEnergyPerShoot = 0, m_minShootEnergy = 0;
     int m_hemicubeResolution = 0;
+    bool m_usesPixels = false;
     SoftRenderer m_pictures[Hemicube::Faces];
     std::vector<Hit> m_hits[Hemicube::Faces];
     unsigned m_stepCounter = 1;
 
     // Where the work stands: at a direction of a lumigraph first, at a region of the shooter later.
     std::size_t m_lumigraph = 0;
-    int m_column = 0, m_row = 0;
+    int m_direction = 0;
     double m_lumigraphShotEnergy = 0;
     std::vector<std::uint32_t> m_lamps; // that have not shone yet, the brightest last
     std::uint32_t m_shooter = NoID;

@@ -15,14 +15,14 @@ public:
     RayTracer(const RayTracer&) = delete;
     RayTracer& operator=(const RayTracer&) = delete;
 
-    // What arrives at each point of the light that comes from its end of the ray: 1 when nothing is in the
-    // way, and 0 for points that are not wanted.
-    void trace(const PointBatch& points, const RayEnds& ends, const bool* wanted,
-               ColourBatch& arriving) const;
+    // What arrives at each point of the light that comes from its end of the ray, from 0 to 1. Points that
+    // are not wanted get 0; the others have -1, and all 16 lie on a boundary of 64 bytes.
+    void trace(const PointBatch& points, const RayEnds& ends, const int* wanted, ColourBatch& arriving) const;
 
 private:
-    void add(const CellSurfaces& surfaces, bool opaque);
+    void add(const std::vector<const Facet*>& facets);
 
+    std::vector<const Facet*> m_layers; // those that let light through
     RTCDevice m_device;
     RTCScene m_scene;
 };

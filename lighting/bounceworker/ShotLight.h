@@ -12,6 +12,7 @@ public:
     // What it brings to each point as long as nothing stands between.
     virtual void light(const PointBatch& points, ColourBatch& out) const = 0;
 
+    static constexpr int MaxRays = 8;
     // The rays that tell how much of it arrives: their number for each point, and one of them.
     virtual int rayCount() const = 0;
     virtual void rayEnds(int ray, const PointBatch& points, RayEnds& out) const = 0;

@@ -3,6 +3,7 @@
 #include "lighting/bounceworker/CellSurfaces.h"
 #include "lighting/bounceworker/View.h"
 
+#include <functional>
 #include <span>
 
 namespace GI {

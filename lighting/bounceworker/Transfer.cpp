@@ -1,0 +1,243 @@
+#include "lighting/bounceworker/Colour.h"
+#include "lighting/bounceworker/RadiositySolver.h"
+
+#include <tbb/parallel_for.h>
+
+#include <cmath>
+#include <limits>
+
+// Light that pixels bring.
+//
+// A pixel tells which surface it sees, and so how much of it: the area that it covers there. Each point
+// between four texels collects the areas that pixels found around it. The four points around a texel then
+// tell how much of the texel is in sight.
+namespace GI {
+
+namespace {
+
+// How the texels of a facet lie on a picture.
+class FacetOnPicture {
+public:
+    FacetOnPicture() = default;
+    FacetOnPicture(const View& view, const Facet& facet, const StripSurface& strip, std::uint32_t index)
+        : m_index(index), m_strip(&strip) {
+        const auto along = [&](const M_Vector3& d) {
+            return M_Vector3(strip.toX.dot(d), strip.toY.dot(d), facet.normal.dot(d));
+        };
+        m_height = facet.height(view.eye);
+        m_eye = along(view.eye) + M_Vector3(strip.xOffset, strip.yOffset, 0);
+        m_corner = along(view.corner);
+        m_right = along(view.right);
+        m_down = along(view.down);
+        m_volume = std::abs(view.pixelVolume() / m_height);
+        m_mostArea = strip.texelArea() / 2;
+    }
+
+    std::uint32_t index() const { return m_index; }
+
+    // What a part of a pixel sees: a place in the light map, and an area.
+    struct Cover {
+        float x, y, area;
+    };
+    Cover cover(float pixelX, float pixelY, float size) const {
+        const M_Vector3 way = m_corner + m_right * pixelX + m_down * pixelY;
+        const float distance = -m_height / way.z; // in ways to the picture plane
+        return {m_eye.x + way.x * distance, m_eye.y + way.y * distance,
+                size * size * m_volume * distance * distance * distance};
+    }
+    bool isTooMuch(const Cover& cover) const { return cover.area > m_mostArea; }
+
+    // The point between four texels that is nearest.
+    std::uint32_t texel(const Cover& cover) const {
+        const TexelRect& rect = m_strip->rect;
+        return m_strip->texelIndex(std::clamp(int(std::fmax(cover.x + 0.5f, 0.0f)), rect.x0, rect.x1 + 1),
+                                   std::clamp(int(std::fmax(cover.y + 0.5f, 0.0f)), rect.y0, rect.y1 + 1));
+    }
+
+private:
+    std::uint32_t m_index = NoID;
+    const StripSurface* m_strip = nullptr;
+    // By the texels, and by the height over the facet.
+    M_Vector3 m_eye, m_corner, m_right, m_down;
+    float m_height = 0, m_volume = 0, m_mostArea = 0;
+};
+
+} // namespace
+
+// Finds what the pixels of a picture light.
+class RadiositySolver::PixelHits {
+public:
+    PixelHits(const CellSurfaces& surfaces, const std::vector<StripLight>& strips, const View& view,
+              const SoftRenderer& picture, const PortalBeam* beam, std::vector<Hit>& hits)
+        : m_surfaces(surfaces), m_strips(strips), m_view(view), m_picture(picture), m_beam(beam),
+          m_pixelArea((view.right ^ view.down).length()), m_hits(hits) {}
+
+    void find() {
+        for (int y = 0; y < m_view.height; ++y) {
+            const std::uint32_t* const seen = m_picture.facets(y);
+            const std::int32_t* const layers = m_picture.layers(y);
+            for (int x = 0; x < m_view.width; ++x) {
+                ColorF through = {1, 1, 1};
+                for (std::int32_t i = layers ? layers[x] : -1; i >= 0; i = m_picture.fragment(i).next) {
+                    const RenderFragment& layer = m_picture.fragment(i);
+                    if (layer.nearness <= m_picture.nearness(y)[x]) break;
+                    addPixel(layer.facet, x, y, through);
+                    through *= m_surfaces.facets[layer.facet].transmission(
+                        m_view.eye + m_view.direction(float(x) + 0.5f, float(y) + 0.5f) / layer.nearness);
+                }
+                if (seen[x] != NoID && largest(through) > 0) addPixel(seen[x], x, y, through);
+            }
+        }
+    }
+
+private:
+    void addPixel(std::uint32_t index, int x, int y, const ColorF& through) {
+        const std::uint32_t strip = m_surfaces.facets[index].strip;
+        if (strip == NoID || m_strips[strip].byRays) return;
+        if (m_facet.index() != index)
+            m_facet = FacetOnPicture(m_view, m_surfaces.facets[index], m_surfaces.strips[strip], index);
+        addPart(strip, float(x) + 0.5f, float(y) + 0.5f, 1, through);
+    }
+
+    // A part that covers too much is quartered.
+    void addPart(std::uint32_t strip, float x, float y, float size, const ColorF& through) {
+        const FacetOnPicture::Cover cover = m_facet.cover(x, y, size);
+        if (m_facet.isTooMuch(cover) && size > Smallest) {
+            for (const float partY : {y - size / 4, y + size / 4})
+                for (const float partX : {x - size / 4, x + size / 4})
+                    addPart(strip, partX, partY, size / 2, through);
+            return;
+        }
+        const std::uint32_t texel = m_facet.texel(cover);
+        if (m_hits.empty() || m_hits.back().texel != texel) m_hits.push_back({texel, strip, {}, 0});
+        m_hits.back().coverage += cover.area;
+        m_hits.back().light +=
+            through * (m_beam ? m_beam->density(x / float(m_view.width), y / float(m_view.height)) *
+                                    (m_pixelArea * size * size)
+                              : ColorF{cover.area, cover.area, cover.area});
+    }
+
+    static constexpr float Smallest = 1.0f / 32;
+
+    const CellSurfaces& m_surfaces;
+    const std::vector<StripLight>& m_strips;
+    const View& m_view;
+    const SoftRenderer& m_picture;
+    const PortalBeam* const m_beam;
+    const float m_pixelArea;
+    std::vector<Hit>& m_hits;
+    FacetOnPicture m_facet; // the last one
+};
+
+// Strips whose plane passes close to the eye are too narrow in its pictures.
+void RadiositySolver::chooseByRays(const M_Vector3& eye, int resolution) {
+    constexpr float LeastPixels = 8; // from the far end to the horizon
+    for (std::size_t i = 0; i < m_strips.size(); ++i) {
+        const StripSurface& strip = m_surfaces.strips[i];
+        const float farthest = (strip.centre - eye).length() + strip.radius;
+        m_strips[i].byRays =
+            strip.source->gathered || strip.height(eye) * float(resolution) / 2 < farthest * LeastPixels;
+    }
+}
+
+void RadiositySolver::transferFace(const View& view, int face, const PortalBeam* beam) {
+    SoftRenderer& picture = m_pictures[face];
+    picture.init(view.width, view.height);
+    picture.render(view, m_surfaces.facets);
+    m_hits[face].clear();
+    PixelHits(m_surfaces, m_strips, view, picture, beam, m_hits[face]).find();
+}
+
+// Turns what the pixels of a shot have found into light that waits. Without a light, the pixels have brought
+// their own.
+void RadiositySolver::estimateStrips(const EmittingRegion* light) {
+    for (std::vector<Hit>& hits : m_hits) {
+        for (const Hit& hit : hits) {
+            m_texels[hit.texel].shot += hit.light;
+            m_texels[hit.texel].hitCoverage += hit.coverage;
+            m_strips[hit.strip].lastHitStep = m_stepCounter;
+        }
+        hits.clear();
+    }
+    const auto forHitBands = [this](const auto& work) {
+        tbb::parallel_for(std::size_t(0), m_bands.size(), [&](std::size_t i) {
+            if (m_strips[m_bands[i].strip].lastHitStep == m_stepCounter) work(m_bands[i]);
+        });
+    };
+    forHitBands([&](Band& band) { estimateBand(band, light); });
+    // Where pixels found more of a texel than there is, its light was cut off. All of them share it.
+    float sent = 0, received = 0;
+    for (const Band& band : m_bands) {
+        if (m_strips[band.strip].lastHitStep != m_stepCounter) continue;
+        sent += band.sent;
+        received += luminance(band.received);
+    }
+    const float factor = received > 0 ? sent / received : 0;
+    forHitBands([&](Band& band) { keepReceived(band, factor); });
+    for (const Band& band : m_bands)
+        if (m_strips[band.strip].lastHitStep == m_stepCounter)
+            m_strips[band.strip].unshot.energy += band.received * factor;
+}
+
+void RadiositySolver::estimateBand(Band& band, const EmittingRegion* light) {
+    const StripSurface& strip = m_surfaces.strips[band.strip];
+    const int stride = strip.stride();
+    band.sent = 0;
+    band.received = {};
+    // The light in front of the strip's plane came from fewer shots than all of it.
+    const float share = light ? light->shareInFront(strip.normal, strip.distance) : 1;
+    if (!(share > 0)) return;
+
+    PointBatch points;
+    std::uint32_t waiting[PointBatch::Size];
+    const auto flush = [&] {
+        if (points.count == 0) return;
+        ColourBatch arriving;
+        points.fill();
+        if (light) light->light(points, arriving);
+        for (int i = 0; i < points.count; ++i) {
+            const std::uint32_t index = waiting[i];
+            const TexelLight *above = &m_texels[index], *below = above + stride;
+            ColorF shot = above[0].shot + above[1].shot + below[0].shot + below[1].shot;
+            const float coverage =
+                above[0].hitCoverage + above[1].hitCoverage + below[0].hitCoverage + below[1].hitCoverage;
+            if (light) shot *= arriving.colour(i) * (1 / share);
+            const float weight = m_surfaces.texels[index].weight;
+            const ColorF received = shot * (std::min(coverage / weight, 4.0f) / (4 * coverage));
+            m_texels[index].received = received;
+            band.sent += luminance(shot) / 4;
+            band.received += received * weight;
+        }
+        points.count = 0;
+    };
+    for (int y = band.y0; y <= band.y1; ++y) {
+        for (int x = strip.rect.x0; x <= strip.rect.x1; ++x) {
+            const std::uint32_t index = strip.texelIndex(x, y);
+            const TexelSurface& texel = m_surfaces.texels[index];
+            const TexelLight *above = &m_texels[index], *below = above + stride;
+            if (texel.weight == 0 ||
+                !(above[0].hitCoverage + above[1].hitCoverage + below[0].hitCoverage + below[1].hitCoverage >
+                  0))
+                continue;
+            waiting[points.count] = index;
+            points.add(texel.point, texel.normal);
+            if (points.count == PointBatch::Size) flush();
+        }
+    }
+    flush();
+}
+
+void RadiositySolver::keepReceived(const Band& band, float factor) {
+    const StripSurface& strip = m_surfaces.strips[band.strip];
+    // The last points lie behind the last texels.
+    const int end = band.y1 + (band.y1 == strip.rect.y1);
+    for (std::uint32_t i = strip.texelIndex(strip.rect.x0, band.y0);
+         i <= strip.texelIndex(strip.rect.x1 + 1, end); ++i) {
+        TexelLight& texel = m_texels[i];
+        texel.unshot += texel.received * factor;
+        texel.received = texel.shot = {};
+        texel.hitCoverage = 0;
+    }
+}
+
+} // namespace GI
