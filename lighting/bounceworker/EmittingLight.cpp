@@ -27,8 +27,8 @@ float angleOverSine(float cosine) {
         1.5707917f +
         c * (-0.9995424f +
              c * (0.7777224f + c * (-0.6160572f + c * (0.4179156f + c * (-0.1924749f + c * 0.0416472f)))));
-    const float sine = std::sqrt(std::max(1 - c * c, 1e-12f));
-    return cosine < 0 ? Pi / sine - acute : acute;
+    const float obtuse = Pi / std::sqrt(std::max(1 - c * c, 1e-12f)) - acute;
+    return cosine < 0 ? obtuse : acute;
 }
 
 } // namespace
@@ -163,14 +163,15 @@ void EmittingRegion::addEdge(const Edge& edge, const PointBatch& points, ColourB
 }
 
 void EmittingRegion::weighCone(const Block& block, const PointBatch& points, float* weights) const {
+    std::fill_n(weights, Size, 1.0f);
+    if (m_cone.full <= 0) return;
     const M_Vector3 normal = m_strip.normal;
     const float width = std::max(m_cone.full - m_cone.cutoff, 1e-6f);
     for (int i = 0; i < Size; ++i) {
         const float x = points.x[i] - block.centre.x, y = points.y[i] - block.centre.y,
                     z = points.z[i] - block.centre.z;
         const float cosine = (x * normal.x + y * normal.y + z * normal.z) / std::sqrt(x * x + y * y + z * z);
-        const float weight = std::min(std::max((cosine - m_cone.cutoff) / width, 0.0f), 1.0f);
-        weights[i] = m_cone.full > 0 ? weight : 1;
+        weights[i] = std::min(std::max((cosine - m_cone.cutoff) / width, 0.0f), 1.0f);
     }
 }
 

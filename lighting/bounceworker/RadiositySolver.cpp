@@ -28,6 +28,7 @@ RadiositySolver::RadiositySolver(Scene& scene, float totalEnergy, const Lumigrap
         const StripSurface& strip = m_surfaces.strips[i];
         StripLight& light = m_strips[i];
         light.unshot.strip = i;
+        light.byRays = strip.source->gathered;
         if (strip.rect.empty()) continue;
         light.emission = m_surfaces.facets[strip.firstFacet].source->radiosity;
         light.unshot.energy = light.emission * strip.area;

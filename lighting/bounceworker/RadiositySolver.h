@@ -36,6 +36,9 @@ public:
     // Puts the light into the scene's light maps.
     void finishCell();
 
+    // Lights the strips that ask for rays.
+    void gather(const ShotLight& light);
+
 private:
     // What a texel holds of the light, beside its place in the light map.
     struct TexelLight {
@@ -94,7 +97,6 @@ private:
     void keepReceived(const Band& band, float factor);
 
     // --- rays
-    void gather(const ShotLight& light);
     void gatherBand(Band& band, const ShotLight& light);
     void gatherPortals(const ShotLight& light);
     void gatherPortal(Exit& exit, const ShotLight& light);

@@ -84,7 +84,8 @@ void RayTracer::trace(const PointBatch& points, const RayEnds& ends, const int* 
                       ColourBatch& arriving) const {
     Context context;
     rtcInitIntersectContext(&context);
-    context.flags = RTC_INTERSECT_CONTEXT_FLAG_COHERENT;
+    // Rays that start together are faster this way, but meet each layer twice.
+    if (m_layers.empty()) context.flags = RTC_INTERSECT_CONTEXT_FLAG_COHERENT;
     context.arriving = &arriving;
 
     RTCRay16 rays;

@@ -50,8 +50,11 @@ public:
     // The point between four texels that is nearest.
     std::uint32_t texel(const Cover& cover) const {
         const TexelRect& rect = m_strip->rect;
-        return m_strip->texelIndex(std::clamp(int(std::fmax(cover.x + 0.5f, 0.0f)), rect.x0, rect.x1 + 1),
-                                   std::clamp(int(std::fmax(cover.y + 0.5f, 0.0f)), rect.y0, rect.y1 + 1));
+        const auto nearest = [](float at, int low, int high) {
+            return int(std::min(std::max(float(low), at + 0.5f), float(high)));
+        };
+        return m_strip->texelIndex(nearest(cover.x, rect.x0, rect.x1 + 1),
+                                   nearest(cover.y, rect.y0, rect.y1 + 1));
     }
 
 private:

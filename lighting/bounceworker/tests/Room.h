@@ -19,7 +19,7 @@ public:
     };
 
     explicit Room(GI::Scene& scene) : m_scene(scene), m_cell(scene.addCell()) {
-        scene.viewportSize = 128;
+        scene.viewportSize = 64;
         scene.maxEnergyPerShoot = 2;
         scene.minShootEnergy = 0.05f;
     }
@@ -88,7 +88,7 @@ public:
         return first;
     }
 
-    GI::Cell& cell() { return m_cell; }
+    GI::Cell& cell() const { return m_cell; }
 
     // What a surface has received in all, without its own light.
     double received(std::uint32_t strip) const {
