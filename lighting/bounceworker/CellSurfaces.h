@@ -1,6 +1,8 @@
 #pragma once
 
 #include "gi/scene/Scene.h"
+#include "lighting/bounceworker/Facet.h"
+#include "lighting/bounceworker/PointBatch.h"
 
 #include <climits>
 
@@ -18,30 +20,6 @@ struct TexelRect {
         x1 = std::max(x1, x), y1 = std::max(y1, y);
     }
     bool operator==(const TexelRect&) const = default;
-};
-
-// A triangle of the cell. It is seen, and lit, from the side to which its normal points.
-struct Facet {
-    M_Vector3 corners[3];
-    M_Vector3 normal;   // of unit length
-    float distance = 0; // of its plane: normal · point
-    std::uint32_t strip = NoID;
-    const Polygon* source = nullptr;
-    const Image8* texture = nullptr; // null is white
-
-    bool opaque() const { return source->renderSpec == Polygon::Opaque; }
-    float height(const M_Vector3& point) const { return normal.dot(point) - distance; }
-
-    // By the sides that start at the first corner.
-    M_Vector2 sideCoords(const M_Vector3& point) const;
-    bool contains(const M_Vector3& point) const; // which lies in the plane
-
-    // Red, green, blue and alpha of the material where the point lies on the plane.
-    Color8 surfaceTexel(const M_Vector3& point) const;
-    // What it sends back of the light that falls there. White rooms would never be done, so a tenth stays.
-    static ColorF reflection(Color8 texel, float most = 0.9f);
-    // What it lets through.
-    ColorF transmission(const M_Vector3& point) const;
 };
 
 // What a light map texel stands for.
@@ -90,6 +68,31 @@ public:
 
     // Throws a std::runtime_error for a scene whose maps do not fit together.
     CellSurfaces(const Scene& scene, const Cell& cell);
+
+    // Hands out the texels in some rows of a strip, as many at a time as fit into a batch.
+    struct TexelBatch : PointBatch {
+        std::uint32_t texels[Size];
+    };
+    template <class Wanted, class Work>
+    void forTexels(const StripSurface& strip, int y0, int y1, Wanted&& wanted, Work&& work) const {
+        TexelBatch batch;
+        const auto finish = [&] {
+            if (batch.count == 0) return;
+            batch.fill();
+            work(batch);
+            batch.count = 0;
+        };
+        for (int y = y0; y <= y1; ++y) {
+            for (int x = strip.rect.x0; x <= strip.rect.x1; ++x) {
+                const std::uint32_t index = strip.texelIndex(x, y);
+                if (texels[index].weight == 0 || !wanted(index)) continue;
+                batch.texels[batch.count] = index;
+                batch.add(texels[index].point, texels[index].normal);
+                if (batch.count == PointBatch::Size) finish();
+            }
+        }
+        finish();
+    }
 
     std::vector<Facet> facets;        // those of a strip one after the other
     std::vector<StripSurface> strips; // as in the cell

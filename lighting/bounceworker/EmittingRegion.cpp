@@ -135,8 +135,8 @@ void EmittingRegion::divide(int shots) {
 
 // A random point of a texel, more often of one that sends more. The choice runs from 0 to 1.
 M_Vector3 EmittingRegion::drawPoint(float choice, Random& random) const {
-    const auto found = std::upper_bound(m_sums.begin(), m_sums.end(), choice * m_sums.back());
-    const auto index = int(std::min(found, m_sums.end() - 1) - m_sums.begin());
+    const float sum = std::min(choice * m_sums.back(), std::nextafter(m_sums.back(), 0.0f));
+    const auto index = int(std::upper_bound(m_sums.begin(), m_sums.end(), sum) - m_sums.begin());
     const int x = m_rect.x0 + index % m_rect.width(), y = m_rect.y0 + index / m_rect.width();
     const M_Vector3 middle = m_surfaces.texels[m_strip.texelIndex(x, y)].point;
     const M_Vector3 point = m_strip.pointAt(float(x) + random.next(), float(y) + random.next()) +

@@ -13,7 +13,6 @@ constexpr int Size = PointBatch::Size;
 // The rays of a batch for which there is light at all.
 struct alignas(64) Wanted {
     int points[Size];
-
     bool any = false;
 
     Wanted(const PointBatch& batch, const ColourBatch& light) {
@@ -35,51 +34,36 @@ void RadiositySolver::gather(const ShotLight& light) {
 }
 
 void RadiositySolver::gatherBand(Band& band, const ShotLight& light) {
-    const StripSurface& strip = m_surfaces.strips[band.strip];
     band.received = {};
-    PointBatch points;
-    std::uint32_t waiting[Size];
-    const auto flush = [&] {
-        if (points.count == 0) return;
-        points.fill();
+    const auto all = [](std::uint32_t) { return true; };
+    const auto gatherBatch = [&](const CellSurfaces::TexelBatch& batch) {
         ColourBatch free;
-        light.light(points, free);
-        const Wanted wanted(points, free);
-        if (wanted.any) {
-            ColourBatch sum = {};
-            float weights[Size] = {};
-            for (int ray = 0; ray < light.rayCount(); ++ray) {
-                RayEnds ends;
-                ColourBatch arriving;
-                light.rayEnds(ray, points, ends);
-                m_tracer.trace(points, ends, wanted.points, arriving);
-                for (int i = 0; i < Size; ++i) {
-                    sum.r[i] += arriving.r[i] * ends.weight[i];
-                    sum.g[i] += arriving.g[i] * ends.weight[i];
-                    sum.b[i] += arriving.b[i] * ends.weight[i];
-                    weights[i] += ends.weight[i];
-                }
-            }
-            for (int i = 0; i < points.count; ++i) {
-                if (!(weights[i] > 0)) continue;
-                const ColorF received = free.colour(i) * sum.colour(i) * (1 / weights[i]);
-                m_texels[waiting[i]].unshot += received;
-                band.received += received * m_surfaces.texels[waiting[i]].weight;
+        light.light(batch, free);
+        const Wanted wanted(batch, free);
+        if (!wanted.any) return;
+
+        ColourBatch sum = {};
+        float weights[Size] = {};
+        for (int ray = 0; ray < light.rayCount(); ++ray) {
+            RayEnds ends;
+            ColourBatch arriving;
+            light.rayEnds(ray, batch, ends);
+            m_tracer.trace(batch, ends, wanted.points, arriving);
+            for (int i = 0; i < Size; ++i) {
+                sum.r[i] += arriving.r[i] * ends.weight[i];
+                sum.g[i] += arriving.g[i] * ends.weight[i];
+                sum.b[i] += arriving.b[i] * ends.weight[i];
+                weights[i] += ends.weight[i];
             }
         }
-        points.count = 0;
+        for (int i = 0; i < batch.count; ++i) {
+            if (!(weights[i] > 0)) continue;
+            const ColorF received = free.colour(i) * sum.colour(i) * (1 / weights[i]);
+            m_texels[batch.texels[i]].unshot += received;
+            band.received += received * m_surfaces.texels[batch.texels[i]].weight;
+        }
     };
-    for (int y = band.y0; y <= band.y1; ++y) {
-        for (int x = strip.rect.x0; x <= strip.rect.x1; ++x) {
-            const std::uint32_t index = strip.texelIndex(x, y);
-            const TexelSurface& texel = m_surfaces.texels[index];
-            if (texel.weight == 0) continue;
-            waiting[points.count] = index;
-            points.add(texel.point, texel.normal);
-            if (points.count == Size) flush();
-        }
-    }
-    flush();
+    m_surfaces.forTexels(m_surfaces.strips[band.strip], band.y0, band.y1, all, gatherBatch);
 }
 
 // The light that reaches a portal goes on in the next cell.

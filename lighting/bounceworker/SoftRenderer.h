@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lighting/bounceworker/CellSurfaces.h"
+#include "lighting/bounceworker/Facet.h"
 #include "lighting/bounceworker/View.h"
 
 #include <functional>

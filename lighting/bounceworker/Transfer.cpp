@@ -4,7 +4,7 @@
 #include <tbb/parallel_for.h>
 
 #include <cmath>
-#include <limits>
+#include <iterator>
 
 // Light that pixels bring.
 //
@@ -97,21 +97,23 @@ private:
     void addPixel(std::uint32_t index, int x, int y, const ColorF& through) {
         const std::uint32_t strip = m_surfaces.facets[index].strip;
         if (strip == NoID || m_strips[strip].byRays) return;
-        if (m_facet.index() != index)
-            m_facet = FacetOnPicture(m_view, m_surfaces.facets[index], m_surfaces.strips[strip], index);
-        addPart(strip, float(x) + 0.5f, float(y) + 0.5f, 1, through);
+        FacetOnPicture& facet = m_known[index % std::size(m_known)];
+        if (facet.index() != index)
+            facet = FacetOnPicture(m_view, m_surfaces.facets[index], m_surfaces.strips[strip], index);
+        addPart(facet, strip, float(x) + 0.5f, float(y) + 0.5f, 1, through);
     }
 
     // A part that covers too much is quartered.
-    void addPart(std::uint32_t strip, float x, float y, float size, const ColorF& through) {
-        const FacetOnPicture::Cover cover = m_facet.cover(x, y, size);
-        if (m_facet.isTooMuch(cover) && size > Smallest) {
+    void addPart(const FacetOnPicture& facet, std::uint32_t strip, float x, float y, float size,
+                 const ColorF& through) {
+        const FacetOnPicture::Cover cover = facet.cover(x, y, size);
+        if (facet.isTooMuch(cover) && size > Smallest) {
             for (const float partY : {y - size / 4, y + size / 4})
                 for (const float partX : {x - size / 4, x + size / 4})
-                    addPart(strip, partX, partY, size / 2, through);
+                    addPart(facet, strip, partX, partY, size / 2, through);
             return;
         }
-        const std::uint32_t texel = m_facet.texel(cover);
+        const std::uint32_t texel = facet.texel(cover);
         if (m_hits.empty() || m_hits.back().texel != texel) m_hits.push_back({texel, strip, {}, 0});
         m_hits.back().coverage += cover.area;
         m_hits.back().light +=
@@ -129,7 +131,7 @@ private:
     const PortalBeam* const m_beam;
     const float m_pixelArea;
     std::vector<Hit>& m_hits;
-    FacetOnPicture m_facet; // the last one
+    FacetOnPicture m_known[8]; // of the last facets
 };
 
 // Strips whose plane passes close to the eye are too narrow in its pictures.
@@ -184,50 +186,33 @@ void RadiositySolver::estimateStrips(const EmittingRegion* light) {
 
 void RadiositySolver::estimateBand(Band& band, const EmittingRegion* light) {
     const StripSurface& strip = m_surfaces.strips[band.strip];
-    const int stride = strip.stride();
     band.sent = 0;
     band.received = {};
     // The light in front of the strip's plane came from fewer shots than all of it.
     const float share = light ? light->shareInFront(strip.normal, strip.distance) : 1;
     if (!(share > 0)) return;
 
-    PointBatch points;
-    std::uint32_t waiting[PointBatch::Size];
-    const auto flush = [&] {
-        if (points.count == 0) return;
-        ColourBatch arriving;
-        points.fill();
-        if (light) light->light(points, arriving);
-        for (int i = 0; i < points.count; ++i) {
-            const std::uint32_t index = waiting[i];
-            const TexelLight *above = &m_texels[index], *below = above + stride;
-            ColorF shot = above[0].shot + above[1].shot + below[0].shot + below[1].shot;
-            const float coverage =
-                above[0].hitCoverage + above[1].hitCoverage + below[0].hitCoverage + below[1].hitCoverage;
-            if (light) shot *= arriving.colour(i) * (1 / share);
-            const float weight = m_surfaces.texels[index].weight;
+    const auto hits = [&](std::uint32_t texel) {
+        const TexelLight *above = &m_texels[texel], *below = above + strip.stride();
+        return std::pair(above[0].shot + above[1].shot + below[0].shot + below[1].shot,
+                         above[0].hitCoverage + above[1].hitCoverage + below[0].hitCoverage +
+                             below[1].hitCoverage);
+    };
+    const auto estimateBatch = [&](const CellSurfaces::TexelBatch& batch) {
+        ColourBatch free;
+        if (light) light->light(batch, free);
+        for (int i = 0; i < batch.count; ++i) {
+            auto [shot, coverage] = hits(batch.texels[i]);
+            if (light) shot *= free.colour(i) * (1 / share);
+            const float weight = m_surfaces.texels[batch.texels[i]].weight;
             const ColorF received = shot * (std::min(coverage / weight, 4.0f) / (4 * coverage));
-            m_texels[index].received = received;
+            m_texels[batch.texels[i]].received = received;
             band.sent += luminance(shot) / 4;
             band.received += received * weight;
         }
-        points.count = 0;
     };
-    for (int y = band.y0; y <= band.y1; ++y) {
-        for (int x = strip.rect.x0; x <= strip.rect.x1; ++x) {
-            const std::uint32_t index = strip.texelIndex(x, y);
-            const TexelSurface& texel = m_surfaces.texels[index];
-            const TexelLight *above = &m_texels[index], *below = above + stride;
-            if (texel.weight == 0 ||
-                !(above[0].hitCoverage + above[1].hitCoverage + below[0].hitCoverage + below[1].hitCoverage >
-                  0))
-                continue;
-            waiting[points.count] = index;
-            points.add(texel.point, texel.normal);
-            if (points.count == PointBatch::Size) flush();
-        }
-    }
-    flush();
+    m_surfaces.forTexels(
+        strip, band.y0, band.y1, [&](std::uint32_t texel) { return hits(texel).second > 0; }, estimateBatch);
 }
 
 void RadiositySolver::keepReceived(const Band& band, float factor) {

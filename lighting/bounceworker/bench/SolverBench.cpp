@@ -90,45 +90,34 @@ void raysAlone(benchmark::State& state) {
         RTCRay16 rays;
     };
     std::vector<Packet> packets;
-    for (const StripSurface& strip : lamp.surfaces.strips) {
-        PointBatch points;
-        const auto flush = [&] {
-            if (points.count == 0) return;
-            points.fill();
-            ColourBatch light;
-            lamp.light->light(points, light);
-            Packet packet = {};
-            bool any = false;
-            for (int i = 0; i < 16; ++i) {
-                packet.valid[i] = i < points.count && light.r[i] > 0 ? -1 : 0;
-                any |= packet.valid[i] != 0;
-            }
-            for (int ray = 0; any && ray < lamp.light->rayCount(); ++ray) {
-                RayEnds ends;
-                lamp.light->rayEnds(ray, points, ends);
-                for (int i = 0; i < 16; ++i) {
-                    packet.rays.org_x[i] = ends.x[i];
-                    packet.rays.org_y[i] = ends.y[i];
-                    packet.rays.org_z[i] = ends.z[i];
-                    packet.rays.dir_x[i] = points.x[i] - ends.x[i];
-                    packet.rays.dir_y[i] = points.y[i] - ends.y[i];
-                    packet.rays.dir_z[i] = points.z[i] - ends.z[i];
-                    packet.rays.tfar[i] = 1;
-                    packet.rays.mask[i] = ~0u;
-                }
-                packets.push_back(packet);
-            }
-            points.count = 0;
-        };
-        for (int y = strip.rect.y0; y <= strip.rect.y1; ++y) {
-            for (int x = strip.rect.x0; x <= strip.rect.x1; ++x) {
-                const TexelSurface& texel = lamp.surfaces.texels[strip.texelIndex(x, y)];
-                if (texel.weight > 0) points.add(texel.point, texel.normal);
-                if (points.count == PointBatch::Size) flush();
-            }
+    const auto addPackets = [&](const PointBatch& points) {
+        ColourBatch light;
+        lamp.light->light(points, light);
+        Packet packet = {};
+        bool any = false;
+        for (int i = 0; i < 16; ++i) {
+            packet.valid[i] = i < points.count && light.r[i] > 0 ? -1 : 0;
+            any |= packet.valid[i] != 0;
         }
-        flush();
-    }
+        for (int ray = 0; any && ray < lamp.light->rayCount(); ++ray) {
+            RayEnds ends;
+            lamp.light->rayEnds(ray, points, ends);
+            for (int i = 0; i < 16; ++i) {
+                packet.rays.org_x[i] = ends.x[i];
+                packet.rays.org_y[i] = ends.y[i];
+                packet.rays.org_z[i] = ends.z[i];
+                packet.rays.dir_x[i] = points.x[i] - ends.x[i];
+                packet.rays.dir_y[i] = points.y[i] - ends.y[i];
+                packet.rays.dir_z[i] = points.z[i] - ends.z[i];
+                packet.rays.tfar[i] = 1;
+                packet.rays.mask[i] = ~0u;
+            }
+            packets.push_back(packet);
+        }
+    };
+    for (const StripSurface& strip : lamp.surfaces.strips)
+        lamp.surfaces.forTexels(
+            strip, strip.rect.y0, strip.rect.y1, [](std::uint32_t) { return true; }, addPackets);
     for (auto _ : state) {
         tbb::parallel_for(std::size_t(0), packets.size(), [&](std::size_t i) {
             RTCIntersectContext context;

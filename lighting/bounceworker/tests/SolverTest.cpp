@@ -154,6 +154,19 @@ TEST_P(Solver, thePillarsShadowLiesWhereItMust) {
     EXPECT_GT(dark, 50);
 }
 
+TEST_P(Solver, noLightGetsAroundACorner) {
+    Scene scene;
+    Room room(scene);
+    room.addBox({0, 0, 0}, {3, 3, 3}, true, wall);
+    const std::uint32_t dark = room.addBox({3, 0, 0}, {6, 3, 3}, true, wall); // back to back
+    Room::Surface lamp = wall;
+    lamp.emission = 20000;
+    room.add({1, 2.9f, 1}, {1, 0, 0}, {0, 0, 1}, lamp);
+    light(scene, room);
+    EXPECT_GT(room.received(0), 1000);
+    for (std::uint32_t i = dark; i < dark + 6; ++i) EXPECT_EQ(room.received(i), 0) << i - dark;
+}
+
 TEST_P(Solver, lightPassesThroughLayers) {
     struct Case {
         Polygon::RenderSpec spec;
