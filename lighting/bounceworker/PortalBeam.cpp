@@ -49,14 +49,16 @@ ColorF PortalBeam::density(float s, float t) const {
            m_samples.pixel(x, nextY) * ((1 - fx) * fy) + m_samples.pixel(nextX, nextY) * (fx * fy);
 }
 
-View PortalBeam::view(int size) const {
+View PortalBeam::view(int most) const {
     const M_Vector3 u = m_frame.axes[0] * m_frame.halfExtentU, v = m_frame.axes[1] * m_frame.halfExtentV;
     View view;
     view.eye = m_eye;
     view.corner = m_frame.centre - u - v - m_eye;
-    view.right = u * (2 / float(size));
-    view.down = v * (2 / float(size));
-    view.width = view.height = size;
+    constexpr int PixelsPerSample = 4;
+    view.width = std::min(most, PixelsPerSample * m_samples.width());
+    view.height = std::min(most, PixelsPerSample * m_samples.height());
+    view.right = u * (2 / float(view.width));
+    view.down = v * (2 / float(view.height));
     view.nearest = m_nearest;
     return view;
 }

@@ -13,14 +13,14 @@ public:
     // first; the fractions say where between them it starts.
     PortalBeam(const Lumigraph& lumigraph, int u, int v, float fractionU, float fractionV, float share);
 
-    const M_Vector3& eye() const { return m_eye; }
     float energy() const { return m_energy; } // its luminance
 
     // The energy that passes a part of the portal's rectangle; s and t run from 0 to 1 along its sides.
     ColorF density(float s, float t) const;
 
-    // From the point through the rectangle, which fills the picture.
-    View view(int size) const;
+    // From the point through the rectangle, which fills the picture. It has no more than the given pixels a
+    // side, and no more than it takes to see what the samples can tell.
+    View view(int most) const;
 
     void light(const PointBatch& points, ColourBatch& out) const override;
     int rayCount() const override { return 1; }

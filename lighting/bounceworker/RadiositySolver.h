@@ -90,7 +90,7 @@ private:
     void emitDirectionCell(const Lumigraph& lumigraph, int u, int v);
 
     // --- pixels
-    void chooseByRays(const M_Vector3& eye, int resolution);
+    void chooseByRays(const M_Vector3& eye, float pixel);
     void transferFace(const View& view, int face, const PortalBeam* beam);
     void estimateStrips(const EmittingRegion* light);
     void estimateBand(Band& band, const EmittingRegion* light);

@@ -52,7 +52,7 @@ void RadiositySolver::shootHemicube(EmittingRegion& light) {
     cube.right = side * std::cos(angle) + (normal ^ side) * std::sin(angle);
     cube.up = normal ^ cube.right;
 
-    chooseByRays(cube.eye, m_hemicubeResolution);
+    chooseByRays(cube.eye, 2 / float(m_hemicubeResolution));
     StepTimer timer;
     if (m_usesPixels) {
         tbb::parallel_for(0, Hemicube::Faces, [&](int face) {
@@ -78,8 +78,10 @@ void RadiositySolver::emitDirectionCell(const Lumigraph& lumigraph, int u, int v
         const PortalBeam beam(lumigraph, u, v, fractionU, fractionV, 0.25f);
         if (!(beam.energy() > 0)) continue;
         m_lumigraphShotEnergy += beam.energy();
-        chooseByRays(beam.eye(), m_hemicubeResolution / 2);
-        if (m_usesPixels) transferFace(beam.view(m_hemicubeResolution / 2), 0, &beam);
+        const View view = beam.view(m_hemicubeResolution / 2);
+        chooseByRays(view.eye,
+                     std::max(view.right.length(), view.down.length()) / lumigraph.getFrame().sphereRadius);
+        if (m_usesPixels) transferFace(view, 0, &beam);
         gather(beam);
         gatherPortals(beam);
         estimateStrips(nullptr);

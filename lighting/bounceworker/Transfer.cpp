@@ -134,14 +134,14 @@ private:
     FacetOnPicture m_known[8]; // of the last facets
 };
 
-// Strips whose plane passes close to the eye are too narrow in its pictures.
-void RadiositySolver::chooseByRays(const M_Vector3& eye, int resolution) {
+// Strips whose plane passes close to the eye are too narrow in its pictures. A pixel is as large as it looks
+// from a unit away.
+void RadiositySolver::chooseByRays(const M_Vector3& eye, float pixel) {
     constexpr float LeastPixels = 8; // from the far end to the horizon
     for (std::size_t i = 0; i < m_strips.size(); ++i) {
         const StripSurface& strip = m_surfaces.strips[i];
         const float farthest = (strip.centre - eye).length() + strip.radius;
-        m_strips[i].byRays =
-            strip.source->gathered || strip.height(eye) * float(resolution) / 2 < farthest * LeastPixels;
+        m_strips[i].byRays = strip.source->gathered || strip.height(eye) < farthest * pixel * LeastPixels;
     }
 }
 
