@@ -35,27 +35,32 @@ public:
 
     std::uint32_t index() const { return m_index; }
 
-    // What a part of a pixel sees: a place in the light map, and an area.
+    // What some pixels of a row see, or parts of them that are smaller by a factor: the point between four
+    // texels that is the nearest, and the area.
+    static constexpr int Run = 16;
     struct Cover {
-        float x, y, area;
+        std::uint32_t texel[Run];
+        float area[Run];
     };
-    Cover cover(float pixelX, float pixelY, float size) const {
-        const M_Vector3 way = m_corner + m_right * pixelX + m_down * pixelY;
-        const float distance = -m_height / way.z; // in ways to the picture plane
-        return {m_eye.x + way.x * distance, m_eye.y + way.y * distance,
-                size * size * m_volume * distance * distance * distance};
-    }
-    bool isTooMuch(const Cover& cover) const { return cover.area > m_mostArea; }
-
-    // The point between four texels that is nearest.
-    std::uint32_t texel(const Cover& cover) const {
+    void cover(float pixelX, float pixelY, float size, Cover& out) const {
+        const M_Vector3 start = m_corner + m_right * pixelX + m_down * pixelY, step = m_right * size,
+                        eye = m_eye;
+        const float height = m_height, volume = size * size * m_volume;
         const TexelRect& rect = m_strip->rect;
-        const auto nearest = [](float at, int low, int high) {
-            return int(std::min(std::max(float(low), at + 0.5f), float(high)));
-        };
-        return m_strip->texelIndex(nearest(cover.x, rect.x0, rect.x1 + 1),
-                                   nearest(cover.y, rect.y0, rect.y1 + 1));
+        const float x0 = float(rect.x0), y0 = float(rect.y0), x1 = float(rect.x1 + 1),
+                    y1 = float(rect.y1 + 1);
+        const int stride = m_strip->stride(), first = int(m_strip->texelIndex(0, 0));
+        for (int i = 0; i < Run; ++i) {
+            const float along = float(i);
+            const float distance = -height / (start.z + step.z * along); // in ways to the picture plane
+            const float x = eye.x + (start.x + step.x * along) * distance + 0.5f,
+                        y = eye.y + (start.y + step.y * along) * distance + 0.5f;
+            out.texel[i] = std::uint32_t(first + int(std::min(std::max(y0, y), y1)) * stride +
+                                         int(std::min(std::max(x0, x), x1)));
+            out.area[i] = volume * distance * distance * distance;
+        }
     }
+    bool isTooMuch(float area) const { return area > m_mostArea; }
 
 private:
     std::uint32_t m_index = NoID;
@@ -79,47 +84,63 @@ public:
         for (int y = 0; y < m_view.height; ++y) {
             const std::uint32_t* const seen = m_picture.facets(y);
             const std::int32_t* const layers = m_picture.layers(y);
-            for (int x = 0; x < m_view.width; ++x) {
-                ColorF through = {1, 1, 1};
-                for (std::int32_t i = layers ? layers[x] : -1; i >= 0; i = m_picture.fragment(i).next) {
-                    const RenderFragment& layer = m_picture.fragment(i);
-                    if (layer.nearness <= m_picture.nearness(y)[x]) break;
-                    addPixel(layer.facet, x, y, through);
-                    through *= m_surfaces.facets[layer.facet].transmission(
-                        m_view.eye + m_view.direction(float(x) + 0.5f, float(y) + 0.5f) / layer.nearness);
+            for (int x = 0, end; x < m_view.width; x = end) {
+                end = x + 1;
+                if (layers && layers[x] >= 0) {
+                    addLayers(x, y);
+                } else {
+                    while (end < m_view.width && seen[end] == seen[x] && !(layers && layers[end] >= 0)) ++end;
+                    if (seen[x] != NoID) addPixels(seen[x], x, end, y, {1, 1, 1});
                 }
-                if (seen[x] != NoID && largest(through) > 0) addPixel(seen[x], x, y, through);
             }
         }
     }
 
 private:
-    void addPixel(std::uint32_t index, int x, int y, const ColorF& through) {
+    void addLayers(int x, int y) {
+        ColorF through = {1, 1, 1};
+        for (std::int32_t i = m_picture.layers(y)[x]; i >= 0; i = m_picture.fragment(i).next) {
+            const RenderFragment& layer = m_picture.fragment(i);
+            if (layer.nearness <= m_picture.nearness(y)[x]) break;
+            addPixels(layer.facet, x, x + 1, y, through);
+            through *= m_surfaces.facets[layer.facet].transmission(
+                m_view.eye + m_view.direction(float(x) + 0.5f, float(y) + 0.5f) / layer.nearness);
+        }
+        if (m_picture.facets(y)[x] != NoID && largest(through) > 0)
+            addPixels(m_picture.facets(y)[x], x, x + 1, y, through);
+    }
+
+    void addPixels(std::uint32_t index, int from, int to, int y, const ColorF& through) {
         const std::uint32_t strip = m_surfaces.facets[index].strip;
         if (strip == NoID || m_strips[strip].byRays) return;
         FacetOnPicture& facet = m_known[index % std::size(m_known)];
         if (facet.index() != index)
             facet = FacetOnPicture(m_view, m_surfaces.facets[index], m_surfaces.strips[strip], index);
-        addPart(facet, strip, float(x) + 0.5f, float(y) + 0.5f, 1, through);
+        for (int x = from; x < to; x += FacetOnPicture::Run)
+            addParts(facet, strip, float(x) + 0.5f, float(y) + 0.5f, 1, std::min(to - x, FacetOnPicture::Run),
+                     through);
     }
 
-    // A part that covers too much is quartered.
-    void addPart(const FacetOnPicture& facet, std::uint32_t strip, float x, float y, float size,
-                 const ColorF& through) {
-        const FacetOnPicture::Cover cover = facet.cover(x, y, size);
-        if (facet.isTooMuch(cover) && size > Smallest) {
-            for (const float partY : {y - size / 4, y + size / 4})
-                for (const float partX : {x - size / 4, x + size / 4})
-                    addPart(facet, strip, partX, partY, size / 2, through);
-            return;
+    // Pixels or parts of them, side by side. One that covers too much is quartered.
+    void addParts(const FacetOnPicture& facet, std::uint32_t strip, float x, float y, float size, int count,
+                  const ColorF& through) {
+        FacetOnPicture::Cover cover;
+        facet.cover(x, y, size, cover);
+        for (int i = 0; i < count; ++i, x += size) {
+            const float area = cover.area[i];
+            if (facet.isTooMuch(area) && size > Smallest) {
+                for (const float partY : {y - size / 4, y + size / 4})
+                    addParts(facet, strip, x - size / 4, partY, size / 2, 2, through);
+                continue;
+            }
+            if (m_hits.empty() || m_hits.back().texel != cover.texel[i])
+                m_hits.push_back({cover.texel[i], strip, {}, 0});
+            m_hits.back().coverage += area;
+            m_hits.back().light +=
+                through * (m_beam ? m_beam->density(x / float(m_view.width), y / float(m_view.height)) *
+                                        (m_pixelArea * size * size)
+                                  : ColorF{area, area, area});
         }
-        const std::uint32_t texel = facet.texel(cover);
-        if (m_hits.empty() || m_hits.back().texel != texel) m_hits.push_back({texel, strip, {}, 0});
-        m_hits.back().coverage += cover.area;
-        m_hits.back().light +=
-            through * (m_beam ? m_beam->density(x / float(m_view.width), y / float(m_view.height)) *
-                                    (m_pixelArea * size * size)
-                              : ColorF{cover.area, cover.area, cover.area});
     }
 
     static constexpr float Smallest = 1.0f / 32;
