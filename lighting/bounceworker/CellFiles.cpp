@@ -100,7 +100,7 @@ void CellClient::handleCellTask(const N_Message& message) {
                   scene.ignorePortals ? "IGNORE PORTALS" : "");
     try {
         task->solver.emplace(scene, energy, task->incomingLumigraphs, task->outgoingLumigraphs);
-    } catch (const std::runtime_error& error) {
+    } catch (const std::exception& error) {
         throw ClientFailure(withName("Couldn't read cell from %s, exiting..", name) + " " + error.what());
     }
     m_task = std::move(task);

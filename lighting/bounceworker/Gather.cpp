@@ -30,7 +30,7 @@ void RadiositySolver::gather(const ShotLight& light) {
         if (m_strips[m_bands[i].strip].byRays) gatherBand(m_bands[i], light);
     });
     for (const Band& band : m_bands)
-        if (m_strips[band.strip].byRays) m_strips[band.strip].unshot.energy += band.received;
+        if (m_strips[band.strip].byRays) m_strips[band.strip].unshot += band.received;
 }
 
 void RadiositySolver::gatherBand(Band& band, const ShotLight& light) {

@@ -27,11 +27,11 @@ RadiositySolver::RadiositySolver(Scene& scene, float totalEnergy, const Lumigrap
     for (std::uint32_t i = 0; i < m_strips.size(); ++i) {
         const StripSurface& strip = m_surfaces.strips[i];
         StripLight& light = m_strips[i];
-        light.unshot.strip = i;
         light.byRays = strip.source->gathered;
         if (strip.rect.empty()) continue;
-        light.emission = m_surfaces.facets[strip.firstFacet].source->radiosity;
-        light.unshot.energy = light.emission * strip.area;
+        const ColorF& emission = m_surfaces.facets[strip.firstFacet].source->radiosity;
+        if (std::isfinite(largest(emission))) light.emission = emission;
+        light.unshot = light.emission * strip.area;
         if (isEmitting(i)) m_lamps.push_back(i);
         for (int y = strip.rect.y0; y <= strip.rect.y1; ++y)
             for (int x = strip.rect.x0; x <= strip.rect.x1; ++x)
@@ -45,7 +45,7 @@ RadiositySolver::RadiositySolver(Scene& scene, float totalEnergy, const Lumigrap
     }
     // The brightest comes first, and of equally bright ones the first.
     std::stable_sort(m_lamps.begin(), m_lamps.end(), [this](std::uint32_t a, std::uint32_t b) {
-        return luminance(m_strips[a].unshot.energy) > luminance(m_strips[b].unshot.energy);
+        return luminance(m_strips[a].unshot) > luminance(m_strips[b].unshot);
     });
     std::reverse(m_lamps.begin(), m_lamps.end());
 
@@ -119,7 +119,7 @@ bool RadiositySolver::shootNextDirection() {
 bool RadiositySolver::chooseShooter() {
     if (m_shooter != NoID) {
         m_strips[m_shooter].emission = {};
-        m_strips[m_shooter].unshot.energy = {};
+        m_strips[m_shooter].unshot = {};
         commitShooter(m_shooter);
     } else if (m_lamps.empty()) {
         consolePrintf("NO LIGHT SOURCES -- moving on to regular polygons\n");
@@ -131,7 +131,7 @@ bool RadiositySolver::chooseShooter() {
         m_shooter = brightestStrip();
         if (m_shooter == NoID) return false;
     }
-    const ColorF& energy = m_strips[m_shooter].unshot.energy;
+    const ColorF& energy = m_strips[m_shooter].unshot;
     consolePrintf("\nNS%s, E (%.1f, %.1f, %.1f)\n", isEmitting(m_shooter) ? " LS" : "", double(energy.r),
                   double(energy.g), double(energy.b));
     if (!isEmitting(m_shooter) && largest(energy) < m_minShootEnergy) return false;
@@ -144,11 +144,11 @@ bool RadiositySolver::isEmitting(std::uint32_t strip) const { return largest(m_s
 std::uint32_t RadiositySolver::brightestStrip() const {
     std::uint32_t brightest = NoID;
     float most = 0;
-    for (const StripLight& strip : m_strips) {
-        const float light = luminance(strip.unshot.energy);
-        if (!(light > most) || m_surfaces.strips[strip.unshot.strip].source->neverQueued) continue;
+    for (std::uint32_t i = 0; i < m_strips.size(); ++i) {
+        const float light = luminance(m_strips[i].unshot);
+        if (!(light > most) || m_surfaces.strips[i].source->neverQueued) continue;
         most = light;
-        brightest = strip.unshot.strip;
+        brightest = i;
     }
     return brightest;
 }

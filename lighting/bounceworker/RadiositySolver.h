@@ -10,12 +10,6 @@
 
 namespace GI {
 
-// Light that waits to be sent on by a strip.
-struct ShooterEntry {
-    ColorF energy;
-    std::uint32_t strip = NoID;
-};
-
 // Computes the light of one cell by progressive radiosity: whatever holds the most light sends it on next.
 //
 // First comes the light that enters through portals, then that of the lamps, then what they have lit. Shots
@@ -50,7 +44,7 @@ private:
     };
     struct StripLight {
         ColorF emission;
-        ShooterEntry unshot;
+        ColorF unshot; // the energy that waits to be sent on
         unsigned lastHitStep = 0;
         bool byRays = false; // in the current shot
     };

@@ -202,7 +202,7 @@ void RadiositySolver::estimateStrips(const EmittingRegion* light) {
     forHitBands([&](Band& band) { keepReceived(band, factor); });
     for (const Band& band : m_bands)
         if (m_strips[band.strip].lastHitStep == m_stepCounter)
-            m_strips[band.strip].unshot.energy += band.received * factor;
+            m_strips[band.strip].unshot += band.received * factor;
 }
 
 void RadiositySolver::estimateBand(Band& band, const EmittingRegion* light) {
