@@ -10,6 +10,7 @@
 
 #include <array>
 #include <functional>
+#include <map>
 #include <memory>
 #include <set>
 #include <string>
@@ -31,7 +32,8 @@ class MFC_KavroDoc;
 class MFC_SceneView;
 namespace D {
 class Direct3D;
-}
+class VBuffer;
+} // namespace D
 namespace R {
 class Font;
 class LineRenderer;
@@ -99,14 +101,33 @@ public:
     // The textures of the stages, as a polygon or triangle with that material shows them.
     void assignTextures(KV_RenderTexture* (&textures)[KV_MaterialState::Stages], int kind,
                         const KV_Material* material, KV_RenderTexture* lightmap);
-    // Depth writes and depth offset of the material's surface, around each batch. An exit shows in front of
-    // the door that fills it.
-    void beginMaterial(const KV_Material* material, bool exit = false);
-    void endMaterial();
     KV_RenderTexture* getSpectrumTexture() const { return m_spectrum.get(); }
+
+    // --- triangles of one material, of an entity that places them in the world
+    struct Batch {
+        KV_MaterialState state;
+        const KV_Material* material; // may be null
+        const KV_LevelEntity* entity;
+        D::VBuffer* buffer;
+        int firstVertex, triangleCount;
+    };
+    void draw(const Batch& batch);
+    // Opaque ones wait until all are known. Those of one material are then drawn in a row: changing textures
+    // costs more than a few triangles.
+    void drawLater(const Batch& batch);
 
     // --- what renderers and passes ask to be drawn
     void queueRenderer(KV_EntityRendererInterface* renderer, float distance);
+    // What the mouse can reach: what was drawn last, with the spheres around it, in a row so that a large
+    // level is searched in no time.
+    struct Drawn {
+        KV_Reference<KV_LevelEntity> entity;
+        M_Vector3d centre;
+        double radius;
+    };
+    void addDrawn(KV_LevelEntity* entity);
+    const std::vector<Drawn>& getDrawn() const { return m_drawn; }
+    void forgetDrawn() { m_drawn.clear(); } // after a change of the level
     void queueBounds(const KV_LevelEntity* entity, const G_Color& colour);
     void queueSprite(const M_Vector3& position, float size, const G_Color& colour, KV_RenderTexture* texture);
     KV_MarkerMesh* getMarkerMesh() const { return m_markers.get(); }
@@ -116,6 +137,7 @@ public:
 
     // --- outlines
     static void markSubtree(KV_LevelEntity* entity, bool marked);
+    static void getBounds(const KV_LevelEntity* entity, M_Vector3d& min, M_Vector3d& max); // in the world
     void drawBoundingBox(const KV_LevelEntity* entity, const G_Color& colour);
     void drawBoundingBoxHull(const KV_LevelEntity* entity, const M_Vector3d& min, const M_Vector3d& max,
                              const G_Color& colour);
@@ -175,6 +197,11 @@ private:
     void flush(); // the second half
     void drawHandles();
     void fitToWindow();
+    // Depth writes and depth offset of the material's surface, around its batches.
+    void beginMaterial(const KV_MaterialState& state, const KV_Material* material);
+    void endMaterial();
+    static void drawTriangles(const Batch& batch);
+    void drawWaiting();
 
     static KV_RenderingContext* sm_current;
 
@@ -212,6 +239,9 @@ private:
     std::unique_ptr<KV_SpriteBatch> m_sprites;
     std::unique_ptr<KV_MarkerMesh> m_markers;
 
+    std::vector<std::vector<Batch>> m_waiting; // by material, in the order in which they first came
+    std::map<std::pair<int, const KV_Material*>, std::size_t> m_waitingMaterials;
+    std::vector<Drawn> m_drawn;
     std::vector<QueuedRenderer> m_rendererQueue;
     std::vector<QueuedBounds> m_boundsQueue;
     std::vector<QueuedSprite> m_spriteQueue;
