@@ -52,6 +52,7 @@ void X_HavokGeometry::writeMopp(R_MemoryFile& file) {
 
 void X_HavokGeometry::readMoppAndBuildBVTree(R_MemoryFile& file) {
     const bool isSound =
+        m_vertexCount >= 0 && m_triangleCount >= 0 && // more than 16 bits hold
         std::all_of(m_triangles, m_triangles + m_triangleCount,
                     [&](const TriangleIndices& triangle) {
                         return *std::max_element(triangle.corners, triangle.corners + 3) < m_vertexCount;
