@@ -192,7 +192,9 @@ void X_RigidBodyEntity::load(R_MemoryFile& file) {
     bool active = false;
     X_SavedValues values(chunk.getMemoryFile());
     values.readPlace(transform);
-    values >> linear >> angular >> active;
+    values.readVelocity(linear);
+    values.readVelocity(angular);
+    values >> active;
     hkTransform place;
     X_Convert::toHTransform(place, transform);
     setTransform(place);

@@ -4,11 +4,16 @@
 
 #include <cmath>
 
-// Numbers of saved games. One damaged number would spread from a body to all that it touches, so what cannot
-// be a place or a speed is the stream's data error.
+// Numbers of saved games and levels. One damaged number would spread from a body to all that it touches, so
+// what cannot be a place or a velocity is the stream's data error.
 class X_SavedValues {
 public:
     explicit X_SavedValues(R_MemoryFile& file) : m_file(file) {}
+
+    static bool isSound(float value) { return std::abs(value) <= Largest; } // not a number never is
+    static bool isSound(const M_Vector3& value) {
+        return isSound(value.x) && isSound(value.y) && isSound(value.z);
+    }
 
     X_SavedValues& operator>>(float& value) {
         m_file >> value;
@@ -43,13 +48,15 @@ public:
         check((rows[0] ^ rows[1]).dot(rows[2]) > 0);
     }
 
-private:
-    static constexpr float Largest = 1e6f; // far more than any level or speed
-
-    static bool isSound(float value) { return std::abs(value) <= Largest; } // not a number never is
-    static bool isSound(const M_Vector3& value) {
-        return isSound(value.x) && isSound(value.y) && isSound(value.z);
+    // Small things that were hit hard turn very fast.
+    void readVelocity(M_Vector3& velocity) {
+        m_file >> velocity;
+        check(velocity.maxNorm() <= Largest * Largest && std::isfinite(velocity.x + velocity.y + velocity.z));
     }
+
+private:
+    static constexpr float Largest = 1e6f; // far more than any level
+
     X_SavedValues& check(bool isSound) {
         if (!isSound) m_file.throwDataError();
         return *this;

@@ -349,11 +349,11 @@ TEST(World, BodiesMayGoBeforeOrAfterTheirWorld) {
         EXPECT_EQ(joint.getWorld(), nullptr);
         EXPECT_THAT(phantom.getOverlaps(), testing::ElementsAre(&other));
         world.step(0.01f);
-        other.setTransform(at(0, std::numeric_limits<float>::max(), 0)); // where no query reaches
-        other.setLinearVelocity({0, std::numeric_limits<float>::max(), 0});
-        world.step(1);
+        const float nan = std::nanf("");
+        phantom.setAabb({{nan, nan, nan}, {nan, nan, nan}}); // which no query finds
     }
     EXPECT_EQ(other.getWorld(), nullptr);
+    EXPECT_EQ(phantom.getWorld(), nullptr);
     EXPECT_TRUE(phantom.getOverlaps().empty());
 }
 

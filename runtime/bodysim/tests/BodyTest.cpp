@@ -118,8 +118,8 @@ TEST(RigidBody, RefusesSavedPlacesAndSpeedsThatCannotBe) {
         bool isSound;
     };
     for (const auto& [place, speed, isSound] :
-         {Case{at(1, 2, 3), {4, 0, 0}, true}, Case{flat, {}, false}, Case{stretched, {}, false},
-          Case{far, {}, false}, Case{at(1, 2, 3), {0, std::nanf(""), 0}, false},
+         {Case{at(1, 2, 3), {4, 0, 0}, true}, Case{at(1, 2, 3), {0, 1e8f, 0}, true}, Case{flat, {}, false},
+          Case{stretched, {}, false}, Case{far, {}, false}, Case{at(1, 2, 3), {0, std::nanf(""), 0}, false},
           Case{at(1, 2, 3), {0, 0, 1e20f}, false}}) {
         R_MemoryFile file(100);
         file.createChunk(0x77770001, 1);
