@@ -1,6 +1,5 @@
 #include "runtime/bodysim/CharacterController.h"
 
-#include "bedrock/MemoryFile.h"
 #include "bedrock/Random.h"
 #include "runtime/bodysim/CharacterMovementProperties.h"
 #include "runtime/bodysim/CharacterPhysicalProperties.h"
@@ -11,6 +10,7 @@
 #include "runtime/bodysim/PhysicalSimulation.h"
 #include "runtime/bodysim/RigidBodyCharacter.h"
 #include "runtime/bodysim/RigidBodyDynamicObject.h"
+#include "runtime/bodysim/SavedValues.h"
 
 #include <algorithm>
 
@@ -380,7 +380,7 @@ void X_CharacterController::save(R_MemoryFile& file) const {
 void X_CharacterController::load(R_MemoryFile& file, bool collidesAgainstDOs, bool primaryGroup,
                                  bool inCinematicMode) {
     R_MemoryFile::Chunk chunk = file.openChunk(ChunkId);
-    R_MemoryFile& content = chunk.getMemoryFile();
+    X_SavedValues content(chunk.getMemoryFile());
     const unsigned version = chunk.getVersion();
     float dropped;
     M_Vector3 droppedVector;
@@ -391,7 +391,7 @@ void X_CharacterController::load(R_MemoryFile& file, bool collidesAgainstDOs, bo
     if (version < 2) content >> dropped;
     content >> m_airTime >> m_onGround >> m_lastHorizontalMove;
     if (version >= 4)
-        X_SlidingCodeBase::load(content);
+        X_SlidingCodeBase::load(chunk.getMemoryFile());
     else
         content >> dropped >> droppedVector;
     findGround(collidesAgainstDOs, primaryGroup, inCinematicMode);

@@ -1,6 +1,6 @@
 #include "runtime/bodysim/CharacterMovementProperties.h"
 
-#include "bedrock/MemoryFile.h"
+#include "runtime/bodysim/SavedValues.h"
 
 #include <algorithm>
 #include <cmath>
@@ -35,6 +35,9 @@ void X_CharacterMovementProperties::save(R_MemoryFile& file) const {
 
 void X_CharacterMovementProperties::load(R_MemoryFile& file) {
     R_MemoryFile::Chunk chunk = file.openChunk(ChunkId);
-    chunk.getMemoryFile() >> m_velocity >> m_angularVelocity >> m_jumpingVelocity;
+    X_CharacterMovementProperties loaded;
+    X_SavedValues(chunk.getMemoryFile()) >> loaded.m_velocity >> loaded.m_angularVelocity >>
+        loaded.m_jumpingVelocity;
+    *this = loaded;
     file.skipChunk();
 }

@@ -1,6 +1,6 @@
 #include "runtime/bodysim/CharacterPhysicalProperties.h"
 
-#include "bedrock/MemoryFile.h"
+#include "runtime/bodysim/SavedValues.h"
 
 namespace {
 
@@ -17,13 +17,14 @@ void X_CharacterPhysicalProperties::save(R_MemoryFile& file) const {
 
 void X_CharacterPhysicalProperties::load(R_MemoryFile& file) {
     R_MemoryFile::Chunk chunk = file.openChunk(ChunkId);
-    R_MemoryFile& content = chunk.getMemoryFile();
+    X_SavedValues content(chunk.getMemoryFile());
     const unsigned version = chunk.getVersion();
-    resetProperties();
-    content >> m_physicalTransformation;
-    if (version >= 4) content >> m_yOffsetInsideController;
-    if (version >= 2) content >> m_upwardVelocity;
-    content >> m_isAirborne >> m_ackdJumpingVelocity;
-    if (version >= 3) content >> m_landingVelocity;
+    X_CharacterPhysicalProperties loaded(m_gravity);
+    content.readPlace(loaded.m_physicalTransformation);
+    if (version >= 4) content >> loaded.m_yOffsetInsideController;
+    if (version >= 2) content >> loaded.m_upwardVelocity;
+    content >> loaded.m_isAirborne >> loaded.m_ackdJumpingVelocity;
+    if (version >= 3) content >> loaded.m_landingVelocity;
+    *this = loaded;
     file.skipChunk();
 }

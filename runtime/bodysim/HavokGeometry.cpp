@@ -1,13 +1,12 @@
 #include "runtime/bodysim/HavokGeometry.h"
 
-#include "bedrock/MemoryFile.h"
 #include "outside/enginecore/geometry/TriangleMesh.h"
 #include "platform/physics/Geometry.h"
 #include "runtime/bodysim/Convert.h"
 #include "runtime/bodysim/HavokHelpers.h"
+#include "runtime/bodysim/SavedValues.h"
 
 #include <algorithm>
-#include <cmath>
 #include <functional>
 #include <numeric>
 #include <unordered_map>
@@ -52,12 +51,13 @@ void X_HavokGeometry::writeMopp(R_MemoryFile& file) {
 
 void X_HavokGeometry::readMoppAndBuildBVTree(R_MemoryFile& file) {
     const bool isSound =
+        m_vertexCount >= 0 && m_triangleCount >= 0 && // more than 16 bits hold
         std::all_of(m_triangles, m_triangles + m_triangleCount,
                     [&](const TriangleIndices& triangle) {
                         return *std::max_element(triangle.corners, triangle.corners + 3) < m_vertexCount;
                     }) &&
         std::all_of(m_vertices, m_vertices + m_vertexCount,
-                    [](const M_Vector3& v) { return std::isfinite(v.x + v.y + v.z); });
+                    [](const M_Vector3& vertex) { return X_SavedValues::isSound(vertex); });
     if (!isSound) file.throwDataError();
 
     hkVector4 info;

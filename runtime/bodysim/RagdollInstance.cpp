@@ -1,6 +1,5 @@
 #include "runtime/bodysim/RagdollInstance.h"
 
-#include "bedrock/MemoryFile.h"
 #include "bedrock/Profile.h"
 #include "outside/enginecore/scene/VirtualObject.h"
 #include "runtime/bodysim/CollisionLayers.h"
@@ -12,6 +11,7 @@
 #include "runtime/bodysim/PhysicalSimulation.h"
 #include "runtime/bodysim/RagdollGeometry.h"
 #include "runtime/bodysim/RigidBodyRagdollBone.h"
+#include "runtime/bodysim/SavedValues.h"
 
 #include <algorithm>
 #include <numbers>
@@ -345,9 +345,9 @@ void X_RagdollInstance::load(R_MemoryFile& file, const M_Matrix4x3& displayToWor
             bone->body->load(content);
         else
             content.skipChunk();
-        if (chunk.getVersion() >= 2) content >> bone->offset >> bone->impact;
+        if (chunk.getVersion() >= 2) X_SavedValues(content) >> bone->offset >> bone->impact;
     }
-    if (chunk.getVersion() >= 3) content >> m_blendingRatio >> m_blendingSpeed >> m_activeTime;
+    if (chunk.getVersion() >= 3) X_SavedValues(content) >> m_blendingRatio >> m_blendingSpeed >> m_activeTime;
     m_active = inWorld;
     if (inWorld) {
         for (Bone& bone : m_bones) bone.body->addToWorld(getTransform(*bone.body));

@@ -1,10 +1,10 @@
 #include "runtime/bodysim/RigidBodyEntity.h"
 
-#include "bedrock/MemoryFile.h"
 #include "runtime/bodysim/Convert.h"
 #include "runtime/bodysim/OverlapClosestPointsDetails.h"
 #include "runtime/bodysim/PhysicalSimulation.h"
 #include "runtime/bodysim/PhysicalSimulationStatistics.h"
+#include "runtime/bodysim/SavedValues.h"
 
 #include <algorithm>
 #include <numbers>
@@ -190,7 +190,11 @@ void X_RigidBodyEntity::load(R_MemoryFile& file) {
     M_Matrix4x3 transform;
     M_Vector3 linear, angular;
     bool active = false;
-    chunk.getMemoryFile() >> transform >> linear >> angular >> active;
+    X_SavedValues values(chunk.getMemoryFile());
+    values.readPlace(transform);
+    values.readVelocity(linear);
+    values.readVelocity(angular);
+    values >> active;
     hkTransform place;
     X_Convert::toHTransform(place, transform);
     setTransform(place);

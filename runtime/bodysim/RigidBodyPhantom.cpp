@@ -1,9 +1,9 @@
 #include "runtime/bodysim/RigidBodyPhantom.h"
 
-#include "bedrock/MemoryFile.h"
 #include "runtime/bodysim/Convert.h"
 #include "runtime/bodysim/PhysicalSimulation.h"
 #include "runtime/bodysim/PhysicalSimulationStatistics.h"
+#include "runtime/bodysim/SavedValues.h"
 
 namespace {
 
@@ -122,7 +122,11 @@ void X_RigidBodyPhantom::save(R_MemoryFile& file) {
 void X_RigidBodyPhantom::load(R_MemoryFile& file) {
     R_MemoryFile::Chunk chunk = file.openChunk(ChunkId);
     M_Matrix4x3 transform;
-    chunk.getMemoryFile() >> transform;
+    X_SavedValues values(chunk.getMemoryFile());
+    if (getType() == X_RigidBodyType::Trigger) // which a level may have stretched
+        values >> transform;
+    else
+        values.readPlace(transform);
     setDisplayToWorldTransform(transform);
     file.skipChunk();
 }

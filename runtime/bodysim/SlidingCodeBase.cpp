@@ -1,9 +1,9 @@
 #include "runtime/bodysim/SlidingCodeBase.h"
 
-#include "bedrock/MemoryFile.h"
 #include "runtime/bodysim/Convert.h"
 #include "runtime/bodysim/PhysicalSimulation.h"
 #include "runtime/bodysim/RigidBodyPhantom.h"
+#include "runtime/bodysim/SavedValues.h"
 
 #include <algorithm>
 #include <cmath>
@@ -138,6 +138,6 @@ void X_SlidingCodeBase::save(R_MemoryFile& file) const {
 
 void X_SlidingCodeBase::load(R_MemoryFile& file) {
     R_MemoryFile::Chunk chunk = file.openChunk(ChunkId);
-    chunk.getMemoryFile() >> m_lastDistance >> m_lastCorrection;
+    X_SavedValues(chunk.getMemoryFile()) >> m_lastDistance >> m_lastCorrection;
     file.skipChunk();
 }

@@ -104,6 +104,37 @@ TEST(RigidBody, ComesBackFromSavedGames) {
     EXPECT_EQ(file.getRemaining(), 0u);
 }
 
+// One damaged number would reach everything that the body touches.
+TEST(RigidBody, RefusesSavedPlacesAndSpeedsThatCannotBe) {
+    World world;
+    X_RigidBodyDynamicObject& crate = world.addCrate(at(0, 5, 0));
+    M_Matrix4x3 flat = at(1, 2, 3), stretched = flat, far = flat;
+    flat.rotation[1] = {};
+    stretched.rotation[0] *= 1000;
+    far.translation.x = 1e30f;
+    struct Case {
+        M_Matrix4x3 place;
+        M_Vector3 speed;
+        bool isSound;
+    };
+    for (const auto& [place, speed, isSound] :
+         {Case{at(1, 2, 3), {4, 0, 0}, true}, Case{at(1, 2, 3), {0, 1e8f, 0}, true}, Case{flat, {}, false},
+          Case{stretched, {}, false}, Case{far, {}, false}, Case{at(1, 2, 3), {0, std::nanf(""), 0}, false},
+          Case{at(1, 2, 3), {0, 0, 1e20f}, false}}) {
+        R_MemoryFile file(100);
+        file.createChunk(0x77770001, 1);
+        file << place << speed << M_Vector3() << true;
+        file.closeChunk();
+        file.toRead();
+        crate.setDisplayToWorldTransform(at(0, 5, 0));
+        if (isSound)
+            crate.load(file);
+        else
+            EXPECT_THROW(crate.load(file), R_MemoryFileException_DataError*);
+        EXPECT_EQ(crate.getDisplayToWorldTranslation(), isSound ? M_Vector3(1, 2, 3) : M_Vector3(0, 5, 0));
+    }
+}
+
 TEST(RigidBody, IsCountedWhileItIsInTheWorld) {
     World world;
     const auto& counts = *X_PhysicalSimulationStatistics::getInstance();

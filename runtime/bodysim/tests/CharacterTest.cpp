@@ -210,6 +210,30 @@ TEST(Character, ComesBackFromSavedGames) {
     EXPECT_EQ(other.getPlace(), after);
 }
 
+TEST(Character, WalksOnWhateverADamagedSavedGameHeld) {
+    World world;
+    world.addFloor();
+    Walker walker({0, 0, 0});
+    walker.walk({0, 0, 3}, 0.2f);
+    R_MemoryFile file(1000);
+    walker.physical.save(file);
+    walker.movement.save(file);
+    walker.character.save(file);
+    for (unsigned i = 0; i < file.getSize(); ++i) {
+        std::vector<unsigned char> bytes(file.getAddress(), file.getAddress() + file.getSize());
+        bytes[i] = 0xFF;
+        R_MemoryFile damaged(bytes.data(), file.getSize(), false);
+        try {
+            walker.physical.load(damaged);
+            walker.movement.load(damaged);
+            walker.character.load(damaged);
+        } catch (R_MemoryFileException*) {
+        }
+        ASSERT_NO_THROW(walker.walk({0, 0, 1}, 0.02f)) << i;
+        ASSERT_LT(walker.getPlace().maxNorm(), 1e7f) << i;
+    }
+}
+
 // What the first version of a saved character held.
 TEST(Character, ReadsOldSavedGames) {
     World world;

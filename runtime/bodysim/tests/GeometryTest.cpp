@@ -101,6 +101,8 @@ TEST(Geometry, RefusesTrianglesWithoutTheirVertices) {
     geometry->setTriangleIndices(3, 0, 1, 36);
     file.toRead();
     EXPECT_THROW(geometry->readMoppAndBuildBVTree(file), R_MemoryFileException_DataError*);
+    geometry->setTriangles(geometry->getTriangles(), 40000); // as a level may promise
+    EXPECT_THROW(geometry->readMoppAndBuildBVTree(file), R_MemoryFileException_DataError*);
 }
 
 TEST(Geometry, KeepsOneOfEqualVertices) {
