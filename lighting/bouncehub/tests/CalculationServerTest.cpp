@@ -5,9 +5,11 @@
 #include <limits>
 
 using namespace GI;
+using testing::Contains;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
+using testing::StartsWith;
 
 namespace {
 
@@ -33,6 +35,14 @@ TEST_F(Farm, LosesNoLightWithItsClients) {
     server.setAliveTimeout(std::chrono::seconds(0));
     addBusyClient("next").vanish(); // gets the cell once the server has lost patience
     server.setAliveTimeout(std::chrono::seconds(900));
+
+    // One that is dropped before it has looked at its cell.
+    Peer blind(settings.port);
+    OutMemBinStream report;
+    report << std::string_view("blind") << 9999u;
+    blind.send(frame(CLIENTREPORTING, {report.getData(), report.getSize()}));
+    runUntil([&] { return testing::Matches(Contains(StartsWith("CELLDISPATCH")))(filesInShare()); });
+    blind.send(frame(CELL_FINISHED, ""));
 
     // Results that are none: the sender is dropped, and another client gets the cell.
     const auto sendBroken = [&](auto change) {
