@@ -127,6 +127,7 @@ void CalculationServer::restoreCell(Clients::iterator client) {
 
 void CalculationServer::dropProcessingClient(Clients::iterator client) {
     disconnect(client->connection);
+    platform::removeFile(client->cellFile); // unless it has been read
     restoreCell(client);
 }
 

@@ -56,31 +56,30 @@ bool HTTPServer::poll() {
 }
 
 bool HTTPServer::serve(Connection& connection) {
-    // Asked first: what a browser sends before it closes still counts.
-    const bool connected = connection.socket->isConnected();
-    const std::string block = connection.socket->receive();
-    if (block.empty()) {
-        connection.closing = !connected || Clock::now() - connection.lastActivity > m_idleTimeout;
-        return false;
+    // A request may come in several blocks, and several in one. Only one is answered in each pass: pages take
+    // time, and whoever asks for thousands at once must not keep the others waiting.
+    std::string& received = connection.received;
+    std::size_t end = received.find(RequestEnd);
+    if (end == received.npos) {
+        // Asked first: what a browser sends before it closes still counts.
+        const bool connected = connection.socket->isConnected();
+        const std::string block = connection.socket->receive();
+        if (block.empty()) {
+            connection.closing = !connected || Clock::now() - connection.lastActivity > m_idleTimeout;
+            return false;
+        }
+        // The end may lie across two blocks.
+        const std::size_t from = received.size() - std::min(received.size(), RequestEnd.size() - 1);
+        received += block;
+        end = received.find(RequestEnd, from);
     }
     connection.lastActivity = Clock::now();
 
-    // A request may come in several blocks, and several in one. Its end may lie across two blocks.
-    std::string& received = connection.received;
-    std::size_t from = received.size() - std::min(received.size(), RequestEnd.size() - 1), end;
-    received += block;
-    while (!connection.closing && (end = received.find(RequestEnd, from)) != received.npos) {
-        HTTPRequest request;
-        if (parseRequest(std::string_view(received).substr(0, end), request)) {
-            handleRequest(connection, request);
-        } else {
-            log("*** Disregarded unknown HTTP request");
-            connection.closing = true;
-        }
+    HTTPRequest request;
+    if (end != received.npos && parseRequest(std::string_view(received).substr(0, end), request)) {
+        handleRequest(connection, request);
         received.erase(0, end + RequestEnd.size());
-        from = 0;
-    }
-    if (received.size() > RequestLimit) {
+    } else if (end != received.npos || received.size() > RequestLimit) {
         log("*** Disregarded unknown HTTP request");
         connection.closing = true;
     }

@@ -2,6 +2,7 @@
 
 #include <poll.h>
 #include <signal.h>
+#include <sys/resource.h>
 #include <termios.h>
 #include <unistd.h>
 
@@ -64,9 +65,19 @@ private:
     struct sigaction m_old[2];
 };
 
+// Each connection counts as an open file, and a thousand of them are allowed at first: strangers who stay
+// connected would leave none for the server's own work.
+void allowManyFiles() {
+    rlimit files;
+    if (::getrlimit(RLIMIT_NOFILE, &files) != 0) return;
+    files.rlim_cur = files.rlim_max;
+    ::setrlimit(RLIMIT_NOFILE, &files);
+}
+
 } // namespace
 
 void runUntilStopped(const std::function<bool()>& pass) {
+    allowManyFiles();
     const Keyboard keyboard;
     const EndSignals signals;
     while (!stopRequested && !keyboard.isPressed())

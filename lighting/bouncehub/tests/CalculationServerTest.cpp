@@ -5,9 +5,11 @@
 #include <limits>
 
 using namespace GI;
+using testing::Contains;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
+using testing::StartsWith;
 
 namespace {
 
@@ -33,6 +35,14 @@ TEST_F(Farm, LosesNoLightWithItsClients) {
     server.setAliveTimeout(std::chrono::seconds(0));
     addBusyClient("next").vanish(); // gets the cell once the server has lost patience
     server.setAliveTimeout(std::chrono::seconds(900));
+
+    // One that is dropped before it has looked at its cell.
+    Peer blind(settings.port);
+    OutMemBinStream report;
+    report << std::string_view("blind") << 9999u;
+    blind.send(frame(CLIENTREPORTING, {report.getData(), report.getSize()}));
+    runUntil([&] { return testing::Matches(Contains(StartsWith("CELLDISPATCH")))(filesInShare()); });
+    blind.send(frame(CELL_FINISHED, ""));
 
     // Results that are none: the sender is dropped, and another client gets the cell.
     const auto sendBroken = [&](auto change) {
@@ -260,6 +270,17 @@ TEST_F(Farm, AnswersAndOutlivesStrangers) {
     runUntil([&] { return get("/").size() > 0 && stranger.isClosed(); });
     const std::string share = editor.receive(12 + m_share.size());
     EXPECT_EQ(share, frame(SHARE_LOCATION, std::string{char(m_share.size()), 0, 0, 0} + m_share));
+
+    // Who asks for a thousand pages at once gets one in each pass, and nobody waits for all of them.
+    Peer greedy(settings.httpPort);
+    std::string requests;
+    for (int i = 0; i < 1000; ++i) requests += "GET / HTTP/1.1\r\n\r\n";
+    greedy.send(requests);
+    EXPECT_THAT(get("/"), HasSubstr("</server_status>")); // a hundred passes
+    const std::string log = testkit::readFile(m_folder / "BNC_HTTPLog.txt");
+    std::size_t answered = 0;
+    for (std::size_t at = 0; (at = log.find("GET / HTTP/1.1\n", at)) != log.npos; ++at) ++answered;
+    EXPECT_LE(answered, 100u);
 }
 
 TEST(ServerProgram, EndsInOrderWithTheLightSoFar) {

@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 #include <pty.h>
 #include <signal.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -98,6 +99,16 @@ TEST(MainLoop, TakesTheEndOfAScriptsInputForNoKey) {
     EXPECT_EQ(passes, 5);
     ::dup2(input, STDIN_FILENO);
     ::close(input);
+}
+
+TEST(MainLoop, LetsTheServerOpenAsManyFilesAsItMay) {
+    rlimit files;
+    ::getrlimit(RLIMIT_NOFILE, &files);
+    files.rlim_cur = 64;
+    ::setrlimit(RLIMIT_NOFILE, &files);
+    runUntilStopped([] { return ::raise(SIGINT) == 0; });
+    ::getrlimit(RLIMIT_NOFILE, &files);
+    EXPECT_EQ(files.rlim_cur, files.rlim_max);
 }
 
 } // namespace
