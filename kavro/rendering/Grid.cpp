@@ -49,8 +49,9 @@ bool KV_Grid::intersectMouseRay(const POINT& clientPoint, M_Vector3d& hit, M_Vec
     KV_RenderingContext* const context = document ? document->getRenderingContext() : nullptr;
     if (!context) return false;
     const R::Camera& camera = *context->getCamera();
-    const M_Vector2 at(static_cast<float>(clientPoint.x) / static_cast<float>(context->getWidth()),
-                       static_cast<float>(clientPoint.y) / static_cast<float>(context->getHeight()));
+    const CSize area = context->getArea();
+    const M_Vector2 at(static_cast<float>(clientPoint.x) / static_cast<float>(area.cx),
+                       static_cast<float>(clientPoint.y) / static_cast<float>(area.cy));
     direction = M_Vector3d(camera.getViewportRay(at));
     const M_Vector3d eye(camera.getPosition());
     const double towards = normal.dot(direction);

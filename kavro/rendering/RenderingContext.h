@@ -3,7 +3,7 @@
 #include "kavro/rendering/MaterialState.h"
 #include "kavro/rendering/RoomTracker.h"
 #include "outside/mathgfx/Color.h"
-#include "platform/windows/Types.h"
+#include "platform/windows/Rect.h"
 #include "render/drawkit/Camera.h"
 #include "render/frameview/FrameView.h"
 #include "scenedoc/document/HostInterfaces.h"
@@ -80,6 +80,8 @@ public:
     void setModeRenderHook(KV_ModeRenderHook* hook) { m_modeHook = hook; }
     int getWidth() const { return m_width; } // the drawn part of the picture
     int getHeight() const { return m_height; }
+    // The part of the view that shows the picture, in the pixels in which the mouse is measured.
+    CSize getArea() const { return {m_areaWidth, m_areaHeight}; }
     void setSquare(bool square); // a cube map's faces are
     void grabFrame(G_Image* image) const;
 

@@ -61,6 +61,14 @@ protected:
     static KV_ModeMgr& modes() { return KV_ModeMgr::instance(); }
     static const std::string& modeName() { return modes().getCurrentMode()->getName(); }
 
+    // Where the view shows a place in the world.
+    static CPoint placeOf(const M_Vector3d& point) {
+        KV_RenderingContext& context = *document()->getRenderingContext();
+        const M_Vector2 at = context.getCamera()->getViewportCoordinate(M_Vector3(point));
+        return {static_cast<int>(at.x * static_cast<float>(context.getArea().cx)),
+                static_cast<int>(at.y * static_cast<float>(context.getArea().cy))};
+    }
+
     // The next frame, as the view shows it.
     static QImage picture(const std::string& name = {}) {
         view().InvalidateRect(nullptr, FALSE);

@@ -8,13 +8,6 @@
 
 class PickingTest : public EditorTest {
 protected:
-    // Where the view shows a place in the world.
-    static CPoint placeOf(const M_Vector3d& point) {
-        KV_RenderingContext& context = *document()->getRenderingContext();
-        const M_Vector2 at = context.getCamera()->getViewportCoordinate(M_Vector3(point));
-        return {static_cast<int>(at.x * static_cast<float>(context.getWidth())),
-                static_cast<int>(at.y * static_cast<float>(context.getHeight()))};
-    }
     static std::string pickedAt(const M_Vector3d& point) {
         gui::move(view(), placeOf(point));
         const KV_LevelEntity* const entity = document()->getActiveEntity();
@@ -41,6 +34,18 @@ TEST_F(PickingTest, TheNearestThingUnderTheMouseIsPicked) {
     EXPECT_EQ(pickedAt({0, 1, 0}), "::Hall");
     EXPECT_TRUE(document()->getActivePolygon()->isExitPolygon());
     MFC_DisplayFilterDlg::instance().toggle(&KV_DisplayFilter::Triggers);
+}
+
+// The picture has 1600 by 1200 pixels at most, and is stretched beyond.
+TEST_F(PickingTest, TheMouseIsExactInLargeViews) {
+    CRect before;
+    frame().GetWindowRect(&before);
+    frame().MoveWindow(0, 0, 3000, 2500);
+    gui::settle();
+    (void)picture();
+    EXPECT_GT(document()->getRenderingContext()->getArea().cx, 2000);
+    EXPECT_EQ(pickedAt({0, 2.95, -4}), "::Hall::Lamp");
+    frame().MoveWindow(before);
 }
 
 TEST_F(PickingTest, AClosedPrefabIsOneThing) {

@@ -19,11 +19,7 @@ protected:
     }
     // The colour that the view shows at a place in the world.
     static QColor colourAt(const QImage& image, const M_Vector3d& point) {
-        const M_Vector2 at =
-            document()->getRenderingContext()->getCamera()->getViewportCoordinate(M_Vector3(point));
-        const int height = std::min(image.height(), image.width() * 3 / 4);
-        return image.pixelColor(static_cast<int>(at.x * static_cast<float>(height * 4 / 3)),
-                                static_cast<int>(at.y * static_cast<float>(height)));
+        return image.pixelColor(toQt(placeOf(point)));
     }
     static void look(const M_Vector3d& from, float pitch, float yaw) {
         document()->accessCamera()->setPosition(from);

@@ -153,6 +153,7 @@ class Painted : public CWnd {
         return TRUE;
     }
     void OnPaint() {
+        if (news) news->RedrawWindow();
         CPaintDC dc(this);
         CBitmap bitmap;
         bitmap.CreateCompatibleBitmap(&dc, 20, 20);
@@ -161,6 +162,9 @@ class Painted : public CWnd {
         memory.FillSolidRect({10, 10, 20, 20}, RGB(255, 0, 0));
         dc.BitBlt(30, 30, 8, 8, memory, 8, 8);
     }
+
+public:
+    CWnd* news = nullptr; // a window that has to show something at once
 };
 BEGIN_MESSAGE_MAP(Painted, CWnd)
 ON_WM_PAINT()
@@ -176,6 +180,22 @@ TEST(DrawingTest, AWindowShowsItsBackgroundAndWhatWasDrawnInMemory) {
     for (const auto& [x, y, color] :
          {std::tuple{5, 5, blue}, {30, 30, black}, {32, 32, red}, {37, 37, red}, {38, 38, blue}})
         EXPECT_EQ(picture.pixel(x, y), color) << x << ',' << y;
+}
+
+// Its turn comes afterwards.
+TEST(DrawingTest, AWindowMayRedrawAnotherWhileItPaints) {
+    CWnd around;
+    Painted first, second;
+    ASSERT_TRUE(around.Create(nullptr, "", WS_POPUP | WS_VISIBLE, CRect(0, 0, 200, 100), nullptr, 0));
+    ASSERT_TRUE(first.Create(nullptr, "", WS_CHILD | WS_VISIBLE, CRect(0, 0, 100, 100), &around, 1));
+    ASSERT_TRUE(second.Create(nullptr, "", WS_CHILD | WS_VISIBLE, CRect(100, 0, 200, 100), &around, 2));
+    first.news = &second;
+    gui::settle();
+    first.RedrawWindow();
+    gui::settle();
+    const QImage picture = gui::picture(around);
+    EXPECT_EQ(picture.pixel(32, 32), red);
+    EXPECT_EQ(picture.pixel(132, 32), red);
 }
 
 TEST(DrawingTest, AWindowHasTheFontThatItWasGiven) {

@@ -105,6 +105,23 @@ class FixedFrame : public CMDIChildWnd {
 };
 IMPLEMENT_DYNCREATE(FixedFrame, CMDIChildWnd)
 
+// Around a view of a certain size.
+class FittingFrame : public CMDIChildWnd {
+    DECLARE_DYNCREATE(FittingFrame)
+
+    BOOL Create(const char* name, const char* text, DWORD style, const RECT& rect, CMDIFrameWnd* parent,
+                CCreateContext* context) override {
+        if (!CMDIChildWnd::Create(name, text, style, rect, parent, context)) return FALSE;
+        RecalcLayout();
+        CRect window, client;
+        GetWindowRect(&window);
+        GetClientRect(&client);
+        MoveWindow(0, 0, 320 + window.Width() - client.Width(), 240 + window.Height() - client.Height());
+        return TRUE;
+    }
+};
+IMPLEMENT_DYNCREATE(FittingFrame, CMDIChildWnd)
+
 // In the state in which it was left.
 class MaximizedFrame : public CMDIChildWnd {
     DECLARE_DYNCREATE(MaximizedFrame)
@@ -464,6 +481,15 @@ TEST_F(FrameTest, DocumentsHaveWindowsOfFixedSizeToo) {
         EXPECT_EQ(place.Size(), window == &fixed ? before : before + CSize(30, 20));
     }
     EXPECT_EQ(static_cast<NoteFrame&>(ordinary).moves, "begins ends ");
+}
+
+TEST_F(FrameTest, AWindowFitsAroundItsViewBeforeItIsSeen) {
+    CMultiDocTemplate(noteKind, RUNTIME_CLASS(Note), RUNTIME_CLASS(FittingFrame), RUNTIME_CLASS(NoteView))
+        .OpenDocumentFile(nullptr);
+    gui::settle();
+    CRect view;
+    frame->children().front()->GetActiveView()->GetClientRect(view);
+    EXPECT_EQ(view.Size(), CSize(320, 240));
 }
 
 // As when the program starts with a file.

@@ -23,13 +23,6 @@ protected:
     static KV_LevelEntity* entity(const char* path) {
         return const_cast<KV_LevelEntity*>(document()->accessLevel()->mapNameToObject(path));
     }
-    // Where the view shows a place in the world.
-    static CPoint placeOf(const M_Vector3d& point) {
-        KV_RenderingContext& context = *document()->getRenderingContext();
-        const M_Vector2 at = context.getCamera()->getViewportCoordinate(M_Vector3(point));
-        return {static_cast<int>(at.x * static_cast<float>(context.getWidth())),
-                static_cast<int>(at.y * static_cast<float>(context.getHeight()))};
-    }
     static CPoint middleOf(const KV_LevelEntity* shown) {
         return placeOf((shown->getBBoxMin() + shown->getBBoxMax()) / 2);
     }
