@@ -116,6 +116,7 @@ void KV_RenderingContext::flush() {
         m_rendererQueue.begin(), m_rendererQueue.end(),
         [](const QueuedRenderer& a, const QueuedRenderer& b) { return a.distance < b.distance; });
     for (const QueuedRenderer& queued : m_rendererQueue) queued.renderer->renderOpaque();
+    drawWaiting();
     for (auto queued = m_rendererQueue.rbegin(); queued != m_rendererQueue.rend(); ++queued)
         queued->renderer->renderTranslucent();
     {

@@ -1,3 +1,4 @@
+#include "bedrock/Profile.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/SceneView.h"
@@ -5,6 +6,8 @@
 #include "outside/commonstore/Records.h"
 #include "render/dxshim/Device.h"
 #include "render/dxshim/Texture.h"
+#include "render/dxshim/VBuffer.h"
+#include "scenedoc/entities/LevelEntity.h"
 #include "scenedoc/materials/Material.h"
 #include "scenedoc/materials/RenderTexture.h"
 #include "scenedoc/materials/Texture.h"
@@ -139,8 +142,13 @@ private:
 
 void KV_RenderingContext::applyMaterial(const KV_MaterialState& state) {
     D::Device& device = *D::Device::getInstance();
+    // Twice a middle grey changes nothing: without a lightmap the other texture is enough.
+    const bool isUnlit = state.kind >= 0 && state.kind <= 3 && state.textures[1] == m_opaqueGrey.get();
+    const int kind = isUnlit ? 8 : state.kind;
     for (int stage = 0; stage < KV_MaterialState::Stages; ++stage)
-        device.setTexture(stage, state.textures[stage] ? state.textures[stage]->getTexture() : nullptr);
+        device.setTexture(stage, state.textures[stage] && !(isUnlit && stage == 1)
+                                     ? state.textures[stage]->getTexture()
+                                     : nullptr);
     device.setRenderState(D3DRS_CULLMODE, state.twoSided ? D3DCULL_NONE : D3DCULL_CCW);
     device.setRenderState(D3DRS_ZWRITEENABLE, state.zWrite);
     device.setRenderState(D3DRS_ALPHATESTENABLE, state.alphaTest);
@@ -153,9 +161,8 @@ void KV_RenderingContext::applyMaterial(const KV_MaterialState& state) {
         device.setRenderState(D3DRS_SRCBLEND, D3DBLEND_SRCALPHA);
         device.setRenderState(D3DRS_DESTBLEND, D3DBLEND_INVSRCALPHA);
     }
-    if (state.kind == m_appliedKind && state.kind != -1) return;
-    m_appliedKind = state.kind;
-    const int kind = state.kind;
+    if (kind == m_appliedKind && kind != -1) return;
+    m_appliedKind = kind;
     if (kind < 0 || kind >= KV_MaterialState::Kinds) return;
 
     const Stages stages(device);
@@ -233,19 +240,59 @@ void KV_RenderingContext::setDepthOffset(float offset) {
     D::Device::getInstance()->setProjectionMatrix(projection);
 }
 
-void KV_RenderingContext::beginMaterial(const KV_Material* material, bool exit) {
-    if (exit) {
-        m_depthOffsetSet = true;
-        return setDepthOffset(0.0005f);
+void KV_RenderingContext::beginMaterial(const KV_MaterialState& state, const KV_Material* material) {
+    applyMaterial(state);
+    constexpr int exit = 6;
+    float offset = state.kind == exit ? 0.0005f : 0; // it shows in front of the door that fills it
+    if (const X_SharedDBSurfaceMaterial* const surface =
+            material ? material->getX_SharedDBSurfaceMaterial() : nullptr) {
+        if (!surface->writesZBuffer()) D::Device::getInstance()->setRenderState(D3DRS_ZWRITEENABLE, FALSE);
+        if (surface->getDetailOffset() != 0) offset = static_cast<float>(surface->getDetailOffset()) / 4000;
     }
-    const X_SharedDBSurfaceMaterial* const surface =
-        material ? material->getX_SharedDBSurfaceMaterial() : nullptr;
-    if (!surface) return;
-    if (!surface->writesZBuffer()) D::Device::getInstance()->setRenderState(D3DRS_ZWRITEENABLE, FALSE);
-    m_depthOffsetSet = surface->getDetailOffset() != 0;
-    if (m_depthOffsetSet) setDepthOffset(static_cast<float>(surface->getDetailOffset()) / 4000);
+    m_depthOffsetSet = offset != 0;
+    if (m_depthOffsetSet) setDepthOffset(offset);
 }
 
 void KV_RenderingContext::endMaterial() {
     if (std::exchange(m_depthOffsetSet, false)) setDepthOffset(0);
+}
+
+void KV_RenderingContext::drawTriangles(const Batch& batch) {
+    const R_Profile profile("Mesh batch");
+    D::Device& device = *D::Device::getInstance();
+    device.setLocalToWorldMatrix(
+        {M_Matrix3(batch.entity->getWorldRotation()), M_Vector3(batch.entity->getWorldPosition())});
+    device.setVBuffer(batch.buffer);
+    device.drawPrimitive(D3DPT_TRIANGLELIST, batch.firstVertex, batch.triangleCount);
+}
+
+void KV_RenderingContext::draw(const Batch& batch) {
+    beginMaterial(batch.state, batch.material);
+    drawTriangles(batch);
+    endMaterial();
+}
+
+void KV_RenderingContext::drawLater(const Batch& batch) {
+    const std::size_t place =
+        m_waitingMaterials.try_emplace({batch.state.kind, batch.material}, m_waitingMaterials.size())
+            .first->second;
+    if (place == m_waiting.size()) m_waiting.emplace_back();
+    m_waiting[place].push_back(batch);
+}
+
+void KV_RenderingContext::drawWaiting() {
+    for (std::vector<Batch>& batches : m_waiting) {
+        const KV_MaterialState* applied = nullptr;
+        for (const Batch& batch : batches) {
+            if (!applied || *applied != batch.state) { // lightmaps differ
+                endMaterial();
+                beginMaterial(batch.state, batch.material);
+                applied = &batch.state;
+            }
+            drawTriangles(batch);
+        }
+        endMaterial();
+        batches.clear();
+    }
+    m_waitingMaterials.clear();
 }

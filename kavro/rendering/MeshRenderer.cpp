@@ -4,7 +4,6 @@
 #include "kavro/framework/DisplayFilter.h"
 #include "kavro/rendering/LMCombiner.h"
 #include "kavro/rendering/RenderingContext.h"
-#include "render/dxshim/Device.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Polygon.h"
@@ -52,6 +51,7 @@ void KV_MeshRenderer::refresh() {
         m_opaque.written = m_translucent.written = false;
     }
     if (m_mesh->isPositionInvalid()) m_mesh->calculateBoundingBox();
+    m_mesh->setPositionInvalid(false);
 }
 
 KV_MeshRenderer::Binding KV_MeshRenderer::bind(const KV_Polygon& polygon) const {
@@ -189,23 +189,24 @@ void KV_MeshRenderer::draw(Pass& pass) {
     if (pass.faces.empty()) return;
     if (!pass.written) write(pass);
     KV_RenderingContext& context = *KV_RenderingContext::getCurrent();
-    D::Device& device = *D::Device::getInstance();
-    device.setLocalToWorldMatrix(
-        {M_Matrix3(m_mesh->getWorldRotation()), M_Vector3(m_mesh->getWorldPosition())});
     for (const Batch& batch : pass.batches) {
-        const R_Profile profile("Mesh batch");
-        KV_MaterialState state = *batch.binding.state;
-        std::copy(std::begin(batch.binding.textures), std::end(batch.binding.textures), state.textures);
-        const KV_Material* const material = pass.faces[std::size_t(batch.firstFace)].polygon->getMaterial();
-        if (material) {
-            state.setTwoSided(material->isDoubleSided());
-            state.setAlphaRef(static_cast<int>(material->getAlphaTestValue()));
+        KV_RenderingContext::Batch triangles{
+            *batch.binding.state,
+            pass.faces[std::size_t(batch.firstFace)].polygon->getMaterial(),
+            m_mesh,
+            pass.buffers[std::size_t(batch.firstFace / TrianglesPerBuffer)].get(),
+            3 * (batch.firstFace % TrianglesPerBuffer),
+            batch.faceCount};
+        std::copy(std::begin(batch.binding.textures), std::end(batch.binding.textures),
+                  triangles.state.textures);
+        if (triangles.material) {
+            triangles.state.setTwoSided(triangles.material->isDoubleSided());
+            triangles.state.setAlphaRef(static_cast<int>(triangles.material->getAlphaTestValue()));
         }
-        context.applyMaterial(state);
-        context.beginMaterial(material, batch.binding.state->kind == 6);
-        device.setVBuffer(pass.buffers[std::size_t(batch.firstFace / TrianglesPerBuffer)].get());
-        device.drawPrimitive(D3DPT_TRIANGLELIST, 3 * (batch.firstFace % TrianglesPerBuffer), batch.faceCount);
-        context.endMaterial();
+        if (&pass == &m_opaque)
+            context.drawLater(triangles);
+        else
+            context.draw(triangles);
     }
 }
 

@@ -10,6 +10,7 @@
 
 #include <array>
 #include <functional>
+#include <map>
 #include <memory>
 #include <set>
 #include <string>
@@ -31,7 +32,8 @@ class MFC_KavroDoc;
 class MFC_SceneView;
 namespace D {
 class Direct3D;
-}
+class VBuffer;
+} // namespace D
 namespace R {
 class Font;
 class LineRenderer;
@@ -99,11 +101,20 @@ public:
     // The textures of the stages, as a polygon or triangle with that material shows them.
     void assignTextures(KV_RenderTexture* (&textures)[KV_MaterialState::Stages], int kind,
                         const KV_Material* material, KV_RenderTexture* lightmap);
-    // Depth writes and depth offset of the material's surface, around each batch. An exit shows in front of
-    // the door that fills it.
-    void beginMaterial(const KV_Material* material, bool exit = false);
-    void endMaterial();
     KV_RenderTexture* getSpectrumTexture() const { return m_spectrum.get(); }
+
+    // --- triangles of one material, of an entity that places them in the world
+    struct Batch {
+        KV_MaterialState state;
+        const KV_Material* material; // may be null
+        const KV_LevelEntity* entity;
+        D::VBuffer* buffer;
+        int firstVertex, triangleCount;
+    };
+    void draw(const Batch& batch);
+    // Opaque ones wait until all are known. Those of one material are then drawn in a row: changing textures
+    // costs more than a few triangles.
+    void drawLater(const Batch& batch);
 
     // --- what renderers and passes ask to be drawn
     void queueRenderer(KV_EntityRendererInterface* renderer, float distance);
@@ -175,6 +186,11 @@ private:
     void flush(); // the second half
     void drawHandles();
     void fitToWindow();
+    // Depth writes and depth offset of the material's surface, around its batches.
+    void beginMaterial(const KV_MaterialState& state, const KV_Material* material);
+    void endMaterial();
+    static void drawTriangles(const Batch& batch);
+    void drawWaiting();
 
     static KV_RenderingContext* sm_current;
 
@@ -212,6 +228,8 @@ private:
     std::unique_ptr<KV_SpriteBatch> m_sprites;
     std::unique_ptr<KV_MarkerMesh> m_markers;
 
+    std::vector<std::vector<Batch>> m_waiting; // by material, in the order in which they first came
+    std::map<std::pair<int, const KV_Material*>, std::size_t> m_waitingMaterials;
     std::vector<QueuedRenderer> m_rendererQueue;
     std::vector<QueuedBounds> m_boundsQueue;
     std::vector<QueuedSprite> m_spriteQueue;

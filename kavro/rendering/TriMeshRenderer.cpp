@@ -1,7 +1,6 @@
 #include "bedrock/Profile.h"
 #include "kavro/rendering/MeshRenderer.h"
 #include "kavro/rendering/RenderingContext.h"
-#include "render/dxshim/Device.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 
@@ -17,6 +16,7 @@ bool KV_TriMeshRenderer::isVisible() {
         m_mesh->setGeometryDirty(false);
     }
     if (m_mesh->isPositionInvalid()) m_mesh->calculateBoundingBox();
+    m_mesh->setPositionInvalid(false);
     KV_RenderingContext::getCurrent()->drawBoundingBoxHull(m_mesh, m_mesh->getObjectBBoxMin(),
                                                            m_mesh->getObjectBBoxMax(), {0, 160, 160});
     return KV_EntityRenderer::isVisible();
@@ -83,19 +83,16 @@ void KV_TriMeshRenderer::rebuild() {
 
 void KV_TriMeshRenderer::draw(bool translucent) {
     KV_RenderingContext& context = *KV_RenderingContext::getCurrent();
-    D::Device& device = *D::Device::getInstance();
-    device.setLocalToWorldMatrix(
-        {M_Matrix3(m_mesh->getWorldRotation()), M_Vector3(m_mesh->getWorldPosition())});
     for (const Batch& batch : m_batches) {
         if (batch.state.isBlended() != translucent) continue;
-        const R_Profile profile("TriMesh prim");
-        context.applyMaterial(batch.state);
-        context.beginMaterial(batch.material);
         for (const auto& buffer : batch.buffers) {
-            device.setVBuffer(buffer.get());
-            device.drawPrimitive(D3DPT_TRIANGLELIST, 0, buffer->getSize() / 3);
+            const KV_RenderingContext::Batch triangles{
+                batch.state, batch.material, m_mesh, buffer.get(), 0, buffer->getSize() / 3};
+            if (translucent)
+                context.draw(triangles);
+            else
+                context.drawLater(triangles);
         }
-        context.endMaterial();
     }
 }
 

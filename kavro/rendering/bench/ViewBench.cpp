@@ -58,7 +58,7 @@ void settle() {
 class Editor {
 public:
     static Editor& instance() {
-        static Editor editor;
+        static Editor& editor = *new Editor; // it ends with the process
         return editor;
     }
 
@@ -142,8 +142,6 @@ private:
         m_app->m_pMainWnd->MoveWindow(0, 0, width + 400, height + 600);
         settle();
     }
-    ~Editor() { m_app->ExitInstance(); }
-
     testkit::TemporaryFolder m_folder;
     std::optional<WindowSession> m_session;
     std::optional<testkit::Messages> m_messages;
@@ -163,7 +161,7 @@ public:
         glEnable(GL_DEPTH_TEST);
         glDepthFunc(GL_LEQUAL);
         glEnable(GL_CULL_FACE);
-        glFrontFace(GL_CW);
+        glFrontFace(GL_CCW);
         glClearColor(0, 0, 0, 1);
         const R::Camera& camera = *document.getRenderingContext()->getCamera();
         const M_Matrix4 view(const_cast<R::Camera&>(camera).getWorldToLocalMatrix());
