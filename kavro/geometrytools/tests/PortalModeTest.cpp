@@ -70,7 +70,7 @@ protected:
 TEST_F(PortalModeTest, AnOutlineSplitsARoomInOneStep) {
     const int before = rooms();
     outline();
-    gui::whenModal([](QWidget& dialog) { QTest::keyClick(&dialog, Qt::Key_Escape); }); // no welding
+    gui::whenModal([](QWidget& dialog) { QTest::keyClick(&dialog, Qt::Key_Return); }); // and weld
     gui::click(view(), {50, 50}, Qt::RightButton);
     EXPECT_EQ(rooms(), before + 1);
     EXPECT_TRUE(document()->IsModified());
