@@ -594,6 +594,7 @@ KV_Command* Table::command(const char* className, int first, int second) {
 void Table::addBindings() {
     for (const Binding& row : bindings) {
         KV_Mode* const owner = mode(row.mode);
+        // Without its mode nobody would own it.
         KV_Command* const bound = owner ? command(row.command, row.first, row.second) : nullptr;
         if (!bound) continue;
         KV_CommandItem* const item = row.event ? R_new<KV_CommandItem>(row.event, bound)

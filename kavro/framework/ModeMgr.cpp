@@ -2,6 +2,7 @@
 
 #include "bedrock/System.h"
 #include "kavro/framework/CommandsMgr.h"
+#include "kavro/framework/EscapeManager.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/MainModes.h"
@@ -17,6 +18,7 @@ KV_ModeMgr& KV_ModeMgr::instance() {
 
 KV_ModeMgr::KV_ModeMgr() : m_nullItem(R_new<KV_CommandItem>(R_new<KV_NullCommand>())) {
     m_nullItem->addReference();
+    KV_EscapeManager::instance(); // modes sign off there when they go
 }
 
 KV_ModeMgr::~KV_ModeMgr() {

@@ -8,6 +8,7 @@
 #include "kavro/rendering/Grid.h"
 #include "kavro/rendering/Overlays.h"
 #include "platform/mfc/MessageBox.h"
+#include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/geometry/Edge.h"
 #include "scenedoc/geometry/Polygon.h"
@@ -21,10 +22,14 @@ KV_PortalMode::~KV_PortalMode() { KV_EscapeManager::instance().removeObserver(th
 void KV_PortalMode::enter() {
     KV_MainMode::enter();
     KV_ModeMgr::instance().setMouseHandler(this);
+    takeView();
+    reset();
+}
+
+void KV_PortalMode::takeView() {
     if (const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
         document && document->getRenderingContext())
         document->getRenderingContext()->setModeRenderHook(this);
-    reset();
 }
 
 void KV_PortalMode::leave() {
@@ -41,6 +46,13 @@ void KV_PortalMode::reset() {
     m_mesh = nullptr;
     m_gridPoint = m_candidate = {};
     m_points.clear();
+}
+
+KV_LevelEntityMesh* KV_PortalMode::mesh() const {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    return document && m_mesh && m_mesh->isParent(document->accessLevel())
+               ? static_cast<KV_LevelEntityMesh*>(m_mesh.get())
+               : nullptr;
 }
 
 // However the outline ended, Escape no longer belongs to it.
@@ -64,6 +76,7 @@ void KV_PortalMode::onDelete() {
 void KV_PortalMode::onMouseMove(unsigned, int, int) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     if (!document) return;
+    takeView();                    // the level may have been opened since
     document->pickActiveElement(); // the view leaves that to who has the mouse
     m_gridPoint = document->getGrid()->getCursorPoint();
     updateCandidate();
@@ -77,7 +90,7 @@ void KV_PortalMode::updateCandidate() {
     const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(document.getActiveEntity());
     const KV_Polygon* const polygon = document.getActivePolygon();
     const KV_Edge* const edge = document.getActiveEdge();
-    if (!mesh || mesh->isDynamic() || !polygon || !edge || (m_drawing && mesh != m_mesh)) return;
+    if (!mesh || mesh->isDynamic() || !polygon || !edge || (m_drawing && mesh != m_mesh.get())) return;
     const KV_Grid& grid = *document.getGrid();
     if (grid.distance(edge->getWorld(0)) < 0.01 && grid.distance(edge->getWorld(1)) < 0.01) return;
 
@@ -95,7 +108,7 @@ void KV_PortalMode::updateCandidate() {
 }
 
 bool KV_PortalMode::addPoint() {
-    const M_Vector3d point = m_mesh->worldToObject(m_candidate);
+    const M_Vector3d point = mesh()->worldToObject(m_candidate);
     if (!m_candidateValid || (!m_points.empty() && (point - m_points.back()).length() < 0.0001)) {
         playRefuseSound();
         return false;
@@ -105,6 +118,7 @@ bool KV_PortalMode::addPoint() {
 }
 
 void KV_PortalMode::onMouseButton(UINT message, unsigned, int, int) {
+    if (m_drawing && !mesh()) endDrawing(); // an undo may have taken the room away
     if (m_drawing) {
         if (message == WM_LBUTTONDOWN) addPoint();
         if (message == WM_RBUTTONDOWN) createPortal();
@@ -116,7 +130,7 @@ void KV_PortalMode::onMouseButton(UINT message, unsigned, int, int) {
     m_gridPoint = m_document->getGrid()->getCursorPoint();
     updateCandidate();
     if (!m_candidateValid) return playRefuseSound();
-    m_mesh = dynamic_cast<KV_LevelEntityMesh*>(m_document->getActiveEntity());
+    m_mesh = m_document->getActiveEntity();
     const KV_Grid& grid = *m_document->getGrid();
     m_cameraSide = (grid.origin - m_document->getCamera()->readPosition()).dot(grid.normal) > 0;
     if (!addPoint()) return;
@@ -127,18 +141,19 @@ void KV_PortalMode::onMouseButton(UINT message, unsigned, int, int) {
 }
 
 bool KV_PortalMode::createPortal() {
-    if (!m_mesh || m_points.size() < 3) {
+    KV_LevelEntityMesh* const room = mesh();
+    if (!room || m_points.size() < 3) {
         playRefuseSound();
         return false;
     }
     std::vector<KV_Polygon*> crossed;
-    const char* const refusal = findExitObstacle(*m_mesh, m_points, crossed);
+    const char* const refusal = findExitObstacle(*room, m_points, crossed);
     if (refusal) {
         AfxMessageBox(refusal);
     } else {
         float tolerance = 0;
         const bool weld = askWeldTolerance(tolerance);
-        cutExit(*m_document, *m_mesh, m_points, crossed, m_cameraSide,
+        cutExit(*m_document, *room, m_points, crossed, m_cameraSide,
                 weld ? std::optional(tolerance) : std::nullopt);
     }
     endDrawing();
@@ -158,10 +173,11 @@ void KV_PortalMode::drawOutline(KV_RenderingContext& context) {
     bool clipped = false;
     const M_Vector2 at = context.getCamera()->getViewportCoordinate(M_Vector3(m_candidate), &clipped);
     if (!clipped) drawCrossMark({at.x * 640, at.y * 480}, {255, 255, 255});
-    if (!m_drawing || m_points.empty()) return;
+    const KV_LevelEntityMesh* const room = mesh();
+    if (!m_drawing || !room || m_points.empty()) return;
     constexpr float pull = 0.2f;
     std::vector<M_Vector3d> outline;
-    for (const M_Vector3d& point : m_points) outline.push_back(m_mesh->worldTransform(point));
+    for (const M_Vector3d& point : m_points) outline.push_back(room->worldTransform(point));
     outline.push_back(m_candidate);
     for (std::size_t i = 0; i + 1 < outline.size(); ++i)
         drawPulledLine(outline[i], outline[i + 1], colour, pull);

@@ -4,6 +4,7 @@
 #include "kavro/framework/MainModes.h"
 #include "kavro/rendering/RenderingContext.h"
 #include "outside/maths/Vector3.h"
+#include "scenedoc/entities/Reference.h"
 
 #include <memory>
 #include <vector>
@@ -33,7 +34,9 @@ public:
 
 private:
     void reset();
+    void takeView();
     void endDrawing();
+    KV_LevelEntityMesh* mesh() const; // null when there is none, or it has left the level
     void updateCandidate();
     bool addPoint();
     bool createPortal();
@@ -42,7 +45,7 @@ private:
     M_Vector3d m_gridPoint, m_candidate; // in the world; a click adds the candidate
     bool m_candidateValid = false, m_drawing = false;
     bool m_cameraSide = false; // whether the eye was behind the grid at the first click
-    KV_LevelEntityMesh* m_mesh = nullptr;
+    KV_Reference<KV_LevelEntity> m_mesh; // of the outline
     MFC_KavroDoc* m_document = nullptr;
     KV_SelectionUndo* m_selectionUndo = nullptr; // what was selected before the first click
 };

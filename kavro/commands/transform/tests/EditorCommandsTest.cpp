@@ -49,6 +49,7 @@ protected:
         gui::move(view(), {5, 5}); // the level is new, and has not heard of the mouse yet
         gui::move(view(), placeOf(shown));
         gui::click(view(), placeOf(shown));
+        gui::settle(); // a busy machine may deliver late what belongs to the click
     }
     static int steps() { return document()->getUndoStack()->getStepCount(); }
     static void undo() { gui::key(view(), Qt::Key_Z, Qt::ControlModifier); }
