@@ -123,10 +123,10 @@ void X_RigidBodyPhantom::load(R_MemoryFile& file) {
     R_MemoryFile::Chunk chunk = file.openChunk(ChunkId);
     M_Matrix4x3 transform;
     X_SavedValues values(chunk.getMemoryFile());
-    if (getType() == X_RigidBodyType::Trigger) // which a level may have stretched
-        values >> transform;
-    else
+    if (getType() == X_RigidBodyType::Character) // distances between characters need their true size
         values.readPlace(transform);
+    else // triggers and bones may be stretched
+        values >> transform;
     setDisplayToWorldTransform(transform);
     file.skipChunk();
 }

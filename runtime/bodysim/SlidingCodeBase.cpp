@@ -139,5 +139,7 @@ void X_SlidingCodeBase::save(R_MemoryFile& file) const {
 void X_SlidingCodeBase::load(R_MemoryFile& file) {
     R_MemoryFile::Chunk chunk = file.openChunk(ChunkId);
     X_SavedValues(chunk.getMemoryFile()) >> m_lastDistance >> m_lastCorrection;
+    // Any other distance would throw the phantom across the level.
+    m_lastDistance = std::clamp(m_lastDistance, 0.0f, X_PhysicalSimulation::getInstance()->getTolerance());
     file.skipChunk();
 }
