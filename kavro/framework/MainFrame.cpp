@@ -54,7 +54,7 @@ ON_UPDATE_COMMAND_UI(exportLevel, &MFC_MainFrame::OnUpdateNamedCommand)
 ON_UPDATE_COMMAND_UI(exportSelection, &MFC_MainFrame::OnUpdateNamedCommand)
 ON_UPDATE_COMMAND_UI(ID_FILE_NEW, &MFC_MainFrame::OnUpdateWithoutDocument)
 ON_UPDATE_COMMAND_UI(ID_FILE_OPEN, &MFC_MainFrame::OnUpdateWithoutDocument)
-ON_UPDATE_COMMAND_UI(importOldLevel, &MFC_MainFrame::OnUpdateWithoutDocument)
+ON_UPDATE_COMMAND_UI(importOldLevel, &MFC_MainFrame::OnUpdateNamedCommand)
 ON_COMMAND(hierarchyToggle, &MFC_MainFrame::OnTogglePane)
 ON_COMMAND(materialToggle, &MFC_MainFrame::OnTogglePane)
 ON_COMMAND(outputToggle, &MFC_MainFrame::OnTogglePane)
@@ -193,7 +193,8 @@ void MFC_MainFrame::OnNamedCommand(UINT id) {
 
 void MFC_MainFrame::OnUpdateNamedCommand(CCmdUI* ui) {
     KV_Command* const command = KV_CommandsMgr::instance().findCommandByName(commandClass(ui->m_nID));
-    ui->Enable(command && command->canExecute());
+    const bool isOnlyWithoutLevel = ui->m_nID == importOldLevel;
+    ui->Enable(command && command->canExecute() && !(isOnlyWithoutLevel && m_document));
 }
 
 void MFC_MainFrame::OnUpdateWithoutDocument(CCmdUI* ui) { ui->Enable(!m_document); }

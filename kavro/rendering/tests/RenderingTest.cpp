@@ -4,14 +4,18 @@
 #include "kavro/framework/tests/Editor.h"
 #include "kavro/rendering/Overlays.h"
 #include "samples/levels/Levels.h"
+#include "samples/levels/RoomBuilder.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/geometry/Polygon.h"
 #include "scenedoc/materials/Material.h"
+#include "scenedoc/materials/MaterialsCategory.h"
+#include "scenedoc/materials/Texture.h"
 
 #include <gmock/gmock.h>
 
 #include <QClipboard>
+#include <fstream>
 
 class RenderingTest : public EditorTest {
 protected:
@@ -115,6 +119,92 @@ TEST_F(RenderingTest, ASurfaceWithoutAUsablePictureShowsTheChecker) {
     const QString rows = QApplication::clipboard()->text();
     EXPECT_EQ(rows.count("ERROR"), 1);
     EXPECT_TRUE(rows.contains("odd.tga"));
+}
+
+// A picture of one colour; a cube of it when six faces are asked for.
+static void paint(const std::string& file, QRgb colour, int faces = 1) {
+    const std::uint32_t pixel = colour;
+    std::uint32_t header[32] = {0x20534444, 124, 0x100F, 1, 1, 4};
+    header[19] = 32, header[20] = 0x41, header[22] = 32;
+    header[23] = 0xFF0000, header[24] = 0xFF00, header[25] = 0xFF, header[26] = 0xFF000000;
+    header[27] = 0x1000, header[28] = faces == 6 ? 0xFE00 : 0;
+    std::ofstream out(file, std::ios::binary);
+    out.write(reinterpret_cast<const char*>(header), sizeof header);
+    for (int face = 0; face < faces; ++face) out.write(reinterpret_cast<const char*>(&pixel), sizeof pixel);
+}
+
+TEST_F(RenderingTest, EachKindOfSurfaceShows) {
+    KV_Document& level = *document()->getDocument();
+    KV_TextureList& textures = *document()->accessTextures();
+    const auto texture = [&](const char* name, QRgb colour, int faces = 1) {
+        const std::string path = folder / name;
+        paint(path, colour, faces);
+        textures.add(path.c_str(), false);
+        return textures.get(path.c_str());
+    };
+    KV_Texture* const grey = texture("grey.dds", 0xFF808080);
+    KV_Texture* const clear = texture("clear.dds", 0x40808080);
+    KV_Texture* const green = texture("green.dds", 0xFF008000);
+    KV_Texture* const white = texture("white.dds", 0xFFFFFFFF);
+    KV_Texture* const red = texture("red.dds", 0xFFC02020);
+    KV_Texture* const cube = texture("cube.dds", 0xFFC02020, 6);
+    ASSERT_TRUE(cube && cube->isCube());
+
+    look({0, 1.5, -6}, 0, 0);
+    const QImage without = picture();
+    RoomBuilder builder(level);
+    KV_MaterialsCategory& category = *level.accessMaterials()->addCategory("Kinds");
+    std::vector<M_Vector3d> places;
+    const auto add = [&](KV_Texture* diffuse, DiffuseBlendType blend, bool edge, KV_Texture* reflection,
+                         bool gloss) {
+        KV_Material* const material = category.add();
+        material->setDiffuseTextures(std::vector<KV_Texture*>{diffuse});
+        material->setBlendType(blend);
+        material->setEdgeBlend(edge);
+        material->setAlphaTestValue(128);
+        material->setDetailTexture(green);
+        material->setReflectionTexture(reflection);
+        material->setUsesReflection(reflection != nullptr);
+        material->setGlossTexture(white);
+        material->setUsesGloss(gloss);
+        const int at = static_cast<int>(places.size());
+        const M_Vector3d corner(-2.3 + at % 6 * 0.8, 0.4 + at / 6 * 0.8, -2);
+        builder.addBox(*mesh("::Hall"), ("Kind" + std::to_string(at)).c_str(), corner,
+                       corner + M_Vector3d(0.6, 0.6, 0.1), material);
+        places.push_back(corner + M_Vector3d(0.3, 0.3, 0));
+    };
+    add(grey, BLEND_NONE, false, nullptr, false);
+    add(clear, BLEND_ALPHA_TEST, false, nullptr, false);
+    add(clear, BLEND_ALPHA, false, nullptr, false);
+    add(grey, BLEND_ALPHA_TEST, true, nullptr, false);
+    add(grey, BLEND_ADD, false, nullptr, false);
+    add(grey, BLEND_DETAIL, false, nullptr, false);
+    for (KV_Texture* reflection : {red, cube})
+        for (const bool gloss : {false, true}) {
+            add(grey, BLEND_NONE, false, reflection, gloss);
+            add(grey, BLEND_ALPHA_TEST, false, reflection, gloss);
+            add(grey, BLEND_ALPHA_TEST, true, reflection, gloss);
+        }
+    (void)picture();
+    const QImage with = picture("surfaces");
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        SCOPED_TRACE(i);
+        const QColor before = colourAt(without, places[i]), now = colourAt(with, places[i]);
+        if (i == 1) { // too clear for its test
+            EXPECT_EQ(now, before);
+            continue;
+        }
+        EXPECT_NE(now, before);
+        if (i == 4) {
+            EXPECT_GE(now.red(), std::min(before.red() + 120, 255));
+        }
+        if (i == 5) {
+            EXPECT_GT(now.green(), now.red() + 60);
+        }
+        if (i > 5) {
+            EXPECT_GT(now.red(), now.green() + 60);
+        }
+    }
 }
 
 TEST_F(RenderingTest, StatisticsLieOverThePicture) {
