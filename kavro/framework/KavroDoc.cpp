@@ -266,7 +266,10 @@ void MFC_KavroDoc::notifyDocumentChanged(KV_DocObserver* sender) {
 
 void MFC_KavroDoc::notifyDocObservers(KV_DocObserver* sender) {
     clearActive(false);
-    if (m_renderingContext) m_renderingContext->accessRooms().requestTest();
+    if (m_renderingContext) {
+        m_renderingContext->accessRooms().requestTest();
+        m_renderingContext->forgetDrawn();
+    }
     for (KV_DocObserver* observer : std::vector(m_observers)) observer->documentUpdatedNotification(sender);
 }
 

@@ -20,16 +20,17 @@ namespace {
 
 class Pick {
 public:
-    Pick(const M_Vector3d& origin, const M_Vector3d& direction, KV_RenderingContext& context)
-        : m_origin(origin), m_direction(direction), m_context(context) {}
+    Pick(const M_Vector3d& origin, const M_Vector3d& direction) : m_origin(origin), m_direction(direction) {}
 
-    void visit(KV_LevelEntity* entity) {
-        for (KV_LevelEntity* child : entity->getChildren()) {
-            if (m_context.accessRooms().isHidden(child)) continue;
-            if (child->isVisible() && !KV_isVirtualNode(child->getEntityId()) &&
-                !MFC_DisplayFilterDlg::instance().isFilteredOut(child))
-                test(child);
-            visit(child);
+    void visit(const std::vector<KV_RenderingContext::Drawn>& drawn) {
+        for (const KV_RenderingContext::Drawn& candidate : drawn) {
+            // Most are left out by the sphere around them.
+            const M_Vector3d way = candidate.centre - m_origin;
+            const double along = way.dot(m_direction);
+            if (along - candidate.radius > m_nearest || along + candidate.radius < 0 ||
+                way.dot(way) - along * along > candidate.radius * candidate.radius)
+                continue;
+            if (KV_LevelEntity* const living = candidate.entity) test(living);
         }
     }
 
@@ -44,9 +45,9 @@ private:
     }
 
     void test(KV_LevelEntity* candidate) {
-        // Most are left out by their bounds.
-        double near = 0;
-        if (!candidate->rayToBoundingVolume(&near, m_origin, m_direction, false) || near > m_nearest) return;
+        if (KV_isVirtualNode(candidate->getEntityId()) || !candidate->isVisible() ||
+            MFC_DisplayFilterDlg::instance().isFilteredOut(candidate))
+            return;
         M_Vector3d hit;
         double distance = m_nearest;
         const bool cull = !KV_EditSettings::instance().getSelectCulledPolygons();
@@ -63,7 +64,6 @@ private:
     }
 
     M_Vector3d m_origin, m_direction;
-    KV_RenderingContext& m_context;
     double m_nearest = std::numeric_limits<double>::max();
 };
 
@@ -85,8 +85,8 @@ void MFC_KavroDoc::pickActiveElement() {
     if (!m_renderingContext || !accessLevel()) return;
     const M_Vector3d direction = m_grid->getMouseRay();
     if (direction == M_Vector3d()) return;
-    Pick pick(getCamera()->readPosition(), direction, *m_renderingContext);
-    pick.visit(accessLevel());
+    Pick pick(getCamera()->readPosition(), direction);
+    pick.visit(m_renderingContext->getDrawn());
     if (!pick.entity) return;
 
     m_pick.entity = pick.entity;

@@ -36,12 +36,22 @@ static void boxCorners(M_Vector3d (&corners)[8], const M_Vector3d& min, const M_
                            corner & 4 ? max.z : min.z};
 }
 
+// Markers keep the box of their sphere, those with a body their own.
+void KV_RenderingContext::getBounds(const KV_LevelEntity* entity, M_Vector3d& min, M_Vector3d& max) {
+    const bool isMarker = dynamic_cast<const KV_UISphereEntity*>(entity);
+    const M_Vector3d place = isMarker ? entity->getWorldPosition() : M_Vector3d();
+    min = entity->getBBoxMin() + place;
+    max = entity->getBBoxMax() + place;
+}
+
 void KV_RenderingContext::drawBoundingBox(const KV_LevelEntity* entity, const G_Color& colour) {
     if (!entity || !KV_ModeMgr::instance().isMainObjectMode() || isFlying()) return;
     if (const auto* const prefab = dynamic_cast<const KV_LevelEntityPrefab*>(entity);
         prefab && !prefab->isEditable())
         if (prefab->getPrefabContent()) entity = prefab->getPrefabContent();
-    const M_Vector3d &min = entity->getBBoxMin(), &max = entity->getBBoxMax(), size = max - min;
+    M_Vector3d min, max;
+    getBounds(entity, min, max);
+    const M_Vector3d size = max - min;
     m_smallestBoxExtent = 0;
     if (!(size.length() > 0)) return;
     M_Vector3d corners[8];

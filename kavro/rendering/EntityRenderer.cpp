@@ -22,6 +22,7 @@ bool KV_EntityRenderer::isVisible() {
         const R_Profile profile("isVisible");
         if (isWithinHidingDistance() && !MFC_DisplayFilterDlg::instance().isFilteredOut(m_entity)) {
             const M_Vector3d eye = m_entity->getDocument()->getKVCamera()->readPosition();
+            context->addDrawn(m_entity);
             context->queueRenderer(this, static_cast<float>((m_entity->getWorldPosition() - eye).length()));
             drawLabel();
         }

@@ -29,6 +29,7 @@ void KV_RenderingContext::collect() {
     KV_Document* const level = document.getDocument();
     const KV_DisplayFilter& filter = MFC_DisplayFilterDlg::instance().getFilter();
     m_rendererQueue.clear();
+    m_drawn.clear();
     m_boundsQueue.clear();
     m_spriteQueue.clear();
     m_markers->clear();
@@ -73,6 +74,9 @@ void KV_RenderingContext::collect() {
 
 void KV_RenderingContext::queueRenderer(KV_EntityRendererInterface* renderer, float distance) {
     m_rendererQueue.push_back({renderer, distance});
+}
+void KV_RenderingContext::addDrawn(KV_LevelEntity* entity) {
+    m_drawn.push_back({entity, entity->getWorldPosition(), entity->getBoundingRadius()});
 }
 void KV_RenderingContext::queueBounds(const KV_LevelEntity* entity, const G_Color& colour) {
     m_boundsQueue.push_back({entity, colour});
@@ -128,7 +132,9 @@ void KV_RenderingContext::drawSelectionBoxes() {
         if (kind == KV_TYPE_LEVEL || KV_isVirtualNode(kind) || kind == KV_TYPE_PREFAB_CONTENT ||
             kind == KV_TYPE_PREFAB)
             continue;
-        const M_Vector3d centre = (entity->getBBoxMin() + entity->getBBoxMax()) / 2;
+        M_Vector3d min, max;
+        getBounds(entity, min, max);
+        const M_Vector3d centre = (min + max) / 2;
         if (!many || entity->getParent() == level.getLevel() || (eye - centre).length() < reach)
             queueBounds(entity, colour);
     }

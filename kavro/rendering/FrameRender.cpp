@@ -126,7 +126,9 @@ void KV_RenderingContext::flush() {
     {
         const R_Profile profile("Bounds");
         for (const QueuedBounds& bounds : m_boundsQueue) {
-            const M_Vector3 min(bounds.entity->getBBoxMin()), max(bounds.entity->getBBoxMax());
+            M_Vector3d low, high;
+            getBounds(bounds.entity, low, high);
+            const M_Vector3 min(low), max(high);
             M_Matrix4x3 box;
             for (int axis = 0; axis < 3; ++axis) box.rotation[axis][axis] = max[axis] - min[axis];
             box.translation = (min + max) / 2.0f;

@@ -118,6 +118,16 @@ public:
 
     // --- what renderers and passes ask to be drawn
     void queueRenderer(KV_EntityRendererInterface* renderer, float distance);
+    // What the mouse can reach: what was drawn last, with the spheres around it, in a row so that a large
+    // level is searched in no time.
+    struct Drawn {
+        KV_Reference<KV_LevelEntity> entity;
+        M_Vector3d centre;
+        double radius;
+    };
+    void addDrawn(KV_LevelEntity* entity);
+    const std::vector<Drawn>& getDrawn() const { return m_drawn; }
+    void forgetDrawn() { m_drawn.clear(); } // after a change of the level
     void queueBounds(const KV_LevelEntity* entity, const G_Color& colour);
     void queueSprite(const M_Vector3& position, float size, const G_Color& colour, KV_RenderTexture* texture);
     KV_MarkerMesh* getMarkerMesh() const { return m_markers.get(); }
@@ -127,6 +137,7 @@ public:
 
     // --- outlines
     static void markSubtree(KV_LevelEntity* entity, bool marked);
+    static void getBounds(const KV_LevelEntity* entity, M_Vector3d& min, M_Vector3d& max); // in the world
     void drawBoundingBox(const KV_LevelEntity* entity, const G_Color& colour);
     void drawBoundingBoxHull(const KV_LevelEntity* entity, const M_Vector3d& min, const M_Vector3d& max,
                              const G_Color& colour);
@@ -230,6 +241,7 @@ private:
 
     std::vector<std::vector<Batch>> m_waiting; // by material, in the order in which they first came
     std::map<std::pair<int, const KV_Material*>, std::size_t> m_waitingMaterials;
+    std::vector<Drawn> m_drawn;
     std::vector<QueuedRenderer> m_rendererQueue;
     std::vector<QueuedBounds> m_boundsQueue;
     std::vector<QueuedSprite> m_spriteQueue;

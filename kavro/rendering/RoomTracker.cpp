@@ -26,7 +26,7 @@ static bool hasTree(KV_LevelEntityMesh& room) {
 }
 
 static bool isInside(KV_LevelEntityMesh& room, const M_Vector3d& world) {
-    return hasTree(room) && room.m_pBoundingBSP->inside(room.worldToObject(world));
+    return hasTree(room) && room.m_pBoundingBSP->inside(world);
 }
 
 void KV_RoomTracker::update(KV_Document* document, bool plain) {
@@ -81,7 +81,7 @@ void KV_RoomTracker::findRoom(KV_Document* document, const M_Vector3d& position)
             KV_OutputWindowController::instance().print("BSP tree creation failed!");
             continue; // the camera follows all the same
         }
-        if (!mesh->m_pBoundingBSP->inside(mesh->worldToObject(position))) continue;
+        if (!mesh->m_pBoundingBSP->inside(position)) continue;
         m_currentRoom = mesh;
         m_insideCurrentRoom = true;
         break;

@@ -42,7 +42,7 @@ KV_CommandResult KV_GotoNodeCommand::execute(KV_CommandParams*) {
     const KV_LevelEntity* const entity = document->accessSelection()->getEntities().front();
     KV_Camera& camera = *document->accessCamera();
     const double slope = std::tan(camera.getFOV() / 2);
-    camera.setPosition((entity->getBBoxMin() + entity->getBBoxMax()) / 2);
+    camera.setPosition(entity->getWorldPosition()); // the middle of the sphere around it
     camera.setAngles(0, 0, 0);
     camera.moveLocal(0, 0, slope == 0 ? 0 : entity->getBoundingRadius() * -4 / slope);
     return KV_DONE;

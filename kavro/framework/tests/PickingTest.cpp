@@ -29,6 +29,10 @@ TEST_F(PickingTest, TheNearestThingUnderTheMouseIsPicked) {
     EXPECT_EQ(std::abs(document()->getActivePolygon()->m_normal.z), 1);
     EXPECT_NEAR(document()->getActiveVertex()->z, 0, 1e-6);
 
+    M_Vector3d min, max;
+    KV_RenderingContext::getBounds(document()->accessLevel()->mapNameToObject("::Hall::guard1"), min, max);
+    EXPECT_EQ((min + max) / 2, M_Vector3d(2, 0, -2)) << "markers have their boxes around them";
+
     // What the filter hides is not in the way.
     MFC_DisplayFilterDlg::instance().toggle(&KV_DisplayFilter::Triggers);
     EXPECT_EQ(pickedAt({0, 1, 0}), "::Hall");

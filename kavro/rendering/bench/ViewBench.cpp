@@ -329,13 +329,15 @@ void picking(benchmark::State& state) {
     editor.document().accessCamera()->setPosition(201, 2, 201);
     editor.document().accessCamera()->setAngles(0.2f, 0.4f, 0);
     for (int i = 0; i < 3; ++i) editor.frame();
-    int place = 0;
+    int place = 0, hits = 0;
     for (auto _ : state) {
         place = (place + 7919) % (width * height);
         editor.document().getGrid()->setMousePoint({place % width, place / width});
         editor.document().pickActiveElement();
-        benchmark::DoNotOptimize(editor.document().getActiveEntity());
+        hits += editor.document().getActiveEntity() != nullptr;
     }
+    state.counters["hits"] = benchmark::Counter(hits, benchmark::Counter::kAvgIterations);
+    state.counters["drawn"] = static_cast<double>(editor.document().getRenderingContext()->getDrawn().size());
 }
 BENCHMARK(picking)->Unit(benchmark::kMicrosecond);
 

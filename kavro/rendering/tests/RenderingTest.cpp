@@ -1,7 +1,9 @@
+#include "bedrock/MemoryFile.h"
 #include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/tests/Editor.h"
 #include "kavro/rendering/Overlays.h"
+#include "samples/levels/Levels.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/geometry/Polygon.h"
@@ -54,6 +56,29 @@ TEST_F(RenderingTest, HiddenRoomsStayHidden) {
     document()->notifyDocObservers(nullptr);
     (void)picture();
     EXPECT_FALSE(rooms.isHidden(mesh("::Store")));
+}
+
+TEST_F(RenderingTest, TheRoomAroundTheCameraIsFound) {
+    KV_Document level;
+    level.createKavroLevelEntities();
+    buildRooms(level, 9); // of 6 by 6 metres, in rows of three
+    file = folder / "nine.lv2";
+    R_MemoryFile stream(0x80000, file.c_str());
+    level.save(stream);
+    stream.destruct();
+    open(file);
+    look({15, 2, 9}, 0, 0);
+    (void)picture();
+    const KV_RoomTracker& rooms = document()->getRenderingContext()->accessRooms();
+    EXPECT_TRUE(rooms.isInsideCurrentRoom());
+    EXPECT_EQ(rooms.getCurrentRoom(), mesh("::Room5"));
+    look({3, 2, 3}, 0, 0);
+    (void)picture();
+    EXPECT_EQ(rooms.getCurrentRoom(), mesh("::Room0"));
+    look({100, 2, 3}, 0, 0);
+    (void)picture();
+    EXPECT_EQ(rooms.getCurrentRoom(), mesh("::Room0")) << "the last one, from outside";
+    EXPECT_FALSE(rooms.isInsideCurrentRoom());
 }
 
 TEST_F(RenderingTest, LightmapsDarkenCorners) {

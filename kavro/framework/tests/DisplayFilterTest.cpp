@@ -1,0 +1,44 @@
+#include "kavro/framework/DisplayFilter.h"
+
+#include "kavro/framework/tests/Editor.h"
+#include "scenedoc/entities/KavroLevel.h"
+
+class DisplayFilterTest : public EditorTest {
+protected:
+    static MFC_DisplayFilterDlg& dialog() { return MFC_DisplayFilterDlg::instance(); }
+};
+
+TEST_F(DisplayFilterTest, KeysAndControlsDoTheSame) {
+    const KV_LevelEntity* const trigger = document()->accessLevel()->mapNameToObject("::Hall::DoorTrigger");
+    const KV_DisplayFilter before = dialog().getFilter();
+    EXPECT_FALSE(dialog().isFilteredOut(trigger));
+    gui::key(view(), Qt::Key_6, Qt::KeypadModifier);
+    EXPECT_TRUE(dialog().isFilteredOut(trigger));
+
+    gui::key(view(), Qt::Key_F1);
+    ASSERT_TRUE(dialog().IsWindowVisible());
+    constexpr int triggers = 1085, names = 1009;
+    EXPECT_FALSE(dialog().GetDlgItem(names)->IsWindowEnabled());
+    gui::press(dialog(), triggers);
+    EXPECT_FALSE(dialog().isFilteredOut(trigger));
+    EXPECT_TRUE(dialog().GetDlgItem(names)->IsWindowEnabled());
+    gui::key(dialog(), Qt::Key_6, Qt::KeypadModifier);
+    EXPECT_TRUE(dialog().isFilteredOut(trigger));
+    gui::key(dialog(), Qt::Key_6, Qt::KeypadModifier);
+    EXPECT_EQ(dialog().getFilter(), before);
+    gui::key(dialog(), Qt::Key_F1);
+    EXPECT_FALSE(dialog().IsWindowVisible());
+}
+
+TEST_F(DisplayFilterTest, OldProfilesAreUnderstood) {
+    const KV_DisplayFilter before = dialog().getFilter();
+    CWinApp& app = *AfxGetApp();
+    constexpr char section[] = "Local preferences\\Display Filter";
+    app.WriteProfileInt(section, "NonColliding", 1);
+    dialog().readProfile();
+    EXPECT_TRUE(dialog().getFilter().NonCollidingChar && dialog().getFilter().NonCollidingBullet);
+    dialog().accessFilter() = before;
+    dialog().writeProfile(); // its own values count more from now on
+    dialog().readProfile();
+    EXPECT_EQ(dialog().getFilter(), before);
+}
