@@ -3,6 +3,7 @@
 #include "kavro/edits/MeshRepair.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/ModeMgr.h"
+#include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/SelectionUndo.h"
 #include "kavro/geometrytools/ExitCut.h"
 #include "kavro/rendering/Grid.h"
@@ -144,6 +145,15 @@ bool KV_PortalMode::createPortal() {
     KV_LevelEntityMesh* const room = mesh();
     if (!room || m_points.size() < 3) {
         playRefuseSound();
+        return false;
+    }
+    // Keys move the grid while the outline is drawn, and walls are cut where the grid is.
+    const KV_Grid& grid = *m_document->getGrid();
+    if (!std::all_of(m_points.begin(), m_points.end(), [&](const M_Vector3d& point) {
+            return grid.distance(room->worldTransform(point)) < 0.01;
+        })) {
+        playRefuseSound();
+        KV_OutputWindowController::instance().warning("The outline of the exit does not lie in the grid.");
         return false;
     }
     std::vector<KV_Polygon*> crossed;

@@ -70,6 +70,10 @@ protected:
 TEST_F(PortalModeTest, AnOutlineSplitsARoomInOneStep) {
     const int before = rooms();
     outline();
+    document()->getGrid()->moveAlongNormal(1);
+    gui::click(view(), {50, 50}, Qt::RightButton);
+    EXPECT_EQ(rooms(), before) << "the grid has left the outline";
+    document()->getGrid()->moveAlongNormal(-1);
     gui::whenModal([](QWidget& dialog) { QTest::keyClick(&dialog, Qt::Key_Return); }); // and weld
     gui::click(view(), {50, 50}, Qt::RightButton);
     EXPECT_EQ(rooms(), before + 1);
