@@ -329,7 +329,8 @@ void MFC_MainFrame::autosave() {
     const bool flying =
         modes.getSubModeCount() == 1 && dynamic_cast<KV_CameraMoveMode*>(modes.getCurrentMode());
     m_autosaveDeferred = modes.isSubModeActive() && !flying;
-    if (m_autosaveDeferred) return;
+    // A command may be asking something in the middle of a change: the next time will do.
+    if (m_autosaveDeferred || m_document->getUndoStack()->getMacroDepth() > 0) return;
 
     const CString path = m_document->GetPathName();
     CString file;
