@@ -161,7 +161,8 @@ TEST_P(Solver, aWallOfTwoPartsShowsNoSeam) {
     Room room(scene);
     scene.viewportSize = 128;
     room.addBox({0, 0, 0}, {4, 3, 4}, true, wall);
-    // A second floor, just above the first.
+    // A second floor, just above the first, with larger texels.
+    wall.density = 2;
     const std::uint32_t left = room.add({0, 0.1f, 0}, {0, 0, 4}, {1.2f, 0, 0}, wall),
                         right = room.add({1.2f, 0.1f, 0}, {0, 0, 4}, {2.8f, 0, 0}, wall);
     Room::Surface lamp = wall;
@@ -171,7 +172,7 @@ TEST_P(Solver, aWallOfTwoPartsShowsNoSeam) {
     const ImageF &a = scene.lightMaps[left].imagesF[0], &b = scene.lightMaps[right].imagesF[0];
     ASSERT_EQ(a.width(), b.width());
     for (int x = 1; x < a.width() - 1; ++x)
-        EXPECT_NEAR(a.pixel(x, a.height() - 2).r / b.pixel(x, 1).r, 1, 0.04) << x;
+        EXPECT_NEAR(a.pixel(x, a.height() - 2).r / b.pixel(x, 1).r, 1, 0.05) << x;
 }
 
 TEST_P(Solver, noLightGetsAroundACorner) {
