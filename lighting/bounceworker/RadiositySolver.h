@@ -77,6 +77,7 @@ private:
     ColorF texelEnergy(std::uint32_t texel) const;
     ColorF regionEnergy(const TexelRect& rect) const;
     void commitShooter(std::uint32_t strip);
+    void reachEdges(const StripSurface& strip);
 
     // --- shots
     bool shootRegion(const TexelRect& rect);

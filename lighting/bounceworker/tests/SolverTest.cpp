@@ -59,6 +59,7 @@ TEST_P(Solver, aClosedRoomTakesInAllLight) {
 TEST_P(Solver, whatShinesEvenlyIsEven) {
     Scene scene;
     Room room(scene);
+    scene.viewportSize = 128;
     wall.emission = 100;
     room.addBox({0, 0, 0}, {4, 3, 5}, true, wall);
     light(scene, room);
@@ -100,7 +101,8 @@ double fromLamp(const M_Vector3& corner, float side, const M_Vector3& point) {
 TEST_P(Solver, thePillarsShadowLiesWhereItMust) {
     Scene scene;
     Room room(scene);
-    scene.viewportSize = 128;
+    scene.viewportSize = 256;
+    scene.maxEnergyPerShoot = 5;
     wall.colour = {0, 0, 0, 255}; // only the lamp's own light counts
     const std::uint32_t floor = room.addBox({0, 0, 0}, {6, 3, 6}, true, wall) + 2;
     const M_Vector3 low(2.5f, 0, 2.5f), high(3.5f, 1.5f, 3.5f), lampCorner(0.5f, 2.9f, 2.75f);
@@ -142,7 +144,7 @@ TEST_P(Solver, thePillarsShadowLiesWhereItMust) {
             const float found = map.pixel(x, y).r;
             if (hidden == 0) {
                 ++lit;
-                const M_Vector3 point = surfaces.texels[strip.texelIndex(x, y)].point;
+                const M_Vector3 point = strip.pointAt(float(x) + 0.5f, float(y) + 0.5f);
                 ASSERT_NEAR(found / (10000 * fromLamp(lampCorner, LampSide, point)), 1, 0.1) << x << ' ' << y;
             } else if (seen == 0) {
                 ++dark;
@@ -152,6 +154,25 @@ TEST_P(Solver, thePillarsShadowLiesWhereItMust) {
     }
     EXPECT_GT(lit, 300);
     EXPECT_GT(dark, 50);
+}
+
+TEST_P(Solver, aWallOfTwoPartsShowsNoSeam) {
+    Scene scene;
+    Room room(scene);
+    scene.viewportSize = 128;
+    room.addBox({0, 0, 0}, {4, 3, 4}, true, wall);
+    // A second floor, just above the first, with larger texels.
+    wall.density = 2;
+    const std::uint32_t left = room.add({0, 0.1f, 0}, {0, 0, 4}, {1.2f, 0, 0}, wall),
+                        right = room.add({1.2f, 0.1f, 0}, {0, 0, 4}, {2.8f, 0, 0}, wall);
+    Room::Surface lamp = wall;
+    lamp.emission = 5000;
+    room.add({0.2f, 2.9f, 1}, {1, 0, 0}, {0, 0, 1}, lamp);
+    light(scene, room);
+    const ImageF &a = scene.lightMaps[left].imagesF[0], &b = scene.lightMaps[right].imagesF[0];
+    ASSERT_EQ(a.width(), b.width());
+    for (int x = 1; x < a.width() - 1; ++x)
+        EXPECT_NEAR(a.pixel(x, a.height() - 2).r / b.pixel(x, 1).r, 1, 0.05) << x;
 }
 
 TEST_P(Solver, noLightGetsAroundACorner) {
