@@ -1,6 +1,7 @@
 #include "kavro/commands/transform/ObjectModes.h"
 
 #include "kavro/commands/transform/SelectionCommands.h"
+#include "kavro/commands/view/GridModes.h"
 #include "kavro/edits/ObjectMoveUndo.h"
 #include "kavro/edits/SelectionTransformer.h"
 #include "kavro/framework/KavroDoc.h"
@@ -101,13 +102,6 @@ void KV_ObjectMoveMode::onMouseButton(UINT message, unsigned, int, int) {
 }
 
 // --- turning
-
-// By the key that is held; -1 without one.
-static int heldAxis() {
-    for (const int axis : {1, 2, 0})
-        if (GetKeyState('1' + axis) < 0) return axis;
-    return -1;
-}
 
 static M_Vector3d middleOf(const MFC_KavroDoc& document) {
     const KV_LevelEntity* entity = document.getActiveEntity();
