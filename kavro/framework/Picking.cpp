@@ -85,6 +85,8 @@ void MFC_KavroDoc::pickActiveElement() {
     if (!m_renderingContext || !accessLevel()) return;
     const M_Vector3d direction = m_grid->getMouseRay();
     if (direction == M_Vector3d()) return;
+    // After a change the next key or click may come before the next frame.
+    if (m_renderingContext->getDrawn().empty()) m_renderingContext->render();
     Pick pick(getCamera()->readPosition(), direction);
     pick.visit(m_renderingContext->getDrawn());
     if (!pick.entity) return;

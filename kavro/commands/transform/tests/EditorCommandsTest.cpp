@@ -35,12 +35,7 @@ protected:
     static KV_LevelEntity* entity(const char* path) {
         return const_cast<KV_LevelEntity*>(document()->accessLevel()->mapNameToObject(path));
     }
-    static CPoint placeOf(const M_Vector3d& point) {
-        KV_RenderingContext& context = *document()->getRenderingContext();
-        const M_Vector2 at = context.getCamera()->getViewportCoordinate(M_Vector3(point));
-        return {static_cast<int>(at.x * static_cast<float>(context.getWidth())),
-                static_cast<int>(at.y * static_cast<float>(context.getHeight()))};
-    }
+    using EditorTest::placeOf;
     static CPoint placeOf(const KV_LevelEntity* shown) {
         if (dynamic_cast<const KV_UISphereEntity*>(shown)) return placeOf(shown->getWorldPosition());
         return placeOf((shown->getBBoxMin() + shown->getBBoxMax()) / 2);
@@ -49,7 +44,6 @@ protected:
         gui::move(view(), {5, 5}); // the level is new, and has not heard of the mouse yet
         gui::move(view(), placeOf(shown));
         gui::click(view(), placeOf(shown));
-        gui::settle(); // a busy machine may deliver late what belongs to the click
     }
     static int steps() { return document()->getUndoStack()->getStepCount(); }
     static void undo() { gui::key(view(), Qt::Key_Z, Qt::ControlModifier); }
@@ -132,6 +126,9 @@ TEST_F(EditorCommandsTest, AHeldKeyTurnsTheSelection) {
 TEST_F(EditorCommandsTest, TheNextClickTellsTheNewParent) {
     KV_LevelEntity* const point = entity("::Hall::wp2");
     click(point);
+    // The tool keeps the pointer in the view; here it has not been there yet.
+    const CPoint at = placeOf(point);
+    QCursor::setPos(view().clientWidget()->mapToGlobal(QPoint(at.x, at.y)));
     gui::key(view(), Qt::Key_G);
     EXPECT_TRUE(modes().isSubModeActive());
     gui::move(view(), placeOf(point)); // not below itself
