@@ -192,6 +192,24 @@ void MFC_KavroApp::OnUpdateRecentFiles(CCmdUI* ui) {
         ui->m_pMenu->EnableMenuItem(id, MF_BYCOMMAND | (closed ? MF_ENABLED : MF_GRAYED));
 }
 
+// Another level would lose the names that the sample's database lacks, so its user is asked for the right
+// one.
+void MFC_KavroApp::leaveSampleDatabase(const char* level) {
+    KV_DirectoryPreference& folder = m_preferences.sharedDBPath;
+    if (!folder.setting.IsEmpty() || folder.current != KV_sampleDatabase() || KV_sampleLevel() == level)
+        return;
+    KV_SharedDB::deleteInstance();
+    folder.current = "";
+}
+
+// Who has saved a level finds its database again, however this run ends.
+void MFC_KavroApp::keepSharedDatabase() {
+    KV_DirectoryPreference& folder = m_preferences.sharedDBPath;
+    if (!folder.setting.IsEmpty() || folder.current.IsEmpty()) return;
+    folder.setting = folder.current;
+    m_preferences.writeProfile(this);
+}
+
 KV_SharedDB* MFC_KavroApp::loadSharedDatabase() {
     if (KV_SharedDB* const database = KV_SharedDB::instance()) return database;
     KV_OutputWindowController& output = KV_OutputWindowController::instance();

@@ -40,6 +40,8 @@ public:
 
     // Null when it cannot be loaded; the user has been told.
     KV_SharedDB* loadSharedDatabase();
+    void leaveSampleDatabase(const char* level); // before that level is opened
+    void keepSharedDatabase();
 
     // While panes would redo their lists for each of many changes.
     bool isHierarchyUpdatesSuspended() const { return m_hierarchyUpdatesSuspended; }

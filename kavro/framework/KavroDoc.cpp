@@ -114,8 +114,10 @@ BOOL MFC_KavroDoc::OnOpenDocument(const char* path) {
         const RenderingPause pause(m_renderingContext);
         R_MemoryFile file(path, R_MemoryFile::FileMethod);
         DeleteContents();
-        if (MFC_KavroApp* const app = MFC_KavroApp::getInstance(); app && !app->loadSharedDatabase())
-            return FALSE;
+        if (MFC_KavroApp* const app = MFC_KavroApp::getInstance()) {
+            app->leaveSampleDatabase(path);
+            if (!app->loadSharedDatabase()) return FALSE;
+        }
         m_level->load(file);
         sm_active = this;
     } catch (const R_Exception* error) {
@@ -216,6 +218,7 @@ BOOL MFC_KavroDoc::OnSaveDocument(const char* path) {
 
     const CString folder = getDirectoryFromPath(path);
     if (MFC_KavroApp* const app = MFC_KavroApp::getInstance()) {
+        app->keepSharedDatabase();
         if (app->accessPreferences().getDumpStatistics()) writeStatistics(folder);
         if (!folder.IsEmpty()) app->accessPreferences().setLevelDirectory(folder);
     }

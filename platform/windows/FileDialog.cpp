@@ -7,7 +7,9 @@
 #include "platform/windows/Wnd.h"
 
 #include <QApplication>
+#include <QDir>
 #include <QFileDialog>
+#include <QStandardPaths>
 #include <filesystem>
 
 CFileDialog::CFileDialog(BOOL open, const char* defaultEnding, const char* fileName, DWORD flags,
@@ -30,6 +32,18 @@ static QStringList nameFilters(const CString& filter) {
     return filters;
 }
 
+// Where a dialog starts that was told no folder. The current one is the program's own and counts only when
+// suitable files are there: work that is saved into it is gone with the next installation.
+static QString usualFolder(const QStringList& filters) {
+    const QString first = filters.value(0);
+    const QStringList patterns =
+        first.mid(first.lastIndexOf('(') + 1).chopped(first.isEmpty() ? 0 : 1).split(' ');
+    if (!patterns.contains("*") && !QDir().entryList(patterns, QDir::Files).isEmpty())
+        return QDir::currentPath();
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    return QDir(documents).exists() ? documents : QDir::homePath();
+}
+
 int CFileDialog::DoModal() {
     QFileDialog dialog(m_parent ? m_parent->widget() : QApplication::activeWindow(), toQt(m_ofn.lpstrTitle));
     dialog.setAcceptMode(m_open ? QFileDialog::AcceptOpen : QFileDialog::AcceptSave);
@@ -39,7 +53,8 @@ int CFileDialog::DoModal() {
         dialog.setFileMode(m_ofn.Flags & OFN_FILEMUSTEXIST ? QFileDialog::ExistingFile
                                                            : QFileDialog::AnyFile);
     dialog.setOption(QFileDialog::DontConfirmOverwrite, !(m_ofn.Flags & OFN_OVERWRITEPROMPT));
-    if (const QStringList filters = nameFilters(m_filter); !filters.isEmpty()) dialog.setNameFilters(filters);
+    const QStringList filters = nameFilters(m_filter);
+    if (!filters.isEmpty()) dialog.setNameFilters(filters);
     if (!m_open) dialog.setDefaultSuffix(toQt(m_defaultEnding));
 
     const std::filesystem::path file =
@@ -48,6 +63,8 @@ int CFileDialog::DoModal() {
         dialog.setDirectory(QString::fromStdString(file.parent_path().string()));
     else if (!m_ofn.lpstrInitialDir.IsEmpty())
         dialog.setDirectory(QString::fromStdString(platform::diskPath(m_ofn.lpstrInitialDir.GetString())));
+    else
+        dialog.setDirectory(usualFolder(filters));
     if (file.has_filename()) dialog.selectFile(QString::fromStdString(file.filename().string()));
 
     if (dialog.exec() != QDialog::Accepted) return IDCANCEL;

@@ -135,6 +135,23 @@ TEST_F(DocumentTest, ClosingAsksAboutChanges) {
     EXPECT_FALSE(gui::choose(frame(), {"&File", "&New"}));
 }
 
+TEST_F(DocumentTest, TheSamplesDatabaseServesNoOtherLevel) {
+    KV_DirectoryPreference& database = MFC_KavroApp::getInstance()->accessPreferences().sharedDBPath;
+    const CString sample = database.current;
+    database.setting = "";
+    EXPECT_TRUE(document()->OnSaveDocument(file.c_str()));
+    EXPECT_EQ(database.setting, sample) << "who goes on with the sample keeps it";
+
+    database.setting = "";
+    close();
+    testkit::Messages messages;
+    gui::whenModal([](QWidget& folders) { dynamic_cast<QDialog&>(folders).reject(); });
+    MFC_KavroApp::getInstance()->OpenDocumentFile(file.c_str());
+    EXPECT_THAT(messages.texts, testing::Contains("Shared DB directory is not set!"));
+    EXPECT_EQ(document(), nullptr);
+    database.set(sample);
+}
+
 TEST_F(DocumentTest, AnAutosaveWaitsForTheEndOfAToolOrAChange) {
     class Tool : public KV_SubMode {
     public:

@@ -29,6 +29,8 @@ protected:
             const testkit::Messages ignored;
             app.ExitInstance();
         });
+        KV_DirectoryPreference& database = app.accessPreferences().sharedDBPath;
+        database.set(CString(database.current)); // that of the sample serves all levels here
         gui::show(*app.m_pMainWnd);
     }
 
@@ -43,6 +45,7 @@ protected:
 
     void open(const std::string& path) {
         if (document()) close();
+        frame().widget()->activateWindow(); // no desktop does it here after a dialog
         MFC_KavroApp::getInstance()->OpenDocumentFile(path.c_str());
         gui::settle();
     }
