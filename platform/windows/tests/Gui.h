@@ -13,7 +13,11 @@
 #include <QMenuBar>
 #include <QTest>
 #include <QWidget>
+#include <chrono>
+#include <filesystem>
+#include <iterator>
 #include <string>
+#include <thread>
 #include <vector>
 
 // For tests with windows: without a display, with settings of their own, and with hands for the user.
@@ -27,9 +31,20 @@ public:
     void SetUp() override {
         ::setenv("QT_QPA_PLATFORM", "offscreen", 0);
         ::setenv("XDG_CONFIG_HOME", m_settings.path().c_str(), 1);
+        // This thread draws alone: tests run beside each other anyway.
+        ::setenv("LP_NUM_THREADS", "0", 0);
+        ::setenv("MESA_SHADER_CACHE_DISABLE", "true", 0);
         m_session.emplace(m_argc, m_argv);
     }
-    void TearDown() override { m_session.reset(); }
+    void TearDown() override {
+        m_session.reset();
+        // The leak checker falls over threads that are just ending.
+        const auto threads = [] {
+            return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {});
+        };
+        for (int i = 0; i < 100 && threads() > 1; ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
 
 private:
     testkit::TemporaryFolder m_settings;
