@@ -591,8 +591,8 @@ KV_Command* Table::command(const char* className, int first, int second) {
 void Table::addBindings() {
     for (const Binding& row : bindings) {
         KV_Mode* const owner = mode(row.mode);
-        KV_Command* const bound = command(row.command, row.first, row.second);
-        if (!owner || !bound) continue;
+        KV_Command* const bound = owner ? command(row.command, row.first, row.second) : nullptr;
+        if (!bound) continue;
         KV_CommandItem* const item = row.event ? R_new<KV_CommandItem>(row.event, bound)
                                      : row.key ? R_new<KV_KeyCommandItem>(bound, row.key, row.fVirt)
                                                : R_new<KV_CommandItem>(bound);
@@ -611,8 +611,8 @@ void Table::addMenus() {
             separate = true;
             continue;
         }
-        KV_Command* const bound = command(row.command, row.first, row.second);
-        if (!owner || !bound) continue;
+        KV_Command* const bound = owner ? command(row.command, row.first, row.second) : nullptr;
+        if (!bound) continue;
         if (separate) KV_PopupMenuRegistry::instance().addSeparator(row.popup, row.mode ? owner : nullptr);
         separate = false;
         auto* const item = R_new<KV_PopupCommandItem>(bound, row.popup, row.key, row.fVirt);
