@@ -1,14 +1,28 @@
+#include "kavro/commands/fsm/FSMTools.h"
+#include "kavro/commands/selection/SelectionTools.h"
+#include "kavro/commands/transform/TransformTools.h"
 #include "kavro/commands/view/ViewTools.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/MiniDumper.h"
+#include "kavro/geometrytools/GeometryTools.h"
+#include "kavro/panes/Panes.h"
+#include "kavro/properties/PropertySheets.h"
+#include "kavro/texturetools/TextureMode.h"
 
 // Knows all folders of the editor and hands the framework what they bring.
 int main(int argc, char** argv) {
     if (const auto result = MiniDumper::helpCrashedProgram(argc, argv)) return *result;
     const MiniDumper dumper("Kavro");
     KV_Contributions& contributions = KV_Contributions::instance();
+    KV_addPropertySheets(contributions);
+    KV_addPanes(contributions);
     KV_addViewTools(contributions);
+    KV_addSelectionTools(contributions);
+    KV_addTransformTools(contributions);
+    KV_addFSMTools(contributions);
+    KV_addTextureTools(contributions);
+    KV_addGeometryTools(contributions);
     MFC_KavroApp app;
     return app.start(argc, argv);
 }

@@ -11,6 +11,7 @@
 class CWnd;
 class KV_LevelEntity;
 class R_MemoryFile;
+struct ArgumentReplacementMap;
 
 // What a command gets to know of its call. Menus and keys of the main frame leave all of it empty.
 struct KV_CommandParams {
@@ -28,6 +29,7 @@ struct KV_CommandParams {
     R_MemoryFile* stream = nullptr;
     KV_LevelEntity* parent = nullptr;
     const std::vector<CString>* files = nullptr;
+    ArgumentReplacementMap* replacements = nullptr;
     const M_Vector3d* position = nullptr; // in the world
     bool isLoading = false;               // runs because a level has just been opened
 };

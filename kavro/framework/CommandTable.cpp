@@ -178,6 +178,9 @@ constexpr Binding bindings[] = {
     {"Grid", 0xB00D, 0, 0, "KV_GridMoveMode", 0, 0, 1},
     // Portal
     {"Portal", 0, VK_DELETE, FVIRTKEY, "KV_DeleteLastVertexCommand", 0, 0, 1},
+    // Object, run by name alone
+    {"Object", 0, 0, 0, "KV_RemoveChildrenCommand", 0, 0, 1},
+    {"Object", 0, 0, 0, "KV_RemoveSaveChildrenCommand", 0, 0, 1},
 };
 
 // An entry of a context menu, without a label a separator. Those without a mode are the popups of the menu
@@ -591,6 +594,7 @@ KV_Command* Table::command(const char* className, int first, int second) {
 void Table::addBindings() {
     for (const Binding& row : bindings) {
         KV_Mode* const owner = mode(row.mode);
+        // Without its mode nobody would own it.
         KV_Command* const bound = owner ? command(row.command, row.first, row.second) : nullptr;
         if (!bound) continue;
         KV_CommandItem* const item = row.event ? R_new<KV_CommandItem>(row.event, bound)

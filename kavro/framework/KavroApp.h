@@ -10,7 +10,6 @@
 class CMultiDocTemplate;
 class KV_MeshAnimation;
 class KV_LevelEntity;
-class KV_NodePropertiesDlg;
 class KV_SharedDB;
 class MFC_KavroDoc;
 class MFC_SceneView;
@@ -38,9 +37,6 @@ public:
     KV_SystemPreferences& accessPreferences() { return m_preferences; }
     KV_Q7_Driver_Settings* getDriverSettings() { return &m_driverSettings; }
     CMultiDocTemplate* getGraphTemplate() const { return m_graphTemplate.get(); }
-    // The node property sheet, which the folder of the sheets hands in.
-    KV_NodePropertiesDlg* getNodePropertiesDlg() const { return m_nodeProperties; }
-    void setNodePropertiesDlg(KV_NodePropertiesDlg* sheet) { m_nodeProperties = sheet; }
 
     // Null when it cannot be loaded; the user has been told.
     KV_SharedDB* loadSharedDatabase();
@@ -68,7 +64,6 @@ private:
 
     KV_Q7_Driver_Settings m_driverSettings;
     KV_SystemPreferences m_preferences;
-    KV_NodePropertiesDlg* m_nodeProperties = nullptr;
     std::unique_ptr<CMultiDocTemplate> m_graphTemplate;
     KV_MeshAnimation* m_animation = nullptr;
     KV_Reference<KV_LevelEntity> m_animatedEntity;

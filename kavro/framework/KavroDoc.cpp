@@ -19,6 +19,7 @@
 #include "platform/windows/MessageMap.h"
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/fsm/FSMChangeManager.h"
 
 #include <algorithm>
 
@@ -75,11 +76,15 @@ MFC_KavroDoc::MFC_KavroDoc()
     : m_level(std::make_unique<KV_Document>()), m_grid(std::make_unique<KV_Grid>("WorldGrid")) {
     m_level->setCursorCallback(moveBusyCursor);
     m_level->setErrorCallback(report);
+    addDocObserver(KV_FSMChangeManager::instance()); // messages follow the entities that they name
     if (const auto& make = KV_Contributions::instance().makePrefabState) m_prefabState = make(this);
 }
 
 MFC_KavroDoc::~MFC_KavroDoc() {
-    if (sm_active == this) sm_active = nullptr;
+    if (sm_active == this) {
+        sm_active = nullptr;
+        KV_FSMChangeManager::instance()->documentChangedNotification(nullptr, nullptr, nullptr);
+    }
     // Records hold entities that refer to the level.
     m_undoStack.clear();
 }

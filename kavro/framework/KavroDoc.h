@@ -5,6 +5,7 @@
 #include "platform/windows/Document.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/document/HostInterfaces.h"
+#include "scenedoc/entities/Reference.h"
 
 #include <memory>
 #include <vector>
@@ -32,6 +33,11 @@ struct KV_ActivePick {
     int pickElement = 0;         // which of them lies nearer
     bool hit = false;            // `point` is valid
     M_Vector3d point;            // in the world
+
+    // A command may show a message, and with it the view, when part of this is gone already.
+    bool isAlive() const;
+    KV_Reference<KV_LevelEntity> livingEntity, livingPortal;
+    KV_Reference<KV_Polygon> livingPolygon;
 };
 
 // The editor's side of an open level: the level with its undo stack, its grid and what is picked. One at a

@@ -148,6 +148,8 @@ void MFC_MainFrame::attachDocument(MFC_KavroDoc* document) {
     document->addDocObserver(this);
     document->accessSelection()->unregisterObserver(&m_stateBar);
     document->accessSelection()->registerObserver(&m_stateBar);
+    for (CSizingControlBar* pane : {m_hierarchyPane.get(), m_materialPane.get()})
+        if (auto* const view = dynamic_cast<KV_KavroView*>(pane)) view->attachDocument(document);
     showGridResolution(document->getGrid()->getResolution());
     showCameraSpeed(document->getCamera()->getSpeed());
     setAngleSnapDisplay(static_cast<float>(document->getPreferences()->getAngleSnap()));
@@ -327,7 +329,8 @@ void MFC_MainFrame::autosave() {
     const bool flying =
         modes.getSubModeCount() == 1 && dynamic_cast<KV_CameraMoveMode*>(modes.getCurrentMode());
     m_autosaveDeferred = modes.isSubModeActive() && !flying;
-    if (m_autosaveDeferred) return;
+    // A command may be asking something in the middle of a change: the next time will do.
+    if (m_autosaveDeferred || m_document->getUndoStack()->getMacroDepth() > 0) return;
 
     const CString path = m_document->GetPathName();
     CString file;

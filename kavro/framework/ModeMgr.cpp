@@ -2,6 +2,7 @@
 
 #include "bedrock/System.h"
 #include "kavro/framework/CommandsMgr.h"
+#include "kavro/framework/EscapeManager.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/MainModes.h"
@@ -17,6 +18,7 @@ KV_ModeMgr& KV_ModeMgr::instance() {
 
 KV_ModeMgr::KV_ModeMgr() : m_nullItem(R_new<KV_CommandItem>(R_new<KV_NullCommand>())) {
     m_nullItem->addReference();
+    KV_EscapeManager::instance(); // modes sign off there when they go
 }
 
 KV_ModeMgr::~KV_ModeMgr() {
@@ -130,6 +132,9 @@ void redrawSceneViews(MFC_KavroDoc& document) {
 } // namespace
 
 KV_CommandResult KV_ModeMgr::executeCommand(unsigned id, KV_CommandParams* params, bool restricted) {
+    // A change of the level forgets what was picked, but the mouse may still be over something.
+    MFC_KavroDoc* const edited = MFC_KavroDoc::getActive();
+    if (edited && !edited->getActiveEntity()) edited->pickActiveElement();
     KV_Command* const command = findCommand(id, restricted);
     if (!command || !command->canExecute()) return KV_NOT_EXECUTED;
 

@@ -12,6 +12,7 @@
 #include "scenedoc/geometry/Edge.h"
 #include "scenedoc/geometry/Polygon.h"
 
+#include <functional>
 #include <limits>
 
 // What lies under the mouse: the nearest thing that the ray from the eye hits among what is drawn.
@@ -68,11 +69,24 @@ private:
 
 } // namespace
 
+bool KV_ActivePick::isAlive() const {
+    if (livingEntity != entity || livingPortal != portalEntity || (polygon && livingPolygon != polygon) ||
+        (secondPolygon && livingPolygon != secondPolygon))
+        return false;
+    const auto* const mesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity);
+    if (!mesh || !triangle) return true;
+    const std::vector<KV_TMTriangle>& triangles = mesh->getTriangles();
+    const std::less<const KV_TMTriangle*> before;
+    return !before(triangle, triangles.data()) && before(triangle, triangles.data() + triangles.size());
+}
+
 void MFC_KavroDoc::pickActiveElement() {
     m_pick = {};
     if (!m_renderingContext || !accessLevel()) return;
     const M_Vector3d direction = m_grid->getMouseRay();
     if (direction == M_Vector3d()) return;
+    // After a change the next key or click may come before the next frame.
+    if (m_renderingContext->getDrawn().empty()) m_renderingContext->render();
     Pick pick(getCamera()->readPosition(), direction);
     pick.visit(m_renderingContext->getDrawn());
     if (!pick.entity) return;
@@ -100,4 +114,7 @@ void MFC_KavroDoc::pickActiveElement() {
         m_pick.polygon = pick.polygon;
         m_pick.edge = edge;
     }
+    m_pick.livingEntity = m_pick.entity;
+    m_pick.livingPortal = m_pick.portalEntity;
+    m_pick.livingPolygon = pick.polygon;
 }

@@ -296,7 +296,10 @@ void MFC_SceneView::onButton(UINT message, unsigned eventId, UINT flags, CPoint 
         }
         return;
     }
-    if (KV_MouseHandler* const handler = KV_ModeMgr::instance().getMouseHandler()) {
+    // Main modes that draw with the mouse leave the middle button to the context menu.
+    const KV_ModeMgr& modes = KV_ModeMgr::instance();
+    const bool opensMenu = eventId == KV_EVENT_MIDDLE_DOWN && !modes.isSubModeActive();
+    if (KV_MouseHandler* const handler = modes.getMouseHandler(); handler && !opensMenu) {
         handler->onMouseButton(message, flags, point.x, point.y);
     } else {
         if (flags & MK_CONTROL) eventId += KV_EVENT_CONTROL;

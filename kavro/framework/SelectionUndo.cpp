@@ -1,6 +1,7 @@
 #include "kavro/framework/SelectionUndo.h"
 
 #include "kavro/framework/KavroDoc.h"
+#include "scenedoc/entities/KavroLevel.h"
 
 #include <algorithm>
 
@@ -11,10 +12,12 @@ KV_SelectionUndo::KV_SelectionUndo() {
 
 void KV_SelectionUndo::undo() {
     KV_Selection* const selection = MFC_KavroDoc::getActive()->accessSelection();
+    const KV_LevelEntity* const level = MFC_KavroDoc::getActive()->accessLevel();
     selection->clear();
     // The selection puts each entity in front.
-    std::for_each(m_entities.rbegin(), m_entities.rend(),
-                  [&](KV_LevelEntity* entity) { selection->add(entity); });
+    std::for_each(m_entities.rbegin(), m_entities.rend(), [&](KV_LevelEntity* entity) {
+        if (entity && (entity == level || entity->isParent(level))) selection->add(entity);
+    });
     selection->notifyObservers(nullptr);
     destroy();
 }

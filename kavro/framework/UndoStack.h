@@ -2,6 +2,7 @@
 
 #include "bedrock/Memory.h"
 
+#include <cstdint>
 #include <vector>
 
 class KV_Command;
@@ -18,6 +19,11 @@ public:
     virtual void destroy() { R_delete(this); }
 
     KV_Command* command; // names the step in the menu; may be null
+    // Tells it from all others, whatever is made in its place once it is gone.
+    const std::uint64_t number = ++s_made;
+
+private:
+    static inline std::uint64_t s_made = 0;
 };
 
 // Stands behind the operations that are undone with it.

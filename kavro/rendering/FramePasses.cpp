@@ -87,7 +87,8 @@ void KV_RenderingContext::queueSprite(const M_Vector3& position, float size, con
 }
 
 void KV_RenderingContext::highlightActiveEntity() {
-    const MFC_KavroDoc& document = *m_view->getKavroDoc();
+    MFC_KavroDoc& document = *m_view->getKavroDoc();
+    if (!document.getActivePick().isAlive()) document.clearActive(false);
     const KV_LevelEntity* const entity = document.getActiveEntity();
     if (!entity) return drawPendingPoint();
     drawBoundingBox(entity, {0, 255, 0});

@@ -40,6 +40,13 @@ public:
         query(m_phantoms, box, visit);
     }
 
+    // Calls visit(Proxy&) for everything, wherever it is.
+    template <class Visit> void forEach(Visit&& visit) const {
+        for (const btDbvt* tree : {&m_still, &m_moving, &m_phantoms})
+            walk(
+                *tree, [](const btDbvtVolume&) { return true; }, visit);
+    }
+
     // Calls visit(Proxy&) for every box that a ray crosses, grown by the margins. It returns up to which
     // fraction of the way further boxes count.
     template <class Visit> void castRay(const btVector3& from, const btVector3& to, bool withPhantoms,
@@ -116,12 +123,16 @@ private:
 
     template <class Visit>
     static void visitLeaves(const btDbvt& tree, const btDbvtVolume& volume, Visit&& visit) {
+        walk(
+            tree, [&](const btDbvtVolume& box) { return Intersect(box, volume); }, visit);
+    }
+    template <class Test, class Visit> static void walk(const btDbvt& tree, Test&& test, Visit&& visit) {
         if (!tree.m_root) return;
         Stack stack;
         stack.push(tree.m_root);
         while (!stack.empty()) {
             const btDbvtNode* node = stack.pop();
-            if (!Intersect(node->volume, volume)) continue;
+            if (!test(node->volume)) continue;
             if (node->isinternal()) {
                 stack.push(node->childs[1]);
                 stack.push(node->childs[0]);

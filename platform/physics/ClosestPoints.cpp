@@ -1,16 +1,18 @@
 #include "platform/physics/ClosestPoints.h"
 
+#include "platform/physics/Penetration.h"
 #include "platform/physics/Surface.h"
 
 #include <BulletCollision/CollisionShapes/btConvexPointCloudShape.h>
 #include <BulletCollision/CollisionShapes/btTriangleShape.h>
-#include <BulletCollision/NarrowPhaseCollision/btGjkEpaPenetrationDepthSolver.h>
 #include <BulletCollision/NarrowPhaseCollision/btGjkPairDetector.h>
 
 #include <algorithm>
 #include <limits>
 
 namespace {
+
+constexpr float Touching = 0.001f; // the depth that bodies at rest may have
 
 // A convex thing as points with a radius around them: exactly what it is, without any skin.
 class Core {
@@ -40,6 +42,8 @@ public:
             m_points.setPoints(const_cast<btVector3*>(reinterpret_cast<const btVector3*>(vertices.data())),
                                static_cast<int>(vertices.size()), false);
             m_points.setMargin(0);
+            m_points.setUserPointer(
+                const_cast<hkShape*>(&shape)); // for PenetrationSolver, which only reads it
         }
         }
     }
@@ -78,7 +82,7 @@ bool findClosest(const Core& a, const hkTransform& atA, const Core& b, const hkT
         bool found = false;
     } result;
     btVoronoiSimplexSolver simplex;
-    btGjkEpaPenetrationDepthSolver penetration;
+    PenetrationSolver penetration;
     btGjkPairDetector detector(&a.get(), &b.get(), &simplex, &penetration);
     btGjkPairDetector::ClosestPointInput input;
     input.m_transformA = toBullet(atA);
@@ -215,11 +219,27 @@ private:
         return true;
     }
 
+    void findNear(const hkTreeShape& tree, const hkShape& convex, const hkTransform& place,
+                  hkArray<int>& near) const {
+        if (convex.getType() == hkShape::Type::Capsule) {
+            // The box around a long slanted line holds much that is nowhere near it.
+            const auto& capsule = static_cast<const hkCapsuleShape&>(convex);
+            const float length = (capsule.getEnd() - capsule.getStart()).length3(),
+                        reach = capsule.getRadius() + m_tolerance;
+            if (length > 8 * reach) {
+                tree.queryBox(place * capsule.getMassProperties().principalFrame,
+                              {reach, length / 2 + reach, reach}, near);
+                return;
+            }
+        }
+        tree.queryAabb(convex.getAabb(place, m_tolerance), near);
+    }
+
     bool searchSurface(const hkTreeShape& tree, const hkTransform& atTree, const hkShape& convex,
                        const hkTransform& atConvex, bool surfaceIsA) {
         const hkTransform place = atTree.inverse() * atConvex; // all in the surface's space
         hkArray<int> near;
-        tree.queryAabb(convex.getAabb(place, m_tolerance), near);
+        findNear(tree, convex, place, near);
         const Core core(convex);
         for (int index : near) {
             const SurfaceTriangle triangle(tree.getMesh(), index);
@@ -267,7 +287,7 @@ void hkGetClosestPoints(const hkShape& a, const hkTransform& atA, const hkShape&
 
 bool hkIsPenetrating(const hkShape& a, const hkTransform& atA, const hkShape& b, const hkTransform& atB) {
     return !Search(0, false, [](const hkContactPoint& point) {
-                return point.getDistance() >= 0;
+                return point.getDistance() >= -Touching;
             }).search(a, atA, b, atB);
 }
 

@@ -15,6 +15,7 @@ struct hkContactPoint {
 // tolerance; triangles that only continue a nearer one's surface give none. Appends to the array.
 void hkGetClosestPoints(const hkShape& a, const hkTransform& atA, const hkShape& b, const hkTransform& atB,
                         float tolerance, hkArray<hkContactPoint>& points);
+// What only touches, or rests on the other one, does not penetrate it.
 bool hkIsPenetrating(const hkShape& a, const hkTransform& atA, const hkShape& b, const hkTransform& atB);
 
 // The same for collidables; those without a shape touch nothing.

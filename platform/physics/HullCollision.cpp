@@ -168,8 +168,12 @@ private:
     void chooseFirst(int count) {
         const auto bring = [&](int place, auto&& worth) {
             int best = place;
+            btScalar most = worth(m_contacts[place]);
             for (int i = place + 1; i < m_contacts.size(); ++i)
-                if (worth(m_contacts[i]) > worth(m_contacts[best])) best = i;
+                if (const btScalar value = worth(m_contacts[i]); value > most) {
+                    most = value;
+                    best = i;
+                }
             m_contacts.swap(place, best);
         };
         if (m_contacts.size() <= count) return;
@@ -289,7 +293,7 @@ HullCollisionConfiguration::HullCollisionConfiguration()
           info.m_customCollisionAlgorithmMaxElementSize = sizeof(HullWithSurface);
           return info;
       }()) {
-    m_hulls.penetration = m_surface.penetration = m_swappedSurface.penetration = m_pdSolver;
+    m_hulls.penetration = m_surface.penetration = m_swappedSurface.penetration = &m_penetration;
 }
 
 btCollisionAlgorithmCreateFunc* HullCollisionConfiguration::getCollisionAlgorithmCreateFunc(int typeA,

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/physics/Bullet.h"
+#include "platform/physics/Penetration.h"
 
 // Finds where hulls touch each other and surfaces: at the corners of the area that they share. Bullet itself
 // finds one point in each step, lets piles sway until it has enough of them, and stumbles over the edges
@@ -19,6 +19,7 @@ private:
         btConvexPenetrationDepthSolver* penetration = nullptr;
     };
 
+    PenetrationSolver m_penetration;
     Create<class HullWithHull> m_hulls;
     Create<class HullWithSurface> m_surface;
     Create<class SurfaceWithHull> m_swappedSurface;

@@ -120,9 +120,8 @@ hkMassProperties hkCapsuleShape::getMassProperties() const {
     return mass;
 }
 
-hkConvexVerticesShape::hkConvexVerticesShape(const hkArray<hkVector4>& points, hkArray<hkVector4> planes)
-    : hkShape(Type::ConvexVertices), m_planes(std::move(planes)) {
-    const hkHull hull = hkComputeHull(points);
+hkConvexVerticesShape::hkConvexVerticesShape(const hkArray<hkVector4>& points, const hkHull& hull)
+    : hkShape(Type::ConvexVertices), m_planes(hull.planes) {
     for (int vertex : hull.vertices) m_vertices.push_back(points[vertex]);
     MassSum sum;
     for (const auto& [a, b, c] : hull.triangles) sum.addTriangle(points[a], points[b], points[c]);

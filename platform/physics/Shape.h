@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/physics/Types.h"
+#include "platform/physics/Hull.h"
 
 #include <memory>
 
@@ -83,8 +83,13 @@ private:
 // The convex hull of points.
 class hkConvexVerticesShape final : public hkShape {
 public:
-    // The planes are those of the points' hull (hkComputeConvexHull), with normals that point out.
-    hkConvexVerticesShape(const hkArray<hkVector4>& points, hkArray<hkVector4> planes);
+    // The hull is that of the points (hkComputeHull).
+    hkConvexVerticesShape(const hkArray<hkVector4>& points, const hkHull& hull);
+    // For callers that have only its planes.
+    hkConvexVerticesShape(const hkArray<hkVector4>& points, hkArray<hkVector4> planes)
+        : hkConvexVerticesShape(points, hkComputeHull(points)) {
+        m_planes = std::move(planes);
+    }
 
     const hkArray<hkVector4>& getVertices() const { return m_vertices; } // the hull's corners alone
     const hkArray<hkVector4>& getPlanes() const { return m_planes; }     // unit normal, offset in w

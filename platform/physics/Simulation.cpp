@@ -35,6 +35,8 @@ hkWorld::Simulation::Simulation(hkWorld& world)
     // With Bullet's own values tall piles creep until they fall.
     getSolverInfo().m_numIterations = 20;
     getSolverInfo().m_warmstartingFactor = 0.95f;
+    // Bodies that stand by themselves need few rounds. They end when no speed changes by 0.0001 any more.
+    getSolverInfo().m_leastSquaresResidualThreshold = 1e-8f;
     // What finds the islands of touching bodies goes by the order of pairs unless it is told to sort.
     getDispatchInfo().m_deterministicOverlappingPairs = true;
     // Small things are fast, too: Bullet would not look ahead for what comes less than this closer in a step.

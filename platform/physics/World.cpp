@@ -2,15 +2,12 @@
 
 #include "platform/physics/Simulation.h"
 
-#include <limits>
-
 hkWorld::hkWorld(const hkWorldInfo& info) : m_info(info), m_simulation(std::make_unique<Simulation>(*this)) {}
 
 hkWorld::~hkWorld() {
     while (!m_simulation->joints.empty()) remove(*m_simulation->joints.back());
-    constexpr float Far = std::numeric_limits<float>::max();
-    hkArray<hkCollidable*> left;
-    queryAabb({{-Far, -Far, -Far}, {Far, Far, Far}}, left);
+    hkArray<hkCollidable*> left; // also those whose boxes no query can find any more
+    m_simulation->boxes.forEach([&](Broadphase::Proxy& proxy) { left.push_back(proxy.collidable); });
     for (hkCollidable* collidable : left)
         if (collidable->isPhantom()) remove(static_cast<hkPhantom&>(*collidable));
     for (hkCollidable* collidable : left)

@@ -75,7 +75,9 @@ private:
     // Also sees to it that what is put in there does not become protected itself.
     bool mayChange(const QTextCursor& cursor) {
         const int start = cursor.selectionStart(), end = cursor.selectionEnd();
-        if (start == end && isProtected(start - 1) && isProtected(start)) return false;
+        // An empty line between two protected ones is there to be written in.
+        const bool isEmptyLine = cursor.block().length() == 1;
+        if (start == end && !isEmptyLine && isProtected(start - 1) && isProtected(start)) return false;
         for (int position = start; position != end; ++position)
             if (isProtected(position)) return false;
         if (currentCharFormat().boolProperty(protectedProperty)) setCurrentCharFormat({});

@@ -6,7 +6,6 @@
 #include <string>
 #include <vector>
 
-class P_TriangleMesh;
 class P_VirtualObject;
 class X_HavokGeometry;
 class X_RigidBodyCharacterBones;
@@ -16,6 +15,7 @@ class X_RuntimeCharacterBase;
 struct X_CharacterBoneEntry {
     X_HavokGeometry* geometry = nullptr; // belongs to the X_CharacterBones
     std::shared_ptr<hkShape> shape;      // made when a body first needs it
+    std::string name;                    // of the model's object; the geometry's user data
 };
 
 // The bones of a model as collision geometry, by which bullets find the characters that use it.
@@ -36,8 +36,6 @@ public:
     void freeRigidBodyBones(X_RigidBodyCharacterBones* body);
 
 private:
-    static X_HavokGeometry* createGeometry(std::vector<std::string>& warnings, P_TriangleMesh* mesh,
-                                           const char* name);
     void freeBoneGeometry();
 
     std::vector<X_CharacterBoneEntry> m_bones;

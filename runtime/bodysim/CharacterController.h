@@ -5,14 +5,15 @@
 class X_CharacterMovementProperties;
 class X_CharacterPhysicalProperties;
 class X_RigidBodyCharacter;
+class X_RigidBodyDynamicObject;
 
 // Moves a character once a frame: walking, falling, jumping, standing on things and pushing them.
 class X_CharacterController final : public X_SlidingCodeBase {
 public:
-    // What the character stands on.
+    // What the character stands on. Without any it is level, and at its feet.
     struct GroundContact {
         std::vector<X_RigidBody*> bodies; // an overlap list of one or none, which a freed body leaves
-        M_Vector3 normal;
+        M_Vector3 normal{0, 1, 0};
         float distance = 0; // straight down from the start of the probe
 
         X_RigidBody* getBody() const { return bodies.empty() ? nullptr : bodies.front(); }
@@ -23,6 +24,8 @@ public:
     ~X_CharacterController() override;
 
     void update(float dt, bool collidesAgainstDOs, bool primaryGroup, bool inCinematicMode);
+    // After the body was put somewhere else: looks for what it stands on there.
+    void findGround(bool collidesAgainstDOs, bool primaryGroup, bool inCinematicMode);
     // Puts the character onto the ground below it. False when it then penetrates something.
     bool dragDown(bool collidesAgainstDOs, bool primaryGroup);
 
@@ -32,15 +35,32 @@ public:
     void load(R_MemoryFile& file, bool collidesAgainstDOs, bool primaryGroup, bool inCinematicMode);
 
 private:
-    bool slideStep(M_Vector3& achieved, const M_Vector3& position, const M_Vector3& step,
+    bool slideStep(M_Vector3& achieved, const M_Vector3& position, const M_Vector3& requested,
                    const M_Matrix3& rotation, bool inPlace, unsigned filterMask,
                    const X_RigidBody* ignoredBody) override;
     void contactsFound(const std::vector<X_OverlapClosestPointsDetails>& contacts) override;
 
+    void setState(float dt, bool collidesAgainstDOs, bool primaryGroup, bool inCinematicMode);
+
+    unsigned getMovementMask() const; // what stops it
+    unsigned getGroundMask() const;   // what it can stand on
     void probeGround(float extraLength);
+    void clearGround();
+    bool standsWithin(float extraReach) const; // on ground that it can walk on
     bool isOnGround() const;
     bool isNearGround() const;
-    void updateAirborne(float requestedY, float achievedY, float y);
+    X_RigidBodyDynamicObject* getGroundObject() const; // null when it stands on something else
+    hkVector4 getGroundPoint() const;
+
+    // The steps of an update: where the character wants to go, getting there, and what follows from it.
+    M_Vector3 findDisplacement(M_Matrix3& rotation);
+    M_Vector3 standOnGround(float jump, M_Matrix3& turn); // returns how far the ground carries it
+    void alignWithSlope(M_Vector3& displacement) const;
+    void pushOut(M_Vector3& moved, M_Vector3& position, const M_Matrix3& rotation);
+    void clearFall();
+    void updateAirborne(float requestedY, float achievedY);
+    bool isFallBlocked(float requestedY, float achievedY);
+    void land(float y);
     void updateVisibleOffset(float requestedY, float achievedY);
 
     X_RigidBodyCharacter* m_body;
@@ -58,6 +78,7 @@ private:
     // Of the present update.
     bool m_collidesAgainstDOs = true, m_primaryGroup = false, m_inCinematicMode = false;
     float m_dt = 0;
+    M_Vector3 m_velocity;
     std::vector<X_RigidBody*> m_touchedBodies; // an overlap list
 
     GroundContact m_ground;

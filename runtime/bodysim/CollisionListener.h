@@ -17,21 +17,24 @@ public:
 
     void reset(); // keeps the ignored bodies
     void addIgnoredBody(X_RigidBody* body);
+    // Hands out what was hit and where, and begins anew. False when nothing was hit harder than the limit.
+    bool evaluate(int& surfaceMaterial, M_Matrix4x3& contactFrame, float minimumImpact = 0);
 
     bool hasCollided() const { return m_hasCollided; }
     float getStrongestImpact() const { return m_strongestImpact; } // the speed; slower ones do not count
     int getSurfaceMaterialIndex() const { return m_surfaceMaterialIndex; } // of what was hit, or -1
-    const M_Matrix4x3& getContactFrame() const {
-        return m_contactFrame;
-    } // its second row points into the surface
+    // Its second row points out of the surface that was hit.
+    const M_Matrix4x3& getContactFrame() const { return m_contactFrame; }
 
     void contactPointAdded(hkContactPointAddedEvent& event) override;
 
 private:
+    static constexpr float WeakestImpact = 2; // that counts
+
     unsigned m_collisionMask;
-    float m_strongestImpact;
-    bool m_hasCollided;
-    int m_surfaceMaterialIndex;
+    float m_strongestImpact = WeakestImpact;
+    bool m_hasCollided = false;
+    int m_surfaceMaterialIndex = -1;
     M_Matrix4x3 m_contactFrame;
     std::vector<X_RigidBody*> m_ignoredBodies; // an overlap list: those that are freed leave it
 };

@@ -9,6 +9,7 @@
 
 class X_HavokGeometry;
 class X_LineSegment;
+class X_QueryFilter;
 class X_RigidBody;
 
 class X_FatLineSegmentTestResult {
@@ -55,6 +56,11 @@ private:
     friend class X_PhysicalSimulation;
 
     static void cleanup();
+
+    const hkArray<hkCollidable*>& findNear(const hkShape& capsule);
+    template <class Visit> void forEachTriangle(const X_LineSegment& segment, float radius,
+                                                const X_QueryFilter& filter, Visit&& visit);
+
     static std::unique_ptr<X_FatLineSegmentTest> sm_pInstance;
 
     std::vector<int> m_triangles;

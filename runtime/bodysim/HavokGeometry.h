@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bedrock/Exception.h"
 #include "outside/maths/Matrix4x3.h"
 #include "platform/physics/TreeShape.h"
 
@@ -9,6 +10,11 @@
 
 class P_TriangleMesh;
 class R_MemoryFile;
+
+class X_HavokGeometry_TooLarge_Exception : public R_Exception {
+public:
+    X_HavokGeometry_TooLarge_Exception(const char* name, unsigned vertices, unsigned triangles);
+};
 
 // The triangles that something collides with. Rooms collide by their tree, which the exporter stores with the
 // level; convex bodies are made from the vertices.
@@ -71,7 +77,7 @@ public:
     void readMoppAndBuildBVTree(R_MemoryFile& file);
     const hkTreeShape* accessBVTree() const { return m_bvTree.get(); } // null until built or read
     const std::shared_ptr<hkTreeShape>& shareBVTree() const { return m_bvTree; }
-    // The triangles that a box touches. Needs the tree.
+    // The triangles that a box may touch; all of them while there is no tree.
     void collectTriangles(std::vector<int>& triangles, const M_Matrix4x3& box,
                           const M_Vector3& halfExtents) const;
 
@@ -80,11 +86,16 @@ public:
     bool testContainsZeroAreaTriangles(std::vector<int>* triangles) const; // null when only the answer counts
     int removeDuplicateVertices();                                         // returns how many stay
 
-    // Takes over a mesh whose triangles form a convex hull. The arrays that were there are not freed.
-    void constructFromConvexTriangleMesh(P_TriangleMesh* mesh, const M_Matrix4x3& transform);
+    // The first triangle that a line pierces, or -1.
+    int findTriangle(const M_Vector3& start, const M_Vector3& end) const;
+
+    // Takes over a mesh whose triangles form a convex hull. The arrays that were there are not freed. Throws
+    // the exception above, with the object's name, for one that is too large.
+    void constructFromConvexTriangleMesh(P_TriangleMesh* mesh, const M_Matrix4x3& transform,
+                                         const char* name = "<unknown>");
 
 private:
-    hkMesh getMesh() const; // over our own arrays
+    hkMesh getMesh() const; // over the arrays above
     void buildBVTree(std::shared_ptr<const hkMoppCode> code);
 
     std::shared_ptr<hkTreeShape> m_bvTree;

@@ -5,7 +5,10 @@
 #include "platform/physics/Shape.h"
 
 #include <memory>
+#include <string>
+#include <vector>
 
+class P_VirtualObject;
 class X_HavokGeometry;
 
 class X_HavokHelpers_InvalidObject_Exception : public R_Exception {
@@ -24,6 +27,13 @@ void computeConvexHullPlanes(hkArray<hkVector4>& planes, const void* points, int
 // The hull of a geometry's vertices, which all convex bodies are made of. The shape's user data is the
 // geometry.
 std::shared_ptr<hkShape> createConvexShape(X_HavokGeometry* geometry, const char* name);
+// The same for a body of several ones.
+std::shared_ptr<const hkShape> createConvexShapes(const std::vector<X_HavokGeometry*>& geometries,
+                                                  const char* name);
+
+// What a bone of a model collides with: the object's mesh. Appends what is wrong with it.
+X_HavokGeometry* createBoneGeometry(std::vector<std::string>& warnings, const P_VirtualObject& object);
+void freeBoneGeometry(X_HavokGeometry* geometry); // with its arrays
 
 void computePointVelocity(M_Vector3& velocity, const M_Vector3& centre, const M_Vector3& point,
                           const M_Vector3& linearVelocity, const M_Vector3& angularVelocity);

@@ -52,6 +52,7 @@ public:
 private:
     friend class X_PhysicalSimulation;
 
+    class AllCollisionsBroadphaseRaycaster;
     struct Hit {
         hkShape::hkRayResults ray;
         hkCollidable* collidable;

@@ -31,7 +31,7 @@ public:
 
     void update(float dt);
     bool dragDown(); // onto the ground below; true when it then penetrates nothing
-    // `reAdd` places it anew, where its physical properties say.
+    // Places it where its physical properties say.
     void setState(HealthState state, bool hidden, bool collidesAgainstDOs, bool inCinematicMode, bool reAdd);
 
     bool isStandingOnTopOfAnotherCharacterOrDynamicObject() const;

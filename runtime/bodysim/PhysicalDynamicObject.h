@@ -21,11 +21,12 @@ public:
     X_RigidBodyDynamicObject* getRigidBody() const { return m_body; }
     X_RuntimeDynamicObjectBase* getRuntimeObject() const { return m_runtimeObject; }
     bool isDummy() const { return !m_body; }
-    bool isActive() const { return m_active; }
+    bool isActive() const; // it may move, or something has moved it
     bool isKeyframed() const { return m_keyframed; }
     bool collidesAgainstCharacters() const { return m_collidesAgainstCharacters; }
 
-    // An inactive object stands where it is. The velocities are lost unless they are to be kept.
+    // An inactive object stands where it is until something moves it. The velocities are lost unless they are
+    // to be kept.
     void setState(bool active, bool collidesAgainstCharacters, bool keyframed, bool keepVelocities);
 
     void moveToTransformation(const M_Matrix4x3& transform); // at once
@@ -54,6 +55,9 @@ public:
     void load(R_MemoryFile& file);
 
 private:
+    void place(const M_Matrix4x3& transform);
+    void settle(); // or not, as it is active
+
     X_RigidBodyDynamicObject* m_body;
     bool m_active, m_collidesAgainstCharacters = false, m_keyframed = true;
     float m_value;

@@ -29,8 +29,9 @@ private:
 
     static void setup();
     static void cleanup();
-    static void add(const X_RigidBody* body);
-    static void remove(const X_RigidBody* body);
+    static void add(const X_RigidBody* body) { count(body, 1); }
+    static void remove(const X_RigidBody* body) { count(body, -1); }
+    static void count(const X_RigidBody* body, int sign);
 
     static std::unique_ptr<X_PhysicalSimulationStatistics> sm_pInstance;
 

@@ -5,7 +5,6 @@
 #include "platform/physics/RagdollConstraint.h"
 
 #include <memory>
-#include <utility>
 #include <vector>
 
 class P_VirtualObject;
@@ -29,10 +28,10 @@ public:
     void destruct();
     bool isConstructed() const { return m_description; }
 
-    // The model's object of a bone, before anything below. Bones that take no part follow others by the
-    // remaps.
+    // The model's objects, before anything below: first those of the description's bones, in its order. More
+    // may follow that take no part; the remaps tell which of the first ones each of them follows.
     void setQMBone(int bone, P_VirtualObject* object);
-    void addBoneRemap(int from, int to);
+    void addBoneRemap(int from, int to) { m_boneRemaps.push_back({from, to, {}}); }
 
     // Puts the bodies where the model's bones are, into the world, and joins them.
     void createJoints();
@@ -70,22 +69,31 @@ public:
 private:
     struct Bone {
         std::unique_ptr<X_RigidBodyRagdollBone> body;
-        P_VirtualObject* object = nullptr;
-        M_Matrix4x3 offset; // from the body to the model's bone
+        M_Matrix4x3 offset; // from the model's bone to the body
         M_Vector3 impact;   // that waits for the next update
+    };
+    struct BoneRemap {
+        int from, to;
+        M_Matrix4x3 offset; // from the one to the other
     };
 
     static hkRagdollLimits getH2RagdollFromH163Params(const X_SharedDBRagdoll::Joint& joint,
                                                       const M_Matrix4x3& childToParent);
+    P_VirtualObject* getObject(int bone) const {
+        return bone < static_cast<int>(m_objects.size()) ? m_objects[bone] : nullptr;
+    }
+    void joinBodies();
     void handleImpacts();
+    std::vector<int> getWithChildren(int bone) const;
     void offsetIncludingChildren(int bone, const M_Vector3& offset);
     void disableCollisionsIncludingChidren(int bone);
-    void
-    fixInvalidStartPositionBones(const M_Vector3& origin); // those that begin behind a wall, seen from there
+    // Those that begin behind a wall, seen from there.
+    void fixInvalidStartPositionBones(const M_Vector3& origin);
 
     const X_SharedDBRagdoll* m_description = nullptr;
     std::vector<Bone> m_bones; // in the order of the description
-    std::vector<std::pair<int, int>> m_boneRemaps;
+    std::vector<P_VirtualObject*> m_objects;
+    std::vector<BoneRemap> m_boneRemaps;
     std::vector<std::unique_ptr<hkRagdollConstraint>> m_joints;
     std::unique_ptr<X_CollisionListener> m_collisionListener;
     float m_blendingRatio = 0, m_blendingSpeed = 0, m_activeTime = 0; // stored in this order

@@ -92,6 +92,8 @@ public:
     static void clearOverlaps(std::vector<X_RigidBody*>& list);
 
 protected:
+    void shareGeometries(const X_RigidBody& source); // for copies: each geometry counts its bodies
+
     // extractCollisionDetails of bodies made of convex hulls: the material is that of the triangle which the
     // segment pierces.
     void extractHullDetails(int& surfaceMaterial, const X_HavokGeometry*& geometry,

@@ -6,6 +6,7 @@
 class X_RigidBodyCamera final : public X_RigidBodyPhantom {
 public:
     explicit X_RigidBodyCamera(float radius);
+    ~X_RigidBodyCamera() override { removeFromWorld(); }
 
     X_RigidBodyType::Type getType() const override { return X_RigidBodyType::Camera; }
     bool isGeometric() const override { return false; }

@@ -26,6 +26,8 @@ public:
     void removeOverlappingRigidBody(X_RigidBody* body) override;
 
 private:
+    std::vector<X_RigidBody*>* getListFor(const X_RigidBody& body); // null when it has none for its kind
+
     X_RuntimeCharacterBase* m_runtimeCharacter;
     std::vector<X_RigidBody*> m_overlappingPortals, m_overlappingTriggers, m_overlappingLevelItems;
 };

@@ -23,8 +23,6 @@ public:
     X_RuntimeCharacterBase* getRuntimeCharacterBase() const { return m_runtimeCharacter; }
 
 private:
-    static std::shared_ptr<hkShape> createShape(X_HavokGeometry* geometry);
-
     std::vector<std::shared_ptr<hkTransformShape>> m_bones;
     X_RuntimeCharacterBase* m_runtimeCharacter;
 };

@@ -49,13 +49,14 @@ public:
 
     // A keyframed object goes where its velocities carry it and nothing stops it.
     void setState(bool keyframed, bool collidesAgainstCharacters);
-    void setVelocities(const M_Matrix4x3& target, float dt); // so that it reaches the target within `dt`
-    void haltMovement();
     float getCurrentVelocity(float radius) const; // of the fastest point that far from the centre of mass
     // A character runs into it and pushes, and makes it hardly faster than itself.
     void hittingCharacterController(const M_Vector3& point, const M_Vector3& direction, float impulse,
                                     const M_Vector3& characterVelocity);
+    // It lay still, and something has woken it.
     void notifyActivated();
+    bool wasActivated() const { return m_wasActivated; }
+    void resetActivation() { m_wasActivated = false; }
 
     X_CollisionListener& getCollisionListener() { return m_collisionListener; }
 
@@ -69,6 +70,8 @@ public:
     static const std::vector<X_RigidBody*>& getDynamicObjectsWithOverlaps() { return sm_withOverlaps; }
 
 private:
+    void make(const hkRigidBodyInfo& info);
+    void updateListing();
     static void addDynamicObjectWithOverlap(X_RigidBodyDynamicObject* body);
     static void removeDynamicObjectWithOverlap(X_RigidBodyDynamicObject* body);
     void applyCollisionImpulse2(const hkVector4& point, const hkVector4& direction, float impulse,
@@ -78,6 +81,8 @@ private:
 
     std::string m_name;
     bool m_isGeometric, m_hasDecals, m_isElevator = false;
+    bool m_collidesAgainstCharacters = true, m_wasActivated = false;
+    float m_mass = 0;            // also while it is keyframed
     unsigned m_geometryMask = 0; // the layers of its geometries
     std::vector<X_RigidBody*> m_overlappingCharacters, m_overlappingPortals;
     X_CollisionListener m_collisionListener;

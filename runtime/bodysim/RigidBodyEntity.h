@@ -5,7 +5,8 @@
 
 #include <memory>
 
-// A body that the simulation moves, or that stands firm in it.
+// A body that the simulation moves, or that stands firm in it. Each kind leaves the world in its own
+// destructor: later nobody could tell what kind of body left.
 class X_RigidBodyEntity : public X_RigidBody {
 public:
     ~X_RigidBodyEntity() override;
@@ -53,7 +54,13 @@ public:
         m_entity->applyPointImpulse(impulse, point);
     }
     void applyForce(const hkVector4& force, const hkVector4& point) { m_entity->applyForce(force, point); }
+    void setVelocities(const M_Matrix4x3& target, float dt); // so that it reaches the target within `dt`
+    void haltMovement();
+    void clampLinearVelocity(float maximum);
     void applySpeedLimits(); // 22.5 units and 1.5 turns a second
+
+    void bulletCollided(const M_Vector3& point, const M_Vector3& direction, float impulse);
+    void pressureWave(float strength, const M_Vector3& centre); // weaker with the distance
 
     // Against bodies that belong to one of the layers and may collide with this one.
     bool isPenetrating(unsigned mask) const;

@@ -22,8 +22,7 @@ private:
 
 // A body that takes no part in the dynamics and only reports what is near it.
 //
-// Kinds that keep overlap lists must leave the world in their own destructor: later the calls no longer reach
-// them.
+// Each kind leaves the world in its own destructor: later the calls no longer reach it.
 class X_RigidBodyPhantom : public X_RigidBody {
 public:
     ~X_RigidBodyPhantom() override;

@@ -15,7 +15,7 @@ public:
     X_RigidBodyType::Type getType() const override { return X_RigidBodyType::Portal; }
     bool isGeometric() const override { return true; }
 
-    // Of the hull of the two outlines: first the front one's corners, then the back one's, in the same order.
+    // Of the hull of the corners.
     static void calculatePlaneEquations(hkArray<hkVector4>& planes, const hkArray<hkVector4>& vertices);
 
     X_RuntimePortalBase* getRuntimePortalBaseBack() const { return m_runtimePortal; }

@@ -16,8 +16,11 @@ public:
 
     X_RagdollInstance* getRagdoll() const { return m_ragdoll; }
     bool collisionsEnabled() const;
-    void disableCollisions();
-    void getCapsuleExtent(M_Vector3& start, M_Vector3& end, float& radius) const; // in the world
+    void enableCollisions(bool enable);
+    void disableCollisions() { enableCollisions(false); }
+    // Of the axis in the world; a point for a bone that is no capsule.
+    void getCapsuleExtent(M_Vector3& start, M_Vector3& end, float& radius) const;
+    hkRigidBody& getEntity() { return *m_entity; } // for joints
 
     const std::vector<X_RigidBody*>& getOverlappingPortals() const { return m_overlappingPortals; }
     void addOverlappingPortal(X_RigidBody* portal) { addOverlap(m_overlappingPortals, portal); }

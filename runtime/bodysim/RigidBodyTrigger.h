@@ -12,6 +12,7 @@ public:
     explicit X_RigidBodyTrigger(float radius);
     explicit X_RigidBodyTrigger(const std::vector<X_HavokGeometry*>& geometries);
     X_RigidBodyTrigger(const X_RigidBodyTrigger& source);
+    ~X_RigidBodyTrigger() override { removeFromWorld(); }
 
     X_RigidBodyType::Type getType() const override { return X_RigidBodyType::Trigger; }
     bool isGeometric() const override { return m_isGeometric; }

@@ -24,13 +24,17 @@ public:
     void load(R_MemoryFile& file);
 
 protected:
+    static constexpr float ShortestMove = 0.0001f; // that is worth a look at what is around
+
     // One step: `achieved` receives how far it went. `inPlace` looks for contacts before the step instead of
     // behind it.
-    virtual bool slideStep(M_Vector3& achieved, const M_Vector3& position, const M_Vector3& step,
+    virtual bool slideStep(M_Vector3& achieved, const M_Vector3& position, const M_Vector3& requested,
                            const M_Matrix3& rotation, bool inPlace, unsigned filterMask,
                            const X_RigidBody* ignoredBody);
     // Sees what the phantom is close to during a step.
     virtual void contactsFound(const std::vector<X_OverlapClosestPointsDetails>&) {}
+
+    void place(const M_Vector3& position, const M_Matrix3& rotation);
 
     X_RigidBodyPhantom* m_phantom;
     float m_maxStep;

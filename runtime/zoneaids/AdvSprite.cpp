@@ -49,6 +49,7 @@ static X_Owned<P_Material> makeMaterial(Definitions::BLENDING_MODE blending, Def
 void X_AdvSprite::construct(const char* fileName, bool blend, Definitions::FILTER_MODE filter,
                             Definitions::TEXTURE_ADDRESS_MODE address, bool shaded) {
     destruct();
+    m_container = nullptr; // one that was set before must not receive the new picture
     try {
         const G_Image image(fileName);
         m_map = X_own<P_Map>(&image, nullptr);

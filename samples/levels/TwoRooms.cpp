@@ -39,12 +39,13 @@ void addAnimation(KV_LevelEntityMesh& mesh, const char* name, const std::string&
     mesh.accessAnimations()->insert(name, std::move(animation));
 }
 
-// It turns about its left edge, into the store.
+// It turns about its left edge, into the store. In the plane between the rooms neither of them would light it.
 KV_LevelEntityMesh& addDoor(RoomBuilder& builder, KV_LevelEntityMesh& store, const Doorway& doorway) {
-    KV_LevelEntityMesh* door =
-        builder.addBox(store, "Door", doorway.corner(-1, 0),
-                       doorway.corner(1, Doorway::Height) + Vector(0, 0, DoorThickness), builder.planks);
-    door->changeSpaceExplicit({Matrix(), doorway.corner(-1, 0)});
+    const Vector behind(0, 0, 0.1), hinge = doorway.corner(-1, 0) + behind;
+    KV_LevelEntityMesh* door = builder.addBox(
+        store, "Door", hinge, doorway.corner(1, Doorway::Height) + behind + Vector(0, 0, DoorThickness),
+        builder.planks);
+    door->changeSpaceExplicit({Matrix(), hinge});
     door->makeDynamic(true);
     const std::string closed = door->getDefaultKeyframe(), open = "Keyframe_Open";
     door->setRotation(Matrix().makeRotation(Vector::unitY(), -std::numbers::pi_v<float> / 2));
@@ -96,7 +97,7 @@ void addGuard(KV_LevelEntityMesh& hall) {
     guard->setGroup("GUARDS");
     guard->createFSM();
     guard->accessFSM()->createMessageHandler("OnActivate")->sendBefore = {
-        message(*guard, *guard, "AI_AddPatrolCommand", {"wp1", "wp2"})};
+        message(*guard, *guard, "AI_AddPatrolCommand", {"::Hall::wp1", "::Hall::wp2"})};
 }
 
 } // namespace

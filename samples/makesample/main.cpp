@@ -1,4 +1,5 @@
-// Makes the sample level, "tworooms.lv2", with its pictures in a folder that holds the shared game database:
+// Makes the sample level, "tworooms.lv2", with its pictures in a folder that holds the shared game database,
+// and the same level ready to be lit, with its rooms selected, in "lighting":
 //
 //   makesample samples
 
@@ -8,8 +9,17 @@
 #include "platform/services/Files.h"
 #include "samples/levels/Levels.h"
 #include "scenedoc/document/Document.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
 
 #include <cstdio>
+#include <string>
+
+static void save(const KV_Document& document, const char* name) {
+    R_MemoryFile file(1u << 16, name);
+    document.save(file);
+    file.destruct();
+}
 
 int main(int argc, char** argv) {
     if (argc != 2) {
@@ -20,6 +30,7 @@ int main(int argc, char** argv) {
     try {
         // The level knows its pictures by their paths in this folder.
         platform::changeFolder(R_File::getStartupDirectory());
+        platform::createFolders(std::string(argv[1]) + "/lighting");
         R_File::setFileSystemRoot(argv[1]);
         useSharedDB("shareddb");
         KV_Document document;
@@ -29,9 +40,11 @@ int main(int argc, char** argv) {
         for (const KV_Texture& picture : document.accessTextures()->list())
             picture.getImage()->save(picture.name());
 
-        R_MemoryFile file(1u << 16, "tworooms.lv2");
-        document.save(file);
-        file.destruct();
+        save(document, "tworooms.lv2");
+        for (KV_LevelEntity* entity : document.accessLevel()->getTopLevelChildren())
+            if (auto* const room = dynamic_cast<KV_LevelEntityMesh*>(entity))
+                document.accessSelection()->add(room);
+        save(document, "lighting/tworooms.lv2");
     } catch (R_Exception* error) {
         std::fprintf(stderr, "makesample: %s\n", error->getErrorMessage());
         return 1;

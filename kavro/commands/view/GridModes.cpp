@@ -56,9 +56,10 @@ void KV_GridMoveUpDownMode::onMouseButton(UINT message, unsigned, int, int) {
 
 // --- turning
 
-// By the key that is held; -1 without one.
-static int heldAxis() {
-    return GetKeyState('2') < 0 ? 1 : GetKeyState('3') < 0 ? 2 : GetKeyState('1') < 0 ? 0 : -1;
+int heldAxis() {
+    for (const int axis : {1, 2, 0})
+        if (GetKeyState('1' + axis) < 0) return axis;
+    return -1;
 }
 
 void KV_GridRotateMode::enter() {

@@ -3,6 +3,9 @@
 #include "kavro/framework/SubMode.h"
 #include "outside/maths/Vector3.h"
 
+// The axis to turn about, 0 to 2, by the key that is held: 1 to 3. Without one -1.
+int heldAxis();
+
 // The construction grid follows the mouse while a button or key is held.
 
 class KV_GridDragMode : public KV_SubMode {

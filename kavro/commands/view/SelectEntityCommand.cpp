@@ -1,34 +1,11 @@
 #include "kavro/commands/view/SelectEntityCommand.h"
 
+#include "kavro/edits/SelectionRules.h"
 #include "kavro/framework/KavroDoc.h"
-#include "kavro/framework/ModeMgr.h"
+#include "kavro/panes/HierarchyView.h"
 #include "platform/windows/Keys.h"
-#include "scenedoc/entities/HierarchyUtils.h"
-#include "scenedoc/entities/LevelEntityPrefab.h"
 
 #include <utility>
-
-// An entity, with what belongs to it: a closed prefab and its content are one thing.
-static void select(MFC_KavroDoc& document, KV_LevelEntity* entity, bool add) {
-    KV_Selection& selection = *document.accessSelection();
-    const auto change = [&](KV_LevelEntity* changed) {
-        if (add)
-            selection.add(changed);
-        else
-            selection.remove(changed);
-    };
-    KV_LevelEntity* target = entity;
-    if (entity->getEntityId() != KV_TYPE_PREFAB) {
-        if (KV_LevelEntityPrefab* const prefab = KV_HierarchyUtils::getParentPrefab(entity, false)) {
-            change(prefab);
-            target = prefab->accessPrefabContent();
-        } else if (entity->getEntityId() == KV_TYPE_PREFAB_CONTENT) {
-            change(entity->getParent());
-        }
-    }
-    if (document.getAutoSelectChildren()) selection.addSubTrees(add, target);
-    change(target);
-}
 
 bool KV_SceneViewSelectEntityCommand::canExecute() { return MFC_KavroDoc::getActive() != nullptr; }
 
@@ -55,9 +32,13 @@ KV_CommandResult KV_SceneViewSelectEntityCommand::execute(KV_CommandParams* para
 
     if (!control) selection.clear();
     const bool takenAway = control && isSelected;
-    select(*document, entity, !takenAway);
+    if (takenAway)
+        deselectWithRules(entity, &selection);
+    else
+        selectWithRules(entity, &selection);
     selection.notifyObservers(nullptr);
-    if (!takenAway && GetKeyState(VK_SHIFT) < 0)
-        KV_ModeMgr::instance().executeCommand("KV_ShowActiveEntityInHiearchyViewCommand");
+    MFC_HierarchyView* const tree = MFC_HierarchyView::getInstance();
+    if (!takenAway && tree && (tree->isTrackingSelection() || GetKeyState(VK_SHIFT) < 0))
+        tree->revealEntity(entity);
     return KV_DONE;
 }

@@ -152,7 +152,7 @@ TEST_F(DocumentTest, TheSamplesDatabaseServesNoOtherLevel) {
     database.set(sample);
 }
 
-TEST_F(DocumentTest, AnAutosaveWaitsForTheEndOfATool) {
+TEST_F(DocumentTest, AnAutosaveWaitsForTheEndOfAToolOrAChange) {
     class Tool : public KV_SubMode {
     public:
         Tool() : KV_SubMode(IDC_CROSS, "Tool") {}
@@ -161,6 +161,11 @@ TEST_F(DocumentTest, AnAutosaveWaitsForTheEndOfATool) {
         void onMouseButton(UINT, unsigned, int, int) override {}
     } tool;
     change();
+    {
+        const KV_UndoScope halfDone(document()->getUndoStack(), nullptr);
+        frame().autosave();
+        EXPECT_TRUE(document()->isAutosavePending());
+    }
     modes().enterSubMode(&tool);
     frame().autosave();
     EXPECT_TRUE(frame().isAutosaveDeferred());

@@ -151,7 +151,7 @@ TEST(ClosestPoints, TellDistancesBetweenTheShapesAsTheyAre) {
             const hkVector4 direction = swapped ? -normal : normal;
             EXPECT_GT(nearest.separatingNormal.dot3(direction), 0.9999f) << index;
             // The point lies on the second one, and the normal leads from there to the first one.
-            const hkSphereShape tip(2e-3f);
+            const hkSphereShape tip(3e-3f);
             const hkVector4 other = nearest.position + nearest.separatingNormal * distance;
             EXPECT_TRUE(
                 hkIsPenetrating(tip, at(nearest.position), swapped ? *a : *b, swapped ? atA : hkTransform()))
@@ -159,6 +159,23 @@ TEST(ClosestPoints, TellDistancesBetweenTheShapesAsTheyAre) {
             EXPECT_TRUE(hkIsPenetrating(tip, at(other), swapped ? *b : *a, swapped ? hkTransform() : atA))
                 << index;
         }
+}
+
+TEST(ClosestPoints, LeadOutOfBoxesByTheShortestWay) {
+    const auto box = makeBox(1, 1, 1);
+    std::mt19937 random(1);
+    std::uniform_real_distribution<float> place(-1, 1);
+    for (int i = 0; i < 1000; ++i) {
+        hkVector4 offset(place(random), place(random), place(random));
+        if (i % 3 > 0) offset.x = 0; // their sides lie in line
+        if (i % 3 > 1) offset.z = 0;
+        hkArray<hkContactPoint> points;
+        hkGetClosestPoints(*box, at(offset), *box, {}, 0.1f, points);
+        ASSERT_EQ(points.size(), 1u);
+        const float apart = std::max({std::abs(offset.x), std::abs(offset.y), std::abs(offset.z)}) - 1;
+        EXPECT_NEAR(points[0].getDistance(), apart, 1e-3f) << offset.x << " " << offset.y << " " << offset.z;
+        EXPECT_EQ(hkIsPenetrating(*box, at(offset), *box, {}), apart < -1e-3f);
+    }
 }
 
 TEST(ClosestPoints, SeeASurfaceAsOneWhereItsTrianglesGoOn) {

@@ -349,8 +349,11 @@ TEST(World, BodiesMayGoBeforeOrAfterTheirWorld) {
         EXPECT_EQ(joint.getWorld(), nullptr);
         EXPECT_THAT(phantom.getOverlaps(), testing::ElementsAre(&other));
         world.step(0.01f);
+        const float nan = std::nanf("");
+        phantom.setAabb({{nan, nan, nan}, {nan, nan, nan}}); // which no query finds
     }
     EXPECT_EQ(other.getWorld(), nullptr);
+    EXPECT_EQ(phantom.getWorld(), nullptr);
     EXPECT_TRUE(phantom.getOverlaps().empty());
 }
 

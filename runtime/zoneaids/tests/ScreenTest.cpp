@@ -180,6 +180,9 @@ TEST_F(Screen, ShowsImageFilesAsSprites) {
     EXPECT_EQ(first->getAlpha(), 1);
     first->destruct();
     EXPECT_EQ(first->getScene(), nullptr);
+    first->setContainer(&scene); // which the next picture does not take over
+    first->construct(masked.c_str(), false, Definitions::FILTER_BILINEAR, Definitions::ADDRESS_CLAMP, false);
+    EXPECT_EQ(first->getScene(), nullptr);
     EXPECT_ANY_THROW(second->construct("nothing.tga", false, Definitions::FILTER_BILINEAR,
                                        Definitions::ADDRESS_CLAMP, false));
     EXPECT_FALSE(second->isConstructed());

@@ -1,0 +1,63 @@
+#include "kavro/commands/selection/SelectCommands.h"
+
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/SelectionUndo.h"
+#include "kavro/panes/HierarchyView.h"
+#include "scenedoc/entities/KavroLevel.h"
+
+#include <algorithm>
+
+bool KV_ClearSelectionCommand::canExecute() {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    return document && document->accessSelection()->getCount() > 0;
+}
+
+KV_CommandResult KV_ClearSelectionCommand::execute(KV_CommandParams*) {
+    KV_Selection& selection = *MFC_KavroDoc::getActive()->accessSelection();
+    if (selection.getCount() == 0) return KV_NOT_EXECUTED;
+    selection.clear();
+    selection.notifyObservers(nullptr);
+    return KV_DONE;
+}
+
+bool KV_SelectAllCommand::canExecute() { return MFC_KavroDoc::getActive() != nullptr; }
+
+KV_CommandResult KV_SelectAllCommand::execute(KV_CommandParams*) {
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    KV_SelectionUndo* const undo = createSelectionUndo();
+    undo->command = this;
+    document.getUndoStack()->push(undo);
+    KV_Selection& selection = *document.accessSelection();
+    selection.clear();
+    for (KV_PreIterator i = document.accessLevel()->createIterator(); !i.end(); ++i)
+        if ((*i)->isVisible() && (*i)->getEntityId() != KV_TYPE_PLAYER) selection.add(*i);
+    selection.notifyObservers(nullptr);
+    return KV_DONE;
+}
+
+void revealInHierarchy(const KV_LevelEntity* entity) {
+    if (MFC_HierarchyView* const view = MFC_HierarchyView::getInstance()) view->revealEntity(entity);
+}
+
+bool KV_ShowActiveEntityInHiearchyViewCommand::canExecute() {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    if (!document || document->accessSelection()->getCount() == 0 || !MFC_HierarchyView::getInstance())
+        return false;
+    const KV_EntityList& selected = document->accessSelection()->getEntities();
+    return std::all_of(std::next(selected.begin()), selected.end(),
+                       [&](const KV_LevelEntity* entity) { return entity->isParent(selected.front()); });
+}
+
+KV_CommandResult KV_ShowActiveEntityInHiearchyViewCommand::execute(KV_CommandParams*) {
+    revealInHierarchy(MFC_KavroDoc::getActive()->accessSelection()->getEntities().front());
+    return KV_DONE;
+}
+
+bool KV_ToggleAutoSelectChildrenCommand::canExecute() { return MFC_KavroDoc::getActive() != nullptr; }
+
+KV_CommandResult KV_ToggleAutoSelectChildrenCommand::execute(KV_CommandParams*) {
+    MFC_HierarchyView* const view = MFC_HierarchyView::getInstance();
+    if (!view) return KV_NOT_EXECUTED;
+    view->setAutoSelectState(!MFC_KavroDoc::getActive()->getAutoSelectChildren()); // its button follows
+    return KV_DONE;
+}

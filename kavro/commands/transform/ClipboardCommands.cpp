@@ -1,0 +1,124 @@
+#include "kavro/commands/transform/ClipboardCommands.h"
+
+#include "bedrock/MemoryFile.h"
+#include "kavro/edits/EntityCopy.h"
+#include "kavro/edits/EntityTransfer.h"
+#include "kavro/framework/CommandsMgr.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/MainFrame.h"
+#include "kavro/framework/ModeMgr.h"
+#include "platform/windows/CmdTarget.h"
+#include "scenedoc/document/LoadScope.h"
+#include "scenedoc/entities/KavroLevel.h"
+
+// --- what the menus show
+
+static constexpr const char* names[] = {"Cut", "Copy", "Paste"};
+
+KV_CutCopyPasteCommand::KV_CutCopyPasteCommand(int kind)
+    : KV_Command(names[kind], kind == Paste ? "Insert what was copied" : "Copy what is selected"),
+      m_kind(kind) {}
+
+unsigned KV_CutCopyPasteCommand::findTarget() const {
+    const MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
+    const KV_KavroView* const view = frame ? frame->getActiveView() : nullptr;
+    const KV_ModeMgr& modes = KV_ModeMgr::instance();
+    const char* target = nullptr;
+    if (view && view->getViewKind() == KV_MATERIAL_VIEW)
+        target = m_kind == Paste ? "KV_PasteMaterialsCommand" : "KV_CopyMaterialsCommand";
+    else if (modes.isCurrentObjectMode())
+        target = m_kind == Paste ? "KV_PasteEntitiesCommand" : "KV_CopyEntitiesCommand";
+    else if (modes.isCurrentBuildMode() && m_kind == Paste)
+        target = "KV_PasteEntitiesCommand";
+    else if (modes.isCurrentTextureMode() && m_kind != Cut)
+        target = m_kind == Paste ? "KV_PasteLightmapCommand" : "KV_CopyLightmapCommand";
+    return target ? KV_CommandsMgr::instance().findIdByName(target) : 0;
+}
+
+bool KV_CutCopyPasteCommand::canExecute() {
+    const unsigned target = findTarget();
+    KV_Command* const command = target ? KV_ModeMgr::instance().findCommand(target) : nullptr;
+    return command && command->canExecute();
+}
+
+KV_CommandResult KV_CutCopyPasteCommand::execute(KV_CommandParams* params) {
+    params->caller = this;
+    return KV_ModeMgr::instance().executeCommand(findTarget(), params);
+}
+
+// --- copying
+
+bool KV_CopyEntitiesCommand::canExecute() {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    return document && document->accessSelection()->getCount() > 0;
+}
+
+// Only what was copied goes: portals, lights and groups of a mesh that stays remain, and stay selected.
+static KV_CommandResult deleteCopied(MFC_KavroDoc& document) {
+    KV_Selection& selection = *document.accessSelection();
+    std::vector<KV_LevelEntity*> staying;
+    for (KV_LevelEntity* entity : selection.getEntities())
+        if (KV_isVirtualNode(entity->getEntityId()) && !selection.isInSelection(entity->getParent()))
+            staying.push_back(entity);
+    for (KV_LevelEntity* entity : staying) selection.remove(entity);
+    selection.remove(document.accessLevel());
+    const KV_CommandResult result = KV_ModeMgr::instance().executeCommand("KV_DeleteCommand");
+    for (KV_LevelEntity* entity : staying) // but those of an exit that led to a deleted room
+        if (entity->isParent(document.getLevel())) selection.add(entity);
+    selection.notifyObservers(nullptr);
+    return result;
+}
+
+KV_CommandResult KV_CopyEntitiesCommand::execute(KV_CommandParams* params) {
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
+    R_MemoryFile file(8192u);
+    {
+        const CWaitCursor wait;
+        if (!frame || !copyEntitiesToMemoryFile(file, *document.getDocument(), *document.accessSelection()) ||
+            !frame->writeToClipboard(file.getAddress(), file.getSize(), frame->getEntityClipboardFormat(), 0))
+            return KV_NOT_EXECUTED;
+    }
+    const auto* const caller = dynamic_cast<const KV_CutCopyPasteCommand*>(params->caller);
+    return caller && caller->isCut() ? deleteCopied(document) : KV_DONE;
+}
+
+// --- pasting
+
+bool KV_PasteEntitiesCommand::canExecute() {
+    const MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
+    return frame && MFC_KavroDoc::getActive() &&
+           IsClipboardFormatAvailable(frame->getEntityClipboardFormat());
+}
+
+KV_CommandResult KV_PasteEntitiesCommand::execute(KV_CommandParams*) {
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    MFC_MainFrame& frame = *MFC_MainFrame::getInstance();
+    const CWaitCursor wait;
+    std::string data;
+    unsigned value;
+    bool sameProcess;
+    if (!frame.readFromClipboard(data, frame.getEntityClipboardFormat(), value, sameProcess))
+        return KV_NOT_EXECUTED;
+    R_MemoryFile file(data.data(), static_cast<unsigned>(data.size()), false);
+    file.setFilename("clipboard");
+
+    const KV_LoadScope scope(KV_LoadScope::PartOfLevel);
+    KV_EntityTransfer transfer;
+    KV_InsertOptions options;
+    options.readCentre = true;
+    options.placeAtGridCursor = KV_ModeMgr::instance().isCurrentBuildMode();
+    if (!loadMaterialsFromMemoryFile(file, transfer, false)) {
+        KV_OutputWindowController::instance().error("Couldn't paste: a material cannot be read.");
+        return KV_NOT_EXECUTED;
+    }
+    loadLightmapsFromMemoryFile(file, transfer);
+    document.accessSelection()->clear();
+    if (!loadEntitiesFromMemoryFile(file, transfer, options)) {
+        KV_OutputWindowController::instance().error("Couldn't paste: an entity cannot be made.");
+        return KV_NOT_EXECUTED;
+    }
+    transfer.commit(this);
+    document.pickActiveElement();
+    return KV_DOCUMENT_CHANGED;
+}

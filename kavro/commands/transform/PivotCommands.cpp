@@ -1,0 +1,95 @@
+#include "kavro/commands/transform/PivotCommands.h"
+
+#include "kavro/edits/MeshChangeUndo.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/MainFrame.h"
+#include "kavro/framework/ModeMgr.h"
+#include "kavro/rendering/Grid.h"
+#include "platform/mfc/MessageBox.h"
+#include "platform/windows/CmdTarget.h"
+#include "scenedoc/entities/HierarchyUtils.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
+#include "scenedoc/geometry/Polygon.h"
+
+#include <cstring>
+
+// --- the pivot
+
+bool KV_SetPivotCommand::canExecute() {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    return document && document->getActiveEntity() &&
+           document->getActiveEntity()->getEntityId() == KV_TYPE_MESH;
+}
+
+KV_CommandResult KV_SetPivotCommand::execute(KV_CommandParams*) {
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    auto* const mesh = static_cast<KV_LevelEntityMesh*>(document.getActiveEntity());
+    if (AfxMessageBox("Set pivot to grid center?", MB_YESNO | MB_ICONQUESTION) != IDYES)
+        return KV_NOT_EXECUTED;
+    const CWaitCursor wait;
+    KV_MeshChangeUndo* const undo = createMeshChangeUndo(mesh);
+    undo->command = this;
+    document.getUndoStack()->push(undo);
+
+    // The mesh's second axis points up, the grid's third one.
+    const KV_Grid& grid = *document.getGrid();
+    const KV_LevelEntity& parent = *mesh->getParent();
+    const M_Matrix3d axes(grid.basis[0], grid.basis[2], -grid.basis[1]);
+    mesh->changeSpaceExplicit({axes * parent.getInverseWorldRotation(), parent.worldToObject(grid.origin)});
+    mesh->invalidateObject(true);
+    document.notifyDocObservers(nullptr);
+    return KV_DOCUMENT_CHANGED;
+}
+
+// --- switches
+
+static bool flip(void (MFC_MainFrame::*toggle)()) {
+    MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
+    if (frame) (frame->*toggle)();
+    return frame;
+}
+
+bool KV_SetCoordinateSpaceCommand::canExecute() { return MFC_KavroDoc::getActive() != nullptr; }
+KV_CommandResult KV_SetCoordinateSpaceCommand::execute(KV_CommandParams*) {
+    return flip(&MFC_MainFrame::toggleGridCoordinateSpace) ? KV_DONE : KV_NOT_EXECUTED;
+}
+
+bool KV_SetRotationModeCommand::canExecute() { return MFC_KavroDoc::getActive() != nullptr; }
+KV_CommandResult KV_SetRotationModeCommand::execute(KV_CommandParams*) {
+    return flip(&MFC_MainFrame::toggleRotateAroundVertex) ? KV_DONE : KV_NOT_EXECUTED;
+}
+
+bool KV_ToggleBFCullingCommand::canExecute() { return !KV_ModeMgr::instance().isCurrentTextureMode(); }
+KV_CommandResult KV_ToggleBFCullingCommand::execute(KV_CommandParams*) {
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    if (!document || !flip(&MFC_MainFrame::toggleSelectCulledPolygons)) return KV_NOT_EXECUTED;
+    document->pickActiveElement();
+    return KV_DONE;
+}
+
+// --- names
+
+const KV_LevelEntity* KV_CopyEntityNameCommand::findEntity() const {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    if (!document) return nullptr;
+    if (!m_portal) return document->getActiveEntity();
+    return document->getActivePolygon() ? document->getActivePolygon()->getLevelEntityPortal() : nullptr;
+}
+
+bool KV_CopyEntityNameCommand::canExecute() { return findEntity() != nullptr; }
+
+KV_CommandResult KV_CopyEntityNameCommand::execute(KV_CommandParams*) {
+    MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
+    if (!frame || !frame->OpenClipboard()) return KV_NOT_EXECUTED;
+    const char* const name = KV_HierarchyUtils::getFullyQualifiedName(findEntity());
+    const std::size_t size = std::strlen(name) + 1;
+    bool copied = false;
+    if (const platform::GlobalMemory memory = platform::allocateGlobal(size)) {
+        std::memcpy(platform::lockGlobal(memory), name, size);
+        EmptyClipboard();
+        copied = SetClipboardData(CF_TEXT, memory);
+    }
+    CloseClipboard();
+    return copied ? KV_DONE : KV_NOT_EXECUTED;
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "kavro/framework/Command.h"
+
+// Moves the pivot of the mesh under the mouse to the middle of the grid, and turns it as the grid lies.
+class KV_SetPivotCommand : public KV_Command {
+public:
+    KV_SetPivotCommand() : KV_Command("Set Pivot", "Put the pivot of the mesh onto the grid") {}
+    bool canExecute() override;
+    KV_CommandResult execute(KV_CommandParams* params) override;
+};
+
+class KV_SetCoordinateSpaceCommand : public KV_Command {
+public:
+    KV_SetCoordinateSpaceCommand()
+        : KV_Command("Set Coordinate Space",
+                     "Turn about the axes of the grid, or about those of the object") {}
+    bool canExecute() override;
+    KV_CommandResult execute(KV_CommandParams* params) override;
+};
+
+class KV_SetRotationModeCommand : public KV_Command {
+public:
+    KV_SetRotationModeCommand()
+        : KV_Command("Set Rotation Mode", "Turn about the corner under the mouse, or about the pivot") {}
+    bool canExecute() override;
+    KV_CommandResult execute(KV_CommandParams* params) override;
+};
+
+class KV_ToggleBFCullingCommand : public KV_Command {
+public:
+    KV_ToggleBFCullingCommand()
+        : KV_Command("Toggle Backface Culling", "Let the mouse reach surfaces that face away") {}
+    bool canExecute() override;
+    KV_CommandResult execute(KV_CommandParams* params) override;
+};
+
+// Of the entity under the mouse, or of the portal there.
+class KV_CopyEntityNameCommand : public KV_Command {
+public:
+    explicit KV_CopyEntityNameCommand(bool portal)
+        : KV_Command("", "Copy the full name to the clipboard"), m_portal(portal) {}
+    bool canExecute() override;
+    KV_CommandResult execute(KV_CommandParams* params) override;
+
+private:
+    const KV_LevelEntity* findEntity() const;
+    bool m_portal;
+};

@@ -1,0 +1,211 @@
+#include "kavro/commands/selection/SelectionTools.h"
+#include "kavro/commands/transform/TransformTools.h"
+#include "kavro/commands/view/ViewTools.h"
+#include "kavro/framework/Contributions.h"
+#include "kavro/framework/tests/Editor.h"
+#include "kavro/panes/HierarchyView.h"
+#include "kavro/panes/Panes.h"
+#include "kavro/rendering/Grid.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/UISphereEntity.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+const bool added = [] {
+    KV_Contributions& contributions = KV_Contributions::instance();
+    KV_addPanes(contributions);
+    KV_addViewTools(contributions);
+    KV_addSelectionTools(contributions);
+    KV_addTransformTools(contributions);
+    return true;
+}();
+
+// The designer's hands on the sample level, in object mode.
+class EditorCommandsTest : public EditorTest {
+protected:
+    EditorCommandsTest() {
+        document()->setAutoSelectChildren(false);
+        gui::key(view(), Qt::Key_F5);
+        (void)picture();
+    }
+
+    static KV_LevelEntity* entity(const char* path) {
+        return const_cast<KV_LevelEntity*>(document()->accessLevel()->mapNameToObject(path));
+    }
+    using EditorTest::placeOf;
+    static CPoint placeOf(const KV_LevelEntity* shown) {
+        if (dynamic_cast<const KV_UISphereEntity*>(shown)) return placeOf(shown->getWorldPosition());
+        return placeOf((shown->getBBoxMin() + shown->getBBoxMax()) / 2);
+    }
+    static void click(const KV_LevelEntity* shown) {
+        gui::move(view(), {5, 5}); // the level is new, and has not heard of the mouse yet
+        gui::move(view(), placeOf(shown));
+        gui::click(view(), placeOf(shown));
+    }
+    static int steps() { return document()->getUndoStack()->getStepCount(); }
+    static void undo() { gui::key(view(), Qt::Key_Z, Qt::ControlModifier); }
+};
+
+TEST_F(EditorCommandsTest, KeysMoveAndDelete) {
+    KV_LevelEntity* const lamp = entity("::Hall::Lamp");
+    const M_Vector3d before = lamp->getWorldPosition();
+    click(lamp);
+    for (int i = 0; i < 5; ++i) gui::key(view(), Qt::Key_PageUp);
+    EXPECT_NEAR((lamp->getWorldPosition() - before).length(), 5 * document()->getGrid()->getResolution(),
+                1e-9);
+    EXPECT_EQ(steps(), 1);
+    undo();
+    EXPECT_EQ(lamp->getWorldPosition(), before);
+
+    click(lamp);
+    gui::key(view(), Qt::Key_5); // a quarter turn, twice without moving the mouse
+    gui::key(view(), Qt::Key_5);
+    EXPECT_EQ(steps(), 2);
+    EXPECT_NEAR(lamp->getWorldRotation()[0].x, -1, 1e-6);
+    undo();
+    undo();
+
+    gui::key(view(), Qt::Key_Delete);
+    EXPECT_EQ(entity("::Hall::Lamp"), nullptr);
+    picture("deleted");
+    undo();
+    EXPECT_EQ(entity("::Hall::Lamp"), lamp);
+}
+
+TEST_F(EditorCommandsTest, TheMouseDragsTheSelection) {
+    KV_LevelEntity* const guard = entity("::Hall::guard1");
+    const M_Vector3d before = guard->getWorldPosition();
+    click(guard);
+    const CPoint from = placeOf(guard), to = placeOf(before + M_Vector3d(-2, 0, 1));
+    const auto drag = [&](CPoint end) {
+        gui::press(view(), from);
+        for (const CPoint at : {CPoint(from.x + 1, from.y), CPoint(from.x + 2, from.y), end})
+            gui::move(view(), at);
+        EXPECT_EQ(modeName(), "Move");
+    };
+    drag(to);
+    picture("dragged");
+    EXPECT_NEAR((guard->getWorldPosition() - before - M_Vector3d(-2, 0, 1)).length(), 0, 1e-9);
+    gui::release(view(), to);
+    EXPECT_EQ(modeName(), "Object Mode");
+    EXPECT_TRUE(document()->IsModified());
+    EXPECT_EQ(steps(), 1);
+    undo();
+    EXPECT_EQ(guard->getWorldPosition(), before);
+
+    drag(to);
+    gui::key(view(), Qt::Key_Escape);
+    EXPECT_EQ(modeName(), "Object Mode");
+    EXPECT_EQ(guard->getWorldPosition(), before);
+    gui::release(view(), to);
+
+    drag({from.x, 20}); // over the horizon, where no point of the grid is
+    EXPECT_EQ(guard->getWorldPosition(), before);
+    gui::release(view(), {from.x, 20});
+}
+
+TEST_F(EditorCommandsTest, AHeldKeyTurnsTheSelection) {
+    KV_LevelEntity* const lamp = entity("::Hall::Lamp");
+    document()->accessPreferences()->setAngleSnap(15);
+    click(lamp);
+    const CPoint at = placeOf(lamp);
+    QTest::keyPress(view().widget(), Qt::Key_2);
+    for (int x = 0; x <= 40; ++x) gui::move(view(), CPoint(at.x + x, at.y));
+    picture("turned");
+    QTest::keyRelease(view().widget(), Qt::Key_2);
+    EXPECT_EQ(modeName(), "Object Mode");
+    const double turned = std::acos(lamp->getWorldRotation()[0].x) * 180 / std::numbers::pi;
+    EXPECT_GT(turned, 10);
+    EXPECT_NEAR(std::remainder(turned, 15), 0, 1e-3);
+    EXPECT_EQ(steps(), 1);
+}
+
+TEST_F(EditorCommandsTest, TheNextClickTellsTheNewParent) {
+    KV_LevelEntity* const point = entity("::Hall::wp2");
+    click(point);
+    // The tool keeps the pointer in the view; here it has not been there yet.
+    const CPoint at = placeOf(point);
+    QCursor::setPos(view().clientWidget()->mapToGlobal(QPoint(at.x, at.y)));
+    gui::key(view(), Qt::Key_G);
+    EXPECT_TRUE(modes().isSubModeActive());
+    gui::move(view(), placeOf(point)); // not below itself
+    gui::click(view(), placeOf(point));
+    EXPECT_TRUE(modes().isSubModeActive());
+    click(entity("::Hall::guard1"));
+    EXPECT_FALSE(modes().isSubModeActive());
+    EXPECT_EQ(point->getParent(), entity("::Hall::guard1"));
+    EXPECT_EQ(steps(), 1);
+    undo();
+    EXPECT_EQ(point->getParent(), entity("::Hall"));
+}
+
+TEST_F(EditorCommandsTest, MeshesAreStretchedAndGetPivots) {
+    auto* const lamp = dynamic_cast<KV_LevelEntityMesh*>(entity("::Hall::Lamp"));
+    const auto size = [&] {
+        lamp->calculateBoundingBox();
+        return lamp->getBBoxMax() - lamp->getBBoxMin();
+    };
+    const M_Vector3d before = size();
+    click(lamp);
+    gui::whenModal([](QWidget& widget) {
+        CWnd& dialog = *CWnd::fromWidget(&widget);
+        gui::enter(dialog, 1046, "200");
+        gui::picture(dialog, "scale");
+        gui::press(dialog, IDOK);
+    });
+    gui::key(view(), Qt::Key_C);
+    gui::show(frame()); // without a display nobody else gives the focus back
+    EXPECT_NEAR((size() - before * 2).length(), 0, 1e-6);
+    undo();
+    EXPECT_NEAR((size() - before).length(), 0, 1e-9);
+
+    const testkit::Messages yes{platform::Answer::Yes};
+    click(lamp);
+    gui::key(view(), Qt::Key_P);
+    EXPECT_EQ(yes.texts, std::vector<std::string>{"Set pivot to grid center?"});
+    EXPECT_NEAR((lamp->getWorldPosition() - document()->getGrid()->origin).length(), 0, 1e-9);
+    EXPECT_NEAR((size() - before).length(), 0, 1e-6);
+}
+
+TEST_F(EditorCommandsTest, TheTreeShowsWhatIsSelected) {
+    KV_LevelEntity* const lamp = entity("::Hall::Lamp");
+    MFC_HierarchyTree& tree = MFC_HierarchyView::getInstance()->accessTree();
+    tree.Expand(tree.findItem(entity("::Hall")), TVE_COLLAPSE);
+    const auto isShown = [&] {
+        CRect place;
+        return tree.GetItemRect(tree.findItem(lamp), &place, FALSE);
+    };
+    click(lamp);
+    EXPECT_FALSE(isShown());
+    gui::key(view(), Qt::Key_Z);
+    EXPECT_TRUE(isShown());
+
+    for (const bool select : {true, false}) {
+        gui::key(view(), Qt::Key_V);
+        EXPECT_EQ(document()->getAutoSelectChildren(), select);
+        EXPECT_EQ(MFC_HierarchyView::getInstance()->getAutoSelectState(), select);
+    }
+}
+
+TEST_F(EditorCommandsTest, CutAndPaste) {
+    KV_LevelEntity* const lamp = entity("::Hall::Lamp");
+    const M_Vector3d before = lamp->getWorldPosition();
+    click(lamp);
+    gui::key(view(), Qt::Key_C, Qt::ControlModifier);
+    gui::key(view(), Qt::Key_V, Qt::ControlModifier);
+    ASSERT_NE(entity("::Lamp"), nullptr);
+    EXPECT_NEAR((entity("::Lamp")->getWorldPosition() - before).length(), 0, 1e-9);
+    undo();
+    EXPECT_EQ(entity("::Lamp"), nullptr);
+
+    click(lamp);
+    gui::key(view(), Qt::Key_X, Qt::ControlModifier);
+    EXPECT_EQ(entity("::Hall::Lamp"), nullptr);
+    EXPECT_TRUE(gui::choose(frame(), {"&Edit", "&Paste"}));
+    EXPECT_NE(entity("::Lamp"), nullptr);
+}
+
+} // namespace

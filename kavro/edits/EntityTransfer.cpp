@@ -1,0 +1,241 @@
+#include "kavro/edits/EntityTransfer.h"
+
+#include "bedrock/File.h"
+#include "bedrock/MemoryFile.h"
+#include "bedrock/System.h"
+#include "kavro/edits/EntityUndo.h"
+#include "kavro/edits/MaterialUndo.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/OutputWindow.h"
+#include "kavro/rendering/Grid.h"
+#include "scenedoc/entities/EntityFactory.h"
+#include "scenedoc/entities/ExitDestinationPointerDeserializer.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
+#include "scenedoc/entities/LevelEntityTriMesh.h"
+#include "scenedoc/fsm/FSMChangeManager.h"
+
+#include <memory>
+#include <utility>
+
+static MFC_KavroDoc& openDocument() { return *MFC_KavroDoc::getActive(); }
+
+// --- the transfer
+
+R_StringI KV_EntityTransfer::keyOf(const CString& category, const CString& material) {
+    return R_StringI((category + "|" + material).GetString());
+}
+
+KV_EntityTransfer::~KV_EntityTransfer() {
+    while (!m_records.empty()) {
+        KV_UndoOperation* const record = m_records.back();
+        m_records.pop_back();
+        record->undo();
+    }
+    // What nothing refers to after all. Textures may have gone with their materials.
+    KV_TextureList& list = *openDocument().accessTextures();
+    for (auto at = list.list().begin(); at != list.list().end();) {
+        KV_Texture* const texture = &*at++;
+        if (textures.count(texture) && !texture->isReferenced()) list.remove(texture);
+    }
+    KV_LightmapPool& pool = *openDocument().getDocument()->accessLightmapPool();
+    for (const auto& [there, here] : lightmaps)
+        if (const KV_Lightmap* const lightmap = pool.getLightmap(here);
+            lightmap && lightmap->getRefCount() <= 0)
+            pool.deleteLightmap(here);
+}
+
+void KV_EntityTransfer::commit(KV_Command* command) {
+    if (m_records.empty()) return;
+    {
+        const KV_UndoScope step(openDocument().getUndoStack(), command);
+        for (KV_UndoOperation* record : std::exchange(m_records, {}))
+            openDocument().getUndoStack()->push(record);
+    }
+    openDocument().accessSelection()->notifyObservers(nullptr);
+    openDocument().notifyDocObservers(nullptr);
+}
+
+// --- materials
+
+static void loadTextures(R_MemoryFile& file, KV_EntityTransfer& transfer, bool reload) {
+    KV_TextureList& list = *openDocument().accessTextures();
+    int known = list.list().count();
+    list.load(file);
+    for (auto at = list.list().begin(); at != list.list().end();) {
+        KV_Texture* const texture = &*at++;
+        if (known-- > 0) continue;
+        if (list.get(texture->name()) != texture) {
+            list.remove(texture);
+            continue;
+        }
+        transfer.textures.insert(texture);
+        if (reload && R_File::exists(texture->name())) texture->load(texture->name());
+    }
+}
+
+bool loadMaterialsFromMemoryFile(R_MemoryFile& file, KV_EntityTransfer& transfer, bool reloadTextures) {
+    KV_MaterialWrapper& all = *openDocument().accessMaterials();
+    KV_TextureList* const textures = openDocument().accessTextures();
+    openDocument().getDocument()->loadDocumentVersion(file);
+    loadTextures(file, transfer, reloadTextures);
+
+    int newMaterials = 0, newCategories = 0;
+    unsigned categories;
+    for (file >> categories; categories > 0; --categories) {
+        KV_MaterialsCategory properties(textures);
+        int count = properties.loadCategoryProperties(file);
+        KV_MaterialsCategory* category = all.find(properties.name());
+        if (!category) {
+            auto* const added = KV_AddMaterialCategoryUndo::create();
+            added->category = properties.name();
+            transfer.addRecord(added);
+            category = all.addCategory(properties.name());
+            ++newCategories;
+        }
+        KV_AddMaterialUndo* const added = createAddMaterialUndo();
+        added->category = category->name();
+        transfer.addRecord(added);
+        for (; count > 0; --count) {
+            auto loaded = std::make_unique<KV_Material>();
+            loaded->setList(textures);
+            if (!loaded->load(file)) return false;
+            const CString storedName = loaded->name();
+            KV_Material* const unique = loaded.release();
+            KV_Material* const material = category->setUniqueName(unique, true);
+            if (material->getParent() != category) {
+                category->add(material);
+                added->materials.push_back(material);
+                ++newMaterials;
+            }
+            if (material->name() != storedName)
+                transfer.materials[KV_EntityTransfer::keyOf(properties.name(), storedName)] = material;
+        }
+    }
+    textures->reportMissing();
+    if (newMaterials || newCategories)
+        KV_OutputWindowController::instance().print(
+            R_STR("Added %d materials and %d categories", newMaterials, newCategories));
+    return true;
+}
+
+// --- lightmaps
+
+void loadLightmapsFromMemoryFile(R_MemoryFile& file, KV_EntityTransfer& transfer) {
+    KV_LightmapPool stored;
+    stored.load(file);
+    KV_LightmapPool& pool = *openDocument().getDocument()->accessLightmapPool();
+    for (const auto& [id, lightmap] : stored.lightmaps()) {
+        const std::uint32_t here = pool.getNextFreeID();
+        transfer.lightmaps[id] = here;
+        KV_Lightmap* const copy = pool.allocateNew(here);
+        copy->copyFPMapFrom(*lightmap);
+        copy->setPassThrough(lightmap->isPassThrough());
+    }
+}
+
+// --- entities
+
+namespace {
+
+// Gives surfaces the materials and lightmaps that theirs have become.
+class Remapper {
+public:
+    explicit Remapper(const KV_EntityTransfer& transfer) : m_transfer(transfer) {}
+
+    void operator()(KV_LevelEntity* entity) const {
+        if (auto* const mesh = dynamic_cast<KV_Mesh*>(entity))
+            for (KV_Polygon& polygon : mesh->m_polygons) {
+                remap(polygon);
+                KV_LightmapMapping& mapping = polygon.m_lightmapMapping;
+                mapping.setValidLightmapID(takeLightmap(mapping.getLightmapID()));
+            }
+        if (auto* const mesh = dynamic_cast<KV_LevelEntityTriMesh*>(entity)) {
+            for (KV_TMTriangle& triangle : mesh->accessTriangles()) remap(triangle);
+            mesh->setLightmapID(takeLightmap(mesh->getLightmapID()));
+        }
+    }
+
+private:
+    template <class Surface> void remap(Surface& surface) const {
+        const KV_Material* const material = m_transfer.materials.empty() ? nullptr : surface.getMaterial();
+        if (!material || !material->getParent()) return;
+        const auto found = m_transfer.materials.find(
+            KV_EntityTransfer::keyOf(material->getParent()->name(), material->name()));
+        if (found != m_transfer.materials.end()) surface.setMaterial(found->second);
+    }
+    // One that the stream does not hold is none.
+    std::uint32_t takeLightmap(std::uint32_t id) const {
+        const auto found = m_transfer.lightmaps.find(id);
+        if (found == m_transfer.lightmaps.end()) return KV_LightmapMapping::NoLightmap;
+        openDocument().accessLightmaps()->referenceLightmap(found->second);
+        return found->second;
+    }
+
+    const KV_EntityTransfer& m_transfer;
+};
+
+void moveKeyframes(KV_LevelEntity* entity, const M_Vector3d& way) {
+    const auto* const mesh = dynamic_cast<const KV_MeshInterface*>(entity);
+    auto* const animated = mesh && mesh->isDynamic() ? dynamic_cast<KV_AnimationInterface*>(entity) : nullptr;
+    if (!animated || !animated->accessKeyframes()) return;
+    animated->transformKeyframes({{}, way});
+    if (animated->accessAnimations()) animated->accessAnimations()->updateKeyframes();
+}
+
+// An exit whose other side stayed behind becomes wall, for which there must be a material.
+KV_Material* sealingMaterial() {
+    KV_MaterialWrapper& materials = *openDocument().accessMaterials();
+    if (KV_Material* const material = materials.getDefaultMaterial()) return material;
+    return materials.addCategory("Default")->add(openDocument().getPreferences()->getDefaultUVScale());
+}
+
+} // namespace
+
+bool loadEntitiesFromMemoryFile(R_MemoryFile& file, KV_EntityTransfer& transfer,
+                                const KV_InsertOptions& options) {
+    MFC_KavroDoc& document = openDocument();
+    KV_Selection& selection = *document.accessSelection();
+    KV_LevelEntity* const level = document.accessLevel();
+    KV_LevelEntity* const parent = options.parent ? options.parent : level;
+    M_Vector3d centre;
+    if (options.readCentre) file >> centre.x >> centre.y >> centre.z;
+    const M_Vector3d target = options.placeAtGridCursor ? document.getGrid()->getCursorPoint() : centre;
+
+    KV_CreateEntityUndo* const inserted = createCreateEntityUndo();
+    transfer.addRecord(inserted);
+    const Remapper remap(transfer);
+    std::vector<KV_LevelEntityPortal*> portals;
+    for (unsigned count = file.readCount<unsigned>(); count > 0; --count) {
+        int type;
+        file >> type;
+        std::unique_ptr<KV_LevelEntity> read(
+            KV_EntityFactory::instance()->createEntity(type, document.getDocument()));
+        if (!read) return false;
+        read->load(file);
+        read->handleHierarchy(parent->getWorldPosition(), parent->getWorldRotation(), true);
+        if (!parent->canAdd(read.get())) continue;
+        KV_LevelEntity* const entity = read.release();
+        inserted->addEntity(entity);
+        parent->add(entity, true);
+        if (options.placeAtGridCursor) moveKeyframes(entity, target - centre);
+        if (options.placeAtGridCursor || parent == level) entity->setPosition(target + entity->getPosition());
+        entity->visitTree([&](KV_LevelEntity* each) {
+            remap(each);
+            selection.add(each);
+            if (auto* const portal = dynamic_cast<KV_LevelEntityPortal*>(each)) portals.push_back(portal);
+        });
+    }
+
+    KV_SelectionIterator selected = selection.createIterator();
+    KV_ExitDestinationPointerDeserializer::instance()->deserialize(&selected, sealingMaterial());
+    KV_FSMChangeManager::instance()->deserializeFSMs(&selection, false);
+    for (KV_LevelEntityPortal* portal : portals) {
+        if (portal->getPortalPolygon()) continue;
+        selection.remove(portal);
+        portal->getParent()->remove(portal);
+        R_delete(static_cast<KV_LevelEntity*>(portal));
+    }
+    return true;
+}

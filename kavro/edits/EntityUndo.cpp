@@ -1,0 +1,71 @@
+#include "kavro/edits/EntityUndo.h"
+
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/fsmeditor/FSMReferences.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+
+KV_CreateEntityUndo* createCreateEntityUndo() { return R_new<KV_CreateEntityUndo>(); }
+KV_DeleteEntitySelectionUndo* createDeleteEntitySelectionUndo() {
+    return R_new<KV_DeleteEntitySelectionUndo>();
+}
+
+void KV_CreateEntityUndo::undo() {
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    document->accessSelection()->clear(); // it may name them
+    bool hadMesh = false;
+    for (KV_LevelEntity* entity : m_entities) {
+        if (KV_LevelEntity* const parent = entity->getParent()) parent->remove(entity);
+        hadMesh = hadMesh || entity->getEntityId() == KV_TYPE_MESH;
+        R_delete(entity);
+    }
+    if (hadMesh) document->clearActive(true);
+    document->notifyDocObservers(nullptr);
+    destroy();
+}
+
+static void countMaterials(KV_LevelEntity* entity, bool add) {
+    if (auto* const mesh = dynamic_cast<KV_MeshInterface*>(entity)) mesh->updateMaterialRefCounts(add);
+}
+
+void KV_DeleteEntitySelectionUndo::addRelation(KV_LevelEntity* entity, KV_LevelEntity* formerParent,
+                                               std::unique_ptr<CString> formerName) {
+    countMaterials(entity, false);
+    KV_ParentChildRelationUndo::addRelation(entity, formerParent, std::move(formerName));
+    if (!m_cleanReferences) return;
+    KV_ReferringMessages messages(FSMPred_EntityReferencedViaTargetOrArgument(entity));
+    messages.collectLevel(formerParent->getDocument()->accessLevel());
+    messages.saveFSMCopies(m_machines);
+    messages.deleteMessages();
+}
+
+void KV_DeleteEntitySelectionUndo::undo() {
+    m_ownsEntities = false;
+    for (const Relation& relation : m_relations) countMaterials(relation.entity, true);
+    m_machines.restore();
+    KV_ParentChildRelationUndo::undo();
+}
+
+KV_DeleteEntitySelectionUndo::~KV_DeleteEntitySelectionUndo() {
+    if (!m_ownsEntities) return;
+    for (const Relation& relation : m_relations) {
+        countMaterials(relation.entity, true); // which its own end takes back
+        R_delete(relation.entity);
+    }
+}
+
+bool canParentTo(KV_LevelEntityMesh* room, KV_LevelEntity* entity) {
+    if (entity->getEntityId() == KV_TYPE_PLAYER) return false;
+    if (room->m_pBoundingBSP && !room->m_bBSPDirty) return room->isParentableNonRoom(entity);
+    const CWaitCursor wait;
+    return room->isParentableNonRoom(entity);
+}
+
+KV_LevelEntity* findParentRoom(KV_LevelEntity* entity) {
+    KV_KavroLevel* const level = MFC_KavroDoc::getActive()->accessLevel();
+    for (KV_LevelEntity* child : level->getTopLevelChildren()) {
+        auto* const room = dynamic_cast<KV_LevelEntityMesh*>(child);
+        if (room && room->isRoom() && canParentTo(room, entity)) return room->canAdd(entity) ? child : level;
+    }
+    return level;
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "outside/maths/Matrix4x3.h"
+
+#include <string>
+#include <utility>
+#include <vector>
+
+class KV_LevelEntity;
+
+// Where an entity stood in its parent's space, and the keyframes of one that moves in the game. What moves
+// and turns entities starts from here with every step, so that a drag can go back and forth and leave nothing
+// behind.
+class KV_SavedTransform {
+public:
+    explicit KV_SavedTransform(KV_LevelEntity* entity);
+
+    void restore() const;
+    // Puts the entity where `change` takes it from its old place. All keyframes go along, or with
+    // `currentKeyframeOnly` just the one that it stands at.
+    void place(const M_Matrix4x3d& change, bool currentKeyframeOnly) const;
+
+    KV_LevelEntity* entity;
+    M_Matrix4x3d placement;
+    std::vector<std::pair<std::string, M_Matrix4x3d>> keyframes;
+
+private:
+    template <class Function> void setKeyframes(Function&& placeOf) const;
+};
+using KV_SavedTransforms = std::vector<KV_SavedTransform>;

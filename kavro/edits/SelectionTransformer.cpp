@@ -1,0 +1,111 @@
+#include "kavro/edits/SelectionTransformer.h"
+
+#include "kavro/edits/RelationUndo.h"
+#include "kavro/edits/SelectionUtils.h"
+#include "kavro/framework/EditSettings.h"
+#include "kavro/framework/KavroApp.h"
+#include "kavro/framework/KavroDoc.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/geometry/Polygon.h"
+
+#include <algorithm>
+#include <utility>
+
+KV_SelectionTransformer& KV_SelectionTransformer::instance() {
+    static KV_SelectionTransformer transformer;
+    return transformer;
+}
+
+void KV_SelectionTransformer::prepare(const std::shared_ptr<KV_SavedTransforms>& saved) {
+    m_saved = saved;
+    m_angle = 0;
+    m_selection = KV_SelectionUtils::withPrefabContents(*MFC_KavroDoc::getActive()->accessSelection());
+    if (!saved->empty()) return;
+    std::vector<KV_LevelEntity*> entities;
+    m_selection.getListOfNonSelectedChildren(entities);
+    entities.insert(entities.end(), m_selection.getEntities().begin(), m_selection.getEntities().end());
+    for (KV_LevelEntity* entity : entities) saved->emplace_back(entity);
+}
+
+M_Vector3d KV_SelectionTransformer::choosePivot() {
+    const MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    if (KV_EditSettings::instance().getRotateAroundVertex() && document.getActiveVertex())
+        return *document.getActiveVertex();
+    return document.getActiveEntity() ? document.getActiveEntity()->getWorldPosition() : M_Vector3d();
+}
+
+void KV_SelectionTransformer::selectChildren() {
+    deselectChildren();
+    m_children = KV_SelectionUtils::selectNonSelectedChildren(&m_selection, false);
+}
+
+void KV_SelectionTransformer::deselectChildren() {
+    if (!m_children) return;
+    m_children->restore();
+    std::exchange(m_children, nullptr)->destroy();
+}
+
+template <class Function> void KV_SelectionTransformer::transform(Function&& changeFor) const {
+    const KV_EditSettings& settings = KV_EditSettings::instance();
+    for (const KV_SavedTransform& saved : *m_saved) {
+        const KV_LevelEntity* const parent = saved.entity->getParent();
+        if (!parent || !m_selection.isInSelection(saved.entity) || m_selection.isInSelection(parent))
+            continue;
+        const M_Matrix4x3d change = changeFor(saved, *parent);
+        if (!settings.getEditPivotOnly())
+            saved.place(change, settings.getAnimate());
+        else if (auto* const mesh = dynamic_cast<KV_Mesh*>(saved.entity))
+            mesh->changeSpaceExplicit(saved.placement * change);
+    }
+}
+
+void KV_SelectionTransformer::move(const M_Vector3d& worldOffset) const {
+    transform([&](const KV_SavedTransform&, const KV_LevelEntity& parent) {
+        return M_Matrix4x3d({}, parent.vectorWorldToObject(worldOffset));
+    });
+}
+
+void KV_SelectionTransformer::rotate() const {
+    const bool inGridSpace = KV_EditSettings::instance().getGridCoordinateSpace();
+    transform([&](const KV_SavedTransform& saved, const KV_LevelEntity& parent) {
+        const M_Vector3d axis =
+            inGridSpace ? parent.vectorWorldToObject(m_axis) : m_axis * saved.placement.rotation;
+        const M_Vector3d pivot = parent.worldToObject(m_pivot);
+        M_Matrix3d turn;
+        turn.makeRotation(axis, static_cast<float>(m_angle));
+        return M_Matrix4x3d(turn, pivot - pivot * turn);
+    });
+}
+
+void KV_SelectionTransformer::restore() const {
+    const bool pivotOnly = KV_EditSettings::instance().getEditPivotOnly();
+    for (const KV_SavedTransform& saved : *m_saved) {
+        if (!m_selection.isInSelection(saved.entity)) continue;
+        if (!pivotOnly)
+            saved.restore();
+        else if (auto* const mesh = dynamic_cast<KV_Mesh*>(saved.entity))
+            mesh->changeSpaceExplicit(saved.placement);
+    }
+}
+
+bool mayMoveSelectedRooms() {
+    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
+    const KV_SystemPreferences defaults;
+    if ((app ? app->accessPreferences() : defaults).mayBreakPortals()) return true;
+    const KV_Selection& selection = *MFC_KavroDoc::getActive()->accessSelection();
+    return std::ranges::none_of(selection.getEntities(), [&](const KV_LevelEntity* entity) {
+        const auto* const mesh = dynamic_cast<const KV_Mesh*>(entity);
+        return mesh &&
+               std::any_of(mesh->m_polygons.begin(), mesh->m_polygons.end(), [&](const auto& polygon) {
+                   return polygon.isExitPolygon() &&
+                          !selection.isInSelection(polygon.getExitDestinationMesh());
+               });
+    });
+}
+
+bool canTransformSelection() {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    return document && document->accessSelection()->getCount() > 0 && document->getActiveEntity() &&
+           !document->accessSelection()->isInSelection(document->getLevel()) && mayMoveSelectedRooms();
+}

@@ -1,0 +1,155 @@
+#pragma once
+
+#include "kavro/framework/KavroDoc.h"
+#include "platform/windows/tests/Gui.h"
+#include "scenedoc/entities/LevelEntityPolygonGroup.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
+#include "scenedoc/entities/LevelEntityRadiosityLight.h"
+#include "scenedoc/fsm/FSM.h"
+#include "scenedoc/geometry/tests/MeshFixture.h"
+
+#include <cmath>
+#include <map>
+#include <string>
+#include <vector>
+
+// A level without a view, to run commands on, and what tests compare of it.
+
+// What undo must bring back of one entity. Numbers may differ by a millionth.
+struct EntityState {
+    std::string facts;
+    std::vector<double> numbers;
+
+    void add(const M_Vector3d& v) { numbers.insert(numbers.end(), {v.x, v.y, v.z}); }
+    bool operator==(const EntityState& other) const {
+        if (facts != other.facts || numbers.size() != other.numbers.size()) return false;
+        for (std::size_t i = 0; i < numbers.size(); ++i)
+            if (!(std::abs(numbers[i] - other.numbers[i]) < 1e-6)) return false;
+        return true;
+    }
+};
+using LevelState = std::map<std::string, EntityState>; // by path
+
+inline std::string positionOf(const KV_Polygon* polygon) {
+    if (!polygon) return "none ";
+    int position = 0;
+    for (const KV_Polygon& other : polygon->getParent()->m_polygons) {
+        if (&other == polygon) break;
+        ++position;
+    }
+    return std::string(polygon->getParent()->getName()) + ":" + std::to_string(position) + " ";
+}
+
+inline EntityState stateOf(KV_LevelEntity* entity) {
+    EntityState state;
+    state.facts = std::to_string(entity->getEntityId()) + " ";
+    state.add(entity->getWorldPosition());
+    for (const M_Vector3d& row : entity->getWorldRotation().rows) state.add(row);
+    if (const auto* const mesh = dynamic_cast<const KV_Mesh*>(entity)) {
+        for (const KV_Polygon& polygon : mesh->m_polygons) {
+            state.facts +=
+                polygon.isExitPolygon() ? "exit to " + positionOf(polygon.m_pExitDestination) : "wall ";
+            state.facts += polygon.getMaterial() ? polygon.getMaterial()->name() + " " : "bare ";
+            state.add(polygon.m_normal);
+            for (const KV_Edge& edge : polygon.m_edges) state.add(edge.getWorld(0));
+        }
+        if (const KV_Keyframes* const keyframes = const_cast<KV_Mesh*>(mesh)->accessKeyframes())
+            for (const auto& [name, keyframe] : *keyframes) {
+                state.facts += name + " ";
+                for (int row = 0; row < 4; ++row) state.add(keyframe->getMatrix()[row]);
+            }
+    }
+    if (const auto* const portal = dynamic_cast<const KV_LevelEntityPortal*>(entity))
+        state.facts += positionOf(portal->getPortalPolygon());
+    if (const auto* const light = dynamic_cast<const KV_LevelEntityRadiosityLight*>(entity))
+        state.facts += positionOf(light->getRadiosityPolygon());
+    if (const auto* const group = dynamic_cast<const KV_LevelEntityPolygonGroup*>(entity))
+        for (const KV_Polygon* polygon : group->getSorted()) state.facts += positionOf(polygon);
+    if (entity->hasFSM())
+        entity->accessFSM()->forEachMessage([&](E_FSM::Message& message) {
+            // One that was deleted dies with the oldest step.
+            const KV_LevelEntity* const target = message.m_pTarget;
+            const bool stands = target && target->isParent(entity->getDocument()->getLevel());
+            state.facts += std::string(message.m_text.c_str()) + "->" +
+                           (stands ? target->generateQualifiedName().c_str() : "nobody") + " ";
+        });
+    return state;
+}
+
+inline LevelState stateOf(MFC_KavroDoc& document) {
+    LevelState state;
+    document.accessLevel()->visitTree(
+        [&](KV_LevelEntity* entity) { state[entity->generateQualifiedName().c_str()] = stateOf(entity); });
+    return state;
+}
+
+// The paths of what differs, for people to read.
+inline std::string differences(const LevelState& now, const LevelState& wanted) {
+    std::string text;
+    for (const auto& [path, state] : wanted)
+        if (!now.count(path))
+            text += path + " is missing\n";
+        else if (!(now.at(path) == state))
+            text += path + " was " + state.facts + "and is " + now.at(path).facts + "\n";
+    for (const auto& [path, state] : now)
+        if (!wanted.count(path)) text += path + " is new\n";
+    return text;
+}
+
+class LevelTest : public testing::Test {
+protected:
+    LevelTest() { document.OnNewDocument(); }
+    ~LevelTest() override { document.OnCloseDocument(); } // whoever shows it must hear of that
+
+    template <class Entity> Entity* add(KV_LevelEntity* parent, const char* name, const Vector& at = {}) {
+        auto* const entity = R_new<Entity>();
+        entity->setDocument(document.getDocument());
+        entity->setName(name, true);
+        parent->add(entity, true);
+        entity->setPosition(parent->worldToObject(at));
+        return entity;
+    }
+    KV_LevelEntityMesh* addBox(KV_LevelEntity* parent, const char* name, const Vector& a, const Vector& b) {
+        auto* const mesh = add<KV_LevelEntityMesh>(parent, name, a);
+        addRoom(*mesh, {}, b - a);
+        mesh->invalidateObject(true);
+        mesh->calculateBoundingBox();
+        return mesh;
+    }
+    // The wall of one room that looks along x, and the facing one of the next, become an exit.
+    void join(KV_LevelEntityMesh* left, KV_LevelEntityMesh* right) {
+        KV_Polygon* const sides[] = {&left->m_polygons[3], &right->m_polygons[2]};
+        for (int i = 0; i < 2; ++i) {
+            sides[i]->m_type = KV_Polygon::PT_EXIT;
+            sides[i]->m_pExitDestination = sides[1 - i];
+            add<KV_LevelEntityPortal>(i ? right : left, i ? "ToLeft" : "ToRight")->setPortalPolygon(sides[i]);
+        }
+    }
+    void tell(KV_LevelEntity* from, KV_LevelEntity* to) {
+        from->createFSM();
+        E_FSM::Message message;
+        message.m_text = "Go();";
+        message.m_pTarget = to;
+        from->accessFSM()->createMessageHandler("Event")->sendAfter.push_back(message);
+    }
+    void select(std::initializer_list<KV_LevelEntity*> entities) {
+        document.accessSelection()->clear();
+        for (KV_LevelEntity* entity : entities) document.accessSelection()->add(entity);
+    }
+    void clearLevel() { // but for the player
+        document.getUndoStack()->clear();
+        document.accessSelection()->clear();
+        KV_LevelEntity* const level = document.accessLevel();
+        for (KV_LevelEntity* entity : std::vector(level->getChildren().begin(), level->getChildren().end())) {
+            if (entity->getEntityId() == KV_TYPE_PLAYER) continue;
+            level->remove(entity);
+            R_delete(entity);
+        }
+    }
+    void undo() { document.getUndoStack()->popLast()->undo(); }
+    LevelState level() { return stateOf(document); }
+
+    struct OwnDocument : MFC_KavroDoc {
+        OwnDocument() { m_bAutoDelete = FALSE; }
+    } document;
+};

@@ -1,0 +1,151 @@
+#include "kavro/geometrytools/ExitCut.h"
+
+#include "kavro/edits/EntityUndo.h"
+#include "kavro/edits/MeshChangeUndo.h"
+#include "kavro/edits/MeshRepair.h"
+#include "kavro/edits/PropertyUndo.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/OutputWindow.h"
+#include "kavro/rendering/Grid.h"
+#include "scenedoc/document/PolygonValidator.h"
+#include "scenedoc/entities/EntityFactory.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityPolygonGroup.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
+#include "scenedoc/entities/LevelEntityRadiosityLight.h"
+#include "scenedoc/geometry/Polygon.h"
+
+const char* findExitObstacle(KV_LevelEntityMesh& mesh, const std::vector<M_Vector3d>& outline,
+                             std::vector<KV_Polygon*>& crossed) {
+    if (mesh.exitHangs(outline, crossed)) return "You have modeled a dangling exit. Aborting...";
+    for (std::size_t i = 0; i < outline.size(); ++i) {
+        const M_Vector3d &a = outline[i], &b = outline[(i + 1) % outline.size()];
+        for (const KV_Polygon* polygon : crossed)
+            if (polygon->isExitPolygon() &&
+                (polygon->edgeRunsInPolygon(a, b - a) ||
+                 (polygon->vertexIsInPolygon(a) && polygon->vertexIsInPolygon(b))))
+                return "Cannot create an exit edge within or touching another exit! (2)";
+    }
+    // Exits that the outline only touches stay as they are.
+    std::erase_if(crossed, [](const KV_Polygon* polygon) { return polygon->isExitPolygon(); });
+    return nullptr;
+}
+
+void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& room, const std::vector<M_Vector3d>& outline,
+             const std::vector<KV_Polygon*>& crossed, bool cameraSide, std::optional<float> weldTolerance) {
+    KV_LevelEntityMesh* const mesh = &room;
+    const KV_Grid& grid = *document.getGrid();
+    M_Vector3d normal = mesh->vectorWorldToObject(grid.normal), origin = mesh->worldToObject(grid.origin);
+    if (normal.maxNorm() > 0.9999) s_snapPlane(normal, origin);
+    const M_Plane3d plane(normal, origin);
+
+    const KV_UndoScope step(document.getUndoStack(), nullptr);
+    KV_UndoStack& undo = *document.getUndoStack();
+
+    // Properties first: a mesh with an exit counts in the game, and things collide with it.
+    if (!mesh->getGeneralProperties().gameplayCritical) {
+        KV_GeneralEntityPropertiesUndo* const general = createGeneralEntityPropertiesUndo();
+        general->entity = mesh;
+        general->properties = mesh->getGeneralProperties();
+        mesh->accessGeneralProperties()->gameplayCritical = true;
+        undo.push(general);
+    }
+    KV_MeshProperties properties = mesh->getMeshProperties();
+    properties.collisions = properties.bulletCollisions = properties.characterCollisions = true;
+    if (!(properties == mesh->getMeshProperties())) {
+        KV_MeshPropertiesUndo* const old = createMeshPropertiesUndo();
+        old->entity = mesh;
+        old->properties = mesh->getMeshProperties();
+        mesh->setMeshProperties(properties);
+        undo.push(old);
+    }
+
+    KV_MeshChangeUndo* const meshUndo = createMeshChangeUndo(mesh);
+    KV_DeleteEntitySelectionUndo* const removedLights = createDeleteEntitySelectionUndo();
+    KV_CreateEntityUndo *const newLights = createCreateEntityUndo(), *const newPortals =
+                                                                         createCreateEntityUndo();
+
+    for (KV_Polygon* polygon : crossed) {
+        KV_LevelEntityRadiosityLight* const light = polygon->getRadiosityLight();
+        std::vector<KV_Polygon*> front, back;
+        polygon->split(plane, mesh, &front, &back, true);
+        front.insert(front.end(), back.begin(), back.end());
+        if (light) {
+            for (KV_Polygon* part : front) {
+                auto* const copy = static_cast<KV_LevelEntityRadiosityLight*>(light->clone());
+                newLights->addEntity(copy);
+                mesh->add(copy, true);
+                copy->setRadiosityPolygon(part);
+            }
+            mesh->remove(light);
+            removedLights->addRelation(light, mesh);
+        }
+        const std::set<KV_LevelEntityPolygonGroup*> groups = polygon->m_groups;
+        for (KV_LevelEntityPolygonGroup* group : groups)
+            for (KV_Polygon* part : front) group->addPolygon(part);
+        mesh->deletePolygon(polygon);
+    }
+
+    KV_Polygon *const near = mesh->addPolygon(), *const far = mesh->addPolygon();
+    near->createExitPolygon(outline, true, cameraSide, grid);
+    far->createExitPolygon(outline, false, cameraSide, grid);
+    near->m_pExitDestination = far;
+    far->m_pExitDestination = near;
+    near->m_type = far->m_type = KV_Polygon::PT_EXIT;
+    KV_LevelEntityPortal* portals[2];
+    for (KV_LevelEntityPortal*& portal : portals) {
+        portal = static_cast<KV_LevelEntityPortal*>(
+            KV_EntityFactory::instance()->createEntity(KV_TYPE_PORTAL, document.getDocument()));
+        newPortals->addEntity(portal);
+    }
+    portals[0]->setPortalPolygon(near);
+    portals[1]->setPortalPolygon(far);
+    mesh->invalidateObject(true);
+    KV_PolygonValidator::instance()->enumeratePolygons(document.getDocument(), nullptr);
+
+    undo.push(meshUndo);
+    undo.push(newLights);
+    undo.push(removedLights);
+
+    for (KV_LevelEntityPortal* portal : portals) mesh->add(portal, true);
+    undo.push(newPortals);
+
+    std::vector<KV_Polygon*> first, second;
+    std::vector<KV_LevelEntityMesh*> results{mesh};
+    if (mesh->separated(near, first, second)) {
+        KV_VirtualNodeParentChildRelationUndo* const nodes = createVirtualNodeParentChildRelationUndo();
+        std::vector<KV_LevelEntity*> others;
+        for (KV_LevelEntity* child : mesh->getChildren())
+            if (!KV_isVirtualNode(child->getEntityId())) others.push_back(child);
+
+        KV_LevelEntity* const parent = mesh->getParent();
+        const auto [one, two] = mesh->separate(near, first, second, grid.getResolution());
+        results = {static_cast<KV_LevelEntityMesh*>(one), static_cast<KV_LevelEntityMesh*>(two)};
+        KV_CreateEntityUndo* const meshes = createCreateEntityUndo();
+        for (KV_LevelEntityMesh* part : results) meshes->addEntity(part);
+        reattachSeparatedChildren(nodes, {{results[0], first}, {results[1], second}}, mesh);
+
+        KV_ParentChildRelationUndo* const relations = createParentChildRelationUndo();
+        for (KV_LevelEntity* child : others) {
+            KV_LevelEntity* const to = canParentTo(results[0], child) ? results[0]
+                                       : canParentTo(results[1], child)
+                                           ? results[1]
+                                           : static_cast<KV_LevelEntity*>(document.accessLevel());
+            relations->addRelation(child, mesh);
+            to->add(child, true);
+        }
+        KV_DeleteEntitySelectionUndo* const old = createDeleteEntitySelectionUndo();
+        parent->remove(mesh);
+        old->addRelation(mesh, parent);
+        // Undone from the last one on: the old mesh comes back first and takes its children again.
+        undo.push(meshes);
+        undo.push(nodes);
+        undo.push(relations);
+        undo.push(old);
+    }
+    if (weldTolerance)
+        for (KV_LevelEntityMesh* result : results) fixMeshGeometry(result, *weldTolerance);
+    if (results.size() > 1)
+        KV_OutputWindowController::instance().print("Create Portal : Mesh was separated into two.");
+}

@@ -1,0 +1,195 @@
+#include "kavro/geometrytools/PortalMode.h"
+
+#include "kavro/edits/MeshRepair.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/ModeMgr.h"
+#include "kavro/framework/OutputWindow.h"
+#include "kavro/framework/SelectionUndo.h"
+#include "kavro/geometrytools/ExitCut.h"
+#include "kavro/rendering/Grid.h"
+#include "kavro/rendering/Overlays.h"
+#include "platform/mfc/MessageBox.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/geometry/Edge.h"
+#include "scenedoc/geometry/Polygon.h"
+
+#include <algorithm>
+#include <utility>
+
+KV_PortalMode::KV_PortalMode() : KV_MainMode(Portal, 212, "Portal Mode"), KV_MouseHandler(212) {}
+KV_PortalMode::~KV_PortalMode() { KV_EscapeManager::instance().removeObserver(this); }
+
+void KV_PortalMode::enter() {
+    KV_MainMode::enter();
+    KV_ModeMgr::instance().setMouseHandler(this);
+    takeView();
+    reset();
+}
+
+void KV_PortalMode::takeView() {
+    if (const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+        document && document->getRenderingContext())
+        document->getRenderingContext()->setModeRenderHook(this);
+}
+
+void KV_PortalMode::leave() {
+    endDrawing();
+    if (const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+        document && document->getRenderingContext())
+        document->getRenderingContext()->setModeRenderHook(nullptr);
+    KV_ModeMgr::instance().setMouseHandler(nullptr);
+    KV_MainMode::leave();
+}
+
+void KV_PortalMode::reset() {
+    m_candidateValid = m_drawing = false;
+    m_mesh = nullptr;
+    m_gridPoint = m_candidate = {};
+    m_points.clear();
+}
+
+KV_LevelEntityMesh* KV_PortalMode::mesh() const {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    return document && m_mesh && m_mesh->isParent(document->accessLevel())
+               ? static_cast<KV_LevelEntityMesh*>(m_mesh.get())
+               : nullptr;
+}
+
+// However the outline ended, Escape no longer belongs to it.
+void KV_PortalMode::endDrawing() {
+    if (KV_SelectionUndo* const undo = std::exchange(m_selectionUndo, nullptr)) undo->destroy();
+    KV_EscapeManager::instance().removeObserver(this);
+    reset();
+}
+
+void KV_PortalMode::onEscape() {
+    if (KV_SelectionUndo* const undo = std::exchange(m_selectionUndo, nullptr)) undo->undo();
+    MFC_KavroDoc* const document = m_document;
+    endDrawing();
+    if (document) document->UpdateAllViews(nullptr);
+}
+
+void KV_PortalMode::onDelete() {
+    if (!m_points.empty()) m_points.pop_back();
+}
+
+void KV_PortalMode::onMouseMove(unsigned, int, int) {
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    if (!document) return;
+    takeView();                    // the level may have been opened since
+    document->pickActiveElement(); // the view leaves that to who has the mouse
+    m_gridPoint = document->getGrid()->getCursorPoint();
+    updateCandidate();
+}
+
+// Where the edge under the mouse crosses the grid.
+void KV_PortalMode::updateCandidate() {
+    m_candidateValid = false;
+    m_candidate = m_gridPoint;
+    const MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(document.getActiveEntity());
+    const KV_Polygon* const polygon = document.getActivePolygon();
+    const KV_Edge* const edge = document.getActiveEdge();
+    if (!mesh || mesh->isDynamic() || !polygon || !edge || (m_drawing && mesh != m_mesh.get())) return;
+    const KV_Grid& grid = *document.getGrid();
+    if (grid.distance(edge->getWorld(0)) < 0.01 && grid.distance(edge->getWorld(1)) < 0.01) return;
+
+    const M_Plane3d plane(mesh->vectorWorldToObject(grid.normal), mesh->worldToObject(grid.origin));
+    const M_Vector3d along = edge->getLocal(1) - edge->getLocal(0);
+    const double towards = plane.normal.dot(along);
+    if (towards == 0) return;
+    const M_Vector3d point =
+        edge->getLocal(0) +
+        along * ((plane.normal.dot(plane.origin) - plane.normal.dot(edge->getLocal(0))) / towards);
+    m_candidate = mesh->worldTransform(point);
+    const bool within =
+        polygon->isExitPolygon() ? polygon->pointSkinsPolygon(point) : polygon->vertexIsInPolygon(point);
+    m_candidateValid = within && std::find(m_points.begin(), m_points.end(), point) == m_points.end();
+}
+
+bool KV_PortalMode::addPoint() {
+    const M_Vector3d point = mesh()->worldToObject(m_candidate);
+    if (!m_candidateValid || (!m_points.empty() && (point - m_points.back()).length() < 0.0001)) {
+        playRefuseSound();
+        return false;
+    }
+    m_points.push_back(point);
+    return true;
+}
+
+void KV_PortalMode::onMouseButton(UINT message, unsigned, int, int) {
+    if (m_drawing && !mesh()) endDrawing(); // an undo may have taken the room away
+    if (m_drawing) {
+        if (message == WM_LBUTTONDOWN) addPoint();
+        if (message == WM_RBUTTONDOWN) createPortal();
+        return;
+    }
+    if (message != WM_LBUTTONDOWN) return;
+    m_document = MFC_KavroDoc::getActive();
+    if (!m_document) return;
+    m_gridPoint = m_document->getGrid()->getCursorPoint();
+    updateCandidate();
+    if (!m_candidateValid) return playRefuseSound();
+    m_mesh = m_document->getActiveEntity();
+    const KV_Grid& grid = *m_document->getGrid();
+    m_cameraSide = (grid.origin - m_document->getCamera()->readPosition()).dot(grid.normal) > 0;
+    if (!addPoint()) return;
+    m_selectionUndo = createSelectionUndo();
+    m_document->accessSelection()->clear();
+    m_drawing = true;
+    KV_EscapeManager::instance().addObserver(this);
+}
+
+bool KV_PortalMode::createPortal() {
+    KV_LevelEntityMesh* const room = mesh();
+    if (!room || m_points.size() < 3) {
+        playRefuseSound();
+        return false;
+    }
+    // Keys move the grid while the outline is drawn, and walls are cut where the grid is.
+    const KV_Grid& grid = *m_document->getGrid();
+    if (!std::all_of(m_points.begin(), m_points.end(), [&](const M_Vector3d& point) {
+            return grid.distance(room->worldTransform(point)) < 0.01;
+        })) {
+        playRefuseSound();
+        KV_OutputWindowController::instance().warning("The outline of the exit does not lie in the grid.");
+        return false;
+    }
+    std::vector<KV_Polygon*> crossed;
+    const char* const refusal = findExitObstacle(*room, m_points, crossed);
+    if (refusal) {
+        AfxMessageBox(refusal);
+    } else {
+        float tolerance = 0;
+        const bool weld = askWeldTolerance(tolerance);
+        cutExit(*m_document, *room, m_points, crossed, m_cameraSide,
+                weld ? std::optional(tolerance) : std::nullopt);
+    }
+    endDrawing();
+    m_document->clearActive(true);
+    m_document->accessSelection()->clear();
+    m_document->notifyDocObservers(nullptr);
+    m_document->accessSelection()->notifyObservers(nullptr);
+    if (!refusal) {
+        m_document->SetModifiedFlag(TRUE);
+        m_document->setAutosavePending(true);
+    }
+    return !refusal;
+}
+
+void KV_PortalMode::drawOutline(KV_RenderingContext& context) {
+    const G_Color colour = m_candidateValid ? G_Color(255, 255, 255) : G_Color(255, 0, 0);
+    bool clipped = false;
+    const M_Vector2 at = context.getCamera()->getViewportCoordinate(M_Vector3(m_candidate), &clipped);
+    if (!clipped) drawCrossMark({at.x * 640, at.y * 480}, {255, 255, 255});
+    const KV_LevelEntityMesh* const room = mesh();
+    if (!m_drawing || !room || m_points.empty()) return;
+    constexpr float pull = 0.2f;
+    std::vector<M_Vector3d> outline;
+    for (const M_Vector3d& point : m_points) outline.push_back(room->worldTransform(point));
+    outline.push_back(m_candidate);
+    for (std::size_t i = 0; i + 1 < outline.size(); ++i)
+        drawPulledLine(outline[i], outline[i + 1], colour, pull);
+    if (outline.size() > 2) drawPulledLine(outline.back(), outline.front(), colour, pull);
+}

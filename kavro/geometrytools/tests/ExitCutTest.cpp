@@ -1,0 +1,124 @@
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/geometrytools/ExitCut.h"
+#include "kavro/rendering/Grid.h"
+#include "platform/windows/tests/Gui.h"
+#include "scenedoc/entities/LevelEntityPolygonGroup.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
+#include "scenedoc/entities/LevelEntityRadiosityLight.h"
+#include "scenedoc/entities/LevelEntityWaypoint.h"
+#include "scenedoc/geometry/tests/MeshFixture.h"
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <optional>
+#include <set>
+
+namespace {
+
+// A room of four metres with a light and a group on its floor, and something standing in each half.
+class ExitCutTest : public testing::Test {
+protected:
+    ExitCutTest() {
+        document.OnNewDocument();
+        room = static_cast<KV_LevelEntityMesh*>(document.accessLevel()->getNewMesh());
+        faces = addRoom(*room, {0, 0, 0}, {4, 2, 2});
+        room->invalidateObject(true);
+        add<KV_LevelEntityRadiosityLight>(room, "Lamp")->setRadiosityPolygon(faces[0]);
+        add<KV_LevelEntityPolygonGroup>(room, "Floor")->addPolygon(faces[0]);
+        add<KV_LevelEntityWaypoint>(room, "Left")->setPosition({1, 1, 1});
+        add<KV_LevelEntityWaypoint>(room, "Right")->setPosition({3, 1, 1});
+        *static_cast<M_PlanarSpace3d*>(document.getGrid()) = {{{0, 0, 1}, {0, 1, 0}, {1, 0, 0}}, {2, 0, 0}};
+    }
+
+    template <class Entity> Entity* add(KV_LevelEntity* parent, const char* name) {
+        auto* const entity = R_new<Entity>();
+        entity->setDocument(document.getDocument());
+        entity->setName(name, true);
+        parent->add(entity, true);
+        return entity;
+    }
+    const char* cut(const std::vector<Vector>& outline) {
+        std::vector<KV_Polygon*> crossed;
+        const char* const obstacle = findExitObstacle(*room, outline, crossed);
+        if (!obstacle) cutExit(document, *room, outline, crossed, false, std::nullopt);
+        return obstacle;
+    }
+    // The level below an entity, whatever the order of its children.
+    static std::multiset<std::string> describe(KV_LevelEntity* entity) {
+        std::string text = entity->generateQualifiedName().c_str();
+        text += entity->getGeneralProperties().gameplayCritical ? " critical " : " ";
+        if (const auto* const mesh = dynamic_cast<KV_Mesh*>(entity)) text += recordOf(*mesh);
+        const auto describePolygon = [&](const KV_Polygon* polygon) {
+            text += polygon ? std::to_string(polygon->calcArea()) + " " : "none ";
+        };
+        if (const auto* const light = dynamic_cast<KV_LevelEntityRadiosityLight*>(entity))
+            describePolygon(light->getRadiosityPolygon());
+        if (const auto* const group = dynamic_cast<KV_LevelEntityPolygonGroup*>(entity))
+            for (const KV_Polygon* polygon : group->getSorted()) describePolygon(polygon);
+        std::multiset<std::string> all{text};
+        for (KV_LevelEntity* child : entity->getChildren()) all.merge(describe(child));
+        return all;
+    }
+    std::multiset<std::string> level() { return describe(document.accessLevel()); }
+    std::vector<KV_LevelEntityMesh*> rooms() {
+        std::vector<KV_LevelEntityMesh*> found;
+        for (KV_LevelEntity* child : document.accessLevel()->getChildren())
+            if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(child)) found.push_back(mesh);
+        return found;
+    }
+    template <class Entity> static std::vector<Entity*> childrenOf(KV_LevelEntity* parent) {
+        std::vector<Entity*> found;
+        for (KV_LevelEntity* child : parent->getChildren())
+            if (auto* const entity = dynamic_cast<Entity*>(child)) found.push_back(entity);
+        return found;
+    }
+
+    MFC_KavroDoc document;
+    KV_LevelEntityMesh* room = nullptr;
+    std::vector<KV_Polygon*> faces;
+};
+
+TEST_F(ExitCutTest, HandsOutTheChildrenAndOneUndoBringsAllBack) {
+    const auto before = level();
+    for (int round = 0; round < 2; ++round) {
+        ASSERT_EQ(cut({{2, 0, 0}, {2, 0, 2}, {2, 2, 2}, {2, 2, 0}}), nullptr);
+        ASSERT_EQ(rooms().size(), 2u);
+        for (KV_LevelEntityMesh* half : rooms()) {
+            EXPECT_EQ(half->getBBoxMax().x - half->getBBoxMin().x, 2);
+            EXPECT_TRUE(half->getGeneralProperties().gameplayCritical);
+            const auto portals = childrenOf<KV_LevelEntityPortal>(half);
+            ASSERT_EQ(portals.size(), 1u);
+            EXPECT_NE(portals[0]->getPortalPolygon()->getExitDestinationMesh(), half);
+            const auto lights = childrenOf<KV_LevelEntityRadiosityLight>(half);
+            ASSERT_EQ(lights.size(), 1u);
+            EXPECT_EQ(lights[0]->getRadiosityPolygon()->getParent(), half);
+            EXPECT_NEAR(lights[0]->getRadiosityPolygon()->calcArea(), 4, 1e-9);
+            const auto things = childrenOf<KV_LevelEntityWaypoint>(half);
+            ASSERT_EQ(things.size(), 1u);
+            EXPECT_EQ(things[0]->getName(), half->getBBoxMin().x < 1 ? "Left" : "Right");
+        }
+        ASSERT_EQ(document.getUndoStack()->getStepCount(), 1);
+        document.getUndoStack()->popLast()->undo();
+        EXPECT_TRUE(level() == before);
+        ASSERT_EQ(rooms(), std::vector{room});
+    }
+}
+
+TEST_F(ExitCutTest, RoomsHoldTogetherAroundADoorway) {
+    const auto before = level();
+    // A wall with a doorway: the floor still runs through below it.
+    document.getGrid()->origin = {4, 0, 0};
+    EXPECT_EQ(cut({{4, 0, 0.5}, {4, 0, 1.5}, {4, 1, 1.5}, {4, 1, 0.5}}), nullptr);
+    EXPECT_EQ(rooms().size(), 1u);
+    EXPECT_EQ(childrenOf<KV_LevelEntityPortal>(room).size(), 2u);
+    EXPECT_STREQ(cut({{4, 0, 0.7}, {4, 0, 1.2}, {4, 0.5, 1.2}, {4, 0.5, 0.7}}),
+                 "Cannot create an exit edge within or touching another exit! (2)");
+    document.getUndoStack()->popLast()->undo();
+    EXPECT_TRUE(level() == before);
+    EXPECT_STREQ(cut({{2, 0, 0}, {2, 0, 3}, {2, 2, 3}, {2, 2, 0}}),
+                 "You have modeled a dangling exit. Aborting...");
+    EXPECT_TRUE(level() == before);
+}
+
+} // namespace

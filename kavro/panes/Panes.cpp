@@ -1,0 +1,13 @@
+#include "kavro/panes/Panes.h"
+
+#include "kavro/framework/Contributions.h"
+#include "kavro/framework/MainFrame.h"
+#include "kavro/panes/HierarchyView.h"
+
+void KV_addPanes(KV_Contributions& contributions) {
+    contributions.makeHierarchyPane = [](MFC_MainFrame* frame) -> CSizingControlBar* {
+        auto pane = std::make_unique<MFC_HierarchyView>();
+        constexpr UINT id = 107;
+        return pane->Create("Hierarchy", frame, {260, 400}, TRUE, id) ? pane.release() : nullptr;
+    };
+}

@@ -1,0 +1,5 @@
+#pragma once
+
+class KV_Contributions;
+
+void KV_addPanes(KV_Contributions& contributions);

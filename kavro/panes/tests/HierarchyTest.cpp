@@ -1,0 +1,218 @@
+#include "kavro/framework/Contributions.h"
+#include "kavro/framework/tests/Editor.h"
+#include "kavro/panes/HierarchyView.h"
+#include "kavro/panes/Panes.h"
+#include "kavro/properties/PropertySheets.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityTrigger.h"
+#include "scenedoc/entities/LevelEntityWaypoint.h"
+
+#include <gmock/gmock.h>
+
+#include <ctime>
+
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+const bool added =
+    (KV_addPanes(KV_Contributions::instance()), KV_addPropertySheets(KV_Contributions::instance()), true);
+
+class HierarchyTest : public EditorTest {
+protected:
+    HierarchyTest() { document()->setAutoSelectChildren(false); }
+
+    static MFC_HierarchyView& pane() { return dynamic_cast<MFC_HierarchyView&>(*frame().getHierarchyPane()); }
+    static MFC_HierarchyTree& tree() { return pane().accessTree(); }
+    static KV_LevelEntity* entity(const char* path) {
+        return const_cast<KV_LevelEntity*>(document()->accessLevel()->mapNameToObject(path));
+    }
+    static KV_LevelEntityWaypoint* add(const char* name, KV_LevelEntity* parent) {
+        auto* const made = R_new<KV_LevelEntityWaypoint>();
+        made->setDocument(document()->getDocument());
+        made->setName(name, true);
+        parent->add(made, false);
+        return made;
+    }
+    static std::vector<std::string> below(KV_LevelEntity* parent) {
+        std::vector<std::string> names;
+        for (HTREEITEM item = tree().GetChildItem(tree().findItem(parent)); item;
+             item = tree().GetNextSiblingItem(item))
+            names.emplace_back(tree().GetItemText(item));
+        return names;
+    }
+    static std::vector<std::string> selected() {
+        std::vector<std::string> names;
+        for (const KV_LevelEntity* one : document()->accessSelection()->getEntities())
+            names.emplace_back(one->getName());
+        return names;
+    }
+    static CPoint placeOf(KV_LevelEntity* one) {
+        pane().revealEntity(one);
+        gui::settle();
+        CRect label;
+        tree().GetItemRect(tree().findItem(one), label, TRUE);
+        return {label.left + 4, label.CenterPoint().y};
+    }
+    static void click(const char* path, Qt::KeyboardModifiers modifiers = {}) {
+        gui::click(tree(), placeOf(entity(path)), Qt::LeftButton, modifiers);
+    }
+    static void undo() { modes().executeCommand("KV_UndoCommand"); }
+};
+
+TEST_F(HierarchyTest, FollowsTheLevel) {
+    KV_LevelEntity* const hall = entity("::Hall");
+    const std::vector<std::string> before = below(hall);
+    EXPECT_EQ(before.size(), hall->getChildren().size());
+    pane().revealEntity(entity("::Store::Door"));
+    document()->accessSelection()->add(entity("::Store::Door"));
+    gui::settle();
+    gui::picture(frame(), "editor with tree");
+    gui::picture(pane(), "tree");
+
+    KV_LevelEntity* const first = add("Zebra", hall);
+    add("Inside", first);
+    KV_LevelEntity* const brief = add("Brief", first);
+    first->remove(brief);
+    R_delete(brief);
+    document()->notifyDocObservers(nullptr);
+    EXPECT_EQ(below(hall).size(), before.size() + 1);
+    EXPECT_THAT(below(first), ElementsAre("Inside"));
+
+    entity("::Store")->add(first, true); // it moves with all that it holds
+    EXPECT_EQ(below(hall), before);
+    document()->notifyDocObservers(nullptr);
+    EXPECT_THAT(below(first), ElementsAre("Inside"));
+    first->getParent()->remove(first);
+    R_delete(first); // before anybody looks at the tree again
+    gui::settle();
+    EXPECT_EQ(below(hall), before);
+    close();
+    EXPECT_EQ(tree().GetCount(), 0);
+}
+
+TEST_F(HierarchyTest, SortsByKindOrByName) {
+    KV_LevelEntity* const parent = add("Shelf", document()->accessLevel());
+    auto* const trigger = R_new<KV_LevelEntityTrigger>(); // a kind that stands before waypoints
+    trigger->setName("Z", true);
+    parent->add(trigger, false);
+    for (const char* const name : {"b", "C", "a"}) add(name, parent);
+    document()->notifyDocObservers(nullptr);
+    EXPECT_THAT(below(parent), ElementsAre("Z", "a", "b", "C"));
+    tree().sortByName(true);
+    EXPECT_THAT(below(parent), ElementsAre("a", "b", "C", "Z"));
+    tree().sortByName(false);
+}
+
+TEST_F(HierarchyTest, SelectsWithMouseAndKeys) {
+    click("::Store::Door");
+    EXPECT_THAT(selected(), ElementsAre("Door"));
+    click("::Hall::DoorTrigger", Qt::ControlModifier);
+    EXPECT_THAT(selected(), UnorderedElementsAre("Door", "DoorTrigger"));
+    click("::Store::Door", Qt::ControlModifier);
+    EXPECT_THAT(selected(), ElementsAre("DoorTrigger"));
+    click("::player");
+    EXPECT_THAT(selected(), ElementsAre());
+
+    KV_LevelEntity* const parent = add("Shelf", document()->accessLevel());
+    for (const char* const name : {"a", "b", "c", "d"}) add(name, parent);
+    document()->notifyDocObservers(nullptr);
+    click("::Shelf::a");
+    click("::Shelf::c", Qt::ShiftModifier);
+    EXPECT_THAT(selected(), UnorderedElementsAre("a", "b", "c"));
+    gui::key(tree(), Qt::Key_Down);
+    EXPECT_THAT(selected(), ElementsAre("d"));
+    gui::key(tree(), Qt::Key_Up, Qt::ShiftModifier);
+    EXPECT_THAT(selected(), UnorderedElementsAre("c", "d"));
+    click("::Shelf::c");
+    EXPECT_THAT(selected(), ElementsAre("c")) << "a click on the selection leaves one";
+}
+
+TEST_F(HierarchyTest, OpensTheSheetOfWhatIsClickedTwice) {
+    const auto openSheet = [] {
+        for (QWidget* window : QApplication::topLevelWidgets())
+            if (window->isVisible() && window->windowTitle().startsWith("Entity Properties")) return window;
+        return static_cast<QWidget*>(nullptr);
+    };
+    const CPoint door = placeOf(entity("::Store::Door"));
+    gui::click(tree(), door);
+    gui::doubleClick(tree(), door);
+    gui::settle();
+    ASSERT_NE(openSheet(), nullptr);
+    openSheet()->close();
+    ASSERT_EQ(openSheet(), nullptr);
+    frame().SetActiveWindow();
+    tree().SetFocus();
+    gui::settle();
+    gui::key(tree(), Qt::Key_Return);
+    gui::settle();
+    EXPECT_NE(openSheet(), nullptr);
+    close();
+    EXPECT_EQ(openSheet(), nullptr);
+}
+
+TEST_F(HierarchyTest, RenamesInPlace) {
+    KV_LevelEntity* const door = entity("::Store::Door");
+    document()->SetModifiedFlag(FALSE);
+    const auto rename = [](const char* name) {
+        gui::settle();
+        CEdit* const field = tree().GetEditControl();
+        ASSERT_NE(field, nullptr);
+        gui::key(*field, Qt::Key_A, Qt::ControlModifier);
+        gui::type(*field, name);
+        gui::key(*field, Qt::Key_Return);
+        gui::settle();
+    };
+    click("::Store::Door");
+    gui::key(tree(), Qt::Key_F2);
+    const testkit::Messages messages;
+    rename("no blanks");
+    EXPECT_EQ(messages.texts.size(), 1u);
+    EXPECT_EQ(door->getName(), "Door");
+    rename("Gate"); // the field is open again
+    EXPECT_EQ(door->getName(), "Gate");
+    EXPECT_TRUE(document()->IsModified());
+    undo();
+    EXPECT_EQ(door->getName(), "Door");
+    EXPECT_FALSE(tree().canEditLabel(tree().GetRootItem()));
+}
+
+TEST_F(HierarchyTest, DragsTheSelectionBelowAnotherEntity) {
+    KV_LevelEntity* const one = add("One", document()->accessLevel());
+    KV_LevelEntity* const two = add("Two", document()->accessLevel());
+    KV_LevelEntity* const target = entity("::Hall::DoorTrigger");
+    document()->notifyDocObservers(nullptr);
+    const CPoint to = placeOf(target); // unfolds what it is in
+    click("::One");
+    click("::Two", Qt::ControlModifier);
+    const CPoint from = placeOf(one);
+    gui::drag(tree(), from, placeOf(two)); // nothing hangs below itself
+    EXPECT_EQ(one->getParent(), document()->accessLevel());
+    EXPECT_THAT(selected(), UnorderedElementsAre("One", "Two"));
+    gui::drag(tree(), from, to);
+    EXPECT_THAT(below(target), ElementsAre("One", "Two"));
+    EXPECT_THAT(selected(), UnorderedElementsAre("One", "Two"));
+    EXPECT_EQ(document()->getUndoStack()->getStepCount(), 1);
+    undo();
+    EXPECT_EQ(one->getParent(), document()->accessLevel());
+    EXPECT_THAT(below(target), ElementsAre());
+}
+
+// In a second where nothing slows the program down. A walk over all siblings for each of them would take
+// minutes.
+TEST_F(HierarchyTest, TenThousandEntitiesAreNoBurden) {
+    for (int i = 0; i < 10000; ++i)
+        add(("e" + std::to_string(i * 7919 % 10000)).c_str(), document()->accessLevel());
+    const std::clock_t start = std::clock();
+    document()->notifyDocObservers(nullptr); // all are new
+    gui::settle();
+    document()->notifyDocumentChanged(nullptr); // and the whole tree
+    gui::settle();
+    const double taken = double(std::clock() - start) / CLOCKS_PER_SEC;
+    std::printf("shown in %.2f s\n", taken);
+    EXPECT_GT(tree().GetCount(), 10000);
+    EXPECT_LT(taken, 5);
+}
+
+} // namespace

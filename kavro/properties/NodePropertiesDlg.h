@@ -1,0 +1,35 @@
+#pragma once
+
+#include "kavro/framework/Command.h"
+#include "kavro/properties/PropertyViewer.h"
+#include "scenedoc/entities/Reference.h"
+
+#include <vector>
+
+// The sheet of all selected entities at once, with the groups of rows that their kinds have. It goes on with
+// those entities, whatever is selected later.
+class KV_NodePropertiesDlg : public KV_Preferences {
+public:
+    bool createOptions(KV_PropertyViewer& viewer) override;
+    bool applyOptions(KV_PropertyViewer& viewer) override;
+
+private:
+    void addRows(MFC_PropertyCtrl& list) const;
+
+    std::vector<KV_Reference<KV_LevelEntity>> m_entities;
+};
+
+// Opens it. With `ofPortal` it shows the portal of the exit under the mouse, else the selection or, without
+// one, the entity under the mouse.
+class KV_ShowNodePropertiesCommand : public KV_Command {
+public:
+    explicit KV_ShowNodePropertiesCommand(bool ofPortal)
+        : KV_Command("Show Node Properties"), m_ofPortal(ofPortal) {}
+    bool canExecute() override;
+    KV_CommandResult execute(KV_CommandParams* params) override;
+
+private:
+    KV_NodePropertiesDlg m_sheet;
+    KV_PropertyViewer m_viewer;
+    bool m_ofPortal;
+};

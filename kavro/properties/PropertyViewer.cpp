@@ -1,0 +1,113 @@
+#include "kavro/properties/PropertyViewer.h"
+
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/ModeMgr.h"
+
+#include <utility>
+
+static std::uint64_t newestStep() {
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    const KV_UndoOperation* const newest = document ? document->getUndoStack()->getLast() : nullptr;
+    return newest ? newest->number : 0;
+}
+
+KV_PropertyViewer::~KV_PropertyViewer() {
+    observe(nullptr);
+    setUndoRecord(nullptr);
+}
+
+void KV_PropertyViewer::show(KV_Preferences& sheet, bool undoOnCancel) {
+    m_dialog.ensureCreated();
+    m_dialog.ShowWindow(SW_HIDE);
+    accessList().clear();
+    m_sheet = &sheet;
+    m_undoOnCancel = undoOnCancel;
+    m_before = newestStep();
+    sheet.createOptions(*this);
+    CString title;
+    m_dialog.GetWindowText(title);
+    const CString ofEntities = "Entity Properties";
+    sheet.restoreLayout(*this, title.Left(ofEntities.GetLength()) == ofEntities);
+    observe(sheet.belongsToDocument() ? MFC_KavroDoc::getActive() : nullptr);
+    m_dialog.ShowWindow(SW_SHOW);
+    m_dialog.SetActiveWindow();
+}
+
+bool KV_PropertyViewer::apply() {
+    if (!m_sheet || !accessList().finish()) return false;
+    m_sheet->storeLayout(*this);
+    prepareRecord();
+    const bool changesDocument = m_sheet->belongsToDocument() && accessList().isEdited();
+    const bool applied = m_sheet->applyOptions(*this);
+    // Also when a part was refused: the rest has changed.
+    pushRecord();
+    if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive(); document && changesDocument) {
+        document->SetModifiedFlag(TRUE);
+        document->setAutosavePending(true);
+    }
+    return applied;
+}
+
+void KV_PropertyViewer::close() {
+    const bool clearSelection = m_clearSelectionOnClose && m_document;
+    hide();
+    if (!clearSelection) return;
+    KV_Selection& selection = *MFC_KavroDoc::getActive()->accessSelection();
+    selection.clear();
+    selection.notifyObservers(nullptr);
+}
+
+void KV_PropertyViewer::cancel() {
+    const std::uint64_t newest = newestStep();
+    const bool undo = m_undoOnCancel && newest && (newest == m_before || newest == m_pushed);
+    close();
+    if (!undo) return;
+    KV_ModeMgr::instance().executeCommand("KV_UndoCommand");
+    if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive())
+        document->accessSelection()->notifyObservers(nullptr);
+}
+
+void KV_PropertyViewer::hide() {
+    observe(nullptr);
+    setUndoRecord(nullptr);
+    m_sheet = nullptr;
+    if (m_dialog.GetSafeHwnd()) m_dialog.ShowWindow(SW_HIDE);
+}
+
+// -------------------------------------------------------------------------------------------------- document
+
+void KV_PropertyViewer::observe(MFC_KavroDoc* document) {
+    // One that is closing is not the active one any more, and about to forget its observers.
+    if (m_document && m_document == MFC_KavroDoc::getActive()) m_document->removeDocObserver(this);
+    m_document = document;
+    if (document) document->addDocObserver(this);
+}
+
+// The objects of the sheet are gone.
+void KV_PropertyViewer::documentChangedNotification(MFC_KavroDoc*, KV_Document*, KV_DocObserver*) { hide(); }
+
+// ------------------------------------------------------------------------------------------------------ undo
+
+void KV_PropertyViewer::setUndoRecord(KV_PropertiesUndo* record) {
+    if (m_record && !m_pushed) m_record->destroy();
+    if (m_next) m_next->destroy();
+    m_record = record;
+    m_next = nullptr;
+    m_pushed = 0;
+}
+
+// What is applied several times is one step, as long as nothing else has happened. After that, or when the
+// step has been undone, another one begins.
+void KV_PropertyViewer::prepareRecord() {
+    if (!m_pushed || m_pushed == newestStep()) return;
+    m_record = std::exchange(m_next, nullptr);
+    m_pushed = 0;
+}
+
+void KV_PropertyViewer::pushRecord() {
+    if (!m_record || m_pushed || !m_record->isModified()) return;
+    m_next = m_record->createNext();
+    MFC_KavroDoc::getActive()->getUndoStack()->push(m_record);
+    m_record->setPushed();
+    m_pushed = newestStep(); // which may be a macro that has just been closed
+}

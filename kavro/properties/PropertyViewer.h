@@ -1,0 +1,53 @@
+#pragma once
+
+#include "kavro/edits/NodePropertiesUndo.h"
+#include "kavro/properties/Preferences.h"
+#include "kavro/properties/PropertyDlg.h"
+#include "scenedoc/document/HostInterfaces.h"
+
+class MFC_KavroDoc;
+
+// Shows property sheets in a window of its own and makes undo steps of what they change. Each command that
+// opens sheets has one.
+class KV_PropertyViewer : public KV_DocObserver {
+public:
+    KV_PropertyViewer() : m_dialog(*this) {}
+    KV_PropertyViewer(const KV_PropertyViewer&) = delete;
+    KV_PropertyViewer& operator=(const KV_PropertyViewer&) = delete;
+    ~KV_PropertyViewer() override;
+
+    // With `undoOnCancel`, Cancel takes back the step that was the newest one now, or the sheet's own.
+    void show(KV_Preferences& sheet, bool undoOnCancel);
+    bool apply(); // false when something could not be taken over
+    void close();
+    void cancel();
+
+    // What the sheet fills as it is applied. The viewer owns it until the undo stack does.
+    void setUndoRecord(KV_PropertiesUndo* record);
+    KV_PropertiesUndo* getUndoRecord() const { return m_record; }
+    // New entities get the values that were given to the last one of their kind.
+    void setApplyDefaults(bool apply) { m_applyDefaults = apply; }
+    bool getApplyDefaults() const { return m_applyDefaults; }
+    void setClearSelectionOnClose(bool clear) { m_clearSelectionOnClose = clear; }
+
+    MFC_PropertyDlg& accessDialog() { return m_dialog; }
+    MFC_PropertyCtrl& accessList() { return m_dialog.accessList(); }
+
+    void documentChangedNotification(MFC_KavroDoc* editorDocument, KV_Document* document,
+                                     KV_DocObserver* sender) override;
+    void documentUpdatedNotification(KV_DocObserver*) override {}
+
+private:
+    void hide();
+    void observe(MFC_KavroDoc* document);
+    void prepareRecord();
+    void pushRecord();
+
+    MFC_PropertyDlg m_dialog;
+    KV_Preferences* m_sheet = nullptr;
+    MFC_KavroDoc* m_document = nullptr; // while a sheet of it is open
+    KV_PropertiesUndo* m_record = nullptr;
+    KV_PropertiesUndo* m_next = nullptr;      // an empty one, once the stack has the other
+    std::uint64_t m_pushed = 0, m_before = 0; // numbers of steps
+    bool m_applyDefaults = false, m_clearSelectionOnClose = false, m_undoOnCancel = false;
+};

@@ -1,0 +1,62 @@
+#include "SheetTest.h"
+#include "kavro/properties/DocPreferencesDlg.h"
+#include "kavro/properties/SystemPreferencesDlg.h"
+#include "scenedoc/document/DocumentPreferences.h"
+
+namespace {
+
+class DocPreferencesTest : public SheetTest {
+protected:
+    DocPreferencesTest() {
+        preferences.setPreferences(document()->accessPreferences());
+        viewer.show(preferences, false);
+        gui::settle();
+    }
+    KV_DocPreferencesDlg preferences;
+};
+
+TEST_F(DocPreferencesTest, KeepsWhatItCannotReadAndTakesTheRest) {
+    enum { AngleSnap = 207, GridScale = 209, UVScale, StopAtEnergy = 218 };
+    const KV_DocumentPreferences& stored = *document()->getPreferences();
+    gui::picture(viewer.accessDialog(), "document preferences");
+    const std::string before = levelBytes();
+    EXPECT_TRUE(viewer.apply());
+    EXPECT_TRUE(levelBytes() == before);
+
+    const CString angles = stored.getAngleSnapStepsText();
+    type(AngleSnap, "5;3");
+    type(GridScale, "0.5;1;2");
+    type(UVScale, "64");
+    type(StopAtEnergy, "0.1"); // the lowest that is allowed
+    const testkit::Messages messages;
+    EXPECT_FALSE(viewer.apply());
+    EXPECT_EQ(messages.texts, std::vector<std::string>{"Following error(s) occured in saving values\n"
+                                                       "- Not valid angle snap values\n"});
+    EXPECT_EQ(stored.getAngleSnapStepsText(), angles);
+    EXPECT_EQ(stored.getGridScaleSteps(), (std::vector{0.5, 1.0, 2.0}));
+    EXPECT_EQ(stored.getDefaultUVScale(), 64u);
+    EXPECT_EQ(stored.getBNCStopAtEnergy(), 0.1f);
+    EXPECT_TRUE(document()->IsModified());
+}
+
+TEST_F(SheetTest, SystemPreferencesKeepWhatIsNotEdited) {
+    enum { EdgeThickness = 303, LevelFolder = 306, FontScale = 311 };
+    KV_SystemPreferences edited;
+    edited.levelDir.current = "last\\used";
+    const KV_SystemPreferences before = edited;
+    KV_SystemPreferencesDlg preferences;
+    preferences.setPreferences(&edited);
+    viewer.show(preferences, false);
+    gui::settle();
+    gui::picture(viewer.accessDialog(), "system preferences");
+    EXPECT_TRUE(viewer.apply());
+    EXPECT_TRUE(edited == before);
+    type(FontScale, "0.1");
+    type(LevelFolder, "levels");
+    EXPECT_TRUE(viewer.apply());
+    EXPECT_EQ(edited.fontScale, 0.1);
+    EXPECT_EQ(edited.edgeThickness, before.edgeThickness);
+    EXPECT_EQ(edited.levelDir.current, "levels");
+}
+
+} // namespace

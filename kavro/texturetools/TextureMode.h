@@ -1,0 +1,48 @@
+#pragma once
+
+#include "kavro/framework/MainModes.h"
+#include "scenedoc/document/DocumentPreferences.h"
+
+class KV_Contributions;
+
+// Whether a texture runs over all polygons of the selected groups as over one. The status line tells.
+class KV_PlanarMappingMode {
+public:
+    virtual ~KV_PlanarMappingMode() = default;
+
+    void setPlanarMapping(bool on);
+    bool isPlanarMapping() const { return m_on; }
+
+private:
+    bool m_on = false;
+};
+
+class KV_TextureMode : public KV_MainMode, public KV_PlanarMappingMode {
+public:
+    KV_TextureMode() : KV_MainMode(Texture, 211, "Texture Mode") {}
+    void enter() override;
+    void leave() override;
+
+private:
+    bool m_wasAnimated = false;
+};
+
+class KV_SetPlanarMappingModeCommand : public KV_Command {
+public:
+    KV_SetPlanarMappingModeCommand() : KV_Command("Set Planar Mapping Mode") {}
+    bool canExecute() override;
+    KV_CommandResult execute(KV_CommandParams* params) override;
+};
+
+class KV_SetTextureModeCommand : public KV_Command {
+public:
+    explicit KV_SetTextureModeCommand(e_RenderingMode mode) : KV_Command("Set Texture Mode"), m_mode(mode) {}
+    bool canExecute() override;
+    KV_CommandResult execute(KV_CommandParams* params) override;
+
+private:
+    e_RenderingMode m_mode;
+};
+
+// The mode and commands of this folder, for the start of the editor.
+void KV_addTextureTools(KV_Contributions& to);

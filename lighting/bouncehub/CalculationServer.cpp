@@ -1,0 +1,186 @@
+#include "lighting/bouncehub/CalculationServer.h"
+
+#include "gi/net/NetException.h"
+#include "gi/stream/Console.h"
+#include "lighting/bouncehub/Messages.h"
+#include "lighting/bouncehub/ServerFailure.h"
+#include "lighting/bouncehub/ShareDirectory.h"
+#include "lighting/serverkit/ShareFiles.h"
+#include "platform/services/Files.h"
+
+namespace GI {
+
+// Messages are a few names, and nobody has more than some of them waiting.
+static constexpr N_Limits Limits = {.message = 1 << 16, .unsent = 1 << 20};
+
+// A name for the console and the status page.
+std::string CalculationServer::readName(BinStream& payload) {
+    std::string name;
+    payload >> name;
+    for (char& c : name)
+        if (static_cast<unsigned char>(c) < ' ') c = '?';
+    return name;
+}
+
+CalculationServer::~CalculationServer() {
+    try {
+        stop();
+    } catch (const ServerFailure& failure) {
+        consolePrintf("%s", failure.what());
+    }
+}
+
+void CalculationServer::start(const Settings& settings, TaskCallback callback) {
+    stop();
+    open(settings.port, Limits);
+    try {
+        checkShareDir(settings.shareDirectory);
+        m_httpServer.reset(new HTTPServer(*this, *this, settings.httpPort));
+    } catch (...) {
+        close();
+        throw;
+    }
+    m_settings = settings;
+    m_callback = std::move(callback);
+}
+
+void CalculationServer::stop() {
+    if (!m_httpServer) return;
+    m_httpServer.reset();
+    // No longer the current one, so that nobody tries again when it cannot be saved.
+    if (Task* const task = std::exchange(m_currentTask, nullptr)) {
+        if (task->stage == Task::Stage::Exporting) m_conversion.terminate();
+        if (task->stage == Task::Stage::Lighting) {
+            task->outcome = Task::Outcome::Canceled;
+            finishTask(*task);
+        }
+        while (m_conversion.isRunning()) m_conversion.wait(std::chrono::seconds(1));
+        if (task->stage == Task::Stage::Importing) finishConversion(*task);
+    }
+    disconnectAll();
+    m_pendingTasks.clear();
+    m_finishedTasks.clear();
+    close();
+}
+
+bool CalculationServer::poll() {
+    try {
+        bool worked = handleDisconnection();
+        worked |= handleTimeouts();
+        worked |= advanceTask();
+        worked |= sendCells();
+        if (const std::unique_ptr<N_Message> message = receive()) {
+            handleMessage(*message);
+            worked = true;
+        }
+        return m_httpServer->poll() || worked;
+    } catch (const ServerFailure&) {
+        m_currentTask = nullptr;
+        throw;
+    }
+}
+
+bool CalculationServer::handleDisconnection() {
+    const unsigned connection = takeDisconnection();
+    if (connection == 0) return false;
+    for (Clients* clients : {&m_freeClients, &m_processingClients}) {
+        const Clients::iterator client = find(*clients, connection);
+        if (client == clients->end()) continue;
+        consolePrintf("Client %s disconnected.\n", client->name.c_str());
+        if (!client->cellFile.empty()) platform::removeFile(client->cellFile); // unless it has been read
+        if (clients == &m_processingClients)
+            restoreCell(client);
+        else
+            clients->erase(client);
+    }
+    printStatus();
+    return true;
+}
+
+bool CalculationServer::handleTimeouts() {
+    bool found = false;
+    for (Clients::iterator client = m_processingClients.begin(); client != m_processingClients.end();) {
+        const Clients::iterator silent = client++;
+        if (std::chrono::floor<std::chrono::seconds>(Clock::now() - silent->lastAlive) <= m_aliveTimeout)
+            continue;
+        consolePrintf("Client %s timeout, no ALIVE in %d seconds!\n", silent->name.c_str(),
+                      int(m_aliveTimeout.count()));
+        dropProcessingClient(silent);
+        printStatus();
+        found = true;
+    }
+    return found;
+}
+
+void CalculationServer::handleMessage(const N_Message& message) {
+    try {
+        switch (message.getKind()) {
+        case CLIENTREPORTING:
+            return registerClient(message);
+        case CELL_FINISHED:
+            return finishCell(message);
+        case SHARE_LOCATION_QUERY:
+            return sendShareLocation(message.getConnection());
+        case NEW_TASK_REQUEST: {
+            InMemBinStream payload(message.getPayload(), message.getSize(), true);
+            std::string levelFile;
+            payload >> levelFile;
+            const std::string submitter = readName(payload), documentPath = readName(payload);
+            levelFile = nameInShare(m_settings.shareDirectory, levelFile);
+            if (levelFile.empty()) throw StreamError();
+            return addLevelTask(levelFile, submitter, documentPath);
+        }
+        case ALIVE: {
+            const Clients::iterator client = find(m_processingClients, message.getConnection());
+            if (client != m_processingClients.end())
+                client->lastAlive = Clock::now();
+            else
+                consolePrintf("**** ERROR **** client NOT on processing clients -list sent ALIVE!\n");
+            return;
+        }
+        case IGNORED:
+            return;
+        default:
+            consolePrintf("UNKNOWN MESSAGE\n");
+        }
+    } catch (const StreamError&) {
+        consolePrintf("UNKNOWN MESSAGE\n");
+        dropPeer(message.getConnection());
+    }
+}
+
+void CalculationServer::sendShareLocation(unsigned connection) {
+    OutMemBinStream payload;
+    payload << std::string_view(m_settings.shareDirectory);
+    trySend(SHARE_LOCATION, connection, payload);
+}
+
+bool CalculationServer::trySend(std::uint32_t kind, unsigned connection, const OutMemBinStream& payload) {
+    try {
+        send(N_Message(kind, payload.getData(), payload.getSize()), connection);
+        return true;
+    } catch (const N_NetException*) {
+        return false;
+    }
+}
+
+void CalculationServer::disconnect(unsigned connection) {
+    try {
+        closeConnection(connection);
+    } catch (const N_NetException*) {
+        consolePrintf(" disconnect failed\n");
+    }
+}
+
+void CalculationServer::dropPeer(unsigned connection) {
+    const Clients::iterator processing = find(m_processingClients, connection);
+    const Clients::iterator free = find(m_freeClients, connection);
+    if (processing != m_processingClients.end())
+        dropProcessingClient(processing);
+    else if (free != m_freeClients.end())
+        dropFreeClient(free);
+    else
+        disconnect(connection);
+}
+
+} // namespace GI

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "lighting/bouncehub/TaskScene.h"
+
+#include <chrono>
+#include <ctime>
+#include <memory>
+#include <string>
+
+namespace GI {
+
+// One level to be lit.
+struct Task {
+    enum class Stage { Waiting, Exporting, Lighting, Importing };
+    enum class Outcome { Finished, Canceled, Failed };
+
+    bool needsConversion() const { return !levelFile.empty(); }
+
+    std::string levelFile;        // the copy in the share; empty for a task that came with a scene
+    std::string sceneFile;        // made from the level
+    std::string workingSceneFile; // with the light so far
+    std::string submitter;
+    std::string documentPath;    // the level on its designer's machine
+    std::string outputFile = {}; // the lit level or scene
+
+    unsigned id = 0;
+    std::uint64_t fileSize = 0;
+    Stage stage = Stage::Waiting;
+    Outcome outcome = Outcome::Finished;
+    std::unique_ptr<TaskScene> scene = {};                // while it is being lit
+    std::chrono::steady_clock::time_point startTime = {}; // until it starts, that of its arrival
+    std::chrono::seconds renderTime{0};
+    std::time_t finishTime = 0;
+};
+
+} // namespace GI

@@ -1,0 +1,316 @@
+#include "lighting/bouncehub/tests/Farm.h"
+
+#include <csignal>
+#include <cstdlib>
+#include <limits>
+
+using namespace GI;
+using testing::Contains;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+using testing::StartsWith;
+
+namespace {
+
+constexpr double Light = 16000; // of the chain's lamp: 1000 on 4 by 4
+
+TEST_F(Farm, SpreadsAllLightOverTheCells) {
+    addClient();
+    addClient();
+    server.addSceneTask(saveScene(chainScene(4)));
+    runUntilEnded();
+    EXPECT_EQ(ended[0].outcome, Task::Outcome::Finished);
+    EXPECT_EQ(ended[0].file, m_folder / "test.scene_l");
+    const Scene lit = loadScene(ended[0].file);
+    EXPECT_NEAR(lightIn(lit), Light, 1);
+    EXPECT_GT(lit.lightMaps.at(3).imagesF[0].pixel(0, 0).g, 0); // three openings away
+    EXPECT_THAT(filesInShare(), IsEmpty());
+}
+
+TEST_F(Farm, LosesNoLightWithItsClients) {
+    server.addSceneTask(saveScene(chainScene(3)));
+    addBusyClient("vanishing").vanish();
+    addBusyClient("silent");
+    server.setAliveTimeout(std::chrono::seconds(0));
+    addBusyClient("next").vanish(); // gets the cell once the server has lost patience
+    server.setAliveTimeout(std::chrono::seconds(900));
+
+    // One that is dropped before it has looked at its cell.
+    Peer blind(settings.port);
+    OutMemBinStream report;
+    report << std::string_view("blind") << 9999u;
+    blind.send(frame(CLIENTREPORTING, {report.getData(), report.getSize()}));
+    runUntil([&] { return testing::Matches(Contains(StartsWith("CELLDISPATCH")))(filesInShare()); });
+    blind.send(frame(CELL_FINISHED, ""));
+
+    // Results that are none: the sender is dropped, and another client gets the cell.
+    const auto sendBroken = [&](auto change) {
+        StandInClient& client = addBusyClient("broken");
+        Scene result;
+        for (std::size_t i = 0; i + 2 < client.work->lightMapSizes.size(); i += 3)
+            result.lightMaps[client.work->lightMapSizes[i]].imagesF[0].create(
+                int(client.work->lightMapSizes[i + 1]), int(client.work->lightMapSizes[i + 2]));
+        std::vector<std::optional<Lumigraph>> leaving(client.work->arrived.size());
+        change(result, leaving);
+        client.sendResult(result, leaving);
+    };
+    sendBroken([](Scene& result, auto&) { result.lightMaps.clear(); });
+    sendBroken([](Scene& result, auto&) { result.lightMaps.begin()->second.imagesF[0].create(1, 1); });
+    sendBroken([](Scene& result, auto&) {
+        result.lightMaps.begin()->second.imagesF[0].pixel(0, 0).r = std::numeric_limits<float>::quiet_NaN();
+    });
+    sendBroken([](Scene&, auto& leaving) { leaving[0].emplace().build(LumigraphSettings()); });
+    sendBroken([](Scene&, auto& leaving) { leaving.clear(); });
+    for (const char* name : {"", "tworooms.lv2", "..", "FFFFFFFFx"}) addBusyClient("liar").sendFinished(name);
+
+    addClient();
+    runUntilEnded();
+    EXPECT_NEAR(lightIn(loadScene(ended[0].file)), Light, 1);
+    EXPECT_THAT(filesInShare(), IsEmpty());
+}
+
+// Stands beside the tests in place of the level converter: a level is a scene, and the result its copy. A
+// level that names a mode of the converter fails there.
+class Conversions : public Farm {
+protected:
+    Conversions() {
+        const std::string program =
+            m_folder.write("bin/lightprep", "#!/bin/sh\n"
+                                            "path() { printf %s \"$1\" | tr '\\\\' /; }\n"
+                                            "[ \"$1\" = /data/shareddb ] || exit 3\n"
+                                            "grep -aqs \"fail$2\" \"$(path \"$3\")\" && exit 1\n"
+                                            "sleep 0.05; cp \"$(path \"$3\")\" \"$(path \"$4\")\"\n");
+        std::filesystem::permissions(program, std::filesystem::perms::all);
+        m_path = std::getenv("PATH");
+        ::setenv("PATH", ((m_folder / "bin:") + m_path).c_str(), 1);
+    }
+    ~Conversions() override { ::setenv("PATH", m_path.c_str(), 1); }
+
+    // What an editor does, without the level itself.
+    void submit(const std::string& file, const std::string& document = "C:\\levels\\cellar.lv2") {
+        N_DatagramService editor;
+        const unsigned connection = editor.connect("127.0.0.1", settings.port);
+        runUntil([&] { return editor.isConnected(connection); });
+        OutMemBinStream payload;
+        payload << std::string_view(file) << std::string_view("DESIGN\t1") << std::string_view(document);
+        editor.send(N_Message(NEW_TASK_REQUEST, payload.getData(), payload.getSize()), connection);
+    }
+    std::string saveLevel(const std::string& name, const char* mark = "") {
+        Scene scene = chainScene(2);
+        scene.addTexture().fileName = mark;
+        return saveScene(scene, "share/" + name);
+    }
+
+private:
+    std::string m_path;
+};
+
+TEST_F(Conversions, TurnLevelsIntoLitLevels) {
+    addClient();
+    submit("X:\\elsewhere\\SCE1.tmp__orig_my cellar.LV2");
+    for (int i = 0; i < 50; ++i) server.poll(); // the editor has not closed its file yet
+    EXPECT_THAT(ended, IsEmpty());
+    saveLevel("SCE1.tmp__orig_my cellar.LV2");
+    runUntilEnded();
+    EXPECT_EQ(ended[0].outcome, Task::Outcome::Finished);
+    EXPECT_EQ(ended[0].file, m_share + "\\my cellar_done.lv2");
+    EXPECT_NEAR(lightIn(loadScene(ended[0].file)), Light, 1);
+    EXPECT_EQ(filesInShare(), std::vector<std::string>{"my cellar_done.lv2"});
+}
+
+TEST_F(Conversions, KeepLevelAndLightWhenTheyFail) {
+    addClient();
+    submit(saveLevel("a__orig_a.lv2", "fail/e"));
+    submit(saveLevel("b__orig_b.lv2", "fail/i"));
+    runUntilEnded(2);
+    for (const Ended& task : ended) EXPECT_EQ(task.outcome, Task::Outcome::Failed);
+    EXPECT_EQ(filesInShare(), (std::vector<std::string>{"a__orig_a.lv2", "b__orig_b.lv2",
+                                                        "b__orig_b.lv2.scene", "b__orig_b.lv2.scene_l"}));
+    EXPECT_NEAR(lightIn(loadScene(ended[1].file)), Light, 1);
+
+    std::filesystem::remove(m_folder / "bin/lightprep");
+    submit(saveLevel("c__orig_c.lv2"));
+    runUntilEnded(3);
+    EXPECT_EQ(ended[2].outcome, Task::Outcome::Failed);
+    EXPECT_THAT(get("/"), HasSubstr("<finishedtask><status>failed</status>"));
+}
+
+TEST_F(Conversions, EndWithTheLightSoFarWhenCancelled) {
+    StandInClient& client = addClient();
+    submit(saveLevel("a__orig_a.lv2"));
+    submit(saveLevel("b__orig_b.lv2"));
+    submit(saveLevel("c__orig_c.lv2"));
+    runUntil([&] { return client.work.has_value(); }, false);
+    client.answer();
+    runUntil([&] { return client.work.has_value(); }, false);
+    for (const char* id : {"7", "x", "1", "0"}) get(std::string("/?cmd=canceltask?taskid=") + id);
+    runUntil([&] { return ended.size() == 1; }, false);
+    EXPECT_EQ(ended[0].outcome, Task::Outcome::Canceled);
+    EXPECT_EQ(ended[0].file, m_share + "\\a_canceled.lv2");
+    EXPECT_NEAR(lightIn(loadScene(ended[0].file)), Light / 2, 1);
+    EXPECT_FALSE(client.work); // it was told to forget the cell
+
+    // So does the end of the server, even with a client at work.
+    runUntil([&] { return client.work.has_value(); }, false);
+    server.stop();
+    ASSERT_EQ(ended.size(), 2u);
+    EXPECT_EQ(ended[1].file, m_share + "\\c_canceled.lv2");
+    EXPECT_TRUE(std::filesystem::exists(m_share + "/b__orig_b.lv2")); // a level that waits is its sender's
+}
+
+TEST_F(Farm, PassesOverScenesThatAreNone) {
+    server.addSceneTask(m_folder / "missing.scene");
+    server.addSceneTask(m_folder.write("short.scene", "\x08"));
+    server.addSceneTask(m_folder.write("old.scene", std::string(64, '\x07')));
+    Scene broken = chainScene(1);
+    broken.cells[0].vertices[0].x = std::numeric_limits<float>::infinity();
+    server.addSceneTask(saveScene(broken, "broken.scene"));
+    server.addSceneTask(saveScene(Scene(), "empty.scene"));
+    runUntilEnded(5);
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(ended[std::size_t(i)].outcome, Task::Outcome::Failed) << i;
+    EXPECT_EQ(ended[4].outcome, Task::Outcome::Finished);
+}
+
+TEST_F(Farm, GivesTheFastestClientTheBrightestCell) {
+    Scene scene = chainScene(3);
+    for (Polygon& polygon : scene.cells[2].polygons) polygon.radiosity = {5000, 5000, 5000};
+    StandInClient &slow = addClient("slow", 2000), &fast = addClient("fast", 3000);
+    runUntil([&] {
+        return get("/").find("fast") != std::string::npos && get("/").find("slow") != std::string::npos;
+    });
+    server.addSceneTask(saveScene(scene));
+    runUntil([&] { return slow.work && fast.work; }, false);
+    EXPECT_EQ(fast.work->cell().id, 2u);
+    EXPECT_EQ(slow.work->cell().id, 0u);
+
+    // The light of a cell is its own only once: what comes back for it later is what others sent.
+    fast.answer();
+    slow.answer();
+    runUntil([&] { return fast.work.has_value(); }, false);
+    EXPECT_EQ(fast.work->cell().id, 1u);
+    fast.answer();
+    runUntil([&] { return fast.work.has_value(); }, false);
+    EXPECT_EQ(fast.work->cell().polygons[0].radiosity, ColorF());
+    EXPECT_GT(fast.work->arrived[0].energy(), 0);
+    runUntilEnded();
+}
+
+TEST_F(Farm, LaysOneFrameOverBothSidesOfAnOpening) {
+    Scene scene = chainScene(2);
+    for (Polygon& polygon : scene.cells[1].polygons) polygon.radiosity = {1, 1, 1};
+    const auto framesOf = [&](const std::string& file) {
+        server.addSceneTask(file);
+        const StandInClient::Work first = *addBusyClient().work, second = *addBusyClient().work;
+        const std::size_t before = ended.size();
+        runUntil([&] { return ended.size() > before; });
+        clients.clear();
+        return std::pair(first.arrived, second.arrived);
+    };
+    const auto [near, far] = framesOf(saveScene(scene));
+    ASSERT_EQ(near.size() + far.size(), 2u);
+    const PortalFrame &a = near[0].getFrame(), &b = far[0].getFrame();
+    EXPECT_EQ(a.axes[2], M_Vector3(0, 0, -1)); // into the cell
+    EXPECT_EQ(b.axes[2], M_Vector3(0, 0, 1));
+    EXPECT_EQ(std::pair(a.axes[0], a.axes[1]), std::pair(b.axes[0], b.axes[1]));
+    EXPECT_EQ(near[0].settings().spatialResX, 16);
+
+    // An opening without a plane, or without a way back, passes no light.
+    Scene flat = scene, oneWay = scene;
+    for (auto& [id, portal] : flat.portals) portal.normal = {};
+    oneWay.portals[1].destinationID = 7;
+    for (const Scene& closed : {flat, oneWay}) EXPECT_THAT(framesOf(saveScene(closed)).first, IsEmpty());
+}
+
+TEST_F(Farm, ShowsItsStateToBrowsers) {
+    EXPECT_THAT(get("/"), HasSubstr("\r\nContent-type: text/xml\r\n"));
+    EXPECT_THAT(get("/"), HasSubstr("<server_status version=\"XYZ\">\r\n</server_status>\r\n"));
+    server.addSceneTask(saveScene(chainScene(2), "a&b.scene"));
+    server.addSceneTask("<later>");
+    StandInClient& client = addBusyClient("<b>\x01", 1500);
+    addClient("free", 800);
+    runUntil([&] { return get("/").find("free") != std::string::npos; }, false);
+    const std::string page = get("/");
+    for (const char* part :
+         {"a&amp;b.scene</filename><submitter>Command line</submitter><eta>...</eta>",
+          "<cancelURI><![CDATA[confirm/?cmd=canceltask?taskid=0]]></cancelURI><viewport>256</"
+          "viewport><portals>YES"
+          "</portals><totalenergy>16000.0</totalenergy><residual>0.0</residual><stopat>300.0%</stopat>"
+          "<maxenergypershoot>400.0%</maxenergypershoot></"
+          "currenttask>\r\n<pendingtask><filename>&lt;later&gt;<",
+          "<client "
+          "status=\"free\"><id>1</id><name>free</name><ip>127.0.0.1</ip><speed>800</speed><energy>-</energy>",
+          "<client "
+          "status=\"busy\"><id>0</id><name>&lt;b&gt;?</name><ip>127.0.0.1</ip><speed>1500</speed><cell>0</"
+          "cell>"
+          "<rendertime>0h 0m 0s</rendertime><energy>16000.0</energy>"
+          "<dropURI><![CDATA[confirm/?cmd=dropclient?clientid=0]]></dropURI></client>\r\n"})
+        EXPECT_THAT(page, HasSubstr(part));
+
+    EXPECT_THAT(
+        get("/confirm/?cmd=dropclient?clientid=0"),
+        HasSubstr("<html>\r\n<body>\r\nDrop client: Are you sure?<br>\r\n"
+                  "<a href=\"/?clientid=0?cmd=dropclient\">YES</a><br>\r\n<a href=\"/\">No</a><br>\r\n"
+                  "</body></html>\r\n"));
+    EXPECT_THAT(get("/confirm/?cmd=canceltask?x=\"><script>"), Not(HasSubstr("<script>")));
+    for (const char* command :
+         {"", "=", "cmd=dropclient", "cmd=dropclient?clientid=9", "cmd=dropclient?clientid=0"})
+        EXPECT_THAT(get(std::string("/?") + command), HasSubstr("Location: /\r\n"));
+    runUntil([&] { return client.isGone(); }, false);
+    get("/?cmd=disconnectall");
+    runUntil([&] { return clients.back().isGone(); }, false);
+    EXPECT_THAT(get("/"), Not(HasSubstr("<client")));
+}
+
+TEST_F(Farm, AnswersAndOutlivesStrangers) {
+    Peer editor(settings.port), stranger(settings.port);
+    editor.send(frame(SHARE_LOCATION_QUERY, ""));
+    for (const std::uint32_t kind : {0, 1, 3, 5, 8, 9, 10, 11, 1000})
+        stranger.send(frame(kind, std::string(3, '\xFF')));
+    runUntil([&] { return get("/").size() > 0 && stranger.isClosed(); });
+    const std::string share = editor.receive(12 + m_share.size());
+    EXPECT_EQ(share, frame(SHARE_LOCATION, std::string{char(m_share.size()), 0, 0, 0} + m_share));
+
+    // Who asks for a thousand pages at once gets one in each pass, and nobody waits for all of them.
+    Peer greedy(settings.httpPort);
+    std::string requests;
+    for (int i = 0; i < 1000; ++i) requests += "GET / HTTP/1.1\r\n\r\n";
+    greedy.send(requests);
+    EXPECT_THAT(get("/"), HasSubstr("</server_status>")); // a hundred passes
+    const std::string log = testkit::readFile(m_folder / "BNC_HTTPLog.txt");
+    std::size_t answered = 0;
+    for (std::size_t at = 0; (at = log.find("GET / HTTP/1.1\n", at)) != log.npos; ++at) ++answered;
+    EXPECT_LE(answered, 100u);
+}
+
+TEST(ServerProgram, EndsInOrderWithTheLightSoFar) {
+    const testkit::TemporaryFolder folder;
+    const auto start = [&](const std::vector<std::string>& arguments) {
+        platform::Process server;
+        EXPECT_TRUE(server.start(PROGRAM, arguments, folder.path().string()));
+        return server;
+    };
+    const auto exitCode = [](platform::Process& server) {
+        EXPECT_TRUE(server.wait(std::chrono::seconds(60)));
+        return server.exitCode();
+    };
+    platform::Process unconfigured = start({});
+    EXPECT_EQ(exitCode(unconfigured), 1);
+
+    const std::string ports = "\nPort=" + std::to_string(N_Listener(0).getPort()) +
+                              "\nHTTPPort=" + std::to_string(N_Listener(0).getPort()) + "\n";
+    folder.write("config.txt", "ShareDir=missing\nX_SharedDBDir=db" + ports);
+    platform::Process shareless = start({});
+    EXPECT_EQ(exitCode(shareless), 1);
+
+    folder.write("share/level.lv2", "");
+    folder.write("config.txt", "ShareDir=share\nX_SharedDBDir=db" + ports);
+    OutFileBinStream(folder / "test.scene") << chainScene(1);
+    platform::Process server = start({"test.scene"});
+    EXPECT_TRUE(eventually([&] { return std::filesystem::exists(folder / "test.scene_l"); }));
+    ::kill(server.id(), SIGTERM);
+    EXPECT_EQ(exitCode(server), 0);
+    EXPECT_FALSE(std::filesystem::exists(folder / "share/temp_test.scene"));
+}
+
+} // namespace

@@ -1,0 +1,97 @@
+#pragma once
+
+#include "gi/net/tests/Loopback.h"
+#include "lighting/bouncehub/CalculationServer.h"
+#include "lighting/bouncehub/tests/ChainScene.h"
+#include "lighting/bouncehub/tests/StandInClient.h"
+#include "platform/services/Files.h"
+#include "testkit/TemporaryFolder.h"
+
+#include <gmock/gmock.h>
+
+#include <deque>
+
+namespace GI {
+
+// A server with a share of its own, and clients in the same thread.
+class Farm : public testing::Test {
+protected:
+    Farm() {
+        platform::changeFolder(m_folder.path().string()); // for the log of the status page
+        std::filesystem::create_directory(m_share);
+        startOnFreePorts(server, settings = {m_share, "/data/shareddb"}, [this](const Task& task) {
+            ended.push_back({task.outcome, task.outputFile});
+        });
+    }
+    ~Farm() override { platform::changeFolder("/"); }
+
+    struct Ended {
+        Task::Outcome outcome;
+        std::string file;
+    };
+
+    StandInClient& addClient(const std::string& name = "standin", std::uint32_t speed = 1000) {
+        return clients.emplace_back(settings.port, name, speed);
+    }
+    // Goes on until a condition holds. Clients that have a cell answer it, unless they are idle.
+    template <class Condition> void runUntil(Condition condition, bool answer = true) {
+        EXPECT_TRUE(eventually([&] {
+            server.poll();
+            for (StandInClient& client : clients)
+                if (client.receive() && answer) client.answer();
+            return condition();
+        }));
+    }
+    void runUntilEnded(std::size_t tasks = 1) {
+        runUntil([&] { return ended.size() >= tasks; });
+    }
+    // Has a client take a cell, which it keeps.
+    StandInClient& addBusyClient(const std::string& name = "busy", std::uint32_t speed = 9000) {
+        StandInClient& client = addClient(name, speed);
+        runUntil([&] { return client.work.has_value(); }, false);
+        return client;
+    }
+
+    std::string saveScene(const Scene& scene, const std::string& name = "test.scene") {
+        const std::string file = m_folder / name;
+        OutFileBinStream(file) << scene;
+        return file;
+    }
+    static Scene loadScene(const std::string& file) {
+        Scene scene;
+        InFileBinStream(file, true) >> scene;
+        return scene;
+    }
+    // The light in all light maps together.
+    static double lightIn(const Scene& scene) {
+        double sum = 0;
+        for (const auto& [id, lightMap] : scene.lightMaps)
+            for (std::size_t i = 0; i < lightMap.imagesF[0].pixelCount(); ++i)
+                sum += double(lightMap.imagesF[0].pixels()[i].g);
+        return sum;
+    }
+    std::string get(const std::string& uri) {
+        Peer browser(settings.httpPort);
+        browser.send("GET " + uri + " HTTP/1.0\r\n\r\n");
+        for (int i = 0; i < 100; ++i) {
+            server.poll();
+            std::this_thread::sleep_for(std::chrono::microseconds(200));
+        }
+        return browser.receive(~std::size_t(0));
+    }
+    std::vector<std::string> filesInShare() const {
+        std::vector<std::string> names;
+        for (const platform::FileInfo& file : platform::listFolder(m_share + "/*"))
+            names.push_back(file.name);
+        return names;
+    }
+
+    testkit::TemporaryFolder m_folder;
+    const std::string m_share = m_folder / "share";
+    CalculationServer::Settings settings;
+    std::vector<Ended> ended;
+    std::deque<StandInClient> clients;
+    CalculationServer server;
+};
+
+} // namespace GI

@@ -1,0 +1,163 @@
+#include "lighting/bounceworker/CellClient.h"
+
+#include "gi/net/NetException.h"
+#include "gi/stream/Console.h"
+#include "gi/stream/MemBinStream.h"
+#include "lighting/bounceworker/Messages.h"
+#include "platform/services/Files.h"
+#include "platform/services/Machine.h"
+#include "platform/services/Time.h"
+
+#include <malloc.h>
+
+#include <chrono>
+#include <cstdio>
+#include <thread>
+
+namespace GI {
+
+namespace {
+
+constexpr std::time_t ConnectTimeout = 300, AliveInterval = 300; // seconds
+constexpr std::chrono::milliseconds ConnectPause(2000);
+
+std::uint32_t measureCpuMhz() {
+    const std::uint64_t cycles = platform::cycleCount();
+    if (cycles == 0) return 0;
+    const std::int64_t start = platform::nanoseconds();
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    return std::uint32_t(double(platform::cycleCount() - cycles) * 1000 /
+                         double(platform::nanoseconds() - start));
+}
+
+} // namespace
+
+ServerAddress readServerAddress(const std::string& fileName) {
+    consolePrintf("Reading config.txt...");
+    ServerAddress server;
+    char line[256];
+    int port = 0;
+    std::FILE* const file = platform::openFile(fileName, "r");
+    const bool read = file && std::fgets(line, sizeof line, file) && std::fscanf(file, "%d", &port) == 1;
+    if (file) std::fclose(file);
+    std::string host = read ? line : "";
+    host.erase(host.find_last_not_of(" \t\r\n") + 1);
+    if (host.empty() || port <= 0 || port > 65535) {
+        consolePrintf("FAILED - Using default config.\n");
+        return server;
+    }
+    consolePrintf("\n");
+    return {host, port};
+}
+
+CellClient::CellClient(const ServerAddress& server) : m_server(server) {}
+
+CellClient::~CellClient() = default;
+
+CellClient::Turn CellClient::clientStep() {
+    if (m_connection == 0) connect();
+    if (m_connection != 0 && m_service.isConnected(m_connection) && !m_task && !m_reported) report();
+    lookForLoss();
+    lookForTimeout();
+
+    const std::unique_ptr<N_Message> message = m_service.receive();
+    if (message) {
+        switch (message->getKind()) {
+        case CELL_TASK:
+            handleCellTask(*message);
+            break;
+        case SERVER_CLIENT_REINIT:
+            if (m_task) abortCell();
+            consolePrintf("got SERVER_CLIENT_REINIT\n");
+            break;
+        case SERVER_CLIENT_KICK:
+            consolePrintf("got SERVER_CLIENT_KICK\n");
+            if (m_task) abortCell();
+            closeConnection();
+            return Turn::SentAway;
+        default:
+            consolePrintf("UNKNOWN MESSAGE\n");
+        }
+    }
+    if (m_task) work();
+    return message || m_task ? Turn::Busy : Turn::Idle;
+}
+
+void CellClient::connect() {
+    m_reported = false;
+    consolePrintf("Connecting to server... IP = %s  PORT = %d\n", m_server.host.c_str(), m_server.port);
+    try {
+        m_connection = m_service.connect(m_server.host, unsigned(m_server.port));
+        m_lastConnectTime = std::time(nullptr);
+    } catch (const N_NetException*) {
+        consolePrintf(" connect failed\n");
+        std::this_thread::sleep_for(ConnectPause);
+    }
+}
+
+void CellClient::report() {
+    try {
+        OutMemBinStream payload;
+        payload << platform::computerName().substr(0, 15) << measureCpuMhz();
+        m_service.send(N_Message(CLIENTREPORTING, payload.getData(), payload.getSize()), m_connection);
+        m_reported = true;
+    } catch (const N_NetException*) {
+        consolePrintf("CLIENTREPORTING message failed\n");
+    }
+}
+
+void CellClient::lookForLoss() {
+    const unsigned lost = m_service.takeDisconnection();
+    if (lost == 0) return;
+    m_connection = 0;
+    if (m_task) abortCell();
+    if (m_reported) {
+        consolePrintf("Disconnected. CONNECTION = %d\n", int(lost));
+    } else {
+        // Nobody is there, or not yet.
+        consolePrintf(" connect failed\n");
+        std::this_thread::sleep_for(ConnectPause);
+    }
+}
+
+void CellClient::lookForTimeout() {
+    if (m_connection == 0 || m_service.isConnected(m_connection)) return;
+    if (m_task) abortCell();
+    if (std::time(nullptr) - m_lastConnectTime <= ConnectTimeout) return;
+    consolePrintf("Connection timeout\n");
+    closeConnection();
+}
+
+void CellClient::closeConnection() {
+    try {
+        m_service.closeConnection(m_connection);
+    } catch (const N_NetException*) { // it is gone already
+    }
+    m_connection = 0;
+}
+
+void CellClient::work() {
+    if (!m_task->solver->step()) {
+        m_task->solver->finishCell();
+        sendFinishedCell();
+        return;
+    }
+    const std::time_t now = std::time(nullptr);
+    if (now - m_task->lastAliveTime <= AliveInterval) return;
+    m_task->lastAliveTime = now;
+    try {
+        const std::uint32_t payload[3] = {};
+        m_service.send(N_Message(ALIVE, payload, sizeof payload), m_connection);
+        consolePrintf("*** Sent ALIVE to server\n");
+    } catch (const N_NetException*) { // the next turn learns of the loss
+    }
+}
+
+void CellClient::abortCell() {
+    m_task.reset();
+    consolePrintf("Compacting heap..");
+    ::malloc_trim(0);
+    consolePrintf("done, largest committed block %d bytes.\n", int(::mallinfo2().keepcost));
+}
+
+} // namespace GI

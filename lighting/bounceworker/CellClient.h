@@ -1,0 +1,71 @@
+#pragma once
+
+#include "gi/net/DatagramService.h"
+#include "lighting/bounceworker/RadiositySolver.h"
+
+#include <ctime>
+#include <optional>
+#include <stdexcept>
+
+namespace GI {
+
+// Why a client cannot go on, as its console shows it.
+class ClientFailure : public std::runtime_error {
+public:
+    using std::runtime_error::runtime_error;
+};
+
+struct ServerAddress {
+    std::string host = "127.0.0.1";
+    int port = 10000;
+};
+
+// The address in the first line of the file and the port that follows. Says so when it cannot read them, and
+// takes this machine.
+ServerAddress readServerAddress(const std::string& fileName);
+
+// Serves a lighting server: takes a cell, computes its light, hands it back and waits for the next one.
+//
+// CellClient.cpp holds the connection, CellFiles.cpp the files through which cells come and go.
+class CellClient {
+public:
+    explicit CellClient(const ServerAddress& server);
+    ~CellClient();
+
+    // One turn of the loop; it says whether there was something to do. Throws a ClientFailure.
+    enum class Turn { Idle, Busy, SentAway };
+    Turn clientStep();
+
+private:
+    // A cell in work.
+    struct Task {
+        std::string shareDirectory;
+        std::uint32_t clientId; // given by the server for this cell alone
+        Scene scene;
+        std::vector<std::uint32_t>
+            lumigraphIds; // of the cell's portals, in the order in which the files hold them
+        RadiositySolver::Lumigraphs incomingLumigraphs, outgoingLumigraphs;
+        std::optional<RadiositySolver> solver;
+        std::time_t lastAliveTime;
+    };
+
+    void connect();
+    void report();
+    void lookForLoss();
+    void lookForTimeout();
+    void work();
+    void closeConnection();
+
+    void handleCellTask(const N_Message& message);
+    void sendFinishedCell();
+    void abortCell();
+
+    const ServerAddress m_server;
+    N_DatagramService m_service;
+    unsigned m_connection = 0;
+    std::time_t m_lastConnectTime = 0;
+    bool m_reported = false;
+    std::unique_ptr<Task> m_task;
+};
+
+} // namespace GI

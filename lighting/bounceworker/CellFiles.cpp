@@ -1,0 +1,155 @@
+#include "gi/net/NetException.h"
+#include "gi/stream/Console.h"
+#include "gi/stream/FileBinStream.h"
+#include "gi/stream/MemBinStream.h"
+#include "lighting/bounceworker/CellClient.h"
+#include "lighting/bounceworker/Messages.h"
+#include "platform/services/Files.h"
+
+#include <cstdio>
+
+namespace GI {
+
+namespace {
+
+// A lumigraph with less light is not worth sending.
+constexpr float LeastLumigraphEnergy = 50;
+
+std::string withName(const char* format, const std::string& name) {
+    std::string text(std::size_t(std::snprintf(nullptr, 0, format, name.c_str())), '\0');
+    std::snprintf(text.data(), text.size() + 1, format, name.c_str());
+    return text;
+}
+
+// The server names files in the shared folder, and gets no others.
+std::string inFolder(const std::string& folder, const std::string& name) {
+    return folder + "\\" + name.substr(name.find_last_of("\\/") + 1);
+}
+
+// The cell comes without its light maps, but with their sizes.
+void makeLightMaps(Scene& scene, BinStream& file) {
+    std::vector<std::uint32_t> sizes(file.readCount(4));
+    file.readWords(sizes.data(), sizes.size());
+    if (!file.good()) throw StreamError();
+    for (std::size_t i = 0; i + 2 < sizes.size(); i += 3) {
+        const std::uint32_t id = sizes[i], width = sizes[i + 1], height = sizes[i + 2];
+        // A map that has come tells whether the size can be true.
+        const ImageIntensity32& strips = scene.stripIDMaps.at(id).intensity32.at(0);
+        if (int(width) != strips.width() || int(height) != strips.height()) throw StreamError();
+        Texture& map = scene.lightMaps[id];
+        map.construct(Texture::FormatF);
+        map.id = id;
+        map.imagesF[0].create(strips.width(), strips.height());
+    }
+}
+
+// What leaves through a portal is measured as what enters.
+Lumigraph emptyCopy(const Lumigraph& lumigraph) {
+    Lumigraph copy;
+    copy.build(lumigraph.settings());
+    copy.copyFrame(lumigraph);
+    return copy;
+}
+
+} // namespace
+
+void CellClient::handleCellTask(const N_Message& message) {
+    if (m_task) abortCell();
+    auto task = std::make_unique<Task>();
+    std::string name;
+    InMemBinStream payload(message.getPayload(), message.getSize());
+    payload >> task->shareDirectory >> name >> task->clientId;
+    if (!payload.good()) {
+        consolePrintf("UNKNOWN MESSAGE\n");
+        return;
+    }
+    name = inFolder(task->shareDirectory, name);
+
+    InFileBinStream file(name);
+    if (!file.good()) throw ClientFailure(withName("Couldn't open %s for reading cell, exiting..", name));
+    Scene& scene = task->scene;
+    try {
+        file >> scene;
+        if (scene.cells.empty()) throw StreamError();
+        makeLightMaps(scene, file);
+        for (const std::uint32_t portal : scene.cells.begin()->second.portalIDs)
+            task->lumigraphIds.push_back(scene.portals.at(portal).lumigraphID);
+    } catch (const std::exception&) {
+        throw ClientFailure(withName("Couldn't read cell from %s, exiting..", name));
+    }
+    const Cell& cell = scene.cells.begin()->second;
+    consolePrintf("scene with cell %d\n", int(cell.id));
+    task->lastAliveTime = std::time(nullptr);
+
+    float energy = cell.energy;
+    for (const std::uint32_t id : task->lumigraphIds) {
+        Lumigraph& incoming = task->incomingLumigraphs[id];
+        try {
+            file >> incoming;
+        } catch (const StreamError&) {
+            throw ClientFailure("Couldn't load lumigraph, exiting..\n");
+        }
+        energy += float(incoming.energy());
+        task->outgoingLumigraphs[id] = emptyCopy(incoming);
+    }
+    file.close();
+    platform::removeFile(name);
+
+    consolePrintf("Quality settings:\n VP %d\nMaxE/shoot %.1f%%\nMinShootE %.1f%%\n%s\n\n",
+                  int(scene.viewportSize), double(scene.maxEnergyPerShoot), double(scene.minShootEnergy),
+                  scene.ignorePortals ? "IGNORE PORTALS" : "");
+    try {
+        task->solver.emplace(scene, energy, task->incomingLumigraphs, task->outgoingLumigraphs);
+    } catch (const std::exception& error) {
+        throw ClientFailure(withName("Couldn't read cell from %s, exiting..", name) + " " + error.what());
+    }
+    m_task = std::move(task);
+}
+
+void CellClient::sendFinishedCell() {
+    Task& task = *m_task;
+    // No other result has the name: the server gives each cell a new id.
+    char prefix[9];
+    std::snprintf(prefix, sizeof prefix, "%08X", task.clientId);
+    const std::string name = inFolder(task.shareDirectory, prefix + std::string("CELLFINISHED"));
+
+    OutFileBinStream file(name);
+    if (!file.good()) throw ClientFailure("Couldn't open temp file for sending. Exiting..\n");
+    task.solver.reset();
+    task.scene.textures.clear();
+    task.scene.stripIDMaps.clear();
+    task.scene.cells.clear();
+    task.scene.portals.clear();
+    file << task.scene;
+    if (!file.good()) throw ClientFailure("Couldn't write scene into temp file. Exiting..\n");
+    for (const std::uint32_t id : task.lumigraphIds) {
+        Lumigraph& lumigraph = task.outgoingLumigraphs[id];
+        if (float(lumigraph.energy()) <= LeastLumigraphEnergy) {
+            file << 0u;
+            if (!file.good())
+                throw ClientFailure("Couldn't write empty lumigraph tag into temp file. Exiting..\n");
+            continue;
+        }
+        file << 1u;
+        try {
+            file << lumigraph;
+        } catch (const StreamError&) {
+            file.fail();
+        }
+        if (!file.good()) throw ClientFailure("Couldn't write lumigraph into temp file. Exiting..\n");
+    }
+    if (!file.close()) throw ClientFailure("Couldn't write scene into temp file. Exiting..\n");
+
+    try {
+        OutMemBinStream payload;
+        payload << name;
+        m_service.send(N_Message(CELL_FINISHED, payload.getData(), payload.getSize()), m_connection);
+        consolePrintf("scene sent to server.\n");
+    } catch (const N_NetException*) {
+        consolePrintf(" packet send failed\n");
+        platform::removeFile(name);
+    }
+    abortCell();
+}
+
+} // namespace GI

@@ -1,0 +1,113 @@
+#include "lighting/bounceworker/RayTracer.h"
+
+#include <stdexcept>
+
+namespace GI {
+
+namespace {
+
+constexpr int Size = PointBatch::Size;
+static_assert(Size == 16, "the points of a batch are one packet of rays");
+
+// What a packet of rays takes along.
+struct Context : RTCIntersectContext {
+    ColourBatch* arriving;
+};
+
+// The facets of the translucent geometry, in its order.
+using Layers = std::vector<const Facet*>;
+
+// Dims the light instead of ending the ray.
+void passLayers(const RTCFilterFunctionNArguments* arguments) {
+    const Layers& layers = *static_cast<const Layers*>(arguments->geometryUserPtr);
+    ColourBatch& arriving = *static_cast<Context*>(arguments->context)->arriving;
+    for (unsigned i = 0; i < arguments->N; ++i) {
+        if (arguments->valid[i] == 0) continue;
+        RTCRayN* const ray = arguments->ray;
+        const unsigned n = arguments->N, point = RTCRayN_id(ray, n, i);
+        const float way = RTCRayN_tfar(ray, n, i);
+        const M_Vector3 at(RTCRayN_org_x(ray, n, i) + RTCRayN_dir_x(ray, n, i) * way,
+                           RTCRayN_org_y(ray, n, i) + RTCRayN_dir_y(ray, n, i) * way,
+                           RTCRayN_org_z(ray, n, i) + RTCRayN_dir_z(ray, n, i) * way);
+        const ColorF passed = layers[RTCHitN_primID(arguments->hit, n, i)]->transmission(at);
+        arriving.r[point] *= passed.r;
+        arriving.g[point] *= passed.g;
+        arriving.b[point] *= passed.b;
+        arguments->valid[i] = 0;
+    }
+}
+
+} // namespace
+
+RayTracer::RayTracer(const CellSurfaces& surfaces) : m_device(rtcNewDevice(nullptr)) {
+    if (!m_device) throw std::runtime_error("the ray tracer does not start");
+    m_scene = rtcNewScene(m_device);
+    // Rays must not slip through between two triangles.
+    rtcSetSceneFlags(m_scene, RTC_SCENE_FLAG_ROBUST);
+    std::vector<const Facet*> opaque;
+    for (const Facet& facet : surfaces.facets) {
+        if (facet.opaque())
+            opaque.push_back(&facet);
+        else if (facet.source->renderSpec == Polygon::Mul || facet.source->renderSpec == Polygon::Blend)
+            m_layers.push_back(&facet);
+    }
+    add(opaque);
+    add(m_layers);
+    rtcCommitScene(m_scene);
+}
+
+RayTracer::~RayTracer() {
+    rtcReleaseScene(m_scene);
+    rtcReleaseDevice(m_device);
+}
+
+void RayTracer::add(const std::vector<const Facet*>& facets) {
+    if (facets.empty()) return;
+    const RTCGeometry geometry = rtcNewGeometry(m_device, RTC_GEOMETRY_TYPE_TRIANGLE);
+    auto* corners = static_cast<M_Vector3*>(rtcSetNewGeometryBuffer(
+        geometry, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3, sizeof(M_Vector3), 3 * facets.size()));
+    auto* indices = static_cast<unsigned*>(rtcSetNewGeometryBuffer(
+        geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3, 3 * sizeof(unsigned), facets.size()));
+    if (!corners || !indices) throw std::bad_alloc();
+    for (const Facet* facet : facets) corners = std::copy_n(facet->corners, 3, corners);
+    for (unsigned i = 0; i < 3 * facets.size(); ++i) indices[i] = i;
+    if (&facets == &m_layers) {
+        rtcSetGeometryUserData(geometry, &m_layers);
+        rtcSetGeometryOccludedFilterFunction(geometry, passLayers);
+    }
+    rtcCommitGeometry(geometry);
+    rtcAttachGeometry(m_scene, geometry);
+    rtcReleaseGeometry(geometry);
+}
+
+void RayTracer::trace(const PointBatch& points, const RayEnds& ends, const int* wanted,
+                      ColourBatch& arriving) const {
+    Context context;
+    rtcInitIntersectContext(&context);
+    // Rays that start together are faster this way, but meet each layer twice.
+    if (m_layers.empty()) context.flags = RTC_INTERSECT_CONTEXT_FLAG_COHERENT;
+    context.arriving = &arriving;
+
+    RTCRay16 rays;
+    for (int i = 0; i < Size; ++i) {
+        rays.org_x[i] = ends.x[i];
+        rays.org_y[i] = ends.y[i];
+        rays.org_z[i] = ends.z[i];
+        rays.dir_x[i] = points.x[i] - ends.x[i];
+        rays.dir_y[i] = points.y[i] - ends.y[i];
+        rays.dir_z[i] = points.z[i] - ends.z[i];
+        rays.tnear[i] = 0;
+        rays.tfar[i] = 1;
+        rays.time[i] = 0;
+        rays.mask[i] = ~0u;
+        rays.id[i] = unsigned(i);
+        rays.flags[i] = 0;
+        arriving.r[i] = arriving.g[i] = arriving.b[i] = 1;
+    }
+    rtcOccluded16(wanted, m_scene, &context, &rays);
+    // A ray that was stopped has lost its end.
+    for (float* channel : {arriving.r, arriving.g, arriving.b})
+        for (int i = 0; i < Size; ++i) channel[i] = wanted[i] != 0 && rays.tfar[i] >= 0 ? channel[i] : 0;
+}
+
+} // namespace GI

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "lighting/bounceworker/CellSurfaces.h"
+#include "lighting/bounceworker/PointBatch.h"
+
+#include <embree3/rtcore.h>
+
+namespace GI {
+
+// Tells what stands between points.
+class RayTracer {
+public:
+    explicit RayTracer(const CellSurfaces& surfaces);
+    ~RayTracer();
+    RayTracer(const RayTracer&) = delete;
+    RayTracer& operator=(const RayTracer&) = delete;
+
+    // What arrives at each point of the light that comes from its end of the ray, from 0 to 1. Points that
+    // are not wanted get 0; the others have -1, and all 16 lie on a boundary of 64 bytes.
+    void trace(const PointBatch& points, const RayEnds& ends, const int* wanted, ColourBatch& arriving) const;
+
+private:
+    void add(const std::vector<const Facet*>& facets);
+
+    std::vector<const Facet*> m_layers; // those that let light through
+    RTCDevice m_device;
+    RTCScene m_scene;
+};
+
+} // namespace GI

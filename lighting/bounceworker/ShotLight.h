@@ -1,0 +1,21 @@
+#pragma once
+
+#include "lighting/bounceworker/PointBatch.h"
+
+namespace GI {
+
+// The light of one shot, wherever it starts.
+class ShotLight {
+public:
+    virtual ~ShotLight() = default;
+
+    // What it brings to each point as long as nothing stands between.
+    virtual void light(const PointBatch& points, ColourBatch& out) const = 0;
+
+    static constexpr int MaxRays = 8;
+    // The rays that tell how much of it arrives: their number for each point, and one of them.
+    virtual int rayCount() const = 0;
+    virtual void rayEnds(int ray, const PointBatch& points, RayEnds& out) const = 0;
+};
+
+} // namespace GI

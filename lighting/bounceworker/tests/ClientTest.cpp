@@ -1,0 +1,177 @@
+#include "gi/net/tests/Loopback.h"
+#include "gi/stream/FileBinStream.h"
+#include "gi/stream/MemBinStream.h"
+#include "lighting/bounceworker/CellClient.h"
+#include "lighting/bounceworker/Messages.h"
+#include "lighting/bounceworker/tests/Room.h"
+#include "testkit/TemporaryFolder.h"
+
+#include <filesystem>
+
+using namespace GI;
+
+namespace {
+
+TEST(ServerAddress, comesFromTheFirstTwoLines) {
+    const testkit::TemporaryFolder folder;
+    const auto read = [&](const char* text) {
+        testing::internal::CaptureStdout();
+        const ServerAddress server = readServerAddress(folder.write("config.txt", text));
+        testing::internal::GetCapturedStdout();
+        return server.host + ":" + std::to_string(server.port);
+    };
+    EXPECT_EQ(read("light.example\r\n 1234\n"), "light.example:1234");
+    EXPECT_EQ(read("light.example\nport\n"), "127.0.0.1:10000");
+    EXPECT_EQ(read(""), "127.0.0.1:10000");
+}
+
+// A client, and the server that it talks to.
+class Client : public testing::Test {
+protected:
+    Client()
+        : port(openOnFreePort(server)),
+          client(std::make_unique<CellClient>(ServerAddress{"127.0.0.1", int(port)})) {}
+
+    // Lets the client work until the server hears from it.
+    std::unique_ptr<N_Message> answer() {
+        std::unique_ptr<N_Message> message;
+        EXPECT_TRUE(eventually([&] {
+            turn = client->clientStep();
+            message = server.receive();
+            return message || turn == CellClient::Turn::SentAway;
+        }));
+        return message;
+    }
+    unsigned connect() {
+        const std::unique_ptr<N_Message> report = answer();
+        EXPECT_EQ(report->getKind(), CLIENTREPORTING);
+        return report->getConnection();
+    }
+    void send(unsigned connection, std::uint32_t kind, const OutMemBinStream& payload = OutMemBinStream()) {
+        server.send(N_Message(kind, payload.getData(), payload.getSize()), connection);
+    }
+    // The name is what the server calls the file; only its last part counts.
+    void sendTask(unsigned connection, const std::string& name) {
+        OutMemBinStream payload;
+        payload << folder.path().string() << name << 0xABCu;
+        send(connection, CELL_TASK, payload);
+    }
+    std::string failure() {
+        try {
+            answer();
+        } catch (const ClientFailure& error) {
+            return error.what();
+        }
+        return "no failure";
+    }
+
+    // A lit room with a portal, as a cell's file.
+    void writeCell(const std::string& name, bool damaged = false) {
+        Scene scene;
+        Room room(scene);
+        scene.maxEnergyPerShoot = 20;
+        scene.minShootEnergy = 5;
+        Room::Surface surface;
+        room.addBox({0, 0, 0}, {3, 3, 3}, true, surface);
+        surface.emission = 5000;
+        room.add({1, 2.9f, 1}, {1, 0, 0}, {0, 0, 1}, surface);
+        const std::vector<M_Vector3> corners = {{1, 0, 0.01f}, {2, 0, 0.01f}, {2, 2, 0.01f}, {1, 2, 0.01f}};
+        Portal& portal = scene.addPortal();
+        portal.lumigraphID = 5;
+        portal.triangulation = {corners[0], corners[1], corners[2], corners[0], corners[2], corners[3]};
+        room.cell().portalIDs = {portal.id};
+        std::vector<std::uint32_t> sizes;
+        for (const auto& [id, map] : scene.lightMaps)
+            sizes.insert(sizes.end(),
+                         {id, std::uint32_t(map.imagesF[0].width()), std::uint32_t(map.imagesF[0].height())});
+        if (damaged) sizes[1] = 1u << 30;
+        scene.lightMaps.clear();
+
+        LumigraphSettings settings(4, 4);
+        settings.vertices = corners;
+        settings.normal = {0, 0, 1};
+        Lumigraph incoming;
+        incoming.build(settings);
+        OutFileBinStream file(folder / name);
+        file << scene << std::uint32_t(sizes.size());
+        file.writeWords(sizes.data(), sizes.size());
+        file << incoming;
+        ASSERT_TRUE(file.close());
+    }
+
+    const testkit::TemporaryFolder folder;
+    N_DatagramService server;
+    const unsigned port;
+    std::unique_ptr<CellClient> client;
+    CellClient::Turn turn = CellClient::Turn::Idle;
+};
+
+TEST_F(Client, takesACellAndHandsItBackLit) {
+    testing::internal::CaptureStdout();
+    const unsigned connection = connect();
+    writeCell("CELLDISPATCH1");
+    sendTask(connection, "C:\\elsewhere\\CELLDISPATCH1");
+    const std::unique_ptr<N_Message> finished = answer();
+    testing::internal::GetCapturedStdout();
+    EXPECT_FALSE(std::filesystem::exists(folder / "CELLDISPATCH1"));
+
+    ASSERT_EQ(finished->getKind(), CELL_FINISHED);
+    std::string name;
+    InMemBinStream(finished->getPayload(), finished->getSize()) >> name;
+    EXPECT_EQ(name.find(folder.path().string() + "\\00000ABC"), 0u) << name;
+    Scene scene;
+    std::uint32_t hasLight;
+    Lumigraph outgoing;
+    InFileBinStream file(name);
+    file >> scene >> hasLight >> outgoing;
+    EXPECT_TRUE(scene.cells.empty() && scene.portals.empty() && scene.textures.empty() &&
+                scene.stripIDMaps.empty());
+    ASSERT_EQ(scene.lightMaps.size(), 7u);
+    for (const auto& [id, map] : scene.lightMaps) EXPECT_GT(map.imagesF[0].pixel(2, 2).r, 1) << id;
+    EXPECT_EQ(hasLight, 1u);
+    EXPECT_GT(outgoing.energy(), 50);
+}
+
+TEST_F(Client, dropsACellWhenToldAndGoesWhenSentAway) {
+    testing::internal::CaptureStdout();
+    const unsigned connection = connect();
+    writeCell("cell");
+    sendTask(connection, "cell");
+    EXPECT_TRUE(eventually([&] {
+        turn = client->clientStep();
+        return !std::filesystem::exists(folder / "cell");
+    }));
+    send(connection, SERVER_CLIENT_REINIT);
+    send(connection, 8);
+    send(connection, SERVER_CLIENT_KICK);
+    EXPECT_EQ(answer(), nullptr);
+    EXPECT_EQ(turn, CellClient::Turn::SentAway);
+    const std::string console = testing::internal::GetCapturedStdout();
+    for (const char* text : {"got SERVER_CLIENT_REINIT\n", "UNKNOWN MESSAGE\n", "got SERVER_CLIENT_KICK\n"})
+        EXPECT_NE(console.find(text), std::string::npos) << text;
+    EXPECT_TRUE(std::filesystem::is_empty(folder.path()));
+}
+
+TEST_F(Client, reportsAgainWhenTheServerComesBack) {
+    testing::internal::CaptureStdout();
+    const unsigned connection = connect();
+    server.closeConnection(connection);
+    EXPECT_NE(connect(), connection);
+    EXPECT_NE(testing::internal::GetCapturedStdout().find("Disconnected. CONNECTION = "), std::string::npos);
+}
+
+TEST_F(Client, endsOnACellThatItCannotRead) {
+    testing::internal::CaptureStdout();
+    const unsigned connection = connect();
+    sendTask(connection, "missing");
+    EXPECT_EQ(failure(), "Couldn't open " + folder.path().string() + "\\missing for reading cell, exiting..");
+    folder.write("text", "no cell");
+    sendTask(connection, "text");
+    EXPECT_EQ(failure(), "Couldn't read cell from " + folder.path().string() + "\\text, exiting..");
+    writeCell("damaged", true);
+    sendTask(connection, "damaged");
+    EXPECT_EQ(failure(), "Couldn't read cell from " + folder.path().string() + "\\damaged, exiting..");
+    testing::internal::GetCapturedStdout();
+}
+
+} // namespace

@@ -1,0 +1,339 @@
+#include "lighting/bounceworker/RadiositySolver.h"
+#include "lighting/bounceworker/tests/Room.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+using namespace GI;
+
+namespace {
+
+using Lumigraphs = RadiositySolver::Lumigraphs;
+
+void light(Scene& scene, float energy, const Lumigraphs& incoming, Lumigraphs& outgoing) {
+    testing::internal::CaptureStdout();
+    RadiositySolver solver(scene, energy, incoming, outgoing);
+    while (solver.step()) {
+    }
+    solver.finishCell();
+    testing::internal::GetCapturedStdout();
+}
+
+void light(Scene& scene, const Room& room) {
+    Lumigraphs none;
+    light(scene, room.cell().energy, none, none);
+}
+
+// Once by the pixels of hemicubes, once by rays.
+class Solver : public testing::TestWithParam<bool> {
+protected:
+    Solver() { wall.gathered = GetParam(); }
+
+    Room::Surface wall;
+};
+
+INSTANTIATE_TEST_SUITE_P(By, Solver, testing::Bool(),
+                         [](const auto& info) { return info.param ? "rays" : "pixels"; });
+
+constexpr float Reflection = 179.0f / 255;
+
+TEST_P(Solver, aClosedRoomTakesInAllLight) {
+    Scene scene;
+    Room room(scene);
+    const M_Vector3 low(0, 0, 0), high(4, 3, 5);
+    room.addBox(low, high, true, wall);
+    Room::Surface lamp = wall;
+    lamp.emission = 500;
+    // In place of a wall, so that nothing is lost behind it.
+    room.cell().strips.pop_back();
+    room.cell().polygons.resize(room.cell().polygons.size() - 2);
+    room.add({0, 0, 5}, {0, 3, 0}, {4, 0, 0}, lamp);
+    light(scene, room);
+
+    double received = 0;
+    for (std::uint32_t i = 0; i < 6; ++i) received += room.received(i);
+    EXPECT_NEAR(received / (500 * 12 * Reflection / (1 - Reflection)), 1, 0.05);
+}
+
+TEST_P(Solver, whatShinesEvenlyIsEven) {
+    Scene scene;
+    Room room(scene);
+    scene.viewportSize = 128;
+    wall.emission = 100;
+    room.addBox({0, 0, 0}, {4, 3, 5}, true, wall);
+    light(scene, room);
+    for (const auto& [id, map] : scene.lightMaps)
+        for (std::size_t i = 0; i < map.imagesF[0].pixelCount(); ++i)
+            ASSERT_NEAR(map.imagesF[0].pixels()[i].r / (100 / (1 - Reflection)), 1, 0.05)
+                << "map " << id << " texel " << i;
+}
+
+TEST_P(Solver, twiceTheLampGivesTwiceTheLight) {
+    double received[2];
+    for (const int i : {0, 1}) {
+        Scene scene;
+        Room room(scene);
+        room.addBox({0, 0, 0}, {3, 3, 3}, true, wall);
+        Room::Surface lamp = wall;
+        lamp.emission = i ? 80000 : 40000;
+        room.add({1, 2.9f, 1}, {1, 0, 0}, {0, 0, 1}, lamp);
+        light(scene, room);
+        received[i] = room.received(2);
+    }
+    EXPECT_GT(received[0], 0);
+    EXPECT_NEAR(received[1] / received[0], 2, 0.02);
+}
+
+// The light that a square lamp, which looks down, brings to a point that looks up.
+double fromLamp(const M_Vector3& corner, float side, const M_Vector3& point) {
+    double sum = 0;
+    constexpr int Steps = 16;
+    for (int i = 0; i < Steps * Steps; ++i) {
+        const double x = corner.x + (i % Steps + 0.5) / Steps * side - point.x, h = corner.y - point.y,
+                     z = corner.z + (i / Steps + 0.5) / Steps * side - point.z,
+                     squared = x * x + h * h + z * z;
+        sum += h * h / (squared * squared * std::numbers::pi) * side * side / (Steps * Steps);
+    }
+    return sum;
+}
+
+TEST_P(Solver, thePillarsShadowLiesWhereItMust) {
+    Scene scene;
+    Room room(scene);
+    scene.viewportSize = 256;
+    scene.maxEnergyPerShoot = 5;
+    wall.colour = {0, 0, 0, 255}; // only the lamp's own light counts
+    const std::uint32_t floor = room.addBox({0, 0, 0}, {6, 3, 6}, true, wall) + 2;
+    const M_Vector3 low(2.5f, 0, 2.5f), high(3.5f, 1.5f, 3.5f), lampCorner(0.5f, 2.9f, 2.75f);
+    constexpr float LampSide = 0.5f;
+    room.addBox(low, high, false, wall);
+    Room::Surface lamp = wall;
+    lamp.colour = {255, 255, 255, 255};
+    lamp.emission = 10000;
+    room.add(lampCorner, {LampSide, 0, 0}, {0, 0, LampSide}, lamp);
+    light(scene, room);
+
+    const CellSurfaces surfaces(scene, room.cell());
+    const StripSurface& strip = surfaces.strips[floor];
+    const ImageF& map = scene.lightMaps[strip.source->lightmapID].imagesF[0];
+    // A way through the pillar's box, by its three pairs of sides.
+    const auto blocked = [&](const M_Vector3& from, const M_Vector3& to) {
+        float enter = 0, leave = 1;
+        for (int axis = 0; axis < 3; ++axis) {
+            const float a = (low[axis] - from[axis]) / (to[axis] - from[axis]),
+                        b = (high[axis] - from[axis]) / (to[axis] - from[axis]);
+            enter = std::max(enter, std::min(a, b));
+            leave = std::min(leave, std::max(a, b));
+        }
+        return enter < leave;
+    };
+    int lit = 0, dark = 0;
+    for (int y = strip.rect.y0; y <= strip.rect.y1; ++y) {
+        for (int x = strip.rect.x0; x <= strip.rect.x1; ++x) {
+            // Texels whose surroundings see all of the lamp or nothing of it.
+            int hidden = 0, seen = 0;
+            for (const float dx : {-1.0f, 1.0f})
+                for (const float dy : {-1.0f, 1.0f})
+                    for (const float u : {0.0f, LampSide})
+                        for (const float v : {0.0f, LampSide})
+                            ++(blocked(strip.pointAt(float(x) + 0.5f + dx, float(y) + 0.5f + dy),
+                                       lampCorner + M_Vector3(u, 0, v))
+                                   ? hidden
+                                   : seen);
+            const float found = map.pixel(x, y).r;
+            if (hidden == 0) {
+                ++lit;
+                const M_Vector3 point = strip.pointAt(float(x) + 0.5f, float(y) + 0.5f);
+                ASSERT_NEAR(found / (10000 * fromLamp(lampCorner, LampSide, point)), 1, 0.1) << x << ' ' << y;
+            } else if (seen == 0) {
+                ++dark;
+                ASSERT_EQ(found, 0) << x << ' ' << y;
+            }
+        }
+    }
+    EXPECT_GT(lit, 300);
+    EXPECT_GT(dark, 50);
+}
+
+TEST_P(Solver, aWallOfTwoPartsShowsNoSeam) {
+    Scene scene;
+    Room room(scene);
+    scene.viewportSize = 128;
+    room.addBox({0, 0, 0}, {4, 3, 4}, true, wall);
+    // A second floor, just above the first, with larger texels.
+    wall.density = 2;
+    const std::uint32_t left = room.add({0, 0.1f, 0}, {0, 0, 4}, {1.2f, 0, 0}, wall),
+                        right = room.add({1.2f, 0.1f, 0}, {0, 0, 4}, {2.8f, 0, 0}, wall);
+    Room::Surface lamp = wall;
+    lamp.emission = 5000;
+    room.add({0.2f, 2.9f, 1}, {1, 0, 0}, {0, 0, 1}, lamp);
+    light(scene, room);
+    const ImageF &a = scene.lightMaps[left].imagesF[0], &b = scene.lightMaps[right].imagesF[0];
+    ASSERT_EQ(a.width(), b.width());
+    for (int x = 1; x < a.width() - 1; ++x)
+        EXPECT_NEAR(a.pixel(x, a.height() - 2).r / b.pixel(x, 1).r, 1, 0.05) << x;
+}
+
+TEST_P(Solver, noLightGetsAroundACorner) {
+    Scene scene;
+    Room room(scene);
+    room.addBox({0, 0, 0}, {3, 3, 3}, true, wall);
+    const std::uint32_t dark = room.addBox({3, 0, 0}, {6, 3, 3}, true, wall); // back to back
+    Room::Surface lamp = wall;
+    lamp.emission = 20000;
+    room.add({1, 2.9f, 1}, {1, 0, 0}, {0, 0, 1}, lamp);
+    light(scene, room);
+    EXPECT_GT(room.received(0), 1000);
+    for (std::uint32_t i = dark; i < dark + 6; ++i) EXPECT_EQ(room.received(i), 0) << i - dark;
+}
+
+TEST_P(Solver, lightPassesThroughLayers) {
+    struct Case {
+        Polygon::RenderSpec spec;
+        Color8 colour;
+        ColorF passed;
+    };
+    const Case cases[] = {
+        {Polygon::Opaque, {255, 255, 255, 255}, {0, 0, 0}},
+        {Polygon::NoShadows, {255, 255, 255, 255}, {1, 1, 1}},
+        {Polygon::Add, {255, 255, 255, 255}, {1, 1, 1}},
+        {Polygon::Mul, {255, 51, 0, 0}, {1, 0.2f, 0}},
+        {Polygon::Blend, {51, 51, 51, 255}, {0, 0, 0}},
+        {Polygon::Blend, {51, 51, 51, 0}, {1, 1, 1}},
+        // It sends back half, and so lets no more than the other half through.
+        {Polygon::Mul, {128, 204, 0, 255}, {0.5f, 0.2f, 0}},
+    };
+    for (const Case& c : cases) {
+        Scene scene;
+        Room room(scene);
+        scene.maxEnergyPerShoot = 50;
+        wall.colour = {0, 0, 0, 255};
+        const std::uint32_t floor = room.addBox({0, 0, 0}, {2, 3, 2}, true, wall) + 2;
+        Room::Surface layer = wall;
+        layer.spec = c.spec;
+        layer.colour = c.colour;
+        room.add({0, 1, 0}, {2, 0, 0}, {0, 0, 2}, layer); // looks down, away from the lamp
+        Room::Surface lamp = wall;
+        lamp.colour = {255, 255, 255, 255};
+        lamp.emission = 1000;
+        room.add({0.5f, 2.9f, 0.5f}, {1, 0, 0}, {0, 0, 1}, lamp);
+        light(scene, room);
+        const ImageF& map = scene.lightMaps[floor].imagesF[0];
+        const ColorF found = map.pixel(map.width() / 2, map.height() / 2);
+        const double free = 1000 * fromLamp({0.5f, 2.9f, 0.5f}, 1, {1, 0, 1});
+        EXPECT_NEAR(found.r / free, c.passed.r, 0.05) << c.spec;
+        EXPECT_NEAR(found.g / free, c.passed.g, 0.05) << c.spec;
+        EXPECT_NEAR(found.b / free, c.passed.b, 0.05) << c.spec;
+    }
+}
+
+TEST_P(Solver, aLampWithAConeLightsNothingBeside) {
+    Scene scene;
+    Room room(scene);
+    wall.colour = {0, 0, 0, 255};
+    const std::uint32_t floor = room.addBox({0, 0, 0}, {8, 2, 2}, true, wall) + 2;
+    Room::Surface lamp = wall;
+    lamp.colour = {255, 255, 255, 255};
+    lamp.emission = 10000;
+    const std::uint32_t strip = room.add({0.9f, 1.9f, 0.9f}, {0.2f, 0, 0}, {0, 0, 0.2f}, lamp);
+    room.cell().strips[strip].fullConeAngle = 60;
+    room.cell().strips[strip].cutoffConeAngle = 90;
+    light(scene, room);
+    const ImageF& map = scene.lightMaps[floor].imagesF[0];
+    const bool longer = map.width() > map.height();
+    const auto at = [&](float x) {
+        const int texel = int(x / 8 * float(std::max(map.width(), map.height()) - 3) + 1.5f);
+        return longer ? map.pixel(texel, map.height() / 2).r : map.pixel(map.width() / 2, texel).r;
+    };
+    EXPECT_NEAR(at(1) / (10000 * fromLamp({0.9f, 1.9f, 0.9f}, 0.2f, {1, 0, 1})), 1, 0.05);
+    EXPECT_EQ(at(4), 0);
+}
+
+// Two rooms with a door between them, as one cell or as one of two.
+class TwoRooms {
+public:
+    explicit TwoRooms(const Room::Surface& wall) : m_wall(wall) {}
+
+    std::vector<std::uint32_t> add(Room& room, int side, float emission) const {
+        const float start = side ? 4.0f : 0.0f;
+        const M_Vector3 low(0, 0, start), x(4, 0, 0), y(0, 3, 0), z(0, 0, 4);
+        std::vector<std::uint32_t> strips = {
+            room.add(low, y, z, m_wall),
+            room.add(low + x, z, y, m_wall),
+            room.add(low, z, x, m_wall),
+            room.add(low + y, x, z, m_wall),
+            side ? room.add(low + z, y, x, m_wall) : room.add(low, x, y, m_wall),
+        };
+        const auto around = [&](const M_Vector3& corner, const M_Vector3& u, const M_Vector3& v) {
+            strips.push_back(side ? room.add(corner, u, v, m_wall) : room.add(corner, v, u, m_wall));
+        };
+        around({0, 0, 4}, {1, 0, 0}, {0, 3, 0});
+        around({3, 0, 4}, {1, 0, 0}, {0, 3, 0});
+        around({1, 2, 4}, {2, 0, 0}, {0, 1, 0});
+        if (emission > 0) {
+            Room::Surface lamp = m_wall;
+            lamp.emission = emission;
+            room.add({1.5f, 2.99f, 1.5f}, {1, 0, 0}, {0, 0, 1}, lamp);
+        }
+        return strips;
+    }
+
+    static constexpr float DoorArea = 4;
+    std::vector<M_Vector3> door = {{1, 0, 4}, {3, 0, 4}, {3, 2, 4}, {1, 2, 4}};
+
+private:
+    Room::Surface m_wall;
+};
+
+// Hands light to and fro as the lighting server does.
+TEST_P(Solver, twoCellsAreLitAsOne) {
+    constexpr float Lamp = 50000;
+    wall.density = 2;
+    const TwoRooms rooms(wall);
+    Scene whole;
+    Room both(whole);
+    const std::vector<std::uint32_t> strips[] = {rooms.add(both, 0, Lamp), rooms.add(both, 1, 0)};
+    light(whole, both);
+
+    // What waits at the door for each of the two. The normal points into the room.
+    Lumigraph waiting[2];
+    LumigraphSettings settings(8, 8);
+    settings.vertices = rooms.door;
+    settings.normal = {0, 0, -1};
+    waiting[0].build(settings);
+    waiting[1].build(waiting[0].settings());
+    PortalFrame frame = waiting[0].getFrame();
+    frame.axes[2] = -frame.axes[2];
+    waiting[1].setFrame(frame);
+
+    std::vector<double> received[] = {std::vector<double>(strips[0].size()),
+                                      std::vector<double>(strips[1].size())};
+    float lamp = Lamp;
+    for (int side = 0; lamp > 0 || waiting[side].energy() > 0; side = 1 - side) {
+        Scene scene;
+        Room room(scene);
+        const std::vector<std::uint32_t> own = rooms.add(room, side, lamp);
+        Portal& portal = scene.addPortal();
+        portal.lumigraphID = 7;
+        const std::vector<M_Vector3>& d = rooms.door;
+        portal.triangulation = {d[0], d[1], d[2], d[0], d[2], d[3]};
+        room.cell().portalIDs = {portal.id};
+
+        Lumigraphs incoming, outgoing;
+        incoming[7] = waiting[side];
+        outgoing[7].build(waiting[side].settings());
+        outgoing[7].copyFrame(waiting[side]);
+        waiting[side].clear();
+        light(scene, lamp + float(incoming[7].energy()), incoming, outgoing);
+        lamp = 0;
+        for (std::size_t i = 0; i < own.size(); ++i) received[side][i] += room.received(own[i]);
+        if (outgoing[7].energy() > 50) waiting[1 - side].accumulate(outgoing[7]);
+    }
+    for (const int side : {0, 1})
+        for (std::size_t i = 0; i < strips[side].size(); ++i)
+            EXPECT_NEAR(received[side][i] / both.received(strips[side][i]), 1, 0.1)
+                << "room " << side << " wall " << i;
+}
+
+} // namespace

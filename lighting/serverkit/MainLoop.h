@@ -1,0 +1,11 @@
+#pragma once
+
+#include <functional>
+
+namespace GI {
+
+// Calls a server's pass over and over, until somebody presses a key in its terminal or the system asks it to
+// end. The pass says whether it found work: then the next one follows at once, else after a short rest.
+void runUntilStopped(const std::function<bool()>& pass);
+
+} // namespace GI

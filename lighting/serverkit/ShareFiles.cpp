@@ -1,0 +1,56 @@
+#include "lighting/serverkit/ShareFiles.h"
+
+#include "platform/services/Files.h"
+
+#include <cstdio>
+#include <random>
+
+namespace GI {
+
+namespace {
+
+std::string_view lastPart(std::string_view name) { return name.substr(name.find_last_of("/\\") + 1); }
+
+std::string in(std::string_view folder, std::string_view name) {
+    return std::string(folder) + "\\" + std::string(name);
+}
+
+} // namespace
+
+std::string nameInShare(std::string_view share, std::string_view name) {
+    const std::string_view last = lastPart(name);
+    if (last.empty() || last == "." || last == ".." || last.find('\0') != last.npos) return {};
+    return in(share, last);
+}
+
+std::string unusedNameInShare(std::string_view share, std::string_view prefix) {
+    // By chance: other programs and machines make names in the same folder.
+    static std::random_device random;
+    for (;;) {
+        char number[17];
+        std::snprintf(number, sizeof number, "%08X%08X", random(), random());
+        std::string name = in(share, std::string(prefix) + number);
+        if (!platform::fileInfo(name)) return name;
+    }
+}
+
+std::string resultName(std::string_view share, std::string_view file, std::string_view ending) {
+    constexpr std::string_view Mark = "__orig_";
+    const std::string_view name = lastPart(file);
+    const std::size_t mark = name.rfind(Mark);
+    if (mark == name.npos) return std::string(file) + "_finished.lv2";
+
+    const std::string_view original = name.substr(mark + Mark.size());
+    std::size_t extension = original.npos;
+    for (const char* spelling : {".lv2", ".LV2", ".Lv2", ".lV2"})
+        if (extension == original.npos) extension = original.rfind(spelling);
+    if (extension == original.npos) return std::string(file) + "_done.lv2";
+
+    const std::string stem = in(share, original.substr(0, extension)) + std::string(ending);
+    std::string result = stem + ".lv2";
+    for (int number = 2; platform::fileInfo(result); ++number)
+        result = stem + std::to_string(number) + ".lv2";
+    return result;
+}
+
+} // namespace GI

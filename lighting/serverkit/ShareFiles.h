@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// Names in the share, the folder that servers, clients and editors reach under the same name.
+namespace GI {
+
+// The share's own file that a message or a scene names: whatever folders the name leads through, only its
+// last part counts. Empty when there is none.
+std::string nameInShare(std::string_view share, std::string_view name);
+
+// Begins with the prefix and belongs to no file yet.
+std::string unusedNameInShare(std::string_view share, std::string_view prefix);
+
+// Where the lit level goes. Editors hand over "cellar.lv2" as "SCE1F.tmp__orig_cellar.lv2", and get it back
+// as "cellar_done.lv2", or "cellar_done2.lv2" when there is one. `ending` is "_done" here. A file that was
+// named otherwise is not renamed: its result lies beside it.
+std::string resultName(std::string_view share, std::string_view file, std::string_view ending);
+
+} // namespace GI

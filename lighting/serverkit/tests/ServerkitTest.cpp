@@ -1,0 +1,114 @@
+#include "lighting/serverkit/ConfigFile.h"
+#include "lighting/serverkit/MainLoop.h"
+#include "lighting/serverkit/ShareFiles.h"
+#include "platform/services/DiskPath.h"
+#include "platform/services/Files.h"
+#include "testkit/TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+#include <pty.h>
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+using namespace GI;
+
+namespace {
+
+TEST(ConfigFile, ReadsEachLineInItsPlace) {
+    const testkit::TemporaryFolder folder;
+    ConfigFile config(folder.write("config.txt",
+                                   "ShareDir=/srv/the share\r\nX_SharedDBDir=data\n"
+                                   " Port=1\nPort= 10000\nResolution=0.5x\nPort=many\nFolder=X:\\data"));
+    ASSERT_TRUE(config.good());
+    EXPECT_EQ(config.readFolder("ShareDir"), "/srv/the");
+    EXPECT_EQ(config.getLine(), "ShareDir=/srv/the share");
+    EXPECT_EQ(platform::diskPath(*config.readFolder("X_SharedDBDir")), platform::currentFolder() + "/data");
+    EXPECT_EQ(config.readInteger("Port"), std::nullopt);
+    EXPECT_EQ(config.readInteger("Port"), 10000);
+    EXPECT_EQ(config.readFloat("Resolution"), 0.5f);
+    EXPECT_EQ(config.readInteger("Port"), std::nullopt);
+    EXPECT_EQ(config.readFolder("Folder"), "X:\\data");
+    EXPECT_EQ(config.readText("Folder"), std::nullopt);
+    EXPECT_TRUE(config.good());
+    EXPECT_FALSE(ConfigFile(folder / "none").good());
+}
+
+TEST(ShareFiles, KeepNamesInTheShare) {
+    for (const char* name : {"cell.dat", "/srv/share/cell.dat", "..\\..\\cell.dat", "X:\\a/b\\cell.dat"})
+        EXPECT_EQ(nameInShare("/srv/share", name), "/srv/share\\cell.dat") << name;
+    for (const char* name : {"", "..", "a/..", "/etc/", "a\\."})
+        EXPECT_EQ(nameInShare("/srv/share", name), "") << name;
+    EXPECT_EQ(nameInShare("/srv/share", std::string_view("a\0b", 3)), "");
+}
+
+TEST(ShareFiles, NameResultsAfterTheOriginalLevel) {
+    const testkit::TemporaryFolder folder;
+    const std::string share = folder.path().string();
+    const std::string copy = share + "\\SCE1F.tmp__orig_room.LV2.scene_l";
+    EXPECT_EQ(resultName(share, copy, "_done"), share + "\\room_done.lv2");
+    folder.write("room_done.lv2", "");
+    folder.write("Room_Done2.lv2", "");
+    EXPECT_EQ(resultName(share, copy, "_done"), share + "\\room_done3.lv2");
+    EXPECT_EQ(resultName(share, copy, "_canceled"), share + "\\room_canceled.lv2");
+    EXPECT_EQ(resultName(share, share + "\\room.lv2", "_done"), share + "\\room.lv2_finished.lv2");
+    EXPECT_EQ(resultName(share, share + "\\x__orig_room.txt", "_done"),
+              share + "\\x__orig_room.txt_done.lv2");
+    // A mark in the share's own name does not count.
+    EXPECT_EQ(resultName("/a__orig_b.lv2", "/a__orig_b.lv2/room", "_done"),
+              "/a__orig_b.lv2/room_finished.lv2");
+}
+
+// Runs the loop in another process, whose terminal is the test's, and returns its exit code.
+template <class Act> int runInTerminal(Act act) {
+    int terminal;
+    const pid_t server = ::forkpty(&terminal, nullptr, nullptr, nullptr);
+    if (server == 0) {
+        int passes = 0;
+        runUntilStopped([&] {
+            if (++passes == 2) (void)!::write(STDOUT_FILENO, "ready", 5);
+            return passes < 2;
+        });
+        ::_exit(7);
+    }
+    char ready[5];
+    EXPECT_EQ(::read(terminal, ready, sizeof ready), 5);
+    act(server, terminal);
+    int status = 0;
+    EXPECT_EQ(::waitpid(server, &status, 0), server);
+    ::close(terminal);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+}
+
+TEST(MainLoop, EndsInOrderOnAKeyOrASignal) {
+    EXPECT_EQ(runInTerminal([](pid_t, int terminal) { EXPECT_EQ(::write(terminal, "q", 1), 1); }), 7);
+    EXPECT_EQ(runInTerminal([](pid_t server, int) { ::kill(server, SIGTERM); }), 7);
+    EXPECT_EQ(runInTerminal([](pid_t, int terminal) { EXPECT_EQ(::write(terminal, "\3", 1), 1); }),
+              7); // Ctrl+C
+}
+
+TEST(MainLoop, TakesTheEndOfAScriptsInputForNoKey) {
+    const int input = ::dup(STDIN_FILENO);
+    ASSERT_NE(std::freopen("/dev/null", "r", stdin), nullptr);
+    int passes = 0;
+    runUntilStopped([&] {
+        if (++passes == 5) ::raise(SIGINT);
+        return true;
+    });
+    EXPECT_EQ(passes, 5);
+    ::dup2(input, STDIN_FILENO);
+    ::close(input);
+}
+
+TEST(MainLoop, LetsTheServerOpenAsManyFilesAsItMay) {
+    rlimit files;
+    ::getrlimit(RLIMIT_NOFILE, &files);
+    files.rlim_cur = 64;
+    ::setrlimit(RLIMIT_NOFILE, &files);
+    runUntilStopped([] { return ::raise(SIGINT) == 0; });
+    ::getrlimit(RLIMIT_NOFILE, &files);
+    EXPECT_EQ(files.rlim_cur, files.rlim_max);
+}
+
+} // namespace

@@ -1,0 +1,85 @@
+#include "runtime/bodysim/PhysicalLevelItem.h"
+
+#include "bedrock/MemoryFile.h"
+#include "runtime/bodysim/CollisionLayers.h"
+#include "runtime/bodysim/Convert.h"
+#include "runtime/bodysim/RigidBodyLevelItem.h"
+
+namespace {
+
+constexpr unsigned ChunkId = 0x77770041, ChunkVersion = 1;
+
+} // namespace
+
+X_PhysicalLevelItem::X_PhysicalLevelItem(X_HavokGeometry* geometry, float mass, float restitution,
+                                         float friction, X_RuntimeLevelItemBase* runtimeItem,
+                                         bool startsActive)
+    : m_body(R_new<X_RigidBodyLevelItem>(geometry, mass, restitution, friction)), m_runtimeItem(runtimeItem),
+      m_startsActive(startsActive) {}
+
+X_PhysicalLevelItem::X_PhysicalLevelItem(const X_PhysicalLevelItem& source,
+                                         X_RuntimeLevelItemBase* runtimeItem)
+    : m_body(R_new<X_RigidBodyLevelItem>(*source.m_body)), m_runtimeItem(runtimeItem),
+      m_startsActive(source.m_startsActive) {}
+
+X_PhysicalLevelItem::~X_PhysicalLevelItem() { X_RigidBody::freeRigidBodyAndGeometries(m_body); }
+
+void X_PhysicalLevelItem::addToSimulation(const M_Matrix4x3& transform) {
+    m_body->addToWorld(transform);
+    if (!m_startsActive) m_body->forceDeactivate();
+}
+
+void X_PhysicalLevelItem::removeFromSimulation() { m_body->removeFromWorld(); }
+bool X_PhysicalLevelItem::isAddedToSimulation() const { return m_body->isAddedToWorld(); }
+bool X_PhysicalLevelItem::isActive() const { return m_body->isActive(); }
+
+bool X_PhysicalLevelItem::isPenetrating() const {
+    return m_body->isPenetrating(X_CollisionLayers::RoomGeneric | X_CollisionLayers::ObjectGeneric);
+}
+
+M_Vector3 X_PhysicalLevelItem::getCurrentPosition() const { return m_body->getDisplayToWorldTranslation(); }
+
+M_Matrix4x3 X_PhysicalLevelItem::getCurrentTransformation() const {
+    M_Matrix4x3 transform;
+    m_body->getDisplayToWorldTransform(transform);
+    return transform;
+}
+
+void X_PhysicalLevelItem::setAngularVelocity(const M_Vector3& velocity) {
+    hkVector4 converted;
+    X_Convert::toHVector4(converted, velocity);
+    m_body->setAngularVelocity(converted);
+}
+
+void X_PhysicalLevelItem::bulletCollided(const M_Vector3& point, const M_Vector3& direction, float impulse) {
+    m_body->bulletCollided(point, direction, impulse);
+}
+
+void X_PhysicalLevelItem::pressureWave(float strength, const M_Vector3& centre) {
+    m_body->pressureWave(strength, centre);
+}
+
+bool X_PhysicalLevelItem::evaluateCollisionEvents(int& surfaceMaterial, M_Matrix4x3& contactFrame) {
+    return m_body->getCollisionListener().evaluate(surfaceMaterial, contactFrame);
+}
+
+void X_PhysicalLevelItem::save(R_MemoryFile& file) const {
+    file.createChunk(ChunkId, ChunkVersion);
+    file << isAddedToSimulation();
+    m_body->save(file);
+    file.closeChunk();
+}
+
+void X_PhysicalLevelItem::load(R_MemoryFile& file) {
+    R_MemoryFile::Chunk chunk = file.openChunk(ChunkId);
+    R_MemoryFile& content = chunk.getMemoryFile();
+    bool added = false;
+    content >> added;
+    // The body lies in the world before it hears whether it moves there.
+    if (added)
+        m_body->addToWorld(getCurrentTransformation());
+    else
+        m_body->removeFromWorld();
+    m_body->load(content);
+    file.skipChunk();
+}

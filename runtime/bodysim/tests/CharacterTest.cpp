@@ -1,0 +1,275 @@
+#include "bedrock/MemoryFile.h"
+#include "runtime/bodysim/CharacterMovementProperties.h"
+#include "runtime/bodysim/CharacterPhysicalProperties.h"
+#include "runtime/bodysim/PhysicalCharacter.h"
+#include "runtime/bodysim/tests/Fixtures.h"
+
+#include <gmock/gmock.h>
+
+using namespace bodysimtest;
+
+namespace {
+
+// One as the exporter sends through levels.
+struct Walker {
+    explicit Walker(const M_Vector3& place) {
+        physical.setPhysicalTransformation({{}, place});
+        character.setState(X_PhysicalCharacter::Alive, false, true, false, true);
+        EXPECT_TRUE(character.dragDown());
+    }
+
+    M_Vector3 getPlace() const { return physical.getPhysicalTransformation().translation; }
+    void walk(const M_Vector3& velocity, float seconds) {
+        for (int i = 0; i < seconds * 60; ++i) {
+            movement.resetVelocities();
+            movement.addMovementDelta(velocity);
+            character.update(1 / 60.0f);
+            World::simulation().stepSimulation(1 / 60.0f);
+        }
+    }
+
+    X_CharacterMovementProperties movement;
+    X_CharacterPhysicalProperties physical{-20};
+    X_PhysicalCharacter character{0, 1.95f, 0.31f, nullptr, false, &physical, &movement, 100000};
+};
+
+TEST(Character, ClimbsStairsAndComesDownAgain) {
+    World world;
+    world.addFloor();
+    for (int i = 0; i < 6; ++i) {
+        const float step = static_cast<float>(i);
+        world.addBox({-2, 0, 2 + step * 0.4f}, {2, 0.3f * (step + 1), i == 5 ? 12 : 2.4f + step * 0.4f});
+    }
+    Walker walker({0, 0, 0});
+    walker.walk({0, 0, 3}, 2.5f);
+    EXPECT_NEAR(walker.getPlace().y, 1.8f, 0.02f);
+    EXPECT_NEAR(walker.getPlace().z, 7.5f, 0.5f);
+    EXPECT_FALSE(walker.physical.isAirborne());
+    walker.walk({0, 0, -3}, 2.5f);
+    EXPECT_NEAR(walker.getPlace().y, 0, 0.02f);
+}
+
+TEST(Character, SlidesAlongAWallAndStopsInACorner) {
+    World world;
+    world.addFloor();
+    world.addBox({-10, 0, 3}, {10, 3, 4});
+    world.addBox({5, 0, -10}, {6, 3, 10});
+    Walker walker({0, 0, 2});
+    walker.walk({2, 0, 2}, 1.5f);
+    EXPECT_NEAR(walker.getPlace().x, 3, 0.3f);
+    EXPECT_LT(walker.getPlace().z, 3 - 0.26f);
+    EXPECT_GT(walker.getPlace().z, 3 - 0.26f - 0.12f);
+    walker.walk({2, 0, 2}, 3);
+    const M_Vector3 corner = walker.getPlace();
+    EXPECT_LT(corner.x, 5 - 0.26f);
+    EXPECT_GT(corner.x, 5 - 0.26f - 0.2f);
+    walker.walk({2, 0, 2}, 1);
+    EXPECT_LT((walker.getPlace() - corner).length(), 0.05f);
+}
+
+TEST(Character, PassesAWideDoorAndNotANarrowOne) {
+    for (const auto& [width, passes] : {std::pair(0.8f, true), {0.5f, false}}) {
+        World world;
+        world.addFloor();
+        world.addBox({-5, 0, 2}, {-width / 2, 3, 2.3f});
+        world.addBox({width / 2, 0, 2}, {5, 3, 2.3f});
+        for (const float offset : {0.0f, 0.1f}) {
+            Walker walker({offset, 0, 0});
+            walker.walk({0, 0, 3}, 2);
+            EXPECT_EQ(walker.getPlace().z > 4, passes)
+                << width << " " << offset << " " << walker.getPlace().z;
+        }
+    }
+}
+
+TEST(Character, JumpsOnceForEachRise) {
+    World world;
+    world.addFloor();
+    Walker walker({0, 0, 0});
+    const auto jump = [&] {
+        float highest = 0;
+        for (int i = 0; i < 60; ++i) {
+            walker.walk({}, 1 / 60.0f);
+            highest = std::max(highest, walker.getPlace().y);
+        }
+        return highest;
+    };
+    EXPECT_LT(jump(), 0.01f);
+    walker.movement.setJumpingVelocity(6);
+    EXPECT_NEAR(jump(), 0.9f, 0.05f);
+    EXPECT_NEAR(walker.physical.getLandingVelocity(), -6, 0.3f);
+    EXPECT_LT(jump(), 0.01f);
+}
+
+TEST(Character, WalksUpSlopesThatAreNotTooSteep) {
+    for (const auto& [angle, climbs] : {std::pair(45.0f, true), {60.0f, false}}) {
+        World world;
+        world.addFloor();
+        const float rise = 10 * std::tan(angle * 3.14159f / 180);
+        const M_Vector3 a(-5, 0, 2), b(5, 0, 2), c(-5, rise, 12), d(5, rise, 12);
+        world.addRoom({{a, c, d}, {a, d, b}});
+        Walker walker({0, 0, 0});
+        walker.walk({0, 0, 3}, 2);
+        if (climbs) {
+            EXPECT_GT(walker.getPlace().y, 2);
+            EXPECT_NEAR(walker.getPlace().y, walker.getPlace().z - 2, 0.05f);
+        } else {
+            EXPECT_LT(walker.getPlace().y, 0.2f);
+            EXPECT_GT(walker.getPlace().y, -0.1f);
+        }
+    }
+}
+
+TEST(Character, PushesWhatIsLightEnough) {
+    for (const auto& [mass, moves] : {std::pair(50.0f, true), {250.0f, false}}) {
+        World world;
+        world.addFloor();
+        const X_RigidBodyDynamicObject& crate = world.addCrate(at(0, 0.5f, 2), 1, mass);
+        Walker walker({0, 0, 0});
+        for (int i = 0; i < 20; ++i) {
+            walker.walk({0, 0, 3}, 0.1f);
+            EXPECT_LT(crate.getLinearVelocity().length3(), 4.2f);
+        }
+        EXPECT_EQ(crate.getDisplayToWorldTranslation().z > 3, moves) << mass;
+        EXPECT_EQ(walker.getPlace().z > 2.5f, moves) << mass;
+    }
+}
+
+TEST(Character, RidesAnElevator) {
+    World world;
+    world.addFloor();
+    X_RigidBodyDynamicObject& lift = world.addCrate(at(0, -0.9f, 0), 2);
+    lift.setState(true, true);
+    lift.setIsElevator(true);
+    Walker walker({0, 0.1f, 0});
+    for (int i = 1; i <= 60; ++i) {
+        lift.setVelocities(at(0, -0.9f + static_cast<float>(i) * 0.05f, static_cast<float>(i) * 0.02f),
+                           1 / 60.0f);
+        walker.walk({}, 1 / 60.0f);
+    }
+    EXPECT_NEAR(walker.getPlace().y, 3.1f, 0.1f);
+    EXPECT_NEAR(walker.getPlace().z, 1.2f, 0.1f);
+    M_Vector3 velocity;
+    EXPECT_TRUE(walker.character.isStandingOnTopOfDynamicObject(velocity));
+    EXPECT_NEAR(velocity.y, 3, 0.01f);
+}
+
+TEST(Character, IsPushedOffAnothersHead) {
+    World world;
+    world.addFloor();
+    Walker below({0, 0, 0}), above({0, 1.9f, 0});
+    EXPECT_TRUE(above.character.isStandingOnTopOfAnotherCharacterOrDynamicObject());
+    above.walk({}, 1);
+    EXPECT_NEAR(above.getPlace().y, 0, 0.05f);
+    EXPECT_GT((above.getPlace() - below.getPlace()).length(), 0.5f);
+}
+
+TEST(Character, DragsDownOntoGroundAndAlsoIntoAVoid) {
+    World world;
+    Walker walker({0, 5, 0}); // expects success
+    EXPECT_EQ(walker.getPlace(), M_Vector3(0, 5, 0));
+    world.addFloor();
+    walker.physical.setPhysicalTransformation(at(0, 0.1f, 0));
+    walker.character.setState(X_PhysicalCharacter::Alive, false, false, false, true);
+    EXPECT_TRUE(walker.character.dragDown());
+    EXPECT_NEAR(walker.getPlace().y, 0, 0.001f);
+    // Put into the air it falls, although it does not walk.
+    walker.physical.setPhysicalTransformation(at(0, 3, 0));
+    walker.character.setState(X_PhysicalCharacter::Alive, false, false, false, true);
+    walker.walk({}, 1);
+    EXPECT_NEAR(walker.getPlace().y, 0, 0.001f);
+    world.addBox({-1, 0.6f, -1}, {1, 3, 1});
+    EXPECT_FALSE(walker.character.dragDown());
+}
+
+TEST(Character, ComesBackFromSavedGames) {
+    World world;
+    world.addFloor();
+    Walker walker({0, 0, 0});
+    walker.movement.setJumpingVelocity(6);
+    walker.walk({0, 0, 3}, 0.2f);
+    R_MemoryFile file(1000);
+    walker.character.save(file);
+    walker.physical.save(file);
+    const M_Vector3 before = walker.getPlace();
+    walker.walk({0, 0, 3}, 0.5f);
+    const M_Vector3 after = walker.getPlace();
+    EXPECT_NE(before, after);
+
+    Walker other({5, 0, 5});
+    other.movement.setJumpingVelocity(6);
+    file.toRead();
+    // The place of a character is where its properties say.
+    R_MemoryFile character(file);
+    file.skipChunk();
+    other.physical.load(file);
+    EXPECT_EQ(other.getPlace(), before);
+    walker.character.setState(X_PhysicalCharacter::Dead, false, false, false, true);
+    other.character.load(character);
+    other.walk({0, 0, 3}, 0.5f);
+    EXPECT_EQ(other.getPlace(), after);
+}
+
+TEST(Character, WalksOnWhateverADamagedSavedGameHeld) {
+    World world;
+    world.addFloor();
+    Walker walker({0, 0, 0});
+    walker.walk({0, 0, 3}, 0.2f);
+    R_MemoryFile file(1000);
+    walker.physical.save(file);
+    walker.movement.save(file);
+    walker.character.save(file);
+    for (unsigned i = 0; i < file.getSize(); ++i) {
+        std::vector<unsigned char> bytes(file.getAddress(), file.getAddress() + file.getSize());
+        bytes[i] = 0xFF;
+        R_MemoryFile damaged(bytes.data(), file.getSize(), false);
+        try {
+            walker.physical.load(damaged);
+            walker.movement.load(damaged);
+            walker.character.load(damaged);
+        } catch (R_MemoryFileException*) {
+        }
+        ASSERT_NO_THROW(walker.walk({0, 0, 1}, 0.02f)) << i;
+        ASSERT_LT(walker.getPlace().maxNorm(), 1e7f) << i;
+    }
+}
+
+// What the first version of a saved character held.
+TEST(Character, ReadsOldSavedGames) {
+    World world;
+    world.addFloor();
+    R_MemoryFile file(1000);
+    file.createChunk(0x77770011, 1);
+    file.createChunk(0x77770002, 1);
+    file << at(1, 0, 2);
+    file.closeChunk();
+    file.createChunk(0x77770012, 1);
+    file << 0.0f << 7.0f << 0.0f << true << 0.0f << 1.0f << M_Vector3(1, 2, 3);
+    file.closeChunk();
+    file.closeChunk();
+    file.toRead();
+    Walker walker({0, 0, 0});
+    walker.character.setState(X_PhysicalCharacter::Dead, true, false, true, true);
+    walker.character.load(file);
+    EXPECT_EQ(file.getRemaining(), 0u);
+    EXPECT_TRUE(walker.character.isAddedToWorld());
+    EXPECT_TRUE(walker.character.isCollidingAgainstOtherCharacters());
+    EXPECT_TRUE(walker.character.collidesAgainstDOs());
+    EXPECT_FALSE(walker.character.isInCinematicMode());
+}
+
+TEST(Character, MovementAddsUpToVelocities) {
+    X_CharacterMovementProperties movement;
+    movement.addMovementDelta({1, 0, 0});
+    movement.addMovementDelta({1, 0, 2});
+    M_Matrix3 turned;
+    turned.makeRotation(M_Vector3::unitY(), -0.5f);
+    movement.setAngularMovementDelta({}, turned);
+    movement.normalizeVelocities(0.5f);
+    EXPECT_EQ(movement.getVelocity(), M_Vector3(4, 0, 4));
+    EXPECT_NEAR(movement.getAngularVelocity(), -1, 1e-5f);
+    movement.normalizeVelocities(0);
+    EXPECT_EQ(movement.getVelocity(), M_Vector3());
+}
+
+} // namespace
