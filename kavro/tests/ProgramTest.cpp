@@ -11,12 +11,16 @@ using testing::HasSubstr;
 
 // The program as its user starts it, but without a display.
 TEST(KavroTest, ACrashLeavesADump) {
-    const testkit::TemporaryFolder settings;
-    ::setenv("XDG_CONFIG_HOME", settings.path().c_str(), 1);
+    // In a folder of its own: other programs write into the same log.
+    const testkit::TemporaryFolder temporary;
+    const std::filesystem::path& folder = temporary.path();
+    const std::filesystem::path program = folder / "kavro", dump = folder / "crash-dump-Kavro.dmp";
+    const std::filesystem::path built = std::filesystem::path(PROGRAM).parent_path();
+    std::filesystem::copy_file(PROGRAM, program);
+    for (const char* file : {"Images", "samples", "messages.txt"})
+        std::filesystem::create_symlink(built / file, folder / file);
+    ::setenv("XDG_CONFIG_HOME", (folder / "settings").c_str(), 1);
     ::setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    const std::filesystem::path folder = std::filesystem::path(PROGRAM).parent_path();
-    const std::filesystem::path dump = folder / "crash-dump-Kavro.dmp";
-    std::filesystem::remove(dump);
 
     const auto waitFor = [](const std::function<bool()>& happened) {
         for (int i = 0; i < 1200 && !happened(); ++i)
@@ -24,11 +28,12 @@ TEST(KavroTest, ACrashLeavesADump) {
         return happened();
     };
     platform::Process kavro;
-    ASSERT_TRUE(kavro.start(PROGRAM, {}));
-    // Once it draws its first level, it is ready for everything.
+    ASSERT_TRUE(kavro.start(program.string(), {}));
+    // It writes its log while it starts.
     ASSERT_TRUE(waitFor([&] {
-        const std::string maps = testkit::readFile("/proc/" + std::to_string(kavro.id()) + "/maps");
-        return maps.find("libEGL_mesa") != std::string::npos || !kavro.isRunning();
+        for (const auto& entry : std::filesystem::directory_iterator(folder))
+            if (entry.path().filename().string().starts_with("verbose")) return entry.file_size() > 2000;
+        return !kavro.isRunning();
     }));
     ASSERT_TRUE(kavro.isRunning());
     ::kill(kavro.id(), SIGSEGV);
@@ -38,6 +43,5 @@ TEST(KavroTest, ACrashLeavesADump) {
     const std::string text = testkit::readFile(dump);
     EXPECT_THAT(text, HasSubstr("Kavro ended by signal 11"));
     EXPECT_THAT(text, HasSubstr("which crashed"));
-    EXPECT_THAT(text, HasSubstr("End of the log"));
-    std::filesystem::remove(dump);
+    EXPECT_THAT(text, HasSubstr("Switch to Object Mode")) << "the end of the log";
 }
