@@ -33,18 +33,22 @@ float angleOverSine(float cosine) {
 
 } // namespace
 
-void EmittingRegion::rayEnds(int ray, const PointBatch& points, RayEnds& out) const {
-    const M_Vector3 end = m_ends[ray], normal = m_strip.normal;
-    for (int i = 0; i < Size; ++i) {
-        const float x = end.x - points.x[i], y = end.y - points.y[i], z = end.z - points.z[i];
-        const float squared = x * x + y * y + z * z;
-        const float atPoint = x * points.normalX[i] + y * points.normalY[i] + z * points.normalZ[i];
-        const float atEnd = -(x * normal.x + y * normal.y + z * normal.z);
-        out.x[i] = end.x;
-        out.y[i] = end.y;
-        out.z[i] = end.z;
-        out.weight[i] = std::max(atPoint, 0.0f) * std::max(atEnd, 0.0f) / (squared * squared);
+int EmittingRegion::rayEnds(const PointBatch& points, RayEnds* out) const {
+    const M_Vector3 normal = m_strip.normal;
+    for (const M_Vector3& end : m_ends) {
+        RayEnds& ends = *out++;
+        for (int i = 0; i < Size; ++i) {
+            const float x = end.x - points.x[i], y = end.y - points.y[i], z = end.z - points.z[i];
+            const float squared = x * x + y * y + z * z;
+            const float atPoint = x * points.normalX[i] + y * points.normalY[i] + z * points.normalZ[i];
+            const float atEnd = -(x * normal.x + y * normal.y + z * normal.z);
+            ends.x[i] = end.x;
+            ends.y[i] = end.y;
+            ends.z[i] = end.z;
+            ends.weight[i] = std::max(atPoint, 0.0f) * std::max(atEnd, 0.0f) / (squared * squared);
+        }
     }
+    return MaxRays;
 }
 
 void EmittingRegion::light(const PointBatch& points, ColourBatch& out) const {

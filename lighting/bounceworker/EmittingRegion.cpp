@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 #include <tuple>
 
@@ -24,7 +25,8 @@ EmittingRegion::EmittingRegion(const CellSurfaces& surfaces, const StripSurface&
     : m_surfaces(surfaces), m_strip(strip), m_rect(rect), m_cone(cone) {
     float sum = 0;
     for (const ColorF& texel : energy) m_sums.push_back(sum += luminance(texel));
-    const int columns = std::min(Side, rect.width()), rows = std::min(Side, rect.height());
+    const int side = cone.full == 0 && isEven(energy) ? 1 : Side;
+    const int columns = std::min(side, rect.width()), rows = std::min(side, rect.height());
     for (int row = 0; row < rows; ++row) {
         for (int column = 0; column < columns; ++column) {
             const int x0 = column * rect.width() / columns, x1 = (column + 1) * rect.width() / columns;
@@ -48,6 +50,22 @@ EmittingRegion::EmittingRegion(const CellSurfaces& surfaces, const StripSurface&
     }
     findCorners();
     joinEdges();
+}
+
+// Most lamps are.
+bool EmittingRegion::isEven(std::span<const ColorF> energy) const {
+    float least = std::numeric_limits<float>::max(), most = 0;
+    std::size_t i = 0;
+    for (int y = m_rect.y0; y <= m_rect.y1; ++y) {
+        for (int x = m_rect.x0; x <= m_rect.x1; ++x) {
+            const float weight = m_surfaces.texels[m_strip.texelIndex(x, y)].weight;
+            const float light = luminance(energy[i++]) / weight;
+            if (weight == 0) continue;
+            least = std::min(least, light);
+            most = std::max(most, light);
+        }
+    }
+    return most < least * 1.02f;
 }
 
 void EmittingRegion::cutPieces(const TexelRect& rect, std::uint32_t index, float margin) {

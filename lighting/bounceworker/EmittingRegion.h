@@ -34,8 +34,7 @@ public:
     float shareInFront(const M_Vector3& normal, float distance) const;
 
     void light(const PointBatch& points, ColourBatch& out) const override;
-    int rayCount() const override { return MaxRays; }
-    void rayEnds(int ray, const PointBatch& points, RayEnds& out) const override;
+    int rayEnds(const PointBatch& points, RayEnds* out) const override;
 
 private:
     static constexpr int Side = 4; // blocks, at most, each way
@@ -57,6 +56,7 @@ private:
         ColorF light;
     };
 
+    bool isEven(std::span<const ColorF> energy) const;
     void cutPieces(const TexelRect& rect, std::uint32_t index, float margin);
     void findCorners();
     void joinEdges();

@@ -1,5 +1,5 @@
+#include "lighting/bounceworker/Bands.h"
 #include "lighting/bounceworker/Colour.h"
-#include "lighting/bounceworker/RadiositySolver.h"
 
 #include <tbb/parallel_for.h>
 
@@ -26,8 +26,8 @@ struct alignas(64) Wanted {
 } // namespace
 
 void RadiositySolver::gather(const ShotLight& light) {
-    tbb::parallel_for(std::size_t(0), m_bands.size(), [&](std::size_t i) {
-        if (m_strips[m_bands[i].strip].byRays) gatherBand(m_bands[i], light);
+    forBands([&](Band& band) {
+        if (m_strips[band.strip].byRays) gatherBand(band, light);
     });
     for (const Band& band : m_bands)
         if (m_strips[band.strip].byRays) m_strips[band.strip].unshot += band.received;
@@ -44,16 +44,16 @@ void RadiositySolver::gatherBand(Band& band, const ShotLight& light) {
 
         ColourBatch sum = {};
         float weights[Size] = {};
-        for (int ray = 0; ray < light.rayCount(); ++ray) {
-            RayEnds ends;
-            ColourBatch arriving;
-            light.rayEnds(ray, batch, ends);
-            m_tracer.trace(batch, ends, wanted.points, arriving);
+        RayEnds ends[ShotLight::MaxRays];
+        ColourBatch arriving[ShotLight::MaxRays];
+        const int rays = light.rayEnds(batch, ends);
+        m_tracer.trace(batch, std::span(ends, std::size_t(rays)), wanted.points, arriving);
+        for (int ray = 0; ray < rays; ++ray) {
             for (int i = 0; i < Size; ++i) {
-                sum.r[i] += arriving.r[i] * ends.weight[i];
-                sum.g[i] += arriving.g[i] * ends.weight[i];
-                sum.b[i] += arriving.b[i] * ends.weight[i];
-                weights[i] += ends.weight[i];
+                sum.r[i] += arriving[ray].r[i] * ends[ray].weight[i];
+                sum.g[i] += arriving[ray].g[i] * ends[ray].weight[i];
+                sum.b[i] += arriving[ray].b[i] * ends[ray].weight[i];
+                weights[i] += ends[ray].weight[i];
             }
         }
         for (int i = 0; i < batch.count; ++i) {
@@ -89,13 +89,12 @@ void RadiositySolver::gatherPortal(Exit& exit, const ShotLight& light) {
         RayEnds ends[ShotLight::MaxRays];
         ColourBatch arriving[ShotLight::MaxRays];
         float weights[Size] = {};
-        for (int ray = 0; ray < light.rayCount(); ++ray) {
-            light.rayEnds(ray, points, ends[ray]);
-            m_tracer.trace(points, ends[ray], wanted.points, arriving[ray]);
+        const int rays = light.rayEnds(points, ends);
+        m_tracer.trace(points, std::span(ends, std::size_t(rays)), wanted.points, arriving);
+        for (int ray = 0; ray < rays; ++ray)
             for (int i = 0; i < Size; ++i) weights[i] += ends[ray].weight[i];
-        }
         for (int i = 0; i < points.count; ++i) {
-            for (int ray = 0; ray < light.rayCount(); ++ray) {
+            for (int ray = 0; ray < rays; ++ray) {
                 const ColorF passed = free.colour(i) * arriving[ray].colour(i) * ends[ray].weight[i];
                 if (largest(passed) > 0)
                     exit.outgoing().addLight(points.point(i), ends[ray].point(i),

@@ -83,15 +83,16 @@ void PortalBeam::light(const PointBatch& points, ColourBatch& out) const {
     }
 }
 
-void PortalBeam::rayEnds(int, const PointBatch& points, RayEnds& out) const {
+int PortalBeam::rayEnds(const PointBatch& points, RayEnds* out) const {
     for (int i = 0; i < PointBatch::Size; ++i) {
         const M_Vector3 way = points.point(i) - m_eye;
         const M_Vector3 end = m_eye + way * (m_depth * m_nearest / way.dot(m_frame.axes[2]));
-        out.x[i] = end.x;
-        out.y[i] = end.y;
-        out.z[i] = end.z;
-        out.weight[i] = 1;
+        out->x[i] = end.x;
+        out->y[i] = end.y;
+        out->z[i] = end.z;
+        out->weight[i] = 1;
     }
+    return 1;
 }
 
 } // namespace GI

@@ -23,8 +23,7 @@ public:
     View view(int most) const;
 
     void light(const PointBatch& points, ColourBatch& out) const override;
-    int rayCount() const override { return 1; }
-    void rayEnds(int ray, const PointBatch& points, RayEnds& out) const override;
+    int rayEnds(const PointBatch& points, RayEnds* out) const override;
 
 private:
     const PortalFrame& m_frame;

@@ -24,6 +24,7 @@ RadiositySolver::RadiositySolver(Scene& scene, float totalEnergy, const Lumigrap
     setEnergyLimits(totalEnergy);
     m_hemicubeResolution = int(std::clamp(scene.viewportSize, 2u, 4096u));
 
+    int shared = 0; // texels
     for (std::uint32_t i = 0; i < m_strips.size(); ++i) {
         const StripSurface& strip = m_surfaces.strips[i];
         StripLight& light = m_strips[i];
@@ -39,10 +40,17 @@ RadiositySolver::RadiositySolver(Scene& scene, float totalEnergy, const Lumigrap
                     m_texels[strip.texelIndex(x, y)].unshot = light.emission;
 
         const int rows = std::max(BandSize / strip.rect.width(), 1);
-        for (int y = strip.rect.y0; y <= strip.rect.y1; y += rows)
-            m_bands.push_back({i, y, std::min(y + rows - 1, strip.rect.y1)});
+        for (int y = strip.rect.y0; y <= strip.rect.y1; y += rows) {
+            const int end = std::min(y + rows - 1, strip.rect.y1);
+            m_bands.push_back({i, y, end});
+            shared += (end - y + 1) * strip.rect.width();
+            if (shared < BandSize / 2) continue;
+            m_shares.push_back(m_bands.size());
+            shared = 0;
+        }
         m_usesPixels |= !strip.source->gathered;
     }
+    if (shared > 0) m_shares.push_back(m_bands.size());
     // The brightest comes first, and of equally bright ones the first.
     std::stable_sort(m_lamps.begin(), m_lamps.end(), [this](std::uint32_t a, std::uint32_t b) {
         return luminance(m_strips[a].unshot) > luminance(m_strips[b].unshot);

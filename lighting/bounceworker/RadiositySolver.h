@@ -56,6 +56,8 @@ private:
         float sent = 0;
     };
     static constexpr int BandSize = 1024; // texels, about
+    // Does the work on all bands, on all processors.
+    template <class Work> void forBands(const Work& work);
     // Light that pixels bring to the point between four texels, of which this is the last.
     struct Hit {
         std::uint32_t texel, strip;
@@ -105,6 +107,7 @@ private:
     std::vector<TexelLight> m_texels;
     std::vector<StripLight> m_strips;
     std::vector<Band> m_bands;
+    std::vector<std::size_t> m_shares; // the bands up to each of these are a piece of work
     std::vector<Exit> m_exits;
 
     float m_maxEnergyPerShoot = 0, m_minShootEnergy = 0;

@@ -80,34 +80,38 @@ void RayTracer::add(const std::vector<const Facet*>& facets) {
     rtcReleaseGeometry(geometry);
 }
 
-void RayTracer::trace(const PointBatch& points, const RayEnds& ends, const int* wanted,
-                      ColourBatch& arriving) const {
+void RayTracer::trace(const PointBatch& points, std::span<const RayEnds> ends, const int* wanted,
+                      ColourBatch* arriving) const {
     Context context;
     rtcInitIntersectContext(&context);
     // Rays that start together are faster this way, but meet each layer twice.
     if (m_layers.empty()) context.flags = RTC_INTERSECT_CONTEXT_FLAG_COHERENT;
-    context.arriving = &arriving;
 
     RTCRay16 rays;
     for (int i = 0; i < Size; ++i) {
-        rays.org_x[i] = ends.x[i];
-        rays.org_y[i] = ends.y[i];
-        rays.org_z[i] = ends.z[i];
-        rays.dir_x[i] = points.x[i] - ends.x[i];
-        rays.dir_y[i] = points.y[i] - ends.y[i];
-        rays.dir_z[i] = points.z[i] - ends.z[i];
-        rays.tnear[i] = 0;
-        rays.tfar[i] = 1;
-        rays.time[i] = 0;
+        rays.tnear[i] = rays.time[i] = 0;
         rays.mask[i] = ~0u;
         rays.id[i] = unsigned(i);
         rays.flags[i] = 0;
-        arriving.r[i] = arriving.g[i] = arriving.b[i] = 1;
     }
-    rtcOccluded16(wanted, m_scene, &context, &rays);
-    // A ray that was stopped has lost its end.
-    for (float* channel : {arriving.r, arriving.g, arriving.b})
-        for (int i = 0; i < Size; ++i) channel[i] = wanted[i] != 0 && rays.tfar[i] >= 0 ? channel[i] : 0;
+    for (const RayEnds& end : ends) {
+        ColourBatch& light = *arriving++;
+        context.arriving = &light;
+        for (int i = 0; i < Size; ++i) {
+            rays.org_x[i] = end.x[i];
+            rays.org_y[i] = end.y[i];
+            rays.org_z[i] = end.z[i];
+            rays.dir_x[i] = points.x[i] - end.x[i];
+            rays.dir_y[i] = points.y[i] - end.y[i];
+            rays.dir_z[i] = points.z[i] - end.z[i];
+            rays.tfar[i] = 1;
+            light.r[i] = light.g[i] = light.b[i] = wanted[i] != 0 ? 1.0f : 0.0f;
+        }
+        rtcOccluded16(wanted, m_scene, &context, &rays);
+        // A ray that was stopped has lost its end.
+        for (float* channel : {light.r, light.g, light.b})
+            for (int i = 0; i < Size; ++i) channel[i] = rays.tfar[i] >= 0 ? channel[i] : 0;
+    }
 }
 
 } // namespace GI

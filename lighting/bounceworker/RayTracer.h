@@ -5,6 +5,9 @@
 
 #include <embree3/rtcore.h>
 
+#include <span>
+#include <vector>
+
 namespace GI {
 
 // Tells what stands between points.
@@ -15,9 +18,10 @@ public:
     RayTracer(const RayTracer&) = delete;
     RayTracer& operator=(const RayTracer&) = delete;
 
-    // What arrives at each point of the light that comes from its end of the ray, from 0 to 1. Points that
+    // What arrives at each point of the light that comes from its end of each ray, from 0 to 1. Points that
     // are not wanted get 0; the others have -1, and all 16 lie on a boundary of 64 bytes.
-    void trace(const PointBatch& points, const RayEnds& ends, const int* wanted, ColourBatch& arriving) const;
+    void trace(const PointBatch& points, std::span<const RayEnds> ends, const int* wanted,
+               ColourBatch* arriving) const;
 
 private:
     void add(const std::vector<const Facet*>& facets);

@@ -13,9 +13,8 @@ public:
     virtual void light(const PointBatch& points, ColourBatch& out) const = 0;
 
     static constexpr int MaxRays = 8;
-    // The rays that tell how much of it arrives: their number for each point, and one of them.
-    virtual int rayCount() const = 0;
-    virtual void rayEnds(int ray, const PointBatch& points, RayEnds& out) const = 0;
+    // The rays that tell how much of it arrives. The result is their number for each point.
+    virtual int rayEnds(const PointBatch& points, RayEnds* out) const = 0;
 };
 
 } // namespace GI

@@ -1,7 +1,5 @@
+#include "lighting/bounceworker/Bands.h"
 #include "lighting/bounceworker/Colour.h"
-#include "lighting/bounceworker/RadiositySolver.h"
-
-#include <tbb/parallel_for.h>
 
 #include <cmath>
 #include <iterator>
@@ -186,8 +184,8 @@ void RadiositySolver::estimateStrips(const EmittingRegion* light) {
         hits.clear();
     }
     const auto forHitBands = [this](const auto& work) {
-        tbb::parallel_for(std::size_t(0), m_bands.size(), [&](std::size_t i) {
-            if (m_strips[m_bands[i].strip].lastHitStep == m_stepCounter) work(m_bands[i]);
+        forBands([&](Band& band) {
+            if (m_strips[band.strip].lastHitStep == m_stepCounter) work(band);
         });
     };
     forHitBands([&](Band& band) { estimateBand(band, light); });

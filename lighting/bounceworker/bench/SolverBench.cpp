@@ -99,16 +99,16 @@ void raysAlone(benchmark::State& state) {
             packet.valid[i] = i < points.count && light.r[i] > 0 ? -1 : 0;
             any |= packet.valid[i] != 0;
         }
-        for (int ray = 0; any && ray < lamp.light->rayCount(); ++ray) {
-            RayEnds ends;
-            lamp.light->rayEnds(ray, points, ends);
+        RayEnds ends[ShotLight::MaxRays];
+        const int rays = any ? lamp.light->rayEnds(points, ends) : 0;
+        for (int ray = 0; ray < rays; ++ray) {
             for (int i = 0; i < 16; ++i) {
-                packet.rays.org_x[i] = ends.x[i];
-                packet.rays.org_y[i] = ends.y[i];
-                packet.rays.org_z[i] = ends.z[i];
-                packet.rays.dir_x[i] = points.x[i] - ends.x[i];
-                packet.rays.dir_y[i] = points.y[i] - ends.y[i];
-                packet.rays.dir_z[i] = points.z[i] - ends.z[i];
+                packet.rays.org_x[i] = ends[ray].x[i];
+                packet.rays.org_y[i] = ends[ray].y[i];
+                packet.rays.org_z[i] = ends[ray].z[i];
+                packet.rays.dir_x[i] = points.x[i] - ends[ray].x[i];
+                packet.rays.dir_y[i] = points.y[i] - ends[ray].y[i];
+                packet.rays.dir_z[i] = points.z[i] - ends[ray].z[i];
                 packet.rays.tfar[i] = 1;
                 packet.rays.mask[i] = ~0u;
             }
@@ -227,9 +227,24 @@ void drawWithMesa(benchmark::State& state) {
     state.SetLabel(reinterpret_cast<const char*>(glGetString(GL_RENDERER)));
 }
 
-BENCHMARK(gather)->Arg(50)->Arg(1600)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK(raysAlone)->Arg(50)->Arg(1600)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK(drawHemicube)->Arg(50)->Arg(1600)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK(drawWithMesa)->Arg(50)->Arg(1600)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(gather)->Arg(50)->Arg(1600)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+BENCHMARK(raysAlone)
+    ->Arg(50)
+    ->Arg(1600)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime();
+BENCHMARK(drawHemicube)
+    ->Arg(50)
+    ->Arg(1600)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime();
+BENCHMARK(drawWithMesa)
+    ->Arg(50)
+    ->Arg(1600)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime();
 
 } // namespace
