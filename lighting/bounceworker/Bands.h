@@ -6,7 +6,7 @@
 
 namespace GI {
 
-// The pieces of work are of a size, so each is handed out by itself.
+// The shares are of about one size, so each is handed out by itself.
 template <class Work> void RadiositySolver::forBands(const Work& work) {
     tbb::parallel_for(
         tbb::blocked_range<std::size_t>(0, m_shares.size(), 1),

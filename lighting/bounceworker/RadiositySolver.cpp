@@ -24,45 +24,57 @@ RadiositySolver::RadiositySolver(Scene& scene, float totalEnergy, const Lumigrap
     setEnergyLimits(totalEnergy);
     m_hemicubeResolution = int(std::clamp(scene.viewportSize, 2u, 4096u));
 
-    int shared = 0; // texels
-    for (std::uint32_t i = 0; i < m_strips.size(); ++i) {
-        const StripSurface& strip = m_surfaces.strips[i];
-        StripLight& light = m_strips[i];
-        light.byRays = strip.source->gathered;
-        if (strip.rect.empty()) continue;
-        const ColorF& emission = m_surfaces.facets[strip.firstFacet].source->radiosity;
-        if (std::isfinite(largest(emission))) light.emission = emission;
-        light.unshot = light.emission * strip.area;
-        if (isEmitting(i)) m_lamps.push_back(i);
-        for (int y = strip.rect.y0; y <= strip.rect.y1; ++y)
-            for (int x = strip.rect.x0; x <= strip.rect.x1; ++x)
-                if (m_surfaces.texels[strip.texelIndex(x, y)].weight > 0)
-                    m_texels[strip.texelIndex(x, y)].unshot = light.emission;
-
-        const int rows = std::max(BandSize / strip.rect.width(), 1);
-        for (int y = strip.rect.y0; y <= strip.rect.y1; y += rows) {
-            const int end = std::min(y + rows - 1, strip.rect.y1);
-            m_bands.push_back({i, y, end});
-            shared += (end - y + 1) * strip.rect.width();
-            if (shared < BandSize / 2) continue;
-            m_shares.push_back(m_bands.size());
-            shared = 0;
-        }
-        m_usesPixels |= !strip.source->gathered;
-    }
-    if (shared > 0) m_shares.push_back(m_bands.size());
-    // The brightest comes first, and of equally bright ones the first.
-    std::stable_sort(m_lamps.begin(), m_lamps.end(), [this](std::uint32_t a, std::uint32_t b) {
-        return luminance(m_strips[a].unshot) > luminance(m_strips[b].unshot);
-    });
-    std::reverse(m_lamps.begin(), m_lamps.end());
-
+    lightLamps();
+    shareWork();
     for (const std::uint32_t id : m_cell.portalIDs) {
         const auto portal = scene.portals.find(id);
         if (portal == scene.portals.end()) continue;
         const auto lumigraph = outgoing.find(portal->second.lumigraphID);
         if (lumigraph != outgoing.end()) m_exits.emplace_back(portal->second, lumigraph->second);
     }
+}
+
+// All light that lamps have waits to be sent.
+void RadiositySolver::lightLamps() {
+    for (std::uint32_t i = 0; i < m_strips.size(); ++i) {
+        const StripSurface& strip = m_surfaces.strips[i];
+        if (strip.rect.empty()) continue;
+        const ColorF& emission = m_surfaces.facets[strip.firstFacet].source->radiosity;
+        if (!(largest(emission) > 0) || !std::isfinite(largest(emission))) continue;
+        m_lamps.push_back(i);
+        m_strips[i].emission = emission;
+        m_strips[i].unshot = emission * strip.area;
+        for (int y = strip.rect.y0; y <= strip.rect.y1; ++y)
+            for (int x = strip.rect.x0; x <= strip.rect.x1; ++x)
+                if (m_surfaces.texels[strip.texelIndex(x, y)].weight > 0)
+                    m_texels[strip.texelIndex(x, y)].unshot = emission;
+    }
+    // The brightest goes first, and of equally bright ones the first.
+    std::stable_sort(m_lamps.begin(), m_lamps.end(), [this](std::uint32_t a, std::uint32_t b) {
+        return luminance(m_strips[a].unshot) > luminance(m_strips[b].unshot);
+    });
+    std::reverse(m_lamps.begin(), m_lamps.end());
+}
+
+// Cuts large strips into bands, and puts small ones together.
+void RadiositySolver::shareWork() {
+    int texels = 0;
+    for (std::uint32_t i = 0; i < m_strips.size(); ++i) {
+        const StripSurface& strip = m_surfaces.strips[i];
+        m_strips[i].byRays = strip.source->gathered;
+        if (strip.rect.empty()) continue;
+        m_usesPixels |= !strip.source->gathered;
+        const int rows = std::max(ShareSize / strip.rect.width(), 1);
+        for (int y = strip.rect.y0; y <= strip.rect.y1; y += rows) {
+            const int end = std::min(y + rows - 1, strip.rect.y1);
+            m_bands.push_back({i, y, end});
+            texels += (end - y + 1) * strip.rect.width();
+            if (texels < ShareSize / 2) continue;
+            m_shares.push_back(m_bands.size());
+            texels = 0;
+        }
+    }
+    if (texels > 0) m_shares.push_back(m_bands.size());
 }
 
 void RadiositySolver::setEnergyLimits(float total) {

@@ -48,14 +48,14 @@ private:
         unsigned lastHitStep = 0;
         bool byRays = false; // in the current shot
     };
-    // Rows of a strip's texels, for one thread to work on, and what the current shot brings them.
+    // Rows of a strip's texels, and what the current shot brings them.
     struct Band {
         std::uint32_t strip;
         int y0, y1;
         ColorF received = {};
         float sent = 0;
     };
-    static constexpr int BandSize = 1024; // texels, about
+    static constexpr int ShareSize = 1024; // texels that one thread takes at a time, about
     // Does the work on all bands, on all processors.
     template <class Work> void forBands(const Work& work);
     // Light that pixels bring to the point between four texels, of which this is the last.
@@ -68,6 +68,8 @@ private:
     class PixelHits;
 
     void setEnergyLimits(float total);
+    void lightLamps();
+    void shareWork();
 
     // --- order of the shots
     bool shootNextDirection();
@@ -107,7 +109,7 @@ private:
     std::vector<TexelLight> m_texels;
     std::vector<StripLight> m_strips;
     std::vector<Band> m_bands;
-    std::vector<std::size_t> m_shares; // the bands up to each of these are a piece of work
+    std::vector<std::size_t> m_shares; // the ends of what one thread takes at a time
     std::vector<Exit> m_exits;
 
     float m_maxEnergyPerShoot = 0, m_minShootEnergy = 0;
