@@ -19,7 +19,6 @@ struct TexelRect {
         x0 = std::min(x0, x), y0 = std::min(y0, y);
         x1 = std::max(x1, x), y1 = std::max(y1, y);
     }
-    bool operator==(const TexelRect&) const = default;
 };
 
 // What a light map texel stands for.

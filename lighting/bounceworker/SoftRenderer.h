@@ -24,9 +24,6 @@ public:
     void clear();
     void render(const View& view, std::span<const Facet> facets);
 
-    int width() const { return m_width; }
-    int rows() const { return m_height * m_samples; }
-
     // Along a row of samples: how near the triangle is, as the part of the way to it at which the picture
     // plane lies, and its place among those drawn, or NoID.
     const float* nearness(int row) const { return &m_nearness[index(row)]; }
@@ -41,6 +38,7 @@ public:
                  const Colour& colour) const;
 
 private:
+    int rows() const { return m_height * m_samples; }
     std::size_t index(int row) const { return std::size_t(row) * std::size_t(m_width); }
     // Where in its pixel the sample of a row lies.
     float sampleX(int row) const;

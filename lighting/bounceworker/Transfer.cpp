@@ -160,7 +160,8 @@ void RadiositySolver::chooseByRays(const M_Vector3& eye, float pixel) {
     for (std::size_t i = 0; i < m_strips.size(); ++i) {
         const StripSurface& strip = m_surfaces.strips[i];
         const float farthest = (strip.centre - eye).length() + strip.radius;
-        m_strips[i].byRays = strip.source->gathered || strip.height(eye) < farthest * pixel * LeastPixels;
+        m_strips[i].byRays = strip.source->gathered || strip.rect.empty() ||
+                             strip.height(eye) < farthest * pixel * LeastPixels;
     }
 }
 

@@ -175,6 +175,21 @@ TEST_P(Solver, aWallOfTwoPartsShowsNoSeam) {
         EXPECT_NEAR(a.pixel(x, a.height() - 2).r / b.pixel(x, 1).r, 1, 0.05) << x;
 }
 
+TEST_P(Solver, aSurfaceWithoutTexelsIsOnlyInTheWay) {
+    Scene scene;
+    Room room(scene);
+    room.addBox({0, 0, 0}, {3, 3, 3}, true, wall);
+    const std::uint32_t board = room.add({1, 1, 1}, {0, 0, 1}, {1, 0, 0}, wall);
+    ImageIntensity32& ids = scene.stripIDMaps[board].intensity32[0];
+    std::fill_n(ids.pixels(), ids.pixelCount(), NoID);
+    Room::Surface lamp = wall;
+    lamp.emission = 2000;
+    room.add({1, 2.9f, 1}, {1, 0, 0}, {0, 0, 1}, lamp);
+    light(scene, room);
+    EXPECT_GT(room.received(2), 100);
+    EXPECT_EQ(scene.lightMaps[board].imagesF[0].pixel(2, 2), ColorF());
+}
+
 TEST_P(Solver, noLightGetsAroundACorner) {
     Scene scene;
     Room room(scene);
