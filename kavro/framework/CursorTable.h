@@ -15,8 +15,6 @@ public:
     void start();
     void step();
     void stop();
-    void activate() { start(); }
-    void deactivate() { stop(); }
 
 private:
     static constexpr int Frames = 16;

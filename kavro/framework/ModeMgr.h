@@ -22,7 +22,6 @@ public:
     void addMode(KV_Mode* mode, bool setDefault, bool own);
     void start(); // enters the default main mode
     void addObserver(KV_ModeObserver* observer);
-    void addModeObserver(KV_ModeObserver* observer) { addObserver(observer); }
     void removeObserver(KV_ModeObserver* observer);
     void notifyObservers(int reason);
 

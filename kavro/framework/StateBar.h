@@ -21,7 +21,6 @@ public:
     void setGridStep(double step);
     void setCameraSpeed(double speed);
     void setAngleStep(float degrees);
-    void setAngleSnapText(float degrees) { setAngleStep(degrees); }
     void updateStateText();
     void clearStateText();
     void enableRenderingModeCombo(bool enable);

@@ -23,8 +23,6 @@ public:
     double getExtent() const { return m_extent; }
     void doubleExtent();
     void halveExtent();
-    void increaseExtent() { doubleExtent(); }
-    void decreaseExtent() { halveExtent(); }
     // How far lines are pulled towards the camera, out of the surfaces that they lie in.
     void setLinePull(float pull) { m_linePull = pull; }
     void resetLinePull() { m_linePull = DefaultLinePull; }
@@ -34,7 +32,6 @@ public:
     void updateCursor();
     const CPoint& getMousePoint() const { return m_mousePoint; }
     const M_Vector3d& getCursorPoint() const { return m_cursorPoint; } // snapped
-    const M_Vector3d& getSnapPoint() const { return m_cursorPoint; }
     const M_Vector2& getCursorScreen() const { return m_cursorScreen; } // on a screen of 640 by 480
     const M_Vector3d& getMouseRay() const { return m_mouseRay; }
     // The ray from the eye through a place of the view. False without a view, or when it runs along the
@@ -48,21 +45,13 @@ public:
     void dragTo(const POINT& clientPoint, M_Vector3d& previous);
     void moveAlongNormal(int steps);
     void moveOriginToCursor();
-    void moveToCursorPoint() { moveOriginToCursor(); }
     void rotateAroundX(double degrees); // about its own axes
     void rotateAroundY(double degrees);
     void rotateAroundZ(double degrees);
-    void rotate90AroundX(double degrees) { rotateAroundX(degrees); }
-    void rotate90AroundY(double degrees) { rotateAroundY(degrees); }
-    void rotate90AroundZ(double degrees) { rotateAroundZ(degrees); }
     void alignToPlane(const M_Matrix3d& frame, const M_Vector3d& at, const M_Vector3d* xDirection);
     bool alignXAxisToEdge(const KV_Edge* edge,
                           const M_Vector3d& vertex); // false when the edge stands on the plane
-    bool alignAxisToEdge(const KV_Edge* edge, const M_Vector3d& vertex) {
-        return alignXAxisToEdge(edge, vertex);
-    }
     void alignToFace(const M_Vector3d& faceNormal);
-    void alignToAxisPlane(const M_Vector3d& faceNormal) { alignToFace(faceNormal); }
 
     void draw() const;
     void dump() const;

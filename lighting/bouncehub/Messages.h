@@ -15,7 +15,7 @@ enum MessageKind : std::uint32_t {
     SERVER_CLIENT_REINIT = 6, // to a client: forget the cell
     SERVER_CLIENT_KICK = 7,   // to a client: end
     NEW_TASK_REQUEST = 8, // editor: the level's copy in the share, the machine's name, the level's own path
-    ALIVE = 9,            // client, while it lights a cell
+    ALIVE = 9,            // client, while it lights a cell: three zeros (u32)
     IGNORED = 10,
 };
 

@@ -3,7 +3,7 @@
 #include "gi/net/NetException.h"
 #include "gi/stream/Console.h"
 #include "gi/stream/MemBinStream.h"
-#include "lighting/bounceworker/Messages.h"
+#include "lighting/bouncehub/Messages.h"
 #include "platform/services/Files.h"
 #include "platform/services/Machine.h"
 #include "platform/services/Time.h"

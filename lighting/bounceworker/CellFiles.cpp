@@ -2,8 +2,8 @@
 #include "gi/stream/Console.h"
 #include "gi/stream/FileBinStream.h"
 #include "gi/stream/MemBinStream.h"
+#include "lighting/bouncehub/Messages.h"
 #include "lighting/bounceworker/CellClient.h"
-#include "lighting/bounceworker/Messages.h"
 #include "platform/services/Files.h"
 
 #include <cstdio>

@@ -97,7 +97,7 @@ KV_CommandResult KV_AlignGridToEdgeCommand::execute(KV_CommandParams*) {
         return KV_DONE;
     }
     if (m_axisOnly) {
-        if (!grid.alignAxisToEdge(&edge, corner))
+        if (!grid.alignXAxisToEdge(&edge, corner))
             KV_OutputWindowController::instance().print("Grid's X-axis was not aligned to edge projection");
         return KV_DONE;
     }
@@ -119,11 +119,11 @@ KV_CommandResult KV_AlignGridToSelectedFaceCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_Grid& grid = shownGrid(document);
     if (const KV_Polygon* const polygon = pickedPolygon(document)) {
-        grid.alignToAxisPlane(polygon->m_normal * polygon->getParent()->getWorldRotation());
+        grid.alignToFace(polygon->m_normal * polygon->getParent()->getWorldRotation());
     } else {
         M_Vector3d normal;
         document.getActiveTriMeshTriangle()->getNormal(normal);
-        grid.alignToAxisPlane(normal * pickedTriMesh(document)->getWorldRotation());
+        grid.alignToFace(normal * pickedTriMesh(document)->getWorldRotation());
     }
     return KV_DONE;
 }

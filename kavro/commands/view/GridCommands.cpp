@@ -36,9 +36,9 @@ KV_AlterGridSizeCommand::KV_AlterGridSizeCommand(bool increase)
 
 void KV_AlterGridSizeCommand::change(KV_Grid& grid) {
     if (m_increase)
-        grid.increaseExtent();
+        grid.doubleExtent();
     else
-        grid.decreaseExtent();
+        grid.halveExtent();
 }
 
 static constexpr const char* directions[] = {"Move Grid Left", "Move Grid Forward", "Move Grid Right",
@@ -64,7 +64,7 @@ void KV_MoveGridUpDownCommand::change(KV_Grid& grid) {
     grid.origin += grid.normal * (m_up ? grid.getResolution() : -grid.getResolution());
 }
 
-void KV_MoveGridToMouseCommand::change(KV_Grid& grid) { grid.moveToCursorPoint(); }
+void KV_MoveGridToMouseCommand::change(KV_Grid& grid) { grid.moveOriginToCursor(); }
 void KV_ResetGridCommand::change(KV_Grid& grid) {
     grid.reset();
     grid.setResolution(grid.getResolution()); // the status bar shows it
@@ -77,9 +77,9 @@ KV_RotateGridCommand::KV_RotateGridCommand(int axis)
     : KV_GridCommand(axis >= 0 && axis < 3 ? axes[axis] : "", "Turn the grid by 90 degrees"), m_axis(axis) {}
 
 void KV_RotateGridCommand::change(KV_Grid& grid) {
-    if (m_axis == 0) grid.rotate90AroundX(90);
-    if (m_axis == 1) grid.rotate90AroundY(90);
-    if (m_axis == 2) grid.rotate90AroundZ(90);
+    if (m_axis == 0) grid.rotateAroundX(90);
+    if (m_axis == 1) grid.rotateAroundY(90);
+    if (m_axis == 2) grid.rotateAroundZ(90);
 }
 
 void KV_ToggleGridVisualizationCommand::change(KV_Grid& grid) { grid.toggleVisible(); }

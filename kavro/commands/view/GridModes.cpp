@@ -90,9 +90,9 @@ void KV_GridRotateMode::onMouseMove(unsigned, int, int) {
     m_pending = 0;
     m_angle += step;
     KV_Grid& grid = *document->getGrid();
-    if (axis == 0) grid.rotate90AroundX(step);
-    if (axis == 1) grid.rotate90AroundY(step);
-    if (axis == 2) grid.rotate90AroundZ(step);
+    if (axis == 0) grid.rotateAroundX(step);
+    if (axis == 1) grid.rotateAroundY(step);
+    if (axis == 2) grid.rotateAroundZ(step);
     CString text;
     text.Format("Angle: %.2lf", m_angle);
     if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance()) frame->pushStatusText(text, false);

@@ -18,7 +18,7 @@ protected:
     PortalModeTest() {
         hall = const_cast<KV_LevelEntity*>(document()->accessLevel()->mapNameToObject("::Hall"));
         KV_Grid& grid = *document()->getGrid();
-        grid.rotate90AroundX(90);
+        grid.rotateAroundX(90);
         grid.origin = (hall->getBBoxMin() + hall->getBBoxMax()) / 2;
         activate();
         gui::key(view(), Qt::Key_F7);

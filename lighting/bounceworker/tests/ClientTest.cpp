@@ -1,8 +1,8 @@
 #include "gi/net/tests/Loopback.h"
 #include "gi/stream/FileBinStream.h"
 #include "gi/stream/MemBinStream.h"
+#include "lighting/bouncehub/Messages.h"
 #include "lighting/bounceworker/CellClient.h"
-#include "lighting/bounceworker/Messages.h"
 #include "lighting/bounceworker/tests/Room.h"
 #include "testkit/TemporaryFolder.h"
 
