@@ -2,6 +2,7 @@
 #include "kavro/commands/selection/SelectionTools.h"
 #include "kavro/commands/transform/TransformTools.h"
 #include "kavro/commands/view/ViewTools.h"
+#include "kavro/edits/Edits.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/MiniDumper.h"
@@ -15,6 +16,7 @@ int main(int argc, char** argv) {
     if (const auto result = MiniDumper::helpCrashedProgram(argc, argv)) return *result;
     const MiniDumper dumper("Kavro");
     KV_Contributions& contributions = KV_Contributions::instance();
+    KV_addEdits(contributions);
     KV_addPropertySheets(contributions);
     KV_addPanes(contributions);
     KV_addViewTools(contributions);

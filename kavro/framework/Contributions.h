@@ -49,7 +49,8 @@ public:
 
     // The panes beside the views; the frame docks them. Null while there are none.
     std::function<CSizingControlBar*(MFC_MainFrame*)> makeHierarchyPane, makeMaterialPane;
-    // What a document keeps for the prefab commands.
+    // What a document keeps for the material and the prefab commands.
+    std::function<std::shared_ptr<KV_MaterialController>(MFC_KavroDoc*)> makeMaterialController;
     std::function<std::shared_ptr<KV_PrefabUpdater>(MFC_KavroDoc*)> makePrefabState;
     // The file dialogs and checks around a level that lie further down run by name: see
     // KV_ModeMgr::executeCommand.

@@ -77,7 +77,9 @@ MFC_KavroDoc::MFC_KavroDoc()
     m_level->setCursorCallback(moveBusyCursor);
     m_level->setErrorCallback(report);
     addDocObserver(KV_FSMChangeManager::instance()); // messages follow the entities that they name
-    if (const auto& make = KV_Contributions::instance().makePrefabState) m_prefabState = make(this);
+    const KV_Contributions& contributions = KV_Contributions::instance();
+    if (contributions.makeMaterialController) m_materialController = contributions.makeMaterialController(this);
+    if (contributions.makePrefabState) m_prefabState = contributions.makePrefabState(this);
 }
 
 MFC_KavroDoc::~MFC_KavroDoc() {

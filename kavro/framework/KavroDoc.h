@@ -84,8 +84,7 @@ public:
     KV_Grid* getGrid() const { return m_grid.get(); }
     KV_RenderingContext* getRenderingContext() const { return m_renderingContext; } // null without a view
     void setRenderingContext(KV_RenderingContext* context) { m_renderingContext = context; }
-    KV_MaterialController* getMaterialController() const { return m_materialController; }
-    void setMaterialController(KV_MaterialController* controller) { m_materialController = controller; }
+    KV_MaterialController* getMaterialController() const { return m_materialController.get(); }
     KV_PrefabUpdater* getPrefabState() const { return m_prefabState.get(); }
     bool isAutosavePending() const { return m_autosavePending; }
     void setAutosavePending(bool pending) { m_autosavePending = pending; }
@@ -138,9 +137,9 @@ private:
     std::unique_ptr<KV_Document> m_level;
     KV_UndoStack m_undoStack; // before the level goes
     std::unique_ptr<KV_Grid> m_grid;
+    std::shared_ptr<KV_MaterialController> m_materialController;
     std::shared_ptr<KV_PrefabUpdater> m_prefabState;
     KV_RenderingContext* m_renderingContext = nullptr;
-    KV_MaterialController* m_materialController = nullptr;
     KV_ActivePick m_pick;
     bool m_animationPlaying = false, m_autosavePending = false;
 };

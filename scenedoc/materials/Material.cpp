@@ -22,7 +22,13 @@ void drawMark(G_Image& picture, const std::shared_ptr<const G_Image>& mark) {
 
 } // namespace
 
+const std::shared_ptr<KV_Material*>& KV_Material::getPlace() {
+    if (!m_place) m_place = std::make_shared<KV_Material*>(this);
+    return m_place;
+}
+
 KV_Material::~KV_Material() {
+    if (m_place) *m_place = nullptr;
     for (KV_Texture*& texture : m_diffuseTextures) changeTexture(texture, nullptr);
     for (KV_Texture** slot : {&m_pLightTexture, &m_pDetailTexture, &m_pReflectionTexture, &m_pGlossTexture})
         changeTexture(*slot, nullptr);

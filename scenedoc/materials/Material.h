@@ -3,6 +3,7 @@
 #include "outside/mathgfx/Color.h"
 #include "outside/mathgfx/Image.h"
 #include "platform/mfc/String.h"
+#include "scenedoc/entities/Reference.h"
 
 #include <memory>
 #include <vector>
@@ -114,12 +115,16 @@ public:
     void save(R_MemoryFile& file) const;
 
 private:
+    friend KV_Reference<KV_Material>;
+
+    const std::shared_ptr<KV_Material*>& getPlace();
     struct TextureNames {
         std::vector<CString> frames;
         CString light, detail, reflection, gloss;
     };
     bool takeTextures(const TextureNames& names);
 
+    std::shared_ptr<KV_Material*> m_place; // for whoever refers to it
     int m_useCount = 0;
     double m_diffuseTiles[2] = {1, 1}, m_lightTiles[2] = {1, 1}, m_detailScale = 1;
     bool m_bDiffuseScaleSet = false, m_bLightScaleSet = false, m_bDetailScaleSet = false;

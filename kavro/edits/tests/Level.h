@@ -1,5 +1,7 @@
 #pragma once
 
+#include "kavro/edits/Edits.h"
+#include "kavro/framework/Contributions.h"
 #include "kavro/framework/KavroDoc.h"
 #include "platform/windows/tests/Gui.h"
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
@@ -149,6 +151,10 @@ protected:
     void undo() { document.getUndoStack()->popLast()->undo(); }
     LevelState level() { return stateOf(document); }
 
+private:
+    const bool m_contributed = (KV_addEdits(KV_Contributions::instance()), true); // before the document
+
+protected:
     struct OwnDocument : MFC_KavroDoc {
         OwnDocument() { m_bAutoDelete = FALSE; }
     } document;

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "platform/mfc/String.h"
+
+#include <set>
+#include <string>
+#include <vector>
+
+class KV_LevelEntityPrefab;
+class KV_Material;
+class MFC_KavroDoc;
+
+// Carries the content of prefabs between the open level and their files. An instance's type is the path of
+// its file.
+class KV_PrefabUpdater {
+public:
+    // The type that the prefab manager marks in the scene view; empty for none.
+    const std::string& getLocatedPrefab() const { return m_locatedPrefab; }
+    void setLocatedPrefab(const std::string& path);
+
+    // Replaces the content by that of the file, and the name too if asked. Inside the caller's macro. On
+    // failure the user has been told, and the instance is as it was.
+    bool refreshPrefab(KV_LevelEntityPrefab* prefab, bool takeName);
+    // All or none, closed afterwards. On failure the caller's macro is closed and undone.
+    bool refreshPrefabs(const std::vector<KV_LevelEntityPrefab*>& prefabs);
+
+    // Writes the content to a file, welded if asked. Throws when it cannot be written; the old file stays.
+    void savePrefab(KV_LevelEntityPrefab* prefab, const CString& path, bool weld, float tolerance);
+    void savePrefabTypes(const std::vector<KV_LevelEntityPrefab*>& prefabs); // each file once
+
+    // Before materials change: which instances use them, and whether the user lets them follow.
+    void findPrefabsUsingMaterials(const std::set<KV_Material*>& materials,
+                                   std::vector<KV_LevelEntityPrefab*>& result);
+    bool confirmMaterialChange(const std::set<KV_Material*>& materials,
+                               std::vector<KV_LevelEntityPrefab*>& result);
+
+    bool checkPrefabFile(const KV_LevelEntityPrefab* prefab, CString& message); // false with the reason
+    void rollBack(MFC_KavroDoc* document, const CString& message); // takes the newest step back
+
+private:
+    std::string m_locatedPrefab;
+};
