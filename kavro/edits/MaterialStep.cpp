@@ -1,9 +1,7 @@
 #include "kavro/edits/MaterialStep.h"
 
-#include "bedrock/Exception.h"
 #include "kavro/edits/PrefabUpdater.h"
 #include "kavro/framework/KavroDoc.h"
-#include "platform/mfc/MessageBox.h"
 
 bool KV_MaterialStep::begin(const std::set<KV_Material*>& materials) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
@@ -11,18 +9,18 @@ bool KV_MaterialStep::begin(const std::set<KV_Material*>& materials) {
     m_prefabs.clear();
     if (updater && !updater->confirmMaterialChange(materials, m_prefabs)) return false;
     document.getUndoStack()->beginMacro();
-    if (m_prefabs.empty() || updater->refreshPrefabs(m_prefabs)) return true;
-    KV_clearSelectionAndNotify(); // the macro is closed and undone
-    return false;
+    if (m_prefabs.empty()) return true;
+    if (!updater->refreshPrefabs(m_prefabs)) {
+        KV_clearSelectionAndNotify(); // the macro is closed and undone
+        return false;
+    }
+    m_prefabs.clear(); // those inside of others have been replaced by new ones
+    updater->findPrefabsUsingMaterials(materials, m_prefabs);
+    return true;
 }
 
 void KV_MaterialStep::savePrefabs() {
-    if (!changesPrefabs()) return;
-    try {
-        MFC_KavroDoc::getActive()->getPrefabState()->savePrefabTypes(m_prefabs);
-    } catch (const R_Exception* error) { // the level has changed all the same, and can be undone
-        AfxMessageBox(error->getErrorMessage());
-    }
+    if (changesPrefabs()) MFC_KavroDoc::getActive()->getPrefabState()->savePrefabTypes(m_prefabs);
 }
 
 void KV_MaterialStep::end(KV_Command* label) {
