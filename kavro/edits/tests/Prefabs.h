@@ -4,6 +4,7 @@
 #include "kavro/edits/PrefabUpdater.h"
 #include "kavro/edits/tests/Level.h"
 #include "kavro/fsmeditor/FSMMsgEditorController.h"
+#include "platform/services/Files.h"
 #include "scenedoc/entities/LevelEntityFSM.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
@@ -16,7 +17,8 @@ class PrefabTest : public LevelTest {
 protected:
     PrefabTest() {
         R_File::setArchiveHandling(0);
-        std::filesystem::current_path(TEST_SAMPLES); // what messages mean
+        // Where it lies that says what messages mean.
+        std::filesystem::current_path(std::filesystem::path(platform::programPath()).parent_path());
         root = document.accessLevel();
         hall = addBox(root, "Hall", {0, 0, 0}, {20, 4, 20});
     }
