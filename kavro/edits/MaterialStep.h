@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <set>
 #include <vector>
 
@@ -21,14 +22,12 @@ public:
     bool begin(const std::set<KV_Material*>& materials);
     bool changesPrefabs() const { return !m_prefabs.empty(); }
     void savePrefabs();
-    void end(KV_Command* label); // saves them too
+    void end(KV_Command* label); // saves them too; there is no step when nothing was pushed
 
 private:
+    std::uint64_t m_before = 0; // the number of the newest record
     std::vector<KV_LevelEntityPrefab*> m_prefabs;
 };
-
-// Closes the macro that was opened last. When nothing has come into it there is no step to undo.
-void KV_endMacro(KV_Command* label);
 
 // After a command that ends without a selection.
 void KV_clearSelectionAndNotify();

@@ -309,8 +309,10 @@ bool KV_MaterialPropertiesDlg::applyOptions(KV_PropertyViewer& viewer) {
         undo->keep(material, std::move(before));
     }
     redraw.run();
-    step.savePrefabs();
-    if (undo->isPushed() || !undo->isModified()) KV_endMacro(undo->command); // else it ends with the record
+    if (undo->isPushed() || !undo->isModified())
+        step.end(undo->command);
+    else
+        step.savePrefabs(); // the macro ends with the record
     if (step.changesPrefabs()) KV_clearSelectionAndNotify();
     return true;
 }

@@ -260,6 +260,35 @@ TEST_F(MaterialCommandsTest, LoadsTexturesAnew) {
     EXPECT_EQ(modes().executeCommand(refreshDiffuse, nullptr), KV_NOT_EXECUTED) << "without a sheet";
 }
 
+TEST_F(MaterialCommandsTest, TheContextMenuIsAboutWhatIsUnderTheMouse) {
+    choose({clay});
+    MFC_MaterialList& list = MFC_MaterialView::getInstance()->accessList();
+    gui::settle();
+    CRect place;
+    list.GetItemRect(0, place); // Ash
+    QTimer::singleShot(0, [] {
+        QWidget* const menu = QApplication::activePopupWidget();
+        ASSERT_NE(menu, nullptr);
+        if (const char* folder = std::getenv("GUI_PICTURES"))
+            menu->grab().save(QString(folder) + "/material menu.png");
+        for (const QAction* entry : menu->actions())
+            if (entry->text() == "Memorize")
+                QTest::mouseClick(menu, Qt::LeftButton, {},
+                                  static_cast<QMenu*>(menu)->actionGeometry(const_cast<QAction*>(entry)).center());
+    });
+    gui::click(list, {place.left + 10, place.top + 10}, Qt::RightButton);
+    gui::settle();
+    EXPECT_EQ(controller().getMemorizedMaterial(), ash);
+    frame().SetActiveWindow(); // without a display nobody else gives the focus back
+    list.SetFocus();
+    gui::settle();
+    ASSERT_EQ(frame().getActiveView(), MFC_MaterialView::getInstance());
+    choose({rust});
+    gui::key(list, Qt::Key_Delete); // a key of the pane
+    gui::settle();
+    EXPECT_THAT(names("Metal"), IsEmpty());
+}
+
 TEST_F(MaterialCommandsTest, LocatesAndResetsScalings) {
     choose({clay});
     KV_Command& locate = *KV_CommandsMgr::instance().findCommandByName("KV_LocateMaterialCommand");
