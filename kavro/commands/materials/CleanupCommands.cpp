@@ -44,7 +44,7 @@ KV_CommandResult KV_ReplaceMaterialCommand::execute(KV_CommandParams*) {
     return KV_DOCUMENT_CHANGED;
 }
 
-// ------------------------------------------------------------------------------------------------------ purge
+// ----------------------------------------------------------------------------------------------------- purge
 
 namespace {
 

@@ -168,7 +168,7 @@ TEST_F(MaterialPaneTest, ScrollsThroughThousandsOfMaterials) {
         list().Scroll({0, 300});
         list().clientWidget()->grab();
     }
-    RecordProperty("MillisecondsForEachStep", std::to_string(milliseconds() / steps));
+    std::printf("a step of scrolling takes %.1f ms\n", milliseconds() / steps);
     list().SetItemState(-1, LVIS_SELECTED, LVIS_SELECTED);
     EXPECT_THAT(chosen(), SizeIs(count));
     click("12345");

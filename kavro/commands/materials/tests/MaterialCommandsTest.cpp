@@ -188,8 +188,10 @@ TEST_F(MaterialCommandsTest, CutIsOneStepAndDamagedBlocksLeaveNothing) {
     std::mt19937 random(5);
     for (int i = 0; i != 300; ++i) {
         std::string damaged = data.substr(0, i % 2 ? data.size() : 1 + random() % data.size());
-        for (int bytes = i % 4; bytes > 0; --bytes) damaged[random() % damaged.size()] = static_cast<char>(random());
-        ASSERT_TRUE(frame().writeToClipboard(damaged.data(), static_cast<unsigned>(damaged.size()), format, 0));
+        for (int bytes = i % 4; bytes > 0; --bytes)
+            damaged[random() % damaged.size()] = static_cast<char>(random());
+        ASSERT_TRUE(
+            frame().writeToClipboard(damaged.data(), static_cast<unsigned>(damaged.size()), format, 0));
         const testkit::Messages messages;
         try {
             runFromPane(2);
@@ -273,8 +275,9 @@ TEST_F(MaterialCommandsTest, TheContextMenuIsAboutWhatIsUnderTheMouse) {
             menu->grab().save(QString(folder) + "/material menu.png");
         for (const QAction* entry : menu->actions())
             if (entry->text() == "Memorize")
-                QTest::mouseClick(menu, Qt::LeftButton, {},
-                                  static_cast<QMenu*>(menu)->actionGeometry(const_cast<QAction*>(entry)).center());
+                QTest::mouseClick(
+                    menu, Qt::LeftButton, {},
+                    static_cast<QMenu*>(menu)->actionGeometry(const_cast<QAction*>(entry)).center());
     });
     gui::click(list, {place.left + 10, place.top + 10}, Qt::RightButton);
     gui::settle();
