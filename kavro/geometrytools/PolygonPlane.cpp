@@ -16,6 +16,8 @@ static double gridStep() { return MFC_KavroDoc::getActive()->getGrid()->getResol
 
 bool movePolygon(KV_Polygon& polygon, double distance) {
     KV_Mesh& mesh = *polygon.accessParent();
+    // A wall that was turned keeps its way, and one that was flipped has it behind.
+    if (polygon.m_referenceNormal.dot(polygon.m_normal) < 0) distance = -distance;
     if (!mesh.movePolygonPlaneWorker(&polygon, distance, gridStep(), false, {}, {})) return false;
     mesh.calculateBoundingBox();
     return true;

@@ -1,5 +1,6 @@
 #include "kavro/geometrytools/PolygonDrawing.h"
 
+#include "kavro/edits/MaterialController.h"
 #include "kavro/geometrytools/MeshCommands.h"
 #include "kavro/geometrytools/tests/Soundness.h"
 #include "kavro/rendering/Grid.h"
@@ -62,6 +63,13 @@ TEST_F(PolygonDrawingTest, MakesASolidInTheRoomWhereItStands) {
     select({room});
     document.getGrid()->origin = {2, 2, 4};
     document.getGrid()->setResolution(0.5);
+    KV_MaterialController& materials = *document.getMaterialController();
+    (void)materials.getDefaultCategory();
+    KV_Material* const paint = materials.getDefaultMaterial();
+    ASSERT_TRUE(paint);
+    paint->setTiles(2, 3, true);
+    materials.clearSelectedMaterials();
+    materials.selectMaterial(paint);
     const LevelState before = level();
     for (const bool flat : {false, true})
         for (const bool clockwise : {false, true}) {
@@ -84,9 +92,11 @@ TEST_F(PolygonDrawingTest, MakesASolidInTheRoomWhereItStands) {
             EXPECT_EQ(mesh->m_polygons.front().m_worldNormal, Vector(0, 1, 0));
             std::set<KV_Polygon*> loose;
             EXPECT_EQ(mesh->connected(&loose), !flat);
-            for (const KV_Polygon& polygon : mesh->m_polygons)
-                EXPECT_NEAR(polygon.getUVSpace(0).basis[0].length(),
-                            document.getPreferences()->getDefaultUVScale(), 1e-9);
+            for (const KV_Polygon& polygon : mesh->m_polygons) {
+                EXPECT_EQ(polygon.getMaterial(), paint);
+                EXPECT_NEAR(polygon.getUVSpace(0).basis[0].length(), 2, 1e-9);
+                EXPECT_NEAR(polygon.getUVSpace(0).basis[1].length(), 3, 1e-9);
+            }
             ASSERT_EQ(document.getUndoStack()->getStepCount(), 1);
             undo();
             EXPECT_EQ(differences(level(), before), "");

@@ -158,7 +158,6 @@ TEST_F(RandomGeometryTest, UndoBringsEverythingBack) {
     const testkit::Messages yes;    // where a question has a default
     std::vector<LevelState> states; // before each step that can be undone
     std::vector<std::string> names;
-    std::map<std::string, int> done;
     const int count = setting("RANDOM_COMMANDS", 1000);
     for (int i = 0; i < count; ++i) {
         if (i % 50 == 0) {
@@ -179,7 +178,6 @@ TEST_F(RandomGeometryTest, UndoBringsEverythingBack) {
         if ((now ? now->number : 0) != newestNumber) {
             states.push_back(before);
             names.push_back(last);
-            ++done[last];
         } else {
             ASSERT_EQ(differences(level(), before), "") << last << " left no step";
         }
@@ -192,7 +190,6 @@ TEST_F(RandomGeometryTest, UndoBringsEverythingBack) {
             names.pop_back();
         }
     }
-    for (auto& [n, c] : done) printf("%s %d\n", n.c_str(), c);
 }
 
 } // namespace
