@@ -122,7 +122,17 @@ TEST_F(DrawingEditorTest, MeshesAreDrawnJoinedAndRepairedInObjectMode) {
     ASSERT_EQ(rooms(), 1);
     EXPECT_EQ(meshes().front()->m_polygons.size(), 7);
     EXPECT_TRUE(meshes().front()->selected());
+
+    gui::key(view(), Qt::Key_F4);
+    pointAt({4, 1, 1});
+    gui::key(view(), Qt::Key_P);
+    EXPECT_EQ(rooms(), 2);
+    pointAt({4, 1, 1});
+    gui::key(view(), Qt::Key_P);
+    EXPECT_EQ(rooms(), 2) << "each hangs together";
     undo();
+    undo();
+    gui::key(view(), Qt::Key_F5);
     EXPECT_EQ(differences(stateOf(*document()), before), "");
 
     document()->accessSelection()->clear();
@@ -216,6 +226,11 @@ TEST_F(PolygonEditorTest, KeysWorkOnThePolygonUnderTheMouse) {
     for (int step = 0; step < 4; ++step) undo();
     EXPECT_EQ(differences(stateOf(*document()), before), "");
     EXPECT_EQ(height(), 1);
+
+    gui::key(view(), Qt::Key_F, Qt::ControlModifier);
+    EXPECT_NE(differences(stateOf(*document()), before), "");
+    undo();
+    EXPECT_EQ(differences(stateOf(*document()), before), "");
 
     gui::key(view(), Qt::Key_Delete);
     EXPECT_EQ(plate->m_polygons.size(), 5);

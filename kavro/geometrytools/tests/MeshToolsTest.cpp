@@ -4,12 +4,13 @@
 #include "kavro/geometrytools/MeshSeparation.h"
 #include "kavro/geometrytools/PolygonDeletion.h"
 #include "kavro/geometrytools/PolygonPlane.h"
+#include "kavro/geometrytools/tests/Exits.h"
 #include "kavro/geometrytools/tests/Soundness.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
 
 namespace {
 
-class MeshToolsTest : public LevelTest {
+class MeshToolsTest : public ExitTest {
 protected:
     MeshToolsTest() { root = document.accessLevel(); }
 
@@ -152,33 +153,15 @@ TEST_F(MeshToolsTest, SeparatesWhatDoesNotHangTogether) {
     }
 }
 
-// Two rooms with an exit of two halves between them.
 class ExitJoinTest : public MeshToolsTest {
 protected:
     ExitJoinTest() {
         for (int i = 0; i < 3; ++i) rooms[i] = addBox(root, "Room", {4.0 * i, 0, 0}, {4.0 * i + 4, 4, 4});
-        for (int side = 0; side < 2; ++side) {
-            KV_LevelEntityMesh& room = *rooms[side];
-            KV_Polygon* const wall = &room.m_polygons[side ? 2 : 3];
-            std::vector<KV_Polygon*> low, high;
-            wall->split({{0, 1, 0}, {0, 2, 0}}, &room, &high, &low, true);
-            room.deletePolygon(wall);
-            halves[0][side] = low.front();
-            halves[1][side] = high.front();
-        }
-        for (int half = 0; half < 2; ++half) link(halves[half][0], halves[half][1]);
-    }
-    void link(KV_Polygon* one, KV_Polygon* other) {
-        one->m_pExitDestination = other;
-        other->m_pExitDestination = one;
-        for (KV_Polygon* side : {one, other}) {
-            side->m_type = KV_Polygon::PT_EXIT;
-            add<KV_LevelEntityPortal>(side->accessParent(), "Portal")->setPortalPolygon(side);
-        }
+        halves = joinInHalves(rooms[0], rooms[1]);
     }
 
     KV_LevelEntityMesh* rooms[3];
-    KV_Polygon* halves[2][2]; // low and high, left and right
+    Halves halves;
 };
 
 TEST_F(ExitJoinTest, BothSidesBecomeOne) {
@@ -196,11 +179,7 @@ TEST_F(ExitJoinTest, BothSidesBecomeOne) {
 
 TEST_F(ExitJoinTest, IsRefusedWhenTheyLeadToDifferentRooms) {
     KV_Polygon *const high = halves[1][0], *const oldFarSide = halves[1][1];
-    KV_Polygon* const elsewhere = &rooms[2]->m_polygons[2];
-    add<KV_LevelEntityPortal>(rooms[2], "Portal")->setPortalPolygon(elsewhere);
-    elsewhere->m_type = KV_Polygon::PT_EXIT;
-    elsewhere->m_pExitDestination = high;
-    high->m_pExitDestination = elsewhere;
+    link(high, &rooms[2]->m_polygons[2]);
     KV_LevelEntityPortal* const unused = oldFarSide->getLevelEntityPortal();
     oldFarSide->sealExit(nullptr);
     rooms[1]->remove(unused);

@@ -6,6 +6,7 @@
 #include "kavro/geometrytools/PolygonDeletion.h"
 #include "kavro/geometrytools/PolygonDrawing.h"
 #include "kavro/geometrytools/PolygonPlane.h"
+#include "kavro/geometrytools/tests/Exits.h"
 #include "kavro/geometrytools/tests/Soundness.h"
 #include "kavro/rendering/Grid.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
@@ -17,7 +18,7 @@ namespace {
 
 // Whatever is done to whatever meshes, they stay sound, and undo brings back what was there. RANDOM_COMMANDS
 // runs it longer, and RANDOM_SEED from another beginning.
-class RandomGeometryTest : public LevelTest {
+class RandomGeometryTest : public ExitTest {
 protected:
     static int setting(const char* name, int usual) {
         const char* const text = std::getenv(name);
@@ -43,7 +44,7 @@ protected:
         for (int i = 0; i < 3; ++i) {
             KV_LevelEntityMesh* const room =
                 addBox(document.accessLevel(), "Room", Vector(4 * i, 0, 0), Vector(4 * i + 4, 4, 4));
-            if (last) join(last, room);
+            if (last) upTo(2) ? join(last, room) : void(joinInHalves(last, room));
             last = room;
         }
         for (int i = 0; i < 5; ++i) {
