@@ -1,0 +1,15 @@
+#include "kavro/commands/lighting/LightingTools.h"
+
+#include "kavro/commands/lighting/LightSourceCommands.h"
+#include "kavro/commands/lighting/LightingCurveCommand.h"
+#include "kavro/commands/lighting/LightmapResolutionCommand.h"
+#include "kavro/commands/lighting/LightmapResolutionDlg.h"
+#include "kavro/framework/Contributions.h"
+
+void KV_addLightingTools(KV_Contributions& contributions) {
+    MFC_LightmapResolutionDlg::addTemplate();
+    contributions.addCommand<KV_AssignDefaultLightCommand, bool>();
+    contributions.addCommand<KV_RemoveLightSourceCommand>();
+    contributions.addCommand<KV_SetLightmapResolutionCommand, KV_SetLightmapResolutionCommand::Mode>();
+    contributions.addCommand<KV_SetLightingCurveCommand>();
+}
