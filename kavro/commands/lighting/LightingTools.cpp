@@ -2,6 +2,7 @@
 
 #include "kavro/commands/lighting/LightSourceCommands.h"
 #include "kavro/commands/lighting/LightingCurveCommand.h"
+#include "kavro/commands/lighting/LightmapClipboard.h"
 #include "kavro/commands/lighting/LightmapResolutionCommand.h"
 #include "kavro/commands/lighting/LightmapResolutionDlg.h"
 #include "kavro/commands/lighting/RenderLightingCommand.h"
@@ -14,6 +15,8 @@ void KV_addLightingTools(KV_Contributions& contributions) {
     contributions.addCommand<KV_AssignDefaultLightCommand, bool>();
     contributions.addCommand<KV_RemoveLightSourceCommand>();
     contributions.addCommand<KV_SetLightmapResolutionCommand, KV_SetLightmapResolutionCommand::Mode>();
+    contributions.addCommand<KV_CopyLightmapCommand>();
+    contributions.addCommand<KV_PasteLightmapCommand>();
     contributions.addCommand<KV_SetLightingCurveCommand>();
     contributions.addCommand<KV_RenderLightingCommand, KV_RenderLightingCommand::Mode>();
 }
