@@ -46,7 +46,7 @@ KV_CommandResult KV_SetLightmapResolutionCommand::execute(KV_CommandParams*) {
     m_hasChanged = false;
     if (m_mode == PolygonUnderMouse) return executeOnPolygon(*document.getActivePolygon());
 
-    float resolutions[3];
+    float resolutions[3] = {};
     if (m_mode == SelectedMeshes) {
         static CString text = "4";
         if (!ask("Change lightmap size", text, false, resolutions[0])) return KV_NOT_EXECUTED;
