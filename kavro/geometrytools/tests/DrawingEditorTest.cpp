@@ -33,6 +33,7 @@ TEST_F(DrawingEditorTest, TwoRoomsWithADoorwayFromNothing) {
     EXPECT_EQ(document()->getGrid()->getResolution(), 2);
     lookAt({8, 0, 3}, {8, 18, 10});
     for (const auto& [x, z] : {std::pair(0, 0), {6, 0}, {6, 2}}) clickAt({double(x), 0, double(z)});
+    gui::key(view(), Qt::Key_Space); // the camera can fly meanwhile
     EXPECT_EQ(modeName(), "CreatePolygonMode");
     EXPECT_EQ(differences(stateOf(*document()), nothing), "");
     pointAt({10, 0, 2});

@@ -1,4 +1,3 @@
-#include "kavro/geometrytools/DeleteCommands.h"
 #include "kavro/geometrytools/MeshCommands.h"
 #include "kavro/geometrytools/MeshJoin.h"
 #include "kavro/geometrytools/MeshSeparation.h"

@@ -1,4 +1,5 @@
 #include "kavro/edits/ExitUndo.h"
+#include "kavro/edits/MaterialController.h"
 #include "kavro/edits/MeshRepair.h"
 #include "kavro/geometrytools/MeshCommands.h"
 #include "kavro/geometrytools/MeshJoin.h"
@@ -38,8 +39,21 @@ protected:
         return &mesh.m_polygons[upTo(mesh.m_polygons.size())];
     }
 
+    // A material that seems unused can be deleted, and one that seems used cannot.
+    std::string faults() {
+        int uses = 0;
+        for (KV_LevelEntityMesh* mesh : meshes())
+            for (const KV_Polygon& polygon : mesh->m_polygons) uses += polygon.getMaterial() == paint;
+        return faultsOf(document) + (uses == paint->getUseCount() ? ""
+                                                                  : std::to_string(uses) + " uses count as " +
+                                                                        std::to_string(paint->getUseCount()));
+    }
+
     void makeLevel() {
         clearLevel();
+        KV_MaterialController& materials = *document.getMaterialController();
+        (void)materials.getDefaultCategory();
+        materials.selectMaterial(paint = materials.getDefaultMaterial());
         KV_LevelEntityMesh* last = nullptr;
         for (int i = 0; i < 3; ++i) {
             KV_LevelEntityMesh* const room =
@@ -56,6 +70,7 @@ protected:
             add<KV_LevelEntityWaypoint>(box, "Thing", at);
         }
         for (KV_LevelEntityMesh* mesh : meshes()) {
+            if (upTo(2)) mesh->texturize(paint, false);
             add<KV_LevelEntityRadiosityLight>(mesh, "Lamp")->setRadiosityPolygon(&mesh->m_polygons[upTo(2)]);
             auto* const group = add<KV_LevelEntityPolygonGroup>(mesh, "Group");
             for (int polygon = 0; polygon < 3; ++polygon) group->addPolygon(anyPolygon(*mesh));
@@ -152,6 +167,7 @@ protected:
 
     std::mt19937 random{static_cast<unsigned>(setting("RANDOM_SEED", 1))};
     KV_FixCommand label;
+    KV_Material* paint = nullptr;
     std::string last, outline;
 };
 
@@ -167,13 +183,13 @@ TEST_F(RandomGeometryTest, UndoBringsEverythingBack) {
             makeLevel();
             for (KV_LevelEntityMesh* mesh : meshes())
                 for (int splits = upTo(3); splits > 0; --splits) splitWall(anyPolygon(*mesh));
-            ASSERT_EQ(faultsOf(document), "");
+            ASSERT_EQ(faults(), "");
         }
         const LevelState before = level();
         const KV_UndoOperation* const newest = document.getUndoStack()->getLast();
         const std::uint64_t newestNumber = newest ? newest->number : 0;
         runAny();
-        ASSERT_EQ(faultsOf(document), "") << "command " << i << ", " << last << outline;
+        ASSERT_EQ(faults(), "") << "command " << i << ", " << last << outline;
         ASSERT_EQ(document.getUndoStack()->getMacroDepth(), 0);
         const KV_UndoOperation* const now = document.getUndoStack()->getLast();
         if ((now ? now->number : 0) != newestNumber) {
@@ -186,7 +202,7 @@ TEST_F(RandomGeometryTest, UndoBringsEverythingBack) {
         for (int undos = upTo(10); undos >= 0 && !document.getUndoStack()->isEmpty(); --undos) {
             undo();
             ASSERT_EQ(differences(level(), states.back()), "") << "command " << i << ", " << names.back();
-            ASSERT_EQ(faultsOf(document), "") << "command " << i << ", undo of " << names.back();
+            ASSERT_EQ(faults(), "") << "command " << i << ", undo of " << names.back();
             states.pop_back();
             names.pop_back();
         }
