@@ -204,6 +204,9 @@ TEST_F(PolygonEditorTest, APolygonFollowsTheMouse) {
     EXPECT_EQ(modeName(), "Rotate Polygon");
     EXPECT_NE(differences(stateOf(*document()), before), "");
     EXPECT_EQ(faultsOf(*document()), "");
+    gui::move(view(), placeOf(edge));
+    EXPECT_EQ(differences(stateOf(*document()), before), "") << "back where it began";
+    gui::move(view(), placeOf(edge) - CSize(0, 110));
     // An undo takes the drag back, and ends it.
     document()->getUndoStack()->popLast()->undo();
     gui::move(view(), placeOf(edge) - CSize(0, 210));
