@@ -9,7 +9,7 @@
 #include "kavro/geometrytools/GeometryTools.h"
 #include "kavro/panes/Panes.h"
 #include "kavro/properties/PropertySheets.h"
-#include "kavro/texturetools/TextureMode.h"
+#include "kavro/texturetools/TextureTools.h"
 
 // Knows all folders of the editor and hands the framework what they bring.
 int main(int argc, char** argv) {
