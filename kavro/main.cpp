@@ -7,6 +7,7 @@
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/MiniDumper.h"
 #include "kavro/geometrytools/GeometryTools.h"
+#include "kavro/imports/ImportTools.h"
 #include "kavro/panes/Panes.h"
 #include "kavro/properties/PropertySheets.h"
 #include "kavro/texturetools/TextureTools.h"
@@ -25,6 +26,7 @@ int main(int argc, char** argv) {
     KV_addFSMTools(contributions);
     KV_addTextureTools(contributions);
     KV_addGeometryTools(contributions);
+    KV_addImportTools(contributions);
     MFC_KavroApp app;
     return app.start(argc, argv);
 }
