@@ -40,6 +40,7 @@ void KV_ApplyTextureUndo::undo() {
 }
 
 void KV_markLocatedMaterial(const MFC_KavroDoc& document) {
-    const KV_Material* const located = document.getMaterialController()->getLocatedMaterial();
+    const KV_MaterialController* const materials = document.getMaterialController();
+    const KV_Material* const located = materials ? materials->getLocatedMaterial() : nullptr;
     if (located && document.getRenderingContext()) document.getRenderingContext()->markMaterialUsers(located);
 }

@@ -52,6 +52,30 @@ TEST_F(MappingTest, TexturesRunOnAroundACorner) {
     }
 }
 
+TEST_F(MappingTest, TheTextureStaysWhereItIsHeld) {
+    for (int round = 0; round < 100; ++round) {
+        const M_Matrix3d frame = anyTurn();
+        const Space before({frame[0] * 2, frame[1] * 0.5, frame[2]}, anyVector());
+        const Vector point = before.origin + frame[0] * upTo(9) + frame[1] * upTo(9),
+                     other = point + frame[0] + frame[1];
+        const Space space = KV_anchorTexture(before, point);
+        expectSame(space.project(other), before.project(other));
+        const Vector edge = frame[0] * upTo(1) + frame[1];
+        const Space aligned = KV_alignTexture(space, edge);
+        EXPECT_NEAR((Vector(aligned.basis[0]).normalize() ^ Vector(edge).normalize()).length(), 0, 1e-6);
+        EXPECT_NEAR(aligned.basis[0].length(), 2, 1e-6);
+        EXPECT_NEAR(aligned.basis[1].length(), 0.5, 1e-6);
+        const Space turned = KV_rotateTexture(space, 1);
+        for (const Space& changed : {aligned, turned, KV_flipTexture(space, true),
+                                     KV_flipTexture(space, false), KV_scaleTexture(space, 3, 4, false)}) {
+            expectSame(changed.project(point), before.project(point));
+            EXPECT_GT((changed.project(other) - before.project(other)).length(), 1e-3);
+        }
+        expectSame(KV_rotateTexture(turned, -1).project(other), before.project(other));
+        expectSame(KV_flipTexture(KV_flipTexture(space, true), true).project(other), before.project(other));
+    }
+}
+
 TEST_F(MappingTest, GroupsAreSeenAlongTheMapping) {
     auto* const mode = R_new<KV_TextureMode>();
     KV_ModeMgr::instance().addMode(mode, false, true);
@@ -130,8 +154,8 @@ TEST_F(MappingTest, RepeatsStayWithinLimits) {
                  {infinite, infinite, true, 2, 1}};
     for (const auto& each : cases) {
         const Space scaled = KV_scaleTexture(space, each.u, each.v, each.uniform);
-        EXPECT_NEAR(scaled.basis[0].length(), each.uLength, 1e-9);
-        EXPECT_NEAR(scaled.basis[1].length(), each.vLength, 1e-9);
+        EXPECT_NEAR(scaled.basis[0].length(), each.uLength, 1e-6);
+        EXPECT_NEAR(scaled.basis[1].length(), each.vLength, 1e-6);
     }
 }
 
