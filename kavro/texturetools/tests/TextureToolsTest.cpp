@@ -51,9 +51,8 @@ protected:
         KV_MaterialsCategory& category = *document()->accessMaterials()->addCategory("Letters");
         letter = category.add(0, path.c_str());
         letter->setTiles(2, 2, true);
-        other = document()->accessMaterials()->getDefaultMaterial()
-                    ? document()->accessMaterials()->getDefaultMaterial()
-                    : category.add(0, path.c_str());
+        other = category.add(0, path.c_str());
+        other->setLightTexture(letter->getTexture()); // whose mapping is a second one
         addRoom(*room, {0, 0, 0}, {8, 3, 8});
         room->texturize(letter, false);
         room->setPosition({100, 0, 100});
@@ -437,6 +436,7 @@ TEST_F(TextureToolsTest, UndoBringsEverythingBack) {
                 document()->getMaterialController()->clearSelectedMaterials();
                 document()->getMaterialController()->selectMaterial(upTo(2) ? letter : other);
             }
+            if (upTo(4) == 0) document()->setRenderingMode(e_RenderingMode(upTo(4)));
             if (upTo(4) == 0) { // the mouse goes where it wants
                 static constexpr int keys[] = {0, Qt::Key_Z, Qt::Key_Tab};
                 std::vector<Vector> way;
@@ -451,6 +451,7 @@ TEST_F(TextureToolsTest, UndoBringsEverythingBack) {
             names += std::string(name) + " ";
             run(name, upTo(variants));
         }
+        document()->setRenderingMode(e_RenderingMode(upTo(4)));
         while (!document()->getUndoStack()->isEmpty()) undo();
         ASSERT_LT(difference(state(), before), 1e-6) << names << "after " << done;
     }
