@@ -1,6 +1,6 @@
 #include "kavro/commands/materials/MaterialTools.h"
 #include "kavro/commands/transform/TransformTools.h"
-#include "kavro/edits/MaterialClipboard.h"
+#include "kavro/edits/MeshChangeUndo.h"
 #include "kavro/edits/tests/Materials.h"
 #include "kavro/panes/MaterialView.h"
 #include "kavro/panes/Panes.h"
@@ -140,6 +140,19 @@ TEST_F(MaterialCommandsTest, DeletesWhatIsInUseIfTheUserAgrees) {
     EXPECT_EQ(wall().getMaterial(), clay);
     EXPECT_EQ(controller().getLocatedMaterial(), nullptr);
     EXPECT_TRUE(levelBytes() == before);
+}
+
+TEST_F(MaterialCommandsTest, OlderRecordsMayOutliveAMaterial) {
+    auto* const room = dynamic_cast<KV_LevelEntityMesh*>(wall().getParent());
+    ASSERT_NE(room, nullptr);
+    undoStack().push(createMeshChangeUndo(room));
+    choose({clay});
+    const testkit::Messages messages({platform::Answer::Yes});
+    EXPECT_TRUE(run("KV_DeleteMaterialCommand"));
+    const CString file = (pictures / "clay.tga").c_str();
+    EXPECT_NE(textures().get(file), nullptr);
+    undoStack().clear(); // newest first, as when a level is saved
+    EXPECT_EQ(textures().get(file), nullptr);
 }
 
 TEST_F(MaterialCommandsTest, MaterialsGoToALevelWithoutTheirTextures) {
