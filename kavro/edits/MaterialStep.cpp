@@ -12,9 +12,10 @@ bool KV_MaterialStep::begin(const std::set<KV_Material*>& materials) {
     KV_PrefabUpdater* const updater = document.getPrefabState();
     m_prefabs.clear();
     if (updater && !updater->confirmMaterialChange(materials, m_prefabs)) return false;
+    m_changesPrefabs = !m_prefabs.empty();
     m_before = newestRecord(*document.getUndoStack());
     document.getUndoStack()->beginMacro();
-    if (m_prefabs.empty()) return true;
+    if (!m_changesPrefabs) return true;
     if (!updater->refreshPrefabs(m_prefabs)) {
         KV_clearSelectionAndNotify(); // the macro is closed and undone
         return false;
@@ -25,7 +26,7 @@ bool KV_MaterialStep::begin(const std::set<KV_Material*>& materials) {
 }
 
 void KV_MaterialStep::savePrefabs() {
-    if (changesPrefabs()) MFC_KavroDoc::getActive()->getPrefabState()->savePrefabTypes(m_prefabs);
+    if (!m_prefabs.empty()) MFC_KavroDoc::getActive()->getPrefabState()->savePrefabTypes(m_prefabs);
 }
 
 void KV_MaterialStep::end(KV_Command* label) {

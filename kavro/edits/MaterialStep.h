@@ -20,13 +20,14 @@ public:
     // False when the user declines or a prefab cannot be brought up to date, of which he has been told.
     // Nothing has changed then.
     bool begin(const std::set<KV_Material*>& materials);
-    bool changesPrefabs() const { return !m_prefabs.empty(); }
+    bool changesPrefabs() const { return m_changesPrefabs; } // they have been read anew
     void savePrefabs();
     void end(KV_Command* label); // saves them too; there is no step when nothing was pushed
 
 private:
     std::uint64_t m_before = 0; // the number of the newest record
-    std::vector<KV_LevelEntityPrefab*> m_prefabs;
+    bool m_changesPrefabs = false;
+    std::vector<KV_LevelEntityPrefab*> m_prefabs; // that use the materials
 };
 
 // After a command that ends without a selection.
