@@ -7,6 +7,8 @@
 #include "kavro/document/InsertDocumentCommand.h"
 #include "kavro/document/IntegrityTestCommand.h"
 #include "kavro/document/MatrixViewCommand.h"
+#include "kavro/document/PrefabRepairCommand.h"
+#include "kavro/document/RenderingStatisticsCommand.h"
 #include "kavro/document/StatisticsCommand.h"
 #include "kavro/framework/Contributions.h"
 
@@ -19,7 +21,9 @@ void KV_addDocumentTools(KV_Contributions& to) {
     to.addCommand<KV_ManageAICharacterGroupsCommand>();
     to.addCommand<KV_AlterAngleSnapCommand, int>();
     to.addCommand<KV_MatrixViewCommand>();
+    to.addCommand<KV_RenderingStatisticsCommand>();
     to.addCommand<KV_ChangeFileReferencesCommand>();
+    to.addCommand<KV_ReparePrefabsCommand>();
     to.addCommand<KV_DumpFSMDataCommand>();
     to.addCommand<KV_DumpFSMsCommand>();
 }

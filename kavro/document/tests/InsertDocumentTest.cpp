@@ -1,5 +1,6 @@
 #include "bedrock/File.h"
 #include "bedrock/MemoryFile.h"
+#include "kavro/document/CharacterGroups.h"
 #include "kavro/document/InsertDocumentCommand.h"
 #include "kavro/edits/tests/Level.h"
 #include "scenedoc/document/Scenedoc.h"
@@ -13,6 +14,8 @@
 
 #include <gmock/gmock.h>
 
+#include <random>
+
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsSupersetOf;
@@ -22,17 +25,14 @@ namespace {
 class InsertDocumentTest : public LevelTest {
 protected:
     InsertDocumentTest() {
-        R_File::setFileSystemRoot(folder.path().c_str());
+        R_File::setArchiveHandling(0);
         KV_Scenedoc::instance()->setSharedDBPathCallback([]() -> CString& { // that has the guard's skin
             static CString path = TEST_SAMPLES "/shareddb";
             return path;
         });
         KV_SharedDB::createInstance();
     }
-    ~InsertDocumentTest() override {
-        R_File::setFileSystemRoot(TEST_SAMPLES);
-        EXPECT_THAT(messages.texts, ElementsAre());
-    }
+    ~InsertDocumentTest() override { EXPECT_THAT(messages.texts, ElementsAre()); }
 
     KV_LevelEntity* player() { return document.getDocument()->accessPlayer(); }
     std::string bytes() {
@@ -75,6 +75,7 @@ protected:
 
     const testkit::Messages messages;
     testkit::TemporaryFolder folder;
+    const std::string other = folder / "other.lv2";
     KV_InsertDocumentCommand command{false};
 };
 
@@ -88,7 +89,7 @@ TEST_F(InsertDocumentTest, AMergedLevelHasOnePlayer) {
     const std::string before = bytes();
     const LevelState levelBefore = level();
 
-    ASSERT_TRUE(insertDocument("other.lv2", false, &command));
+    ASSERT_TRUE(insertDocument(other.c_str(), false, &command));
     EXPECT_EQ(countPlayers(), 1);
     EXPECT_EQ(document.getPreferences()->getFOV(), 33);
     const E_FSM& machine = *player()->getFSM();
@@ -122,7 +123,7 @@ TEST_F(InsertDocumentTest, MaterialsComeAlone) {
     KV_MaterialWrapper& materials = *document.accessMaterials();
     materials.find("Stone")->remove(materials.find("Stone", "Idle"), true);
     const LevelState before = level();
-    ASSERT_TRUE(insertDocument("other.lv2", true, &command));
+    ASSERT_TRUE(insertDocument(other.c_str(), true, &command));
     EXPECT_EQ(differences(level(), before), "");
     EXPECT_NE(materials.find("Stone", "Idle"), nullptr);
     undo();
@@ -139,9 +140,9 @@ TEST_F(InsertDocumentTest, ADamagedLevelChangesNothing) {
     select({player()});
     const std::string before = bytes();
     for (std::size_t part = 1; part < 40; ++part) {
-        folder.write("damaged.lv2", whole.substr(0, whole.size() * part / 41));
+        const std::string damaged = folder.write("damaged.lv2", whole.substr(0, whole.size() * part / 41));
         try {
-            if (insertDocument("damaged.lv2", false, &command))
+            if (insertDocument(damaged.c_str(), false, &command))
                 undo(); // only what follows the level is missing
         } catch (const R_Exception* error) {
             ASSERT_EQ(dynamic_cast<const R_FileException*>(error), nullptr) << "it was not even found";
@@ -149,6 +150,42 @@ TEST_F(InsertDocumentTest, ADamagedLevelChangesNothing) {
         ASSERT_TRUE(bytes() == before) << part;
         ASSERT_TRUE(document.getUndoStack()->isEmpty());
     }
+}
+
+// As many steps as undo keeps, in any order, and the level is what it was.
+TEST_F(InsertDocumentTest, AnySequenceIsUndone) {
+    build("Idle");
+    saveLevel();
+    std::mt19937 random(3);
+    const std::string before = bytes();
+    const auto groups = [&]() -> const std::map<R_StringI, int>& {
+        return document.getDocument()->getAICharacterGroups();
+    };
+    for (int round = 0; round < 30; ++round) {
+        for (int step = 0; step < 10; ++step) {
+            const unsigned kind = random() % 5;
+            if (kind < 2) {
+                ASSERT_TRUE(insertDocument(other.c_str(), kind == 1, &command));
+                continue;
+            }
+            const R_StringI group =
+                std::next(groups().begin(), std::ptrdiff_t(random() % groups().size()))->first;
+            const R_StringI name = ("g" + std::to_string(random())).c_str();
+            const KV_UndoScope scope(document.getUndoStack(), &command);
+            KV_UndoRecords records;
+            if (kind == 2 || group.empty())
+                addCharacterGroup(*document.getDocument(), name, records);
+            else if (kind == 3)
+                renameCharacterGroup(*document.getDocument(), group, name, records);
+            else
+                deleteCharacterGroup(*document.getDocument(), group, records);
+            for (KV_UndoOperation* record : records) document.getUndoStack()->push(record);
+        }
+        while (!document.getUndoStack()->isEmpty()) undo();
+        ASSERT_TRUE(bytes() == before) << round;
+    }
+    ASSERT_TRUE(insertDocument(other.c_str(), false, &command));
+    document.getUndoStack()->clear(); // with the player that went
 }
 
 } // namespace
