@@ -82,9 +82,8 @@ TEST_F(WholeEditorTest, InsertsALevelThatTheUserChooses) {
         field->setText(QString::fromStdString(other));
         QTest::keyClick(field, Qt::Key_Return);
     });
-    EXPECT_EQ(modes().executeCommand("KV_InsertDocumentCommand"), KV_DOCUMENT_CHANGED);
-    for (KV_LevelEntity* e : document()->accessLevel()->getChildren())
-        std::cerr << "DEBUG " << e->getName().GetString() << "\n";
+    ASSERT_TRUE(gui::choose(frame(), {"&File", "Insert Document..."}));
+    EXPECT_TRUE(document()->IsModified());
     EXPECT_NE(entity("::Hall01::guard1"), nullptr);
     EXPECT_EQ(entity("::player01"), nullptr);
     (void)picture("merged");
