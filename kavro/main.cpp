@@ -1,4 +1,5 @@
 #include "kavro/commands/fsm/FSMTools.h"
+#include "kavro/commands/prefabs/PrefabTools.h"
 #include "kavro/commands/selection/SelectionTools.h"
 #include "kavro/commands/transform/TransformTools.h"
 #include "kavro/commands/view/ViewTools.h"
@@ -23,6 +24,7 @@ int main(int argc, char** argv) {
     KV_addSelectionTools(contributions);
     KV_addTransformTools(contributions);
     KV_addFSMTools(contributions);
+    KV_addPrefabTools(contributions);
     KV_addTextureTools(contributions);
     KV_addGeometryTools(contributions);
     MFC_KavroApp app;
