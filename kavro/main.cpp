@@ -5,6 +5,7 @@
 #include "kavro/commands/selection/SelectionTools.h"
 #include "kavro/commands/transform/TransformTools.h"
 #include "kavro/commands/view/ViewTools.h"
+#include "kavro/document/DocumentTools.h"
 #include "kavro/edits/Edits.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/KavroApp.h"
@@ -23,6 +24,7 @@ int main(int argc, char** argv) {
     KV_addEdits(contributions);
     KV_addPropertySheets(contributions);
     KV_addPanes(contributions);
+    KV_addDocumentTools(contributions);
     KV_addViewTools(contributions);
     KV_addSelectionTools(contributions);
     KV_addTransformTools(contributions);
