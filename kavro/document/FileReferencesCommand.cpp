@@ -1,7 +1,8 @@
 #include "kavro/document/FileReferencesCommand.h"
 
-#include "kavro/document/BusyCursor.h"
 #include "kavro/document/MovedFolders.h"
+#include "kavro/framework/BusyCursor.h"
+#include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/SystemPreferences.h"
 #include "kavro/framework/TextDialogs.h"

@@ -1,7 +1,8 @@
 #include "kavro/document/IntegrityTestCommand.h"
 
-#include "kavro/document/BusyCursor.h"
 #include "kavro/document/LevelFindings.h"
+#include "kavro/framework/BusyCursor.h"
+#include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/ModeMgr.h"
 #include "kavro/framework/OutputWindow.h"
 

@@ -2,6 +2,8 @@
 
 #include "platform/mfc/String.h"
 
+class KV_TextureList;
+
 // Where the files that levels refer to lay once, and where they lie now.
 struct KV_MovedFolder {
     const char *from, *to;
@@ -15,5 +17,4 @@ inline constexpr KV_MovedFolder KV_movedPrefabs{"x:\\art\\levels\\prefabs", "x:\
 inline constexpr KV_MovedFolder KV_movedTextures{"x:\\textures", "x:\\art\\ps2\\textures"};
 inline constexpr KV_MovedFolder KV_movedLevels{"x:\\art\\levels", "x:\\art\\ps2\\levels"};
 
-class KV_TextureList;
 void KV_moveTextures(KV_TextureList& textures);

@@ -1,8 +1,9 @@
 #include "kavro/document/PrefabRepairCommand.h"
 
-#include "kavro/document/BusyCursor.h"
 #include "kavro/document/MovedFolders.h"
 #include "kavro/edits/PrefabUpdater.h"
+#include "kavro/framework/BusyCursor.h"
+#include "kavro/framework/KavroDoc.h"
 #include "platform/services/Files.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"

@@ -91,14 +91,12 @@ TEST_F(CharacterGroupsTest, OneVisitOfTheDialogIsOneStep) {
     MFC_AICharacterGroupsDlg::addTemplate();
     KV_ManageAICharacterGroupsCommand command;
     enum { list = 2031, rename, add, remove };
-    // The prompt opens above the dialog.
-    const std::function<void(QWidget&, const char*)> answer = [&](QWidget& dialog, const char* name) {
-        QTimer::singleShot(0, qApp, [&, name] {
-            QWidget* const prompt = QApplication::activeModalWidget();
-            if (prompt == &dialog || !prompt->isVisible()) return answer(dialog, name);
-            gui::enter(*CWnd::fromWidget(prompt), 1001, name);
-            gui::press(*CWnd::fromWidget(prompt), IDOK);
+    const auto pressAndAnswer = [](CWnd& dialog, int button, const char* name) {
+        gui::whenModal([=](QWidget& prompt) {
+            gui::enter(*CWnd::fromWidget(&prompt), 1001, name);
+            gui::press(*CWnd::fromWidget(&prompt), IDOK);
         });
+        dialog.SendMessage(WM_COMMAND, static_cast<WPARAM>(button));
     };
     const auto linesBefore = lines();
     const auto groupsBefore = groups();
@@ -109,12 +107,10 @@ TEST_F(CharacterGroupsTest, OneVisitOfTheDialogIsOneStep) {
         gui::press(dialog, remove); // nothing is selected
         groups.SetItemState(2, LVIS_SELECTED, LVIS_SELECTED);
         gui::press(dialog, remove);
-        answer(widget, "Wolves");
-        gui::press(dialog, add);
+        pressAndAnswer(dialog, add, "Wolves");
         EXPECT_EQ(groups.GetItemText(groups.GetNextItem(-1, LVNI_SELECTED), 0), "Wolves");
         groups.SetItemState(1, LVIS_SELECTED, LVIS_SELECTED);
-        answer(widget, "Rebels");
-        gui::press(dialog, rename);
+        pressAndAnswer(dialog, rename, "Rebels");
         gui::picture(dialog, "character groups");
         gui::key(dialog, Qt::Key_Escape);
     });
