@@ -1,4 +1,8 @@
 #include "outside/enginecore/geometry/TriangleMesh.h"
+#include "runtime/bodysim/CharacterMovementProperties.h"
+#include "runtime/bodysim/CharacterPhysicalProperties.h"
+#include "runtime/bodysim/PhysicalCharacter.h"
+#include "runtime/bodysim/RigidBodyDynamicObject.h"
 #include "runtime/zonert/Level.h"
 #include "runtime/zonert/LevelDynamicMesh.h"
 #include "runtime/zonert/LevelFSM.h"
@@ -6,6 +10,7 @@
 #include "runtime/zonert/LevelObjects.h"
 #include "runtime/zonert/LevelRoom.h"
 #include "runtime/zonert/LevelTrigger.h"
+#include "samples/levels/RoomBuilder.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
 #include "testkit/Messages.h"
@@ -106,6 +111,49 @@ TEST_F(ExportTest, TheGameReadsTheSampleLevel) {
 
     EXPECT_TRUE(saved == testkit::written([&](R_MemoryFile& file) { document.save(file); }))
         << "exporting changed the level";
+}
+
+// What stands and walks in the editor's rooms does so in the game's.
+TEST_F(ExportTest, TheGamePlaysInIt) {
+    RoomBuilder builder(document);
+    KV_LevelEntityMesh* const crate =
+        builder.addBox(*find("::Hall"), "Crate", {-3, 1, -6}, {-2, 2, -5}, builder.planks);
+    crate->makeDynamic(false);
+    const Game game(exportLevel());
+    ASSERT_TRUE(game.level.isConstructed()) << testing::PrintToString(lines);
+
+    std::vector<X_RigidBody*> bodies;
+    for (int i = 0; i < game.level.getRoomCount(); ++i)
+        for (int j = 0; j < game.level.getRoom(i)->getRigidBodyCount(); ++j)
+            bodies.push_back(game.level.getRoom(i)->getRigidBody(j));
+    for (X_RigidBody* body : bodies) body->addToWorld({});
+    const X_LevelDynamicMesh* box = nullptr;
+    for (int i = 0; i < game.level.getDynamicMeshCount(); ++i)
+        if (std::string(game.level.getDynamicMesh(i)->getFSM()->getName()) == "::Hall::Crate")
+            box = game.level.getDynamicMesh(i);
+    ASSERT_NE(box, nullptr);
+    X_RigidBody* const body = box->getRigidBody();
+    body->addToWorld(M_Matrix4x3({}, box->getMeshMidpoint()) * box->getFSM()->getMatrix());
+    static_cast<X_RigidBodyDynamicObject*>(body)->setState(false, true);
+    bodies.push_back(body);
+
+    X_CharacterPhysicalProperties place(-20);
+    X_CharacterMovementProperties movement;
+    X_PhysicalCharacter character(0, 1.95f, 0.31f, nullptr, false, &place, &movement, 1000);
+    place.setPhysicalTransformation({{}, {0, 0, -3}});
+    character.setState(X_PhysicalCharacter::Alive, false, false, false, true);
+    constexpr float Step = 1 / 100.0f;
+    for (int i = 0; i < 400; ++i) {
+        X_PhysicalSimulation::getInstance()->stepSimulation(Step);
+        movement.resetVelocities();
+        movement.addMovementDelta({0, 0, 2});
+        movement.normalizeVelocities(1);
+        character.update(Step);
+    }
+    EXPECT_NEAR(body->getDisplayToWorldTranslation().y, 0.5f, 0.05f) << "it lies on the floor";
+    EXPECT_GT(place.getPhysicalTransformation().translation.z, 3) << "through the doorway";
+    character.setState(X_PhysicalCharacter::Dead, false, false, false, true);
+    for (X_RigidBody* inWorld : bodies) inWorld->removeFromWorld();
 }
 
 TEST_F(ExportTest, OptionsAndRefusals) {
