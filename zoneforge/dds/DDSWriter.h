@@ -1,5 +1,7 @@
 #pragma once
 
+#include "bedrock/Exception.h"
+
 #include <cstdint>
 #include <vector>
 
@@ -31,7 +33,12 @@ enum DDSTextureFormat : std::int16_t {
     TF_NVHS,
     TF_NVHU
 };
-enum DDSError { DDS_ERR_NO_PIXELS = -1, DDS_ERR_CHANNELS = -2, DDS_ERR_NOT_POW2 = -3 };
+enum DDSError { DDS_ERR_NO_PIXELS = -1, DDS_ERR_CHANNELS = -2, DDS_ERR_NOT_POW2 = -3, DDS_ERR_FORMAT = -4 };
+
+class DDSException : public R_Exception {
+public:
+    explicit DDSException(const char* format, unsigned count) { setError(format, count); }
+};
 
 struct DDSWriteOptions {
     DDSResizeMode resizeMode = RESIZE_NONE; // for sides that are no powers of two
@@ -58,8 +65,10 @@ struct DDSWriteOptions {
 using DDSOutputCallback = void (*)(const void* data, int level, int size);
 
 // Writes a picture as a DDS file: appended to `file`, or without any frame to the callback. The pixels are
-// blue, green, red and, of four channels, alpha; `pitch` bytes lead from row to row. 0, or a DDSError with
-// nothing written.
+// blue, green, red and, of four channels, alpha; `pitch` bytes lead from row to row. A cube map's six faces
+// lie side by side, and to the right of each picture the levels that exist already, whose place is as wide as
+// the picture. 0, or a DDSError with nothing written. Throws a DDSException when FILTER_FREQUENCY meets a
+// side that is no power of two.
 int writeDDSTexture(const std::uint8_t* pixels, int width, int height, int pitch,
                     const DDSWriteOptions& options, int channels, std::vector<std::uint8_t>* file,
                     DDSOutputCallback callback = nullptr);
