@@ -1,0 +1,48 @@
+#pragma once
+
+#include "kavro/framework/Command.h"
+
+#include <string>
+#include <vector>
+
+class KV_Document;
+
+// The library that writes levels for the game, as the editor calls it.
+struct KV_Exporter {
+    // The arguments are those of a command line, the file name first. Runs to its end; 0 is success.
+    int (*exportLevel)(KV_Document* document, int argumentCount, const char* const* arguments,
+                       const char* text);
+    void (*setVerboseCallback)(void (*callback)(const char* text));
+    // Asked again and again while the exporter finds ways for characters.
+    void (*setAINetAbortCallback)(bool (*callback)());
+};
+
+// Writes the level, or what is selected of it, as the game reads it.
+class KV_ExportLDBCommand : public KV_Command {
+public:
+    KV_ExportLDBCommand(bool selectionOnly, bool gameplayCritical);
+    bool canExecute() override; // the short help tells why not
+    KV_CommandResult execute(KV_CommandParams* params) override;
+
+    static inline const KV_Exporter* exporter = nullptr; // set at the start of the program
+
+private:
+    std::string chooseFile() const; // empty when the user gave up
+    void updateDynamicMeshKeyframes(KV_Document& document) const;
+    std::vector<std::string> makeArguments(const KV_Document& document, const std::string& file) const;
+
+    bool m_selectionOnly, m_gameplayCritical;
+};
+
+class KV_ExportLevelAsLDBCommand : public KV_ExportLDBCommand {
+public:
+    KV_ExportLevelAsLDBCommand() : KV_ExportLDBCommand(false, false) {}
+};
+class KV_ExportSelectionAsLDBCommand : public KV_ExportLDBCommand {
+public:
+    KV_ExportSelectionAsLDBCommand() : KV_ExportLDBCommand(true, false) {}
+};
+class KV_ExportSelectionGPCriticalCommand : public KV_ExportLDBCommand {
+public:
+    KV_ExportSelectionGPCriticalCommand() : KV_ExportLDBCommand(true, true) {}
+};
