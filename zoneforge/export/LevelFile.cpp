@@ -25,9 +25,12 @@ static CString& databasePathOf() {
     return path;
 }
 
-// Whether the selection or only what matters to the game is exported, the caller alone says.
-static bool isCallersChoice(const CString& parameter) {
-    return parameter.CompareNoCase("-p") == 0 || parameter.CompareNoCase("-c") == 0;
+std::vector<std::string> getLevelParameters(const KV_Document& document) {
+    std::vector<std::string> parameters;
+    for (const CString& parameter : document.getPreferences()->getExportParams())
+        if (parameter.CompareNoCase("-p") != 0 && parameter.CompareNoCase("-c") != 0)
+            parameters.emplace_back(parameter);
+    return parameters;
 }
 
 bool exportLevelFile(const std::string& databasePath, const std::string& levelPath, int argumentCount,
@@ -45,8 +48,8 @@ bool exportLevelFile(const std::string& databasePath, const std::string& levelPa
     document.load(file);
     prepareLevel(document);
     std::vector<const char*> all(arguments, arguments + argumentCount);
-    for (const CString& parameter : document.getPreferences()->getExportParams())
-        if (!isCallersChoice(parameter)) all.push_back(parameter);
+    const std::vector<std::string> own = getLevelParameters(document);
+    for (const std::string& parameter : own) all.push_back(parameter.c_str());
     exportLevel(&document, int(all.size()), all.data(), levelPath.c_str());
     return wasLevelWritten();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 class KV_Document;
 
@@ -32,5 +33,9 @@ bool wasLevelWritten(); // by the last export, without any error listed
 // Brings what the level only calculates when it is shown up to date: texture coordinates, and moving meshes
 // in their default places. Before each export.
 void prepareLevel(KV_Document& document);
+
+// The arguments that a level brings along. Whether the selection or only what matters to the game is exported,
+// the caller alone says.
+std::vector<std::string> getLevelParameters(const KV_Document& document);
 
 } // namespace zoneforge
