@@ -11,6 +11,8 @@
 #include <bit>
 #include <cmath>
 #include <cstring>
+#include <new>
+#include <stdexcept>
 
 namespace zoneforge {
 namespace {
@@ -177,8 +179,14 @@ int writeDDSTexture(const std::uint8_t* pixels, int width, int height, int pitch
         return DDS_ERR_NOT_POW2;
     if (source.getWidth() < 1 || source.getHeight() < 1) return DDS_ERR_NO_PIXELS;
 
-    const std::vector<std::uint8_t> written = TextureWriter(source, options, callback).write();
-    if (file) file->insert(file->end(), written.begin(), written.end());
+    try {
+        const std::vector<std::uint8_t> written = TextureWriter(source, options, callback).write();
+        if (file) file->insert(file->end(), written.begin(), written.end());
+    } catch (const std::bad_alloc&) {
+        R_throw<DDSException>("Not enough memory");
+    } catch (const std::length_error&) {
+        R_throw<DDSException>("Not enough memory");
+    }
     return 0;
 }
 

@@ -364,6 +364,8 @@ TEST(DDSWriter, RefusesWhatItCannotWrite) {
     frequency.mipFilter = FILTER_FREQUENCY;
     EXPECT_THAT(testkit::errorOf<DDSException>([&] { writeAs(24, 16, frequency); }),
                 HasSubstr("NumSamples=24 is not power of two"));
+    EXPECT_EQ(testkit::errorOf<DDSException>([&] { writeAs(0x7FFFFFFF, 0x7FFFFFFF, plain()); }),
+              "Not enough memory");
     EXPECT_TRUE(file.empty());
 }
 

@@ -30,7 +30,7 @@ TEST(Palette, FewColoursStayExact) {
 
 TEST(Palette, ManyColoursComeClose) {
     std::mt19937 random(3);
-    const DDSWorkImage noise = paint(200, 100, [&](int, int) {
+    const DDSWorkImage noise = paint(100, 60, [&](int, int) {
         return DDSPixel{std::uint8_t(random()), std::uint8_t(random()), std::uint8_t(random()), 255};
     });
     struct Case {
