@@ -63,6 +63,7 @@ private:
     struct Choice {
         int first, second;
         Distances distances;
+        double error; // were there no other channel
     };
 
     int choose(int channel, double first, double second, int paletteSize,
@@ -98,10 +99,10 @@ private:
 int EndSearch::choose(int channel, double first, double second, int paletteSize,
                       std::array<Choice, 4>& choices) const {
     const ChannelGrid grid = m_grids[channel];
-    const double weight = m_weights[channel];
+    const double unit = m_weights[channel] / 255; // of the 8-bit values
     const auto below = [&](double end) {
-        const double value = weight > 0 ? end / weight * 255 : 0;
-        const int stored = int(std::clamp(std::floor(value), 0.0, 255.0)) & -grid.step();
+        const double value = unit > 0 ? end / unit : 0;
+        const int stored = int(std::clamp(value, 0.0, 255.0)) & -grid.step();
         return grid.expand(stored) > value && stored > 0 ? stored - grid.step() : stored;
     };
     const int low[2] = {below(first), below(second)};
@@ -113,39 +114,40 @@ int EndSearch::choose(int channel, double first, double second, int paletteSize,
             choice.first = a;
             choice.second = b;
             for (int index = 0; index < paletteSize; ++index) {
-                const double shown =
-                    weight * paletteEntry(grid.expand(a), grid.expand(b), index, paletteSize) / 255;
+                const double shown = unit * paletteEntry(grid.expand(a), grid.expand(b), index, paletteSize);
                 for (int i = 0; i < pairCount(); ++i) {
                     const Pair difference =
                         Pair{m_colours.value[channel][2 * i], m_colours.value[channel][2 * i + 1]} - shown;
                     choice.distances[index][i] = difference * difference;
                 }
             }
+            choice.error = errorOf(choice.distances, paletteSize);
         }
     return count;
 }
 
 void EndSearch::consider(const DXTColour& first, const DXTColour& second, int paletteSize) {
+    if (m_lowest == 0) return;
     std::array<std::array<Choice, 4>, 3> choices;
     std::array<int, 3> counts;
     for (int c = 0; c < 3; ++c) counts[c] = choose(c, first[c], second[c], paletteSize, choices[c]);
 
-    // What two channels miss is missed by all three, so most choices end early.
-    for (int blue = 0; blue < counts[2]; ++blue) {
-        if (errorOf(choices[2][blue].distances, paletteSize) >= m_lowest) continue;
+    // Together the channels miss at least what each misses by itself, so most choices need no closer look.
+    for (int blue = 0; blue < counts[2]; ++blue)
         for (int green = 0; green < counts[1]; ++green) {
-            const Distances both = add(choices[2][blue].distances, choices[1][green].distances, paletteSize);
-            if (errorOf(both, paletteSize) >= m_lowest) continue;
+            const Choice &b = choices[2][blue], &g = choices[1][green];
+            if (b.error + g.error >= m_lowest) continue;
+            const Distances both = add(b.distances, g.distances, paletteSize);
             for (int red = 0; red < counts[0]; ++red) {
-                const double error = errorOf(add(both, choices[0][red].distances, paletteSize), paletteSize);
+                const Choice& r = choices[0][red];
+                if (r.error + b.error + g.error >= m_lowest) continue;
+                const double error = errorOf(add(both, r.distances, paletteSize), paletteSize);
                 if (error >= m_lowest) continue;
                 m_lowest = error;
                 m_paletteSize = paletteSize;
-                m_ends = {{{choices[0][red].first, choices[1][green].first, choices[2][blue].first},
-                           {choices[0][red].second, choices[1][green].second, choices[2][blue].second}}};
+                m_ends = {{{r.first, g.first, b.first}, {r.second, g.second, b.second}}};
             }
         }
-    }
 }
 
 // Ends may lie beyond the colours, so that these fall on what lies between. How far beyond: the first and the

@@ -39,6 +39,13 @@ std::uint32_t encodeTypeOf(DDSTextureFormat format) {
     }
 }
 
+// What a small level lacks to a whole block is black and transparent.
+DDSWorkImage fillBlock(const DDSWorkImage& image) {
+    DDSWorkImage block(std::max(image.width, SmallestBlock), std::max(image.height, SmallestBlock));
+    for (int y = 0; y < image.height; ++y) std::copy_n(&image.at(0, y), image.width, &block.at(0, y));
+    return block;
+}
+
 class TextureWriter {
 public:
     TextureWriter(const TextureSource& source, const DDSWriteOptions& options, DDSOutputCallback callback)
@@ -140,10 +147,8 @@ void TextureWriter::writeFace(int face) {
 
 void TextureWriter::writeLevel(const DDSWorkImage& image, int level) {
     if (m_format.isDXT()) {
-        // What a small level lacks to a whole block is black and transparent.
-        DDSWorkImage block(std::max(image.width, SmallestBlock), std::max(image.height, SmallestBlock));
-        for (int y = 0; y < image.height; ++y) std::copy_n(&image.at(0, y), image.width, &block.at(0, y));
-        const DXTSurface surface{block.width, block.height, block.width * 4, block.pixels[0].data()};
+        if (std::min(image.width, image.height) < SmallestBlock) return writeLevel(fillBlock(image), level);
+        const DXTSurface surface{image.width, image.height, image.width * 4, image.pixels[0].data()};
         const std::vector<std::uint8_t> blocks =
             encodeDXTSurface(surface, encodeTypeOf(m_format.format), m_weights);
         return put(blocks.data(), level, blocks.size());
