@@ -4,6 +4,7 @@
 #include "kavro/edits/EntityProperties.h"
 #include "kavro/edits/EntityUndo.h"
 #include "kavro/edits/MeshChangeUndo.h"
+#include "kavro/edits/SavedTransform.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/geometrytools/FSMEntityPointerChangeUndo.h"
@@ -17,6 +18,7 @@
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <memory>
 #include <unordered_map>
 
@@ -62,10 +64,22 @@ const KV_LevelEntityMesh& findNamesake(const KV_LevelEntityMesh& first, const KV
     return first.hasExits() != second.hasExits() && first.isRoom() ? first : second;
 }
 
+// Whether every side has its counterpart. The vertices tell it at once, also of sides too short to compare.
+bool isClosed(const KV_Mesh& mesh) {
+    const auto key = [](int from, int to) { return std::uint64_t(from) << 32 | std::uint32_t(to); };
+    std::unordered_map<std::uint64_t, int> sides;
+    for (const KV_Polygon& polygon : mesh.m_polygons)
+        for (const KV_Edge& edge : polygon.m_edges) {
+            ++sides[key(edge.index(0), edge.index(1))];
+            --sides[key(edge.index(1), edge.index(0))];
+        }
+    return std::all_of(sides.begin(), sides.end(), [](const auto& side) { return side.second == 0; });
+}
+
 // What the operation leaves may fall apart where faces of the operands met nothing.
 void offerToDeleteLooseFaces(KV_LevelEntityMesh& result) {
     std::set<KV_Polygon*> loose;
-    if (result.connected(&loose) ||
+    if (isClosed(result) || result.connected(&loose) ||
         AfxMessageBox("Result is not fully connected. Kill floating faces?", MB_YESNO) != IDYES)
         return;
     AfxMessageBox(R_STR("Killed %d floating faces.", result.deleteFloatingFaces(loose)));
@@ -100,13 +114,37 @@ private:
     std::unordered_map<const KV_Polygon*, std::vector<KV_Polygon*>> m_made;
 };
 
-void linkExits(const KV_LevelEntityMesh& operand, const Replacement& replacement) {
+// What else has to come back around the operands, which do not change themselves: the exits of other meshes
+// that led to them, and the exact places of what moves to the result and back.
+class SurroundingsUndo : public KV_UndoOperation {
+public:
+    explicit SurroundingsUndo(KV_LevelEntityMesh* const (&operands)[2]) {
+        for (KV_LevelEntityMesh* operand : operands) {
+            m_places.emplace_back(operand);
+            for (KV_LevelEntity* child : operand->getChildren()) m_places.emplace_back(child);
+        }
+    }
+    void addExit(KV_Polygon* exit) { m_exits.emplace_back(exit, exit->m_pExitDestination.get()); }
+    void undo() override {
+        for (const auto& [exit, destination] : m_exits)
+            if (exit) exit->m_pExitDestination = destination;
+        for (const KV_SavedTransform& place : m_places) place.restore();
+        destroy();
+    }
+
+private:
+    std::vector<std::pair<KV_Reference<KV_Polygon>, KV_Polygon*>> m_exits;
+    KV_SavedTransforms m_places;
+};
+
+void linkExits(const KV_LevelEntityMesh& operand, const Replacement& replacement, SurroundingsUndo& undo) {
     for (const KV_Polygon& polygon : operand.m_polygons) {
         KV_Polygon* const far = polygon.m_pExitDestination;
         if (!far) continue;
         for (KV_Polygon* exit : replacement.of(&polygon)) {
             if (!replacement.knows(far)) {
                 exit->m_pExitDestination = far;
+                undo.addExit(far);
                 far->m_pExitDestination = exit;
             } else if (!replacement.of(far).empty()) {
                 exit->m_pExitDestination = replacement.of(far).front();
@@ -237,7 +275,9 @@ void replaceOperands(KV_LevelEntity& parent, KV_LevelEntityMesh& first, KV_Level
     undo.pushSelectionUndo();
     document.accessSelection()->clear();
     for (KV_LevelEntityMesh* operand : operands) undo.push(rememberName(operand));
-    for (KV_LevelEntityMesh* operand : operands) undo.push(createMeshChangeUndo(operand));
+    auto* const surroundings = R_new<SurroundingsUndo>(operands);
+    undo.push(surroundings);
+    for (KV_LevelEntityMesh* operand : operands) undo.push(R_new<KV_MeshChangeUndo>(operand, true));
 
     parent.add(result, false);
     KV_CreateEntityUndo* const creation = createCreateEntityUndo();
@@ -245,7 +285,7 @@ void replaceOperands(KV_LevelEntity& parent, KV_LevelEntityMesh& first, KV_Level
     undo.push(creation);
 
     const Replacement replacement(operands, outcome, *result);
-    for (const KV_LevelEntityMesh* operand : operands) linkExits(*operand, replacement);
+    for (const KV_LevelEntityMesh* operand : operands) linkExits(*operand, replacement, *surroundings);
     undo.push(moveChildren(operands, *result, command));
     KV_VirtualNodeParentChildRelationUndo* const portals = createVirtualNodeParentChildRelationUndo();
     KV_DeleteEntitySelectionUndo *const lights = createDeleteEntitySelectionUndo(),

@@ -3,6 +3,7 @@
 #include "bedrock/System.h"
 #include "kavro/geometrytools/PlanarCut.h"
 #include "kavro/geometrytools/Solid.h"
+#include "scenedoc/geometry/Measures.h"
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/PointGrid.h"
 #include "scenedoc/geometry/Polygon2D.h"
@@ -268,10 +269,12 @@ void splitAgainst(Side& side, const Side& other) {
     }
 }
 
-// Sorts the parts of a polygon into those that stay and the others. What is thinner than an edge does not
-// decide that a polygon loses something.
+// Sorts the parts of a polygon into those that stay and the others. What is too thin to count decides
+// nothing.
 struct Verdict {
-    Verdict(const Division& division, bool ofFirst, KV_BooleanKind kind) {
+    Verdict(const Side& side, std::size_t number, bool ofFirst, KV_BooleanKind kind) {
+        const Division& division = side.divisions[number];
+        const double thin = side.polygons[number]->isExitPolygon() ? KV_Polygon::s_dEdgeThickness : Near;
         if (division.parts.empty()) {
             (keepFragment(division.whole, ofFirst, kind) ? keeps : loses) = true;
             return;
@@ -279,7 +282,7 @@ struct Verdict {
         for (std::size_t i = 0; i < division.parts.size(); ++i) {
             const bool keep = keepFragment(division.places[i], ofFirst, kind);
             if (keep) kept.push_back(&division.parts[i]);
-            if (!KV_isSliver(division.parts[i], KV_Polygon::s_dEdgeThickness)) (keep ? keeps : loses) = true;
+            if (!KV_isSliver(division.parts[i], thin)) (keep ? keeps : loses) = true;
         }
     }
     bool keeps = false, loses = false;
@@ -317,7 +320,7 @@ void appendOperandPolygons(const Side& side, bool ofFirst, KV_BooleanKind kind, 
     made.resize(side.polygons.size());
     for (std::size_t i = 0; i < side.polygons.size(); ++i) {
         KV_Polygon& polygon = *side.polygons[i];
-        const Verdict verdict(side.divisions[i], ofFirst, kind);
+        const Verdict verdict(side, i, ofFirst, kind);
         if (!verdict.keeps) continue;
         made[i] = verdict.loses ? buildFrom(polygon, verdict.kept, result)
                                 : std::vector{copyWhole(polygon, result, vertexOffset)};
@@ -329,42 +332,137 @@ void appendOperandPolygons(const Side& side, bool ofFirst, KV_BooleanKind kind, 
     }
 }
 
-// Lets polygons share the vertices where they meet. Welding would also bring corners onto the grid, and where
-// walls stand at a fraction of a degree to each other it would tear them open. Gives the polygons that were
-// too thin to stay.
-std::unordered_set<const KV_Polygon*> joinCorners(KV_Mesh& mesh) {
-    mesh.createVerticesInTJunctions(Near);
+using Ring = std::vector<int>; // the corners of an outline or a hole, by their vertices
 
+std::vector<Ring> ringsOf(KV_Polygon& polygon) {
+    std::vector<Ring> rings;
+    for (const std::vector<KV_Edge*>& lasso : polygon.getLassos())
+        for (Ring& ring = rings.emplace_back(); const KV_Edge* edge : lasso) ring.push_back(edge->index(0));
+    return rings;
+}
+
+void setRings(KV_Polygon& polygon, const std::vector<Ring>& rings) {
+    polygon.m_edges.clear();
+    for (const Ring& ring : rings)
+        for (std::size_t i = 0; i < ring.size(); ++i)
+            polygon.addEdge(ring[i], ring[i + 1 < ring.size() ? i + 1 : 0], false);
+    polygon.m_numVertices = static_cast<int>(polygon.m_edges.size());
+}
+
+// Corners at one place become one vertex.
+void shareVertices(KV_Mesh& mesh) {
     KV_PointGrid grid(mesh.getCellSize(Near), mesh.m_vertices.size());
-    std::vector<int> joined(mesh.m_vertices.size(), -1); // in the new list
+    std::vector<int> shared(mesh.m_vertices.size(), -1); // in the new list
     std::deque<KV_Vertex> vertices;
+    const auto share = [&](int old) {
+        if (shared[old] >= 0) return shared[old];
+        Vector position = mesh.m_vertices[old].m_local;
+        int found = -1;
+        grid.visitNear(position, Near, [&](int near, const Vector&) {
+            found = found < 0 ? near : std::min(found, near);
+            return false;
+        });
+        if (found < 0) {
+            s_snapVector(position, KV_Mesh::SnapStep, 1e-9); // rounding, no more
+            found = static_cast<int>(vertices.size());
+            vertices.emplace_back(position).m_index = found;
+            grid.add(position, found);
+        }
+        return shared[old] = found;
+    };
     for (KV_Polygon& polygon : mesh.m_polygons) {
-        for (KV_Edge& edge : polygon.m_edges)
-            for (int& index : edge.m_index) {
-                int& vertex = joined[static_cast<std::size_t>(index)];
-                if (vertex < 0) {
-                    Vector position = mesh.m_vertices[static_cast<std::size_t>(index)].m_local;
-                    grid.visitNear(position, Near, [&](int near, const Vector&) {
-                        vertex = vertex < 0 ? near : std::min(vertex, near);
-                        return false;
-                    });
-                    if (vertex < 0) {
-                        s_snapVector(position, KV_Mesh::SnapStep, 1e-9); // rounding, no more
-                        vertex = static_cast<int>(vertices.size());
-                        vertices.emplace_back(position).m_index = vertex;
-                        grid.add(position, vertex);
-                    }
-                }
-                index = vertex;
-            }
+        for (KV_Edge& edge : polygon.m_edges) edge.set(share(edge.index(0)), share(edge.index(1)));
         polygon.m_triangles.clear();
     }
     mesh.m_vertices.swap(vertices);
+    for (KV_Polygon& polygon : mesh.m_polygons) polygon.killNullEdges();
+}
+
+// Leaves out corners that a side passes straight.
+void straighten(const KV_Mesh& mesh, Ring& ring) {
+    const auto at = [&](int vertex) { return mesh.m_vertices[vertex].m_local; };
+    Ring kept;
+    for (std::size_t i = 0; i < ring.size(); ++i) {
+        const int last = kept.empty() ? ring.back() : kept.back();
+        const int next = i + 1 < ring.size() ? ring[i + 1] : kept.empty() ? ring[0] : kept[0];
+        const Vector a = at(last), b = at(next), corner = at(ring[i]);
+        const bool passed = (corner - a).dot(b - corner) > 0 && pointLineDistance(corner, a, b) < Near / 10;
+        if (!passed) kept.push_back(ring[i]);
+    }
+    if (kept.size() >= 3) ring = std::move(kept);
+}
+
+// Whether it can be cut into triangles, if need be without corners that lie close together.
+bool mendShape(KV_Polygon& polygon) {
+    constexpr double Short = 0.0001, Close = 0.00002, Tolerance = 0.00001;
+    const auto isFine = [&] {
+        return polygon.m_edges.size() >= 3 && !KV_2DPolygon(&polygon, Tolerance).triangulate().empty();
+    };
+    if (polygon.m_edges.size() < 3) return false;
+    if (std::none_of(polygon.m_edges.begin(), polygon.m_edges.end(),
+                     [&](const KV_Edge& edge) { return edge.dir().length() < Short; }) &&
+        !polygon.linear())
+        return true;
+    if (isFine()) return true;
+    std::vector<Ring> rings = ringsOf(polygon);
+    for (Ring& ring : rings) {
+        const Ring whole = std::exchange(ring, {});
+        const auto isClose = [&](int a, int b) {
+            return (polygon.getParent()->m_vertices[a].m_local - polygon.getParent()->m_vertices[b].m_local)
+                       .length() < Close;
+        };
+        for (const int vertex : whole)
+            if (ring.empty() || (!isClose(vertex, ring.back()) && !isClose(vertex, ring.front())))
+                ring.push_back(vertex);
+    }
+    std::erase_if(rings, [](const Ring& ring) { return ring.size() < 3; });
+    setRings(polygon, rings);
+    return isFine();
+}
+
+// Lets polygons share the vertices where they meet, also where a corner of one lies on a side of another.
+// Welding would bring corners onto the grid too, and where walls stand at a fraction of a degree to each
+// other that would tear them open. Gives the polygons that were too thin to stay.
+std::unordered_set<const KV_Polygon*> joinCorners(KV_Mesh& mesh) {
+    constexpr double Beside =
+        5 * Near; // where an outline lost nearly straight corners, its neighbour did not
+    shareVertices(mesh);
+    std::vector<std::vector<Ring>> rings;
+    std::vector<bool> isCorner(mesh.m_vertices.size());
+    for (KV_Polygon& polygon : mesh.m_polygons)
+        for (Ring& ring : rings.emplace_back(ringsOf(polygon))) {
+            straighten(mesh, ring);
+            for (const int vertex : ring) isCorner[vertex] = true;
+        }
+    KV_PointGrid grid(mesh.getCellSize(Near), mesh.m_vertices.size());
+    for (const KV_Vertex& vertex : mesh.m_vertices)
+        if (isCorner[vertex.m_index]) grid.add(vertex.m_local, vertex.m_index);
 
     std::unordered_set<const KV_Polygon*> thin;
+    auto ofPolygon = rings.begin();
+    std::vector<std::pair<double, int>> passed;
     for (KV_Polygon& polygon : mesh.m_polygons) {
+        for (Ring& ring : *ofPolygon) {
+            Ring whole;
+            for (std::size_t i = 0; i < ring.size(); ++i) {
+                const int from = ring[i], to = ring[i + 1 < ring.size() ? i + 1 : 0];
+                const Vector start = mesh.m_vertices[from].m_local, end = mesh.m_vertices[to].m_local;
+                passed.clear();
+                grid.visitAlong(start, end, Beside, [&](int vertex, const Vector& position) {
+                    if (vertex != from && vertex != to && (position - start).dot(end - position) > 0 &&
+                        pointLineDistance(position, start, end) < Beside)
+                        passed.emplace_back((position - start).dot(end - start), vertex);
+                    return false;
+                });
+                std::sort(passed.begin(), passed.end());
+                whole.push_back(from);
+                for (const auto& [along, vertex] : passed) whole.push_back(vertex);
+            }
+            ring = std::move(whole);
+        }
+        setRings(polygon, *ofPolygon++);
         polygon.killNullEdges();
-        if (polygon.m_edges.size() < 3 || polygon.linear()) thin.insert(&polygon);
+        if (!mendShape(polygon)) thin.insert(&polygon);
     }
     for (auto polygon = mesh.m_polygons.begin(); polygon != mesh.m_polygons.end();)
         if (KV_Polygon* const each = &*polygon++; thin.count(each)) mesh.deletePolygon(each);
@@ -375,7 +473,7 @@ std::unordered_set<const KV_Polygon*> joinCorners(KV_Mesh& mesh) {
 
 const KV_Polygon* findLostExit(const Side& side, bool ofFirst, KV_BooleanKind kind) {
     for (std::size_t i = 0; i < side.polygons.size(); ++i)
-        if (side.polygons[i]->isExitPolygon() && Verdict(side.divisions[i], ofFirst, kind).loses)
+        if (side.polygons[i]->isExitPolygon() && Verdict(side, i, ofFirst, kind).loses)
             return side.polygons[i];
     return nullptr;
 }

@@ -1,11 +1,13 @@
 #include "kavro/geometrytools/MeshBoolean.h"
 
+#include "scenedoc/geometry/VertexIndex.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
 
 #include <cmath>
 #include <cstdlib>
 #include <functional>
 #include <memory>
+#include <numbers>
 #include <random>
 
 namespace {
@@ -104,6 +106,72 @@ protected:
 
     KV_BooleanResult last;
 };
+
+TEST_F(MeshBooleanTest, RoundSolidsStayClosed) {
+    const auto sphere = [&](const Vector& centre) {
+        const int rings = numberFrom("RINGS", 15), slices = 2 * rings;
+        Mesh made = make();
+        const KV_VertexIndex index(*made);
+        const auto at = [&](int ring, int slice) {
+            const double down = std::numbers::pi * ring / rings,
+                         around = 2 * std::numbers::pi * slice / slices;
+            return centre + Vector(std::sin(down) * std::cos(around), std::cos(down),
+                                   std::sin(down) * std::sin(around)) *
+                                4;
+        };
+        for (int slice = 0; slice < slices; ++slice)
+            for (int ring = 0; ring < rings; ++ring) {
+                const Vector a = at(ring, slice), b = at(ring + 1, slice), c = at(ring + 1, slice + 1);
+                if (ring + 1 < rings) made->addFace({a, b, c});
+                if (ring > 0) made->addFace({a, c, at(ring, slice + 1)});
+            }
+        return made;
+    };
+    const Mesh a = sphere({}), b = sphere({3.1, 1.7, 0.9});
+    EXPECT_NEAR(volumeOf(*a), 4 * std::numbers::pi / 3 * 64, 8);
+    for (const KV_BooleanKind kind : {Union, Difference, Intersection}) {
+        const Mesh result = combine(a, b, kind);
+        std::map<std::pair<int, int>, int> sides;
+        for (const KV_Polygon& polygon : result->m_polygons)
+            for (const KV_Edge& edge : polygon.m_edges) {
+                ++sides[{edge.index(0), edge.index(1)}];
+                --sides[{edge.index(1), edge.index(0)}];
+            }
+        for (const auto& [ends, count] : sides)
+            EXPECT_EQ(count, 0) << result->m_vertices[ends.first].m_local.toString("%.9f").GetString()
+                                << " to "
+                                << result->m_vertices[ends.second].m_local.toString("%.9f").GetString();
+    }
+}
+
+TEST_F(MeshBooleanTest, ASquareCutsARoomOfManyTiles) {
+    const int tiles = numberFrom("TILES", 10);
+    Mesh room = make(), half = make();
+    {
+        const KV_VertexIndex index(*room);
+        for (int axis = 0; axis < 3; ++axis)
+            for (const int end : {0, tiles})
+                for (int u = 0; u < tiles; ++u)
+                    for (int v = 0; v < tiles; ++v) {
+                        std::vector<Vector> ring(4);
+                        const int corners[4][2] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
+                        for (int i = 0; i < 4; ++i) {
+                            ring[i][axis] = end / 2.0;
+                            ring[i][(axis + 1) % 3] = (u + corners[i][0]) / 2.0;
+                            ring[i][(axis + 2) % 3] = (v + corners[i][1]) / 2.0;
+                        }
+                        if (end == 0) std::reverse(ring.begin(), ring.end());
+                        room->addFace(ring);
+                    }
+    }
+    const Vector normal = Vector(1, 0.2, 0.1).normalize(), x = (Vector(0, 1, 0) ^ normal).normalize() * 100,
+                 y = normal ^ x, at(tiles / 8.0, tiles / 8.0, tiles / 8.0);
+    half->addFace({at - x + y, at + x + y, at + x - y, at - x - y});
+    const Mesh rest = combine(half, room, Difference);
+    EXPECT_EQ(std::string(last.error), "");
+    EXPECT_TRUE(rest->connected(nullptr));
+    EXPECT_NEAR(volumeOf(*rest), 0.825 * volumeOf(*room), 1e-6);
+}
 
 // Boxes on the grid touch, lie in one plane and meet edge to edge; the others stand at any angle, or at one
 // that is hardly one.
