@@ -124,7 +124,7 @@ public:
             for (KV_LevelEntity* child : operand->getChildren()) m_places.emplace_back(child);
         }
     }
-    void addExit(KV_Polygon* exit) { m_exits.emplace_back(exit, exit->m_pExitDestination.get()); }
+    void addExit(KV_Polygon* exit) { m_exits.emplace_back(exit, exit->m_pExitDestination); }
     void undo() override {
         for (const auto& [exit, destination] : m_exits)
             if (exit) exit->m_pExitDestination = destination;
@@ -133,7 +133,7 @@ public:
     }
 
 private:
-    std::vector<std::pair<KV_Reference<KV_Polygon>, KV_Polygon*>> m_exits;
+    std::vector<std::pair<KV_Reference<KV_Polygon>, KV_Reference<KV_Polygon>>> m_exits;
     KV_SavedTransforms m_places;
 };
 

@@ -289,12 +289,13 @@ struct Verdict {
     std::vector<const KV_PlanarRing*> kept;
 };
 
-KV_Polygon* copyWhole(const KV_Polygon& polygon, KV_Mesh& result, int vertexOffset) {
-    KV_Polygon* const copy = result.addPolygon();
-    copy->copyPropertiesLocal(&polygon);
-    for (const KV_Edge& edge : polygon.m_edges)
-        copy->addEdge(edge.index(0) + vertexOffset, edge.index(1) + vertexOffset, false);
-    return copy;
+// Out of the copy, which needs it no longer.
+KV_Polygon* moveWhole(KV_Polygon& polygon, KV_Mesh& from, KV_Mesh& result, int vertexOffset) {
+    result.m_polygons.take(result.m_polygons.end(), from.m_polygons, from.m_polygons.at(polygon));
+    polygon.setParent(&result);
+    for (KV_Edge& edge : polygon.m_edges)
+        edge.set(edge.index(0) + vertexOffset, edge.index(1) + vertexOffset);
+    return &polygon;
 }
 
 // The outline around the parts that stay.
@@ -322,13 +323,17 @@ void appendOperandPolygons(const Side& side, bool ofFirst, KV_BooleanKind kind, 
         KV_Polygon& polygon = *side.polygons[i];
         const Verdict verdict(side, i, ofFirst, kind);
         if (!verdict.keeps) continue;
-        made[i] = verdict.loses ? buildFrom(polygon, verdict.kept, result)
-                                : std::vector{copyWhole(polygon, result, vertexOffset)};
-        for (KV_Polygon* part : made[i]) {
-            part->m_lightmapMapping = polygon.m_lightmapMapping;
-            part->referenceLightmap(true);
-            if (ofFirst && kind == KV_BooleanKind::Difference) part->flip(false); // the wall of a cavity
+        if (!verdict.loses) {
+            made[i] = {moveWhole(polygon, side.mesh, result, vertexOffset)};
+        } else {
+            made[i] = buildFrom(polygon, verdict.kept, result);
+            for (KV_Polygon* part : made[i]) {
+                part->m_lightmapMapping = polygon.m_lightmapMapping;
+                part->referenceLightmap(true);
+            }
         }
+        for (KV_Polygon* part : made[i])
+            if (ofFirst && kind == KV_BooleanKind::Difference) part->flip(false); // the wall of a cavity
     }
 }
 

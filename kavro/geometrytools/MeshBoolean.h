@@ -9,7 +9,7 @@ class KV_Polygon;
 
 enum class KV_BooleanKind { Union, Difference, Intersection };
 
-// A copy of a mesh, of which the operation moves the planes by a hair, and the mesh that it was taken from.
+// A copy of a mesh, which the operation uses up, and the mesh that it was taken from.
 struct KV_BooleanOperand {
     KV_Mesh& copy;
     const KV_Mesh& original;
