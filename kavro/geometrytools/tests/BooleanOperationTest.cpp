@@ -1,5 +1,6 @@
 #include "kavro/geometrytools/BooleanOperation.h"
 
+#include "kavro/edits/MaterialController.h"
 #include "kavro/edits/tests/Level.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
 
@@ -18,6 +19,15 @@ protected:
         return dynamic_cast<KV_LevelEntityMesh*>(document.accessLevel()->hasChildNamed(name));
     }
     KV_LevelEntity* root() { return document.accessLevel(); }
+    // A material that nobody uses can be deleted, so the uses must be right at any time.
+    int miscountedUses(KV_Material* paint) {
+        int uses = -paint->getUseCount();
+        root()->visitTree([&](KV_LevelEntity* entity) {
+            if (const auto* const mesh = dynamic_cast<const KV_Mesh*>(entity))
+                for (const KV_Polygon& polygon : mesh->m_polygons) uses += polygon.getMaterial() == paint;
+        });
+        return uses;
+    }
     KV_BooleanOutcome run(KV_LevelEntityMesh* first, KV_LevelEntityMesh* second, KV_BooleanKind kind) {
         return performBoolean(*first, *second, kind, nullptr);
     }
@@ -136,6 +146,9 @@ TEST_F(BooleanOperationTest, LongRowsOfOperationsCanBeUndone) {
             if (random() % 2) tell(rooms[random() % 3], box);
         }
         root()->handleParenting(true);
+        (void)document.getMaterialController()->getDefaultCategory();
+        KV_Material* const paint = document.getMaterialController()->getDefaultMaterial();
+        for (KV_LevelEntityMesh* room : rooms) room->texturize(paint, false);
         std::vector<LevelState> states;
         for (int i = 0; i < 8; ++i) {
             std::vector<KV_LevelEntityMesh*> meshes;
@@ -149,6 +162,7 @@ TEST_F(BooleanOperationTest, LongRowsOfOperationsCanBeUndone) {
                 states.push_back(before);
             else
                 ASSERT_EQ(differences(level(), before), "") << "round " << round;
+            ASSERT_EQ(miscountedUses(paint), 0) << "round " << round;
         }
         done += states.size();
         for (; !states.empty(); states.pop_back()) {
@@ -157,6 +171,7 @@ TEST_F(BooleanOperationTest, LongRowsOfOperationsCanBeUndone) {
                 << "round " << round << ", left " << states.size();
         }
         ASSERT_TRUE(document.getUndoStack()->isEmpty());
+        ASSERT_EQ(miscountedUses(paint), 0) << "round " << round;
     }
     EXPECT_GT(done, rounds) << "most operations were refused";
 }
