@@ -1,3 +1,4 @@
+#include "kavro/commands/entities/EntityTools.h"
 #include "kavro/commands/fsm/FSMTools.h"
 #include "kavro/commands/selection/SelectionTools.h"
 #include "kavro/commands/transform/TransformTools.h"
@@ -23,6 +24,7 @@ int main(int argc, char** argv) {
     KV_addSelectionTools(contributions);
     KV_addTransformTools(contributions);
     KV_addFSMTools(contributions);
+    KV_addEntityTools(contributions);
     KV_addTextureTools(contributions);
     KV_addGeometryTools(contributions);
     MFC_KavroApp app;
