@@ -36,6 +36,9 @@ KV_CommandResult KV_MakeDynamicOrStaticCommand::execute(KV_CommandParams*) {
         const KV_UndoScope step(document.getUndoStack(), this);
         KV_convertMeshes(meshes, m_kind, keepLightmaps);
     }
-    if (m_kind == KV_MeshKind::Trigger) m_viewer.show(m_sheet, true);
+    if (m_kind == KV_MeshKind::Trigger) {
+        m_viewer.setUndoRecord(R_new<KV_NodePropertiesUndo>(this));
+        m_viewer.show(m_sheet, true);
+    }
     return KV_DOCUMENT_CHANGED;
 }

@@ -86,6 +86,7 @@ KV_CommandResult KV_CreateNewEntityCommand::create(int type, const M_Vector3d& p
     selection.add(entity);
     selection.notifyObservers(nullptr);
     document.notifyDocObservers(nullptr);
+    m_viewer.setUndoRecord(R_new<KV_NodePropertiesUndo>(this));
     m_viewer.show(m_sheet, true);
     return KV_DOCUMENT_CHANGED;
 }

@@ -1,7 +1,7 @@
 #include "kavro/commands/entities/GraphWindow.h"
 #include "kavro/commands/entities/tests/EntityEditor.h"
-#include "kavro/framework/EditSettings.h"
 #include "kavro/rendering/Grid.h"
+#include "scenedoc/entities/EntityFactory.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
 
 #include <gmock/gmock.h>
@@ -145,6 +145,28 @@ TEST_F(EntityCommandsTest, KeyframesAreOneStepForEachDialog) {
     undo();
     undo();
     EXPECT_EQ(differences(level(), before), "");
+}
+
+TEST_F(EntityCommandsTest, InAClosedPrefabKeyframesCanOnlyBeLookedAt) {
+    auto* const prefab = static_cast<KV_LevelEntityPrefab*>(
+        KV_EntityFactory::instance()->createEntity(KV_TYPE_PREFAB, document()->getDocument()));
+    entity("::Store")->add(prefab, true);
+    prefab->createPrefabContent()->add(door, true);
+    prefab->setEditable(false);
+    document()->SetModifiedFlag(FALSE);
+    document()->notifyDocObservers(nullptr);
+    pointAt(door);
+    const LevelState before = level();
+    inKeyframes([&] {
+        for (const int id : {1090, 1091, 1094, 1095, 2037})
+            EXPECT_FALSE(dialog().GetDlgItem(id)->IsWindowEnabled()) << id;
+        selectRow(keyframes, 1);
+        gui::press(dialog(), 1092);
+        EXPECT_NE(differences(level(), before), "");
+    });
+    EXPECT_EQ(differences(level(), before), "");
+    EXPECT_EQ(steps(), 0);
+    EXPECT_FALSE(document()->IsModified());
 }
 
 TEST_F(EntityCommandsTest, AnimationsTakeTheirMessagesAlong) {

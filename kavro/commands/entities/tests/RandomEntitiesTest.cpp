@@ -94,6 +94,7 @@ protected:
         frame().MDIActivate(frame().children().front());
     }
     void closeSheet() {
+        gui::settle();
         if (CWnd* const sheet = openSheet()) gui::press(*sheet, upTo(3) ? IDOK : IDCANCEL);
         gui::show(frame());
     }
@@ -163,6 +164,7 @@ TEST_F(RandomEntitiesTest, UndoBringsEverythingBack) {
         const KV_UndoOperation* const newest = document()->getUndoStack()->getLast();
         runAny();
         ASSERT_EQ(document()->getUndoStack()->getMacroDepth(), 0);
+        ASSERT_EQ(openSheet(), nullptr);
         if (document()->getUndoStack()->getLast() != newest) {
             states.push_back(before);
             names.push_back(last);
