@@ -1,5 +1,7 @@
 #include "kavro/commands/entities/EntityTools.h"
 #include "kavro/commands/fsm/FSMTools.h"
+#include "kavro/commands/lighting/LightingTools.h"
+#include "kavro/commands/materials/MaterialTools.h"
 #include "kavro/commands/selection/SelectionTools.h"
 #include "kavro/commands/transform/TransformTools.h"
 #include "kavro/commands/view/ViewTools.h"
@@ -25,6 +27,8 @@ int main(int argc, char** argv) {
     KV_addTransformTools(contributions);
     KV_addFSMTools(contributions);
     KV_addEntityTools(contributions);
+    KV_addMaterialTools(contributions);
+    KV_addLightingTools(contributions);
     KV_addTextureTools(contributions);
     KV_addGeometryTools(contributions);
     MFC_KavroApp app;

@@ -16,6 +16,7 @@ const KV_MaterialList& KV_MaterialController::livingMaterials() {
     auto reference = m_references.begin();
     for (auto at = m_selected.begin(); at != m_selected.end();) {
         const bool stays = inDocument(*reference);
+        if (!stays) m_known.erase(*at);
         reference = stays ? std::next(reference) : m_references.erase(reference);
         at = stays ? std::next(at) : m_selected.erase(at);
     }
@@ -23,15 +24,24 @@ const KV_MaterialList& KV_MaterialController::livingMaterials() {
 }
 
 void KV_MaterialController::selectMaterial(KV_Material* material) {
-    const KV_MaterialList& selected = livingMaterials();
-    if (!material || std::find(selected.begin(), selected.end(), material) != selected.end()) return;
+    // One that is known may have died, and this one stand in its place.
+    if (!material || (m_known.count(material) && (livingMaterials(), m_known.count(material)))) return;
     m_selected.push_back(material);
     m_references.emplace_back(material);
+    m_known.insert(material);
+}
+
+void KV_MaterialController::deselectMaterial(KV_Material* material) {
+    if (!m_known.erase(material)) return;
+    const auto at = std::find(m_selected.begin(), m_selected.end(), material);
+    m_references.erase(std::next(m_references.begin(), std::distance(m_selected.begin(), at)));
+    m_selected.erase(at);
 }
 
 void KV_MaterialController::clearSelectedMaterials() {
     m_selected.clear();
     m_references.clear();
+    m_known.clear();
 }
 
 KV_Material* KV_MaterialController::getFirstSelectedMaterial() {
@@ -49,7 +59,7 @@ KV_MaterialsCategory* KV_MaterialController::getCurrentCategory() {
 void KV_MaterialController::setCurrentCategory(KV_MaterialsCategory* category) {
     m_category = category ? category->name() : CString();
     clearSelectedMaterials();
-    getCurrentCategory();
+    if (category) getCurrentCategory();
 }
 
 KV_MaterialsCategory* KV_MaterialController::addCategory(const CString& name) {
@@ -81,6 +91,16 @@ void KV_MaterialController::setLocatedMaterial(KV_Material* material) {
         context->requestFrame();
     }
     refreshView();
+}
+
+void KV_MaterialController::forgetMarks(const KV_Material* material) {
+    if (material == getMemorizedMaterial()) setMemorizedMaterial(nullptr);
+    if (material == getLocatedMaterial()) setLocatedMaterial(nullptr);
+}
+
+void KV_MaterialController::keepDeleted(KV_Material* material) {
+    material->copyProperties(std::make_unique<KV_Material>().get());
+    m_deleted.emplace_back(material);
 }
 
 void KV_MaterialController::refreshView() {

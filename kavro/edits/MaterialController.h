@@ -4,6 +4,9 @@
 #include "scenedoc/materials/MaterialWrapper.h"
 
 #include <functional>
+#include <memory>
+#include <unordered_set>
+#include <vector>
 
 // Which materials of a document the designer works with. Whoever asks is never given one that has left the
 // document, even if an undo record still keeps it.
@@ -14,6 +17,7 @@ public:
 
     // --- selected, in order, each once
     void selectMaterial(KV_Material* material);
+    void deselectMaterial(KV_Material* material);
     void clearSelectedMaterials();
     KV_MatIterator getSelectedMaterials() { return KV_MatIterator(livingMaterials()); }
     int getSelectedMaterialCount() { return int(livingMaterials().size()); }
@@ -21,7 +25,7 @@ public:
 
     // --- the category that the pane shows
     KV_MaterialsCategory* getCurrentCategory(); // selects its first material if none is
-    void setCurrentCategory(KV_MaterialsCategory* category); // selects its first material alone
+    void setCurrentCategory(KV_MaterialsCategory* category); // selects its first material alone; null: default
     KV_MaterialsCategory* addCategory(const CString& name);  // makes it the current one
     KV_MaterialsCategory* getDefaultCategory();              // made if missing, with a material
     KV_Material* getDefaultMaterial(); // the first one of that category as it stands, or null
@@ -31,6 +35,11 @@ public:
     void setMemorizedMaterial(KV_Material* material) { m_memorized = material; }
     KV_Material* getLocatedMaterial() const { return inDocument(m_located); }
     void setLocatedMaterial(KV_Material* material); // null, or the same again, takes the mark away
+    void forgetMarks(const KV_Material* material);  // of one that leaves the document
+
+    // Takes over what has been deleted for good. It lives on without its textures until the document closes:
+    // older undo records count it among the materials of a mesh.
+    void keepDeleted(KV_Material* material);
 
     // Fills the pane anew.
     void refreshView();
@@ -48,6 +57,8 @@ private:
     MFC_KavroDoc& m_document;
     KV_MaterialList m_selected; // an iterator over it stays valid while others leave
     std::list<KV_Reference<KV_Material>> m_references; // the same ones, or null
+    std::unordered_set<const KV_Material*> m_known;    // as in m_selected
     KV_Reference<KV_Material> m_memorized, m_located;
+    std::vector<std::unique_ptr<KV_Material>> m_deleted;
     CString m_category;
 };

@@ -21,6 +21,7 @@ public:
     // Replaces the content by that of the file, and the name too if asked. Inside the caller's macro. On
     // failure the user has been told, and the instance is as it was.
     bool refreshPrefab(KV_LevelEntityPrefab* prefab, bool takeName);
+    void closePrefab(KV_LevelEntityPrefab* prefab); // with undo; one that is closed stays so
     // All or none, closed afterwards. On failure the caller's macro is closed and undone.
     bool refreshPrefabs(const std::vector<KV_LevelEntityPrefab*>& prefabs);
 
@@ -35,7 +36,7 @@ public:
                                std::vector<KV_LevelEntityPrefab*>& result);
 
     bool checkPrefabFile(const KV_LevelEntityPrefab* prefab, CString& message); // false with the reason
-    void rollBack(MFC_KavroDoc* document, const CString& message); // takes the newest step back
+    void rollBack(MFC_KavroDoc* document, const CString& message);              // takes the newest step back
 
 private:
     std::string m_locatedPrefab;

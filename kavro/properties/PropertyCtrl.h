@@ -44,6 +44,14 @@ public:
 
     bool isEdited(int id) const;
     bool isEdited() const;    // any of them
+    // As if the user had given the row that value.
+    template <class T> void editOption(int id, const T& value) {
+        MFC_OptionEditor* const editor = m_editors.find(id);
+        auto* const option = dynamic_cast<KV_OptionValue<T>*>(editor);
+        if (!option) return;
+        option->edit(value);
+        editor->refresh();
+    }
     void resetOption(int id); // the next value replaces what is there: the objects have changed
     void enableOption(int id, bool enabled);
     void focusOption(int id);

@@ -13,6 +13,7 @@
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 #include "scenedoc/fsm/FSM.h"
@@ -246,5 +247,14 @@ void KV_RenderingContext::markMaterialUsers(const KV_Material* material) {
                     sum += mesh->getVertices()[std::size_t(vertex)].m_position;
                 m_locators.push_back(mesh->worldTransform(sum / 3));
             }
+    });
+}
+
+void KV_RenderingContext::markPrefabs(const R_StringI& type) {
+    m_locators.clear();
+    if (type.empty()) return;
+    m_view->getKavroDoc()->accessLevel()->visitTree([&](const KV_LevelEntity* entity) {
+        const auto* const prefab = dynamic_cast<const KV_LevelEntityPrefab*>(entity);
+        if (prefab && prefab->getPrefabType() == type) m_locators.push_back(prefab->getWorldPosition());
     });
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bedrock/String.h"
 #include "kavro/rendering/MaterialState.h"
 #include "kavro/rendering/RoomTracker.h"
 #include "outside/mathgfx/Color.h"
@@ -158,6 +159,7 @@ public:
     void drawMeasuredPoint();
     void setHighlightedPolygon(const KV_Polygon* polygon); // null for none
     void markMaterialUsers(const KV_Material* material);   // null takes the marks away
+    void markPrefabs(const R_StringI& type);               // an empty one takes them away
 
 private:
     static constexpr int NoKind = 65535;

@@ -119,6 +119,13 @@ BOOL IsClipboardFormatAvailable(UINT format) {
     return !type.isEmpty() && data->hasFormat(type);
 }
 
+DWORD GetClipboardSequenceNumber() {
+    static DWORD number = 1;
+    [[maybe_unused]] static const QMetaObject::Connection counting =
+        QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, [] { ++number; });
+    return number;
+}
+
 BOOL CWnd::OpenClipboard() {
     if (!m_widget || (IsWindow(state.openFor) && state.openFor != this)) return FALSE;
     state.openFor = this;

@@ -17,6 +17,8 @@ inline constexpr UINT CF_TEXT = 1, CF_DIB = 8;
 UINT RegisterClipboardFormat(const char* name);
 
 BOOL IsClipboardFormatAvailable(UINT format);
+// Another number whenever there is something else on the clipboard, never 0. For who looks into it often.
+DWORD GetClipboardSequenceNumber();
 
 // What other formats there are stays unless the clipboard is emptied first. Other programs see all of it when
 // it is closed.

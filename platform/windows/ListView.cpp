@@ -30,6 +30,13 @@ void ListView::updateGeometries() {
     horizontalScrollBar()->setRange(0, 0);
 }
 
+// A click on one of several selected rows selects that row; only the next one edits its label.
+bool ListView::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) {
+    const QItemSelection selection = selectionModel()->selection();
+    const bool isAlone = selection.size() == 1 && selection.first().height() == 1;
+    return (trigger != SelectedClicked || isAlone) && RowView::edit(index, trigger, event);
+}
+
 // ---------------------------------------------------------------------------------------------------- icons
 
 QSize ListView::cell() const {

@@ -19,6 +19,12 @@ X_HavokGeometry_TooLarge_Exception::X_HavokGeometry_TooLarge_Exception(const cha
 
 X_HavokGeometry* X_HavokGeometry::allocateGeometry() { return R_new<X_HavokGeometry>(); }
 void X_HavokGeometry::freeGeometry(const X_HavokGeometry* geometry) { R_delete(geometry); }
+void X_HavokGeometry::freeGeometryAndArrays(const X_HavokGeometry* geometry) {
+    freeVertices(geometry->m_vertices);
+    freeTriangleIndices(geometry->m_triangles);
+    R_deleteArray(geometry->m_surfaceMaterialIndices);
+    freeGeometry(geometry);
+}
 M_Vector3* X_HavokGeometry::allocateVertices(int count) { return R_newArray<M_Vector3>(count); }
 void X_HavokGeometry::freeVertices(const M_Vector3* vertices) { R_deleteArray(vertices); }
 X_HavokGeometry::TriangleIndices* X_HavokGeometry::allocateTriangleIndices(int count) {

@@ -30,6 +30,7 @@ public:
 
     static X_HavokGeometry* allocateGeometry();
     static void freeGeometry(const X_HavokGeometry* geometry); // without its arrays; null does nothing
+    static void freeGeometryAndArrays(const X_HavokGeometry* geometry);
     static M_Vector3* allocateVertices(int count);
     static void freeVertices(const M_Vector3* vertices);
     static TriangleIndices* allocateTriangleIndices(int count);

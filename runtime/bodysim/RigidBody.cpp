@@ -37,13 +37,8 @@ void X_RigidBody::freeRigidBodyAndGeometries(X_RigidBody* body) {
             if (X_HavokGeometry* geometry = body->getGeometry(i)) geometries.push_back(geometry);
     body->removeFromWorld();
     R_delete(body);
-    for (X_HavokGeometry* geometry : geometries) {
-        if (--geometry->accessReferenceCount() > 0) continue;
-        X_HavokGeometry::freeVertices(geometry->getVertices());
-        X_HavokGeometry::freeTriangleIndices(geometry->getTriangles());
-        R_deleteArray(geometry->getSurfaceMaterialIndices());
-        X_HavokGeometry::freeGeometry(geometry);
-    }
+    for (X_HavokGeometry* geometry : geometries)
+        if (--geometry->accessReferenceCount() <= 0) X_HavokGeometry::freeGeometryAndArrays(geometry);
 }
 
 void X_RigidBody::shareGeometries(const X_RigidBody& source) {

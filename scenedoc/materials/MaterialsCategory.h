@@ -55,6 +55,7 @@ public:
     bool hasMaterials() const { return !m_materials.empty(); }
     KV_MatIterator createMaterialIterator() const { return KV_MatIterator(m_materials); }
     const KV_MaterialList& accessList() const { return m_materials; }
+    void setOrder(const KV_MaterialList& materials) { m_materials = materials; } // the same ones
 
     void load(R_MemoryFile& file);
     void save(R_MemoryFile& file) const { save(file, m_materials); }

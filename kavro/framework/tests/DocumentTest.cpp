@@ -2,15 +2,14 @@
 #include "kavro/framework/tests/Editor.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
+#include "testkit/FullDisk.h"
 
 #include <gmock/gmock.h>
-#include <sys/resource.h>
-
-#include <csignal>
 
 using platform::Answer;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testkit::FullDisk;
 using testkit::Messages;
 using testkit::readFile;
 
@@ -18,21 +17,6 @@ namespace {
 
 class Change : public KV_UndoOperation {
     void undo() override { destroy(); }
-};
-
-// A disk that is full after some bytes of each file.
-class FullDisk {
-public:
-    explicit FullDisk(rlim_t bytes, bool kills = false) {
-        std::signal(SIGXFSZ, kills ? SIG_DFL : SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &m_before);
-        const rlimit limit{bytes, m_before.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &m_before); }
-
-private:
-    rlimit m_before;
 };
 
 } // namespace

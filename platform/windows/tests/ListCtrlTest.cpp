@@ -188,6 +188,15 @@ TEST_F(ListCtrlTest, TellsWhatTheUserDoes) {
     EXPECT_EQ(list.GetItemText(1, 0), "new");
 }
 
+TEST_F(ListCtrlTest, AClickOnTheSelectionLeavesOneRow) {
+    open(LVS_EDITLABELS, list);
+    for (const char* name : {"a", "b", "c"}) list.InsertItem(INT_MAX, name);
+    list.SetItemState(-1, LVIS_SELECTED, LVIS_SELECTED);
+    gui::click(list, at(1));
+    EXPECT_THAT(selected(), ElementsAre(1));
+    EXPECT_EQ(list.GetEditControl(), nullptr);
+}
+
 TEST_F(ListCtrlTest, RowsGoInTheMiddleOfThings) {
     open(LVS_SINGLESEL | LVS_EDITLABELS, list);
     const auto fill = [&] {

@@ -36,7 +36,7 @@ BENCHMARK(buildTree_Bullet)->Unit(benchmark::kMillisecond);
 void buildTree(benchmark::State& state) {
     X_HavokGeometry* const geometry = makeGeometry(largestMesh());
     for (auto _ : state) geometry->calculateMoppAndBuildBVTree();
-    bodysimtest::freeGeometry(geometry);
+    X_HavokGeometry::freeGeometryAndArrays(geometry);
 }
 BENCHMARK(buildTree)->Unit(benchmark::kMillisecond);
 
@@ -48,7 +48,7 @@ void readTree(benchmark::State& state) {
         file.toRead();
         geometry->readMoppAndBuildBVTree(file);
     }
-    bodysimtest::freeGeometry(geometry);
+    X_HavokGeometry::freeGeometryAndArrays(geometry);
 }
 BENCHMARK(readTree)->Unit(benchmark::kMillisecond);
 
@@ -63,7 +63,7 @@ void removeDuplicates(benchmark::State& state) {
         geometry->setVertices(vertices, count);
         benchmark::DoNotOptimize(geometry->removeDuplicateVertices());
     }
-    bodysimtest::freeGeometry(geometry);
+    X_HavokGeometry::freeGeometryAndArrays(geometry);
     state.SetComplexityN(count);
 }
 BENCHMARK(removeDuplicates)->RangeMultiplier(2)->Range(1 << 11, 1 << 14)->Complexity(benchmark::oN);

@@ -55,13 +55,6 @@ inline X_HavokGeometry* makeGeometry(const std::vector<Triangle>& triangles, uns
     return geometry;
 }
 
-inline void freeGeometry(X_HavokGeometry* geometry) {
-    X_HavokGeometry::freeVertices(geometry->getVertices());
-    X_HavokGeometry::freeTriangleIndices(geometry->getTriangles());
-    R_deleteArray(geometry->getSurfaceMaterialIndices());
-    X_HavokGeometry::freeGeometry(geometry);
-}
-
 // A world, and what was put into it.
 class World {
 public:

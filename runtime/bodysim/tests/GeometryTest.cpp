@@ -22,7 +22,7 @@ namespace {
 
 struct Geometry {
     explicit Geometry(const std::vector<Triangle>& triangles) : geometry(makeGeometry(triangles, 1)) {}
-    ~Geometry() { freeGeometry(geometry); }
+    ~Geometry() { X_HavokGeometry::freeGeometryAndArrays(geometry); }
     X_HavokGeometry* operator->() const { return geometry; }
     X_HavokGeometry* const geometry;
 };

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "kavro/framework/Command.h"
+#include "outside/mathgfx/Image.h"
+#include "platform/windows/Types.h"
+
+#include <cstddef>
+#include <optional>
+
+// The lightmap under the mouse, as it is shown, for a paint program.
+class KV_CopyLightmapCommand : public KV_Command {
+public:
+    KV_CopyLightmapCommand() : KV_Command("", "Copy the lightmap under the mouse") {}
+    bool canExecute() override;
+    KV_CommandResult execute(KV_CommandParams* params) override;
+};
+
+// The picture becomes the lightmap under the mouse. Its colours are shown as they are.
+class KV_PasteLightmapCommand : public KV_Command {
+public:
+    KV_PasteLightmapCommand() : KV_Command("Paste", "Replace the lightmap by the copied picture") {}
+    bool canExecute() override;
+    KV_CommandResult execute(KV_CommandParams* params) override;
+
+private:
+    DWORD m_asked = 0; // which content of the clipboard was looked at, since that takes long
+    bool m_isUsable = false;
+};
+
+// The picture of a block of the format CF_DIB. Only one whose sides a lightmap can have.
+std::optional<G_Image> readLightmapPicture(const void* data, std::size_t size);

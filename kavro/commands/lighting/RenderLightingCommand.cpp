@@ -1,0 +1,144 @@
+#include "kavro/commands/lighting/RenderLightingCommand.h"
+
+#include "bedrock/MemoryFile.h"
+#include "kavro/commands/lighting/DispatchService.h"
+#include "kavro/commands/lighting/ServerSelectionDlg.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/OutputWindow.h"
+#include "platform/mfc/MessageBox.h"
+#include "platform/services/Files.h"
+#include "platform/windows/App.h"
+#include "scenedoc/entities/HierarchyUtils.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isRoom(const KV_LevelEntity* entity) {
+    const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity);
+    return mesh && mesh->isRoom();
+}
+
+void tell(const char* format, const std::string& name) {
+    CString text;
+    text.Format(format, name.c_str());
+    AfxMessageBox(text);
+}
+
+// For the length of a scope.
+class AllRoomsSelected {
+public:
+    explicit AllRoomsSelected(MFC_KavroDoc& document)
+        : m_selection(*document.accessSelection()), m_before(m_selection) {
+        m_selection.clear();
+        for (KV_LevelEntity* entity : document.accessLevel()->getTopLevelChildren())
+            if (isRoom(entity)) m_selection.add(entity);
+    }
+    ~AllRoomsSelected() { m_selection = m_before; }
+    AllRoomsSelected(const AllRoomsSelected&) = delete;
+    AllRoomsSelected& operator=(const AllRoomsSelected&) = delete;
+
+private:
+    KV_Selection& m_selection;
+    const KV_Selection m_before;
+};
+
+// An empty file that keeps its name from others.
+class ReservedFile {
+public:
+    explicit ReservedFile(const std::string& folder) : name(platform::temporaryFile("SCENE", folder)) {}
+    ~ReservedFile() {
+        if (!name.empty()) platform::removeFile(name);
+    }
+    ReservedFile(const ReservedFile&) = delete;
+    ReservedFile& operator=(const ReservedFile&) = delete;
+
+    const std::string name;
+};
+
+// Whoever answers at the server's port names a folder on this machine: the designer looks at it once.
+bool isShareConfirmed(const std::string& server, const std::string& share) {
+    CWinApp& app = *AfxGetApp();
+    constexpr const char* section = "BNC Server Shares";
+    if (app.GetProfileString(section, server.c_str()) == share.c_str()) return true;
+    CString text;
+    text.Format("Server '%s' takes levels from the folder '%s'. Is that its share?", server.c_str(),
+                share.c_str());
+    if (AfxMessageBox(text, MB_YESNO | MB_ICONQUESTION) != IDYES) return false;
+    app.WriteProfileString(section, server.c_str(), share.c_str());
+    return true;
+}
+
+// The file is complete when this returns. The servers find the level's own name in that of the copy. Empty
+// when there is none.
+std::string writeCopy(MFC_KavroDoc& document, const std::string& share, bool allRooms) {
+    const ReservedFile reserved(share);
+    if (reserved.name.empty()) {
+        tell("Couldn't create temp file for transfer in server share '%s'\n", share);
+        return {};
+    }
+    const std::string path = document.GetPathName().GetString();
+    const std::string copy = reserved.name + "__orig_" + path.substr(path.find_last_of("/\\") + 1);
+    if (platform::fileInfo(copy)) {
+        tell("File '%s' already exists on the server! (This shouldn't happen!)", copy);
+        return {};
+    }
+    try {
+        R_MemoryFile file(0x80000, copy.c_str());
+        document.getUndoStack()->clear(); // what it keeps alive would be sent too
+        std::optional<AllRoomsSelected> selected;
+        if (allRooms) selected.emplace(document);
+        document.getDocument()->save(file);
+        file.destruct();
+        return copy;
+    } catch (const R_Exception* error) {
+        AfxMessageBox(error->getErrorMessage());
+        return {};
+    }
+}
+
+} // namespace
+
+bool sendLevelToLightingServer(MFC_KavroDoc& document, const std::string& server, unsigned port,
+                               bool allRooms) {
+    const CWaitCursor wait;
+    KV_OutputWindowController& output = KV_OutputWindowController::instance();
+    output.print(("Trying to connect to " + server + "..").c_str());
+    KV_DispatchService service(server, port);
+    if (!service.connectToServer()) return false;
+    const std::string share = service.askForShare();
+    if (share.empty() || !isShareConfirmed(server, share)) return false;
+    const std::string copy = writeCopy(document, share, allRooms);
+    if (copy.empty() || !service.announce(copy, document.GetTitle().GetString())) return false;
+    output.print("Level sent successfully.");
+    return true;
+}
+
+bool KV_RenderLightingCommand::canExecute() {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    if (!document) return false;
+    return m_mode == Level || m_mode == LevelToVolumeServer ||
+           std::ranges::any_of(document->accessSelection()->getEntities(), isRoom);
+}
+
+KV_CommandResult KV_RenderLightingCommand::execute(KV_CommandParams*) {
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    if (document.GetPathName().IsEmpty()) {
+        AfxMessageBox("Cannot send an unsaved document!");
+        return KV_NOT_EXECUTED;
+    }
+    const bool allRooms = m_mode == Level || m_mode == LevelToVolumeServer;
+    std::string obstacle;
+    if (!KV_HierarchyUtils::canExportLevelOrSelection(document.getDocument(), !allRooms, obstacle)) {
+        AfxMessageBox(obstacle.c_str());
+        return KV_NOT_EXECUTED;
+    }
+    const std::string server = MFC_ServerSelectionDlg::selectServer();
+    if (server.empty()) return KV_NOT_EXECUTED;
+    const bool toVolumeServer = m_mode == LevelToVolumeServer || m_mode == SelectionToVolumeServer;
+    return sendLevelToLightingServer(document, server, toVolumeServer ? 10001 : 10000, allRooms)
+               ? KV_DONE
+               : KV_NOT_EXECUTED;
+}

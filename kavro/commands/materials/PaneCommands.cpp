@@ -1,0 +1,70 @@
+#include "kavro/commands/materials/PaneCommands.h"
+
+#include "kavro/commands/materials/ChosenMaterials.h"
+#include "kavro/edits/MaterialUndo.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/MainFrame.h"
+#include "platform/windows/Dialog.h"
+#include "platform/windows/FileDialog.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/materials/TextureList.h"
+
+static bool hasOneChosenMaterial() {
+    return KV_hasChosenMaterials() && KV_openMaterials()->getSelectedMaterialCount() == 1;
+}
+
+bool KV_LocateMaterialCommand::canExecute() {
+    if (!hasOneChosenMaterial()) return false;
+    KV_MaterialController& controller = *KV_openMaterials();
+    m_shortHelp = controller.getFirstSelectedMaterial() == controller.getLocatedMaterial()
+                      ? "Remove location aid"
+                      : "Locate polygons";
+    return true;
+}
+
+KV_CommandResult KV_LocateMaterialCommand::execute(KV_CommandParams*) {
+    KV_openMaterials()->setLocatedMaterial(KV_openMaterials()->getFirstSelectedMaterial());
+    return KV_DONE;
+}
+
+bool KV_MemorizeMaterialCommand::canExecute() { return hasOneChosenMaterial(); }
+
+KV_CommandResult KV_MemorizeMaterialCommand::execute(KV_CommandParams*) {
+    KV_openMaterials()->setMemorizedMaterial(KV_openMaterials()->getFirstSelectedMaterial());
+    return KV_DONE;
+}
+
+bool KV_ResetScalingCommand::canExecute() { return KV_hasChosenMaterials(); }
+
+KV_CommandResult KV_ResetScalingCommand::execute(KV_CommandParams*) {
+    using Tiling = KV_SetMaterialDefaultUVUndo;
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    {
+        const KV_UndoScope step(document.getUndoStack(), this);
+        for (KV_Material* material : KV_chosenMaterials()) {
+            for (const int kind : {Tiling::DiffuseTiling, Tiling::LightTiling})
+                document.getUndoStack()->push(Tiling::create(kind, material));
+            material->resetScalings();
+        }
+    }
+    document.notifyDocObservers(nullptr);
+    return KV_DOCUMENT_CHANGED;
+}
+
+bool KV_AddLightLayerCommand::canExecute() { return KV_hasChosenMaterials(); }
+
+KV_CommandResult KV_AddLightLayerCommand::execute(KV_CommandParams*) {
+    CFileDialog dialog(TRUE, nullptr, nullptr, OFN_HIDEREADONLY | OFN_FILEMUSTEXIST | OFN_EXPLORER,
+                       "Image files|*.tga; *.bmp; *.jpg; *.pcx; *.scx; *.dds|All Files (*.*)|*.*||",
+                       MFC_MainFrame::getInstance());
+    dialog.m_ofn.lpstrTitle = "Select light layer image for material";
+    if (dialog.DoModal() != IDOK) return KV_NOT_EXECUTED;
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    KV_TextureList& textures = *document.accessTextures();
+    const CString path = dialog.GetPathName();
+    if (!textures.add(path, false)) return KV_NOT_EXECUTED;
+    for (KV_Material* material : KV_chosenMaterials()) material->setLightTexture(textures.get(path));
+    document.accessLevel()->invalidateMapping();
+    document.notifyDocObservers(nullptr);
+    return KV_DOCUMENT_CHANGED;
+}

@@ -1,0 +1,154 @@
+#include "kavro/edits/PrefabRefresh.h"
+
+#include "bedrock/MemoryFile.h"
+#include "kavro/edits/EntityProperties.h"
+#include "kavro/edits/EntityTransfer.h"
+#include "kavro/edits/EntityUndo.h"
+#include "kavro/edits/PrefabFile.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/SelectionUndo.h"
+#include "kavro/fsmeditor/FSMReferences.h"
+#include "platform/mfc/MessageBox.h"
+#include "scenedoc/document/LoadScope.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
+
+#include <cmath>
+
+KV_PrefabRefresh::~KV_PrefabRefresh() {
+    if (m_refreshed.empty()) return;
+    KV_Selection& selection = *m_document.accessSelection();
+    for (KV_LevelEntity* prefab : m_refreshed)
+        if (prefab && prefab->getParent()) selection.addSubTrees(true, prefab);
+    selection.notifyObservers(nullptr);
+    m_document.notifyDocObservers(nullptr);
+}
+
+bool KV_PrefabRefresh::refresh(KV_LevelEntityPrefab* prefab, bool takeName) {
+    try {
+        if (!read(*prefab, takeName)) return false;
+        m_refreshed.emplace_back(prefab);
+        MFC_KavroDoc::stepBusyCursor();
+        return true;
+    } catch (const R_Exception* error) {
+        AfxMessageBox(error->getErrorMessage());
+        return false;
+    }
+}
+
+static R_MemoryFile::Chunk takeChunk(R_MemoryFile& file, unsigned newest) {
+    R_MemoryFile::Chunk chunk = file.takeChunk();
+    if (chunk.getVersion() < 2)
+        R_throw<KV_Document_Exception_InvalidPrefabFormat>(int(newest), int(chunk.getVersion()));
+    return chunk;
+}
+
+template <class Undo> static Undo* addRecord(KV_EntityTransfer& transfer, Undo* record) {
+    transfer.addRecord(record);
+    return record;
+}
+
+bool KV_PrefabRefresh::read(KV_LevelEntityPrefab& prefab, bool takeName) {
+    R_MemoryFile file(prefab.getPrefabType().c_str(), R_MemoryFile::FileMethod);
+    R_MemoryFile::Chunk materials = takeChunk(file, KV_PREFAB_MATERIALS_VERSION),
+                        entities = takeChunk(file, KV_PREFAB_ENTITIES_VERSION);
+    if (!m_references) m_references.emplace(m_document.accessLevel());
+    const std::vector<KV_LevelEntity*> owners = m_references->findOwners(&prefab);
+
+    const KV_LoadScope scope(KV_LoadScope::Prefab);
+    KV_EntityTransfer transfer;
+    KV_Selection& selection = *m_document.accessSelection();
+    if (m_refreshed.empty()) transfer.addRecord(createSelectionUndo());
+    selection.clear(); // what is read finds its references through the selection
+    KV_LevelEntity* content = prefab.accessPrefabContent();
+    if (!content) { // somebody has deleted it alone
+        auto* const created = addRecord(transfer, createCreateEntityUndo());
+        created->addEntity(content = prefab.createPrefabContent());
+    }
+    const KV_EntitySet replaced = removeContent(*content, owners, transfer);
+
+    if (!loadMaterialsFromMemoryFile(materials, transfer, true)) materials.throwDataError();
+    CString name;
+    if (entities.getVersion() >= 4) entities >> name;
+    loadLightmapsFromMemoryFile(entities, transfer);
+    if (!loadEntitiesFromMemoryFile(entities, transfer, {.parent = content})) return false;
+    double radius;
+    entities >> radius;
+    if (!std::isfinite(radius)) entities.throwDataError();
+    if (entities.getVersion() >= 3 && prefab.hasFSM())
+        if (R_MemoryFile::Chunk chunk = entities.peekChunk(); chunk.isValid()) {
+            KV_PrefabNames names;
+            names.load(chunk);
+            applyNames(prefab, names, owners, transfer);
+        }
+
+    for (KV_LevelEntity* owner : owners)
+        if (KV_namesAny(owner, replaced)) KV_renewMessages(owner, replaced);
+    m_references->addBelow(content);
+
+    if (radius != prefab.getRadius()) {
+        auto* const undo = addRecord(transfer, R_new<KV_PrefabPropertiesUndo>());
+        undo->entity = &prefab;
+        undo->properties.radius = prefab.getRadius();
+        prefab.setRadius(radius);
+    }
+    if (takeName && !name.IsEmpty() && name != prefab.getName()) {
+        auto* const undo = addRecord(transfer, R_new<KV_ChangeEntityNameUndo>());
+        undo->entity = &prefab;
+        undo->properties.name = prefab.getName();
+        prefab.setName(name, true);
+    }
+    if (!prefab.isEditable()) content->setPositionInvalid(true);
+    content->visitTree([&](KV_LevelEntity* entity) { entity->setVisible(prefab.isVisible()); });
+    transfer.push(nullptr);
+    return true;
+}
+
+// The machines that are about to change are kept as well.
+KV_EntitySet KV_PrefabRefresh::removeContent(KV_LevelEntity& content,
+                                             const std::vector<KV_LevelEntity*>& owners,
+                                             KV_EntityTransfer& transfer) {
+    std::vector<KV_LevelEntity*> entities;
+    for (KV_PreIterator i = content.createIterator(); !i.end(); ++i) entities.push_back(*i);
+    auto* const removed = addRecord(transfer, R_new<KV_DeleteEntitySelectionUndo>(false));
+    for (KV_LevelEntity* entity : entities) {
+        KV_LevelEntity* const parent = entity->getParent();
+        parent->remove(entity);
+        removed->addRelation(entity, parent);
+    }
+    const KV_EntitySet replaced(entities.begin(), entities.end());
+    KV_FSMEditUndo* machines = nullptr;
+    for (const KV_LevelEntity* owner : owners) {
+        if (!KV_namesAny(owner, replaced)) continue;
+        if (!machines) machines = addRecord(transfer, KV_FSMEditUndo::create());
+        machines->saveCopy(owner->getFSM());
+    }
+    return replaced;
+}
+
+void KV_PrefabRefresh::applyNames(KV_LevelEntityPrefab& prefab, const KV_PrefabNames& names,
+                                  const std::vector<KV_LevelEntity*>& owners, KV_EntityTransfer& transfer) {
+    E_FSM& fsm = *prefab.accessFSM();
+    const KV_PrefabNames own(fsm);
+    if (own == names) return;
+    auto* const machines = addRecord(transfer, KV_FSMEditUndo::create());
+    machines->saveCopy(&fsm);
+    const KV_PrefabNames missing = names.without(own), stale = own.without(names);
+    for (const E_FSM::Name& name : missing.events) fsm.addCustomEvent(name);
+    for (const E_FSM::Name& name : missing.states) fsm.addState(name);
+    for (const E_FSM::Name& name : missing.timers) fsm.addTimer(name, false, 3.0f);
+
+    const auto clean = [&](KV_MessageTest refers) {
+        KV_ReferringMessages messages(std::move(refers));
+        for (KV_LevelEntity* owner : owners) messages.collect(owner);
+        for (KV_PreIterator i = prefab.createIterator(); !i.end(); ++i) messages.collect(*i);
+        messages.saveFSMCopies(*machines);
+        messages.deleteMessages();
+    };
+    if (!stale.events.empty()) clean(FSMPred_EntityCustomEventReferenced(&prefab, stale.events));
+    if (!stale.states.empty()) clean(FSMPred_EntityStateReferenced(&prefab, stale.states));
+    if (!stale.timers.empty()) clean(FSMPred_EntityTimerReferenced(&prefab, stale.timers));
+    for (const E_FSM::Name& name : stale.events) fsm.deleteCustomEvent(name);
+    for (const E_FSM::Name& name : stale.states) fsm.deleteState(name);
+    for (const E_FSM::Name& name : stale.timers) fsm.deleteTimer(name);
+}

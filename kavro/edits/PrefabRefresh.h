@@ -1,0 +1,34 @@
+#pragma once
+
+#include "kavro/edits/PrefabReferences.h"
+
+#include <optional>
+
+class KV_EntityTransfer;
+class MFC_KavroDoc;
+class R_MemoryFile;
+struct KV_PrefabNames;
+
+// Reads instances again from their files, any number of them at the cost of one walk over the level. In the
+// end they are selected, and the observers hear of all at once.
+class KV_PrefabRefresh {
+public:
+    explicit KV_PrefabRefresh(MFC_KavroDoc* document) : m_document(*document) {}
+    ~KV_PrefabRefresh();
+    KV_PrefabRefresh(const KV_PrefabRefresh&) = delete;
+    KV_PrefabRefresh& operator=(const KV_PrefabRefresh&) = delete;
+
+    // Inside the caller's macro. False, with the reason told, when it failed: the instance is as it was.
+    bool refresh(KV_LevelEntityPrefab* prefab, bool takeName);
+
+private:
+    bool read(KV_LevelEntityPrefab& prefab, bool takeName);
+    KV_EntitySet removeContent(KV_LevelEntity& content, const std::vector<KV_LevelEntity*>& owners,
+                               KV_EntityTransfer& transfer);
+    void applyNames(KV_LevelEntityPrefab& prefab, const KV_PrefabNames& names,
+                    const std::vector<KV_LevelEntity*>& owners, KV_EntityTransfer& transfer);
+
+    MFC_KavroDoc& m_document;
+    std::optional<KV_PrefabReferences> m_references; // made for the first instance
+    std::vector<KV_Reference<KV_LevelEntity>> m_refreshed;
+};

@@ -1,0 +1,58 @@
+#include "kavro/edits/PrefabUndo.h"
+
+#include "bedrock/MemoryFile.h"
+#include "bedrock/System.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/OutputWindow.h"
+#include "platform/services/Files.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
+
+void KV_ChangePrefabTypeUndo::undo() {
+    for (const auto& [prefab, formerType] : m_entries) {
+        prefab->setPrefabType(formerType);
+        prefab->invalidatePosition();
+    }
+    destroy();
+}
+
+KV_SavePrefabUndo::~KV_SavePrefabUndo() {
+    if (!m_backupPath.empty()) platform::removeFile(m_backupPath);
+}
+
+// The file itself stays in its place until the new one is complete.
+void KV_SavePrefabUndo::backUpFile(const KV_LevelEntityPrefab* prefab) {
+    m_prefabPath = prefab->getPrefabType().c_str();
+    if (!platform::fileInfo(m_prefabPath)) return;
+    const std::size_t name = m_prefabPath.find_last_of("\\/") + 1; // 0 without a folder
+    const std::size_t ending = m_prefabPath.rfind('.');
+    const std::string stem =
+        ending == std::string::npos || ending < name ? m_prefabPath : m_prefabPath.substr(0, ending);
+    std::string backup;
+    for (int n = 1; backup.empty() || platform::fileInfo(backup); ++n)
+        backup = stem + "_" + std::to_string(n) + ".tmp";
+    if (!platform::copyFile(m_prefabPath, backup))
+        R_throw<R_MemoryFileException_UnableToWrite>(backup.c_str(), platform::lastError().c_str());
+    m_backupPath = backup;
+}
+
+void KV_SavePrefabUndo::undo() {
+    if (!m_backupPath.empty() && platform::fileInfo(m_backupPath) &&
+        !platform::copyFile(m_backupPath, m_prefabPath)) {
+        const std::string reason = platform::lastError();
+        KV_OutputWindowController::instance().error(
+            R_STR("%s could not be brought back: %s. It is now in %s.", m_prefabPath.c_str(), reason.c_str(),
+                  m_backupPath.c_str()));
+        m_backupPath.clear(); // the only copy of what it held
+    }
+    destroy();
+}
+
+void KV_SetPrefabEditableUndo::undo() {
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    prefab->setEditable(editable);
+    prefab->invalidatePosition();
+    document->accessSelection()->clear();
+    document->accessSelection()->add(prefab);
+    document->notifyDocObservers(nullptr);
+    destroy();
+}

@@ -1,0 +1,165 @@
+#include "kavro/edits/PrefabUpdater.h"
+
+#include "bedrock/File.h"
+#include "bedrock/System.h"
+#include "kavro/edits/MeshRepair.h"
+#include "kavro/edits/PrefabFile.h"
+#include "kavro/edits/PrefabRefresh.h"
+#include "kavro/edits/PrefabUndo.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/OutputWindow.h"
+#include "kavro/rendering/RenderingContext.h"
+#include "platform/mfc/MessageBox.h"
+#include "platform/windows/CmdTarget.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
+#include "scenedoc/entities/LevelEntityTriMesh.h"
+
+#include <algorithm>
+#include <memory>
+
+namespace {
+
+class NoPrefabFile : public R_Exception {
+public:
+    explicit NoPrefabFile(const char* path) {
+        setError("\"%s\" is no prefab file. It stays as it is: save the prefab under another name.", path);
+    }
+};
+
+struct Discard {
+    void operator()(KV_UndoOperation* record) const { record->destroy(); }
+};
+
+bool usesAny(const KV_LevelEntity* entity, const std::set<KV_Material*>& materials) {
+    const auto isUsed = [&](const auto& surface) { return materials.count(surface.getMaterial()) != 0; };
+    if (const auto* const mesh = dynamic_cast<const KV_Mesh*>(entity))
+        return std::any_of(mesh->m_polygons.begin(), mesh->m_polygons.end(), isUsed);
+    if (const auto* const mesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity))
+        return std::ranges::any_of(mesh->getTriangles(), isUsed);
+    return false;
+}
+
+} // namespace
+
+void KV_PrefabUpdater::setLocatedPrefab(const std::string& path) {
+    m_locatedPrefab = path;
+    if (KV_RenderingContext* const context = MFC_KavroDoc::getActive()->getRenderingContext())
+        context->markPrefabs(path.c_str());
+}
+
+// --- reading
+
+bool KV_PrefabUpdater::refreshPrefab(KV_LevelEntityPrefab* prefab, bool takeName) {
+    return KV_PrefabRefresh(MFC_KavroDoc::getActive()).refresh(prefab, takeName);
+}
+
+bool KV_PrefabUpdater::refreshPrefabs(const std::vector<KV_LevelEntityPrefab*>& prefabs) {
+    if (prefabs.empty()) return true;
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    KV_UndoStack& undoStack = *document->getUndoStack();
+    MFC_KavroDoc::startBusyCursor();
+    KV_ChangePrefabTypeUndo* const types = KV_ChangePrefabTypeUndo::create();
+    undoStack.push(types);
+    undoStack.pushSelectionUndo();
+    document->accessSelection()->clear();
+    bool succeeded = true;
+    {
+        KV_PrefabRefresh refresh(document);
+        for (KV_LevelEntityPrefab* prefab : prefabs) {
+            types->add(prefab, prefab->getPrefabType());
+            closePrefab(prefab);
+            succeeded = refresh.refresh(prefab, false);
+            if (!succeeded) break;
+        }
+    }
+    if (!succeeded) {
+        undoStack.endMacro(nullptr);
+        rollBack(document, "Prefab refreshing failed.");
+    }
+    MFC_KavroDoc::stopBusyCursor();
+    return succeeded;
+}
+
+void KV_PrefabUpdater::closePrefab(KV_LevelEntityPrefab* prefab) {
+    if (!prefab->isEditable()) return;
+    KV_SetPrefabEditableUndo* const undo = KV_SetPrefabEditableUndo::create();
+    undo->prefab = prefab;
+    undo->editable = true;
+    MFC_KavroDoc::getActive()->getUndoStack()->push(undo);
+    prefab->setEditable(false);
+}
+
+bool KV_PrefabUpdater::checkPrefabFile(const KV_LevelEntityPrefab* prefab, CString& message) {
+    const char* const type = prefab->getPrefabType().c_str();
+    if (!*type)
+        message = "Couldn't load prefab";
+    else if (!R_File::exists(type))
+        message.Format("Loading of prefab of type %s failed; prefab file doesn't exist", type);
+    else
+        return true;
+    return false;
+}
+
+void KV_PrefabUpdater::rollBack(MFC_KavroDoc* document, const CString& message) {
+    document->accessSelection()->clear();
+    if (KV_UndoOperation* const step = document->getUndoStack()->popLast()) step->undo();
+    KV_OutputWindowController::instance().error(message);
+}
+
+// --- writing
+
+void KV_PrefabUpdater::savePrefab(KV_LevelEntityPrefab* prefab, const CString& path, bool weld,
+                                  float tolerance) {
+    if (!KV_mayHoldPrefab(path)) R_throw<NoPrefabFile>(path.GetString());
+    if (weld)
+        for (KV_PreIterator i = prefab->createIterator(); !i.end(); ++i)
+            if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(*i)) fixMeshGeometry(mesh, tolerance);
+    std::unique_ptr<KV_SavePrefabUndo, Discard> undo(KV_SavePrefabUndo::create());
+    undo->backUpFile(prefab);
+    KV_writePrefabFile(*prefab, path);
+    MFC_KavroDoc::getActive()->getUndoStack()->push(undo.release());
+}
+
+void KV_PrefabUpdater::savePrefabTypes(const std::vector<KV_LevelEntityPrefab*>& prefabs) {
+    if (prefabs.empty()) return;
+    float tolerance = 0;
+    const bool weld = askWeldTolerance(tolerance);
+    std::set<R_StringI> written;
+    for (KV_LevelEntityPrefab* prefab : prefabs) {
+        if (!written.insert(prefab->getPrefabType()).second) continue;
+        try {
+            savePrefab(prefab, prefab->getPrefabType().c_str(), weld, tolerance);
+        } catch (const R_Exception* error) {
+            AfxMessageBox(error->getErrorMessage()); // the others can be written all the same
+        }
+    }
+}
+
+// --- materials
+
+void KV_PrefabUpdater::findPrefabsUsingMaterials(const std::set<KV_Material*>& materials,
+                                                 std::vector<KV_LevelEntityPrefab*>& result) {
+    KV_KavroLevel* const level = MFC_KavroDoc::getActive()->accessLevel();
+    for (KV_PreIterator i = level->createIterator(); !i.end(); ++i) {
+        auto* const prefab = dynamic_cast<KV_LevelEntityPrefab*>(*i);
+        if (!prefab) continue;
+        KV_PreIterator inside = prefab->createIterator();
+        while (!inside.end() && !usesAny(*inside, materials)) ++inside;
+        if (!inside.end()) result.push_back(prefab);
+    }
+}
+
+bool KV_PrefabUpdater::confirmMaterialChange(const std::set<KV_Material*>& materials,
+                                             std::vector<KV_LevelEntityPrefab*>& result) {
+    {
+        const CWaitCursor wait;
+        findPrefabsUsingMaterials(materials, result);
+    }
+    return result.empty() ||
+           AfxMessageBox("Warning: Some prefabs are using this material. All them will be closed, saved with "
+                         "material changes and refreshed. You will lose lightmaps and possible unsaved "
+                         "changes in these prefabs.",
+                         MB_OKCANCEL) == IDOK;
+}

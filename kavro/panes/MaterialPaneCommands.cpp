@@ -1,0 +1,45 @@
+#include "kavro/panes/MaterialPaneCommands.h"
+
+#include "kavro/framework/KavroApp.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/MainFrame.h"
+#include "kavro/panes/MaterialView.h"
+#include "platform/windows/Dialog.h"
+#include "platform/windows/FileDialog.h"
+
+bool KV_MaterialViewModeListCommand::canExecute() {
+    MFC_MaterialView* const view = MFC_MaterialView::getInstance();
+    return view && view->accessList().showsThumbnails();
+}
+
+KV_CommandResult KV_MaterialViewModeListCommand::execute(KV_CommandParams*) {
+    MFC_MaterialView::getInstance()->showThumbnails(false);
+    return KV_DONE;
+}
+
+bool KV_MaterialViewModeThumbnailCommand::canExecute() {
+    MFC_MaterialView* const view = MFC_MaterialView::getInstance();
+    return view && !view->accessList().showsThumbnails();
+}
+
+KV_CommandResult KV_MaterialViewModeThumbnailCommand::execute(KV_CommandParams*) {
+    MFC_MaterialView::getInstance()->showThumbnails(true);
+    return KV_DONE;
+}
+
+bool KV_InsertBitmapsCommand::canExecute() { return MFC_KavroDoc::getActive() != nullptr; }
+
+KV_CommandResult KV_InsertBitmapsCommand::execute(KV_CommandParams*) {
+    CFileDialog dialog(TRUE, nullptr, nullptr,
+                       OFN_HIDEREADONLY | OFN_FILEMUSTEXIST | OFN_EXPLORER | OFN_ENABLESIZING |
+                           OFN_ALLOWMULTISELECT,
+                       "Image files|*.tga; *.bmp; *.jpg; *.pcx; *.scx; *.dds|All Files (*.*)|*.*||",
+                       MFC_MainFrame::getInstance());
+    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
+    if (app) dialog.m_ofn.lpstrInitialDir = app->accessPreferences().getTextureDirectory();
+    if (dialog.DoModal() != IDOK) return KV_NOT_EXECUTED;
+    if (app) app->accessPreferences().setTextureDirectory(getDirectoryFromPath(dialog.GetPathName()));
+    KV_addMaterialsFromPictures(dialog.GetPathNames(), this);
+    MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
+    return KV_DOCUMENT_CHANGED;
+}

@@ -1,0 +1,168 @@
+#include "SheetTest.h"
+#include "kavro/edits/tests/Materials.h"
+#include "kavro/properties/MaterialOptions.h"
+#include "kavro/properties/MaterialPropertiesDlg.h"
+#include "kavro/properties/MaterialPropertiesUndo.h"
+
+using namespace material_options;
+using testing::ElementsAre;
+
+namespace {
+
+class MaterialSheetTest : public SheetTest, protected MaterialHands {
+protected:
+    using MaterialHands::add;
+    using MaterialHands::choose;
+    using SheetTest::levelBytes;
+    using SheetTest::undo;
+    using SheetTest::undoStack;
+
+    MaterialSheetTest() {
+        clay = add("Stone", "Clay", paint("clay.tga", {200, 60, 40}));
+        ash = add("Stone", "Ash", paintDds("ash.dds"));
+    }
+    void open(std::initializer_list<KV_Material*> materials) {
+        choose(materials);
+        viewer.setUndoRecord(R_new<KV_MaterialPropertiesUndo>());
+        viewer.show(sheet, false);
+        gui::settle();
+    }
+    bool isEnabled(int id) { return field(id).IsWindowEnabled(); }
+    bool isChecked(int id) {
+        bool value = false;
+        return list().getCheckOption(id, value) && value;
+    }
+    // Types, and leaves the field.
+    void enter(int id, const CString& value) {
+        type(id, value);
+        field(id == Name ? AdultContent : Name).SetFocus();
+        gui::settle();
+    }
+
+    KV_Material *clay, *ash;
+    KV_MaterialPropertiesDlg sheet;
+};
+
+TEST_F(MaterialSheetTest, ShowsWhatMaterialsShareAndLeavesThemAlone) {
+    const std::string before = levelBytes();
+    open({clay, ash});
+    gui::picture(viewer.accessDialog(), "two materials");
+    EXPECT_EQ(text(Name), "---");
+    EXPECT_FALSE(isEnabled(AlphaBlend)) << "a picture that is no DDS file has no transparent places";
+    EXPECT_TRUE(viewer.apply());
+    EXPECT_TRUE(levelBytes() == before);
+    EXPECT_TRUE(undoStack().isEmpty());
+    click(DoubleSided);
+    EXPECT_TRUE(viewer.apply());
+    EXPECT_TRUE(clay->isDoubleSided() && ash->isDoubleSided());
+    EXPECT_THAT(names("Stone"), ElementsAre("Clay", "Ash"));
+    undo();
+    EXPECT_TRUE(levelBytes() == before);
+}
+
+TEST_F(MaterialSheetTest, ASecondApplyBelongsToTheSameStep) {
+    const std::string before = levelBytes();
+    open({clay});
+    enter(Name, "Loam");
+    EXPECT_TRUE(viewer.apply());
+    enter(Framerate, "7");
+    click(AdultContent);
+    EXPECT_TRUE(viewer.apply());
+    EXPECT_EQ(undoStack().getMacroDepth(), 0);
+    EXPECT_EQ(undoStack().getStepCount(), 1);
+    EXPECT_STREQ(clay->name(), "Loam");
+    undo();
+    EXPECT_TRUE(levelBytes() == before);
+    EXPECT_TRUE(viewer.apply()) << "what the sheet shows, as a new step";
+    EXPECT_STREQ(clay->name(), "Loam");
+    undo();
+    EXPECT_TRUE(levelBytes() == before);
+
+    // The sheet goes on with what it was opened for.
+    controller().clearSelectedMaterials();
+    controller().selectMaterial(ash);
+    EXPECT_TRUE(viewer.apply());
+    EXPECT_STREQ(clay->name(), "Loam");
+    EXPECT_STREQ(ash->name(), "Ash");
+}
+
+TEST_F(MaterialSheetTest, ARefusedApplyChangesNothing) {
+    const std::string before = levelBytes();
+    open({clay, ash});
+    click(DoubleSided);
+    click(WithDetail);
+    {
+        const testkit::Messages messages;
+        EXPECT_FALSE(viewer.apply());
+        EXPECT_THAT(messages.texts, ElementsAre("Error setting detail texture file, file name is empty"));
+    }
+    EXPECT_TRUE(levelBytes() == before);
+    EXPECT_TRUE(undoStack().isEmpty());
+    EXPECT_EQ(undoStack().getMacroDepth(), 0);
+    enter(DetailName, paint("detail.tga", {9, 9, 9}));
+    EXPECT_TRUE(viewer.apply());
+    EXPECT_EQ(ash->getBlendType(), BLEND_DETAIL);
+    EXPECT_EQ(clay->getDetailTexture(), ash->getDetailTexture());
+    undo();
+    EXPECT_TRUE(levelBytes() == before);
+}
+
+TEST_F(MaterialSheetTest, RowsFollowTheTextures) {
+    open({ash});
+    const int textureCount = textures().list().count();
+    click(AlphaBlend);
+    EXPECT_TRUE(isChecked(AlphaBlend) && !isChecked(Normal));
+    EXPECT_FALSE(isEnabled(Reflection));
+
+    const CString b = paint("b.tga", {1, 1, 1}), a = paint("a.tga", {2, 2, 2});
+    enter(DiffuseName, b + ";" + a);
+    EXPECT_EQ(text(DiffuseName), (a + ";" + b).GetString());
+    EXPECT_TRUE(isEnabled(VisibleFrame));
+    EXPECT_TRUE(isChecked(Normal) && !isEnabled(AlphaBlend) && !isEnabled(AlphaCompare));
+    EXPECT_EQ(text(Name), a.GetString());
+    EXPECT_EQ(textures().list().count(), textureCount) << "looking at a texture does not bring it in";
+    {
+        const testkit::Messages messages;
+        enter(VisibleFrame, "2");
+        enter(DiffuseName, a + ";" + paint("large.tga", {2, 2, 2}, 16));
+        enter(LightName, "gone.tga");
+        enter(Name, "Clay");
+        EXPECT_THAT(messages.texts, ElementsAre("UI Visible Frame: Maximum valid value is 1",
+                                                "Animated textures must be in same format",
+                                                "Error setting light texture file, file doesn't exist",
+                                                "Material name already exists in the category"));
+    }
+    enter(VisibleFrame, "1");
+    enter(LightName, a);
+    EXPECT_TRUE(isEnabled(LightWidth));
+    EXPECT_TRUE(viewer.apply());
+    EXPECT_EQ(ash->getDiffuseTextures().size(), 2u);
+    EXPECT_STREQ(ash->getTexture()->name(), b);
+    EXPECT_STREQ(ash->getLightTexture()->name(), a);
+    EXPECT_EQ(ash->getBlendType(), BLEND_NONE);
+
+    enter(DiffuseName, paintDds("other.dds"));
+    EXPECT_TRUE(isEnabled(AlphaBlend) && !isEnabled(VisibleFrame));
+    click(Reflection);
+    EXPECT_TRUE(isEnabled(ReflectionName) && !isEnabled(Gloss) && !isEnabled(AlphaBlend));
+    enter(ReflectionName, a);
+    EXPECT_TRUE(isEnabled(Gloss) && !isEnabled(GlossName));
+    gui::picture(viewer.accessDialog(), "a material with reflection");
+}
+
+TEST_F(MaterialSheetTest, OpensFromThePaneAndClosesWithTheLevel) {
+    choose({clay});
+    constexpr unsigned doubleClickInPane = 0xB011;
+    EXPECT_EQ(modes().executeCommand(doubleClickInPane, nullptr), KV_DOCUMENT_CHANGED);
+    gui::settle();
+    const auto openSheet = [] {
+        for (QWidget* window : QApplication::topLevelWidgets())
+            if (window->isVisible() && window->windowTitle() == "Material properties") return window;
+        return static_cast<QWidget*>(nullptr);
+    };
+    EXPECT_NE(openSheet(), nullptr);
+    close();
+    EXPECT_EQ(openSheet(), nullptr);
+}
+
+} // namespace

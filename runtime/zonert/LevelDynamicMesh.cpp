@@ -1,0 +1,78 @@
+#include "runtime/zonert/LevelDynamicMesh.h"
+
+#include "outside/commonstore/SharedDB.h"
+#include "runtime/bodysim/RigidBodyDynamicObject.h"
+#include "runtime/zonert/LevelFSM.h"
+
+#include <cmath>
+
+// A number that the database lacks stands for the default material; without one the first must do.
+static const X_SharedDBPhysicalMaterial& findPhysicalMaterial(const X_LevelReading& reading, int& index) {
+    const auto* const materials =
+        reading.database ? reading.database->getPhysicalMaterialContainer() : nullptr;
+    if (!materials || !materials->getCount()) reading.refuse();
+    if (!materials->get(index)) {
+        index = 0;
+        materials->findIndexByName("default", index);
+    }
+    return *materials->get(index);
+}
+
+void X_LevelDynamicMesh::read(X_LevelReading& reading) {
+    R_MemoryFile& file = reading.file;
+    const int version = reading.version;
+    m_fsm = &reading.readFSM();
+    file >> m_dynamicLightmapped >> m_pointlightsAffect >> m_continuousUpdate >> m_bulletCollisions >>
+        m_characterCollisions >> m_blockExplosions >> m_noDecals;
+    if (version >= 32) file >> m_isElevator;
+    if (version >= 29) file >> m_physicalMaterial;
+    int sharedMesh = -1;
+    bool ownPrimitives = false;
+    if (version >= 30) file >> sharedMesh;
+    if (version >= 34) file >> ownPrimitives;
+    M_Vector3 boxMin, boxMax; // the object knows its own
+    file >> boxMin >> boxMax;
+
+    X_LevelMesh::DynamicObject object;
+    object.physicalMaterial = &findPhysicalMaterial(reading, m_physicalMaterial);
+    object.name = m_fsm->getName();
+    std::vector<const X_LevelMesh*>& shared = reading.sharedMeshes;
+    const bool copies = sharedMesh >= 0 && sharedMesh < int(shared.size());
+    if (copies) {
+        object.shared = shared[std::size_t(sharedMesh)];
+        object.ownPrimitives = ownPrimitives;
+        if (version >= 33)
+            object.sharedBody = static_cast<X_RigidBodyDynamicObject*>(object.shared->getRigidBody(0));
+    }
+    m_mesh.constructDynamicObject(reading, object);
+    if (sharedMesh == int(shared.size())) shared.push_back(&m_mesh);
+
+    m_animations = std::vector<X_LevelDynamicMeshAnimation>(
+        std::size_t(reading.readCount(X_LevelDynamicMeshAnimation::SmallestSize)));
+    for (X_LevelDynamicMeshAnimation& animation : m_animations) animation.construct(reading);
+}
+
+void X_LevelDynamicMeshAnimation::read(X_LevelReading& reading) {
+    R_MemoryFile& file = reading.file;
+    m_name = reading.readPoolText();
+    file >> m_length >> m_start >> m_end;
+    m_positionCurve.construct(file);
+    m_rotationCurve.construct(file);
+    file >> m_leavingFirst >> m_enteringFirst >> m_enteringLast;
+
+    m_startRotation = M_Quaternion(m_start.rotation);
+    m_endRotation = M_Quaternion(m_end.rotation);
+    if (m_startRotation.dot(m_endRotation) < 0) m_endRotation = -m_endRotation; // the shorter way
+    const float distance = std::sqrt((m_end.translation - m_start.translation).lengthSquared());
+    m_inverseDistance = distance > 0 ? 1 / distance : 0;
+}
+
+M_Matrix4x3 X_LevelDynamicMeshAnimation::getMatrixAt(float time) const {
+    if (time <= 0) return m_start;
+    if (time >= m_length) return m_end;
+    const float at = time / m_length;
+    const float travelled = m_positionCurve.getCurveValue(0, at) * m_inverseDistance;
+    const float turned = m_rotationCurve.getCurveValue(0, at);
+    return {M_Quaternion::slerp(m_startRotation, m_endRotation, turned).toMatrix(),
+            m_start.translation + (m_end.translation - m_start.translation) * travelled};
+}

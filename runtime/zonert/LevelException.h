@@ -1,0 +1,29 @@
+#pragma once
+
+#include "bedrock/Exception.h"
+
+class X_LevelException : public R_Exception {
+protected:
+    X_LevelException() = default;
+};
+
+class X_LevelException_InvalidFormat : public X_LevelException {
+public:
+    explicit X_LevelException_InvalidFormat(const char* fileName) {
+        setError("X_Level: File '%s' is not a valid level file", fileName);
+    }
+};
+
+class X_LevelException_TooOldFileVersion : public X_LevelException {
+public:
+    explicit X_LevelException_TooOldFileVersion(const char* fileName) {
+        setError("X_Level: File format in '%s' is too old to be loaded into game", fileName);
+    }
+};
+
+class X_LevelException_UnableToValidateMaterialTemplate : public X_LevelException {
+public:
+    explicit X_LevelException_UnableToValidateMaterialTemplate(const char* materialTemplate) {
+        setError("X_Level: Unable to validate material template '%s'", materialTemplate);
+    }
+};

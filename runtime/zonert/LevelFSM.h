@@ -1,0 +1,46 @@
+#pragma once
+
+#include "runtime/zonert/LevelReading.h"
+
+// A state machine: where its owner stands, its states, and where the pool holds its messages. The game walks
+// these with X_LevelStringPool::setReadID, readShort and readString.
+class X_LevelFSM : public X_LevelRecord<X_LevelFSM> {
+public:
+    static constexpr unsigned SmallestSize = 119; // of a stored record
+
+    struct Timer {
+        const char* name = "";
+        bool isLooping = false;
+        float duration = 0;
+        int startMessagesID = 0, endMessagesID = 0;
+    };
+
+    const char* getName() const { return m_name; }
+    const M_Matrix4x3& getMatrix() const { return m_matrix; }
+    int getRoomIndex() const { return m_room; }
+    // The dynamic mesh that carries its owner along, and the owner's place in it or else in the level.
+    const X_LevelFSM* getParentDynamicMeshFSM() const { return m_parent; }
+    const M_Matrix4x3& getObjectToParent() const { return m_objectToParent; }
+
+    const char* getDefaultState() const { return m_defaultState; }
+    const std::vector<R_StringI>& getStates() const { return m_states; }
+    int getOnInitMessagesID() const { return m_onInitMessages; }
+    int getSendMessagesID() const { return m_sendMessages; }
+    int getSwitchMessagesID() const { return m_switchMessages; }
+    int getOtherMessagesID() const { return m_otherMessages; }
+    int getTimerCount() const { return int(m_timers.size()); }
+    const Timer* getTimer(int index) const { return &m_timers[index]; }
+
+private:
+    friend X_LevelRecord;
+    void read(X_LevelReading& reading);
+
+    const char* m_name = "";
+    M_Matrix4x3 m_matrix, m_objectToParent;
+    int m_room = -1;
+    const X_LevelFSM* m_parent = nullptr;
+    const char* m_defaultState = "";
+    std::vector<R_StringI> m_states;
+    int m_onInitMessages = 0, m_sendMessages = 0, m_switchMessages = 0, m_otherMessages = 0;
+    std::vector<Timer> m_timers;
+};

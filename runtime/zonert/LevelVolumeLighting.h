@@ -1,0 +1,42 @@
+#pragma once
+
+#include "runtime/zonert/LevelReading.h"
+
+#include <array>
+#include <cstdint>
+
+// How a room lights things that move in it: samples of light on grids. Without any the light is an even grey.
+class X_LevelVolumeLighting : public X_LevelRecord<X_LevelVolumeLighting> {
+public:
+    // The light that comes from all sides, and one from a direction, which points to it. Colours go to 1.
+    void sample(const M_Vector3& position, M_Vector3& ambient, M_Vector3& directional,
+                M_Vector3& direction) const;
+    // The mean of five places within the radius, at one height.
+    void sampleFiltered(const M_Vector3& position, float radius, M_Vector3& ambient, M_Vector3& directional,
+                        M_Vector3& direction) const;
+
+private:
+    friend X_LevelRecord;
+
+    struct Cell { // as the file holds it
+        std::uint8_t ambient[3];
+        std::uint8_t hue, saturation; // of the directional light
+        std::uint8_t direction[3];
+        float intensity;
+    };
+    static_assert(sizeof(Cell) == 12);
+    struct Grid {
+        M_Vector3 min, max;
+        std::array<int, 3> size; // each at least 1
+        std::vector<Cell> cells; // along x, then y, then z
+    };
+    struct Light {
+        M_Vector3 ambient, directional, direction;
+    };
+
+    void read(X_LevelReading& reading);
+    const Grid& selectGrid(const M_Vector3& position) const;
+    Light sample(const M_Vector3& position) const;
+
+    std::vector<Grid> m_grids;
+};

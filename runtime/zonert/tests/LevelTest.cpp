@@ -1,0 +1,204 @@
+#include "runtime/zonert/Level.h"
+
+#include "bedrock/File.h"
+#include "outside/commonstore/SharedDB.h"
+#include "outside/enginecore/geometry/TriangleMesh.h"
+#include "runtime/zonert/LevelDynamicMesh.h"
+#include "runtime/zonert/LevelFSM.h"
+#include "runtime/zonert/LevelMaterials.h"
+#include "runtime/zonert/LevelMirror.h"
+#include "runtime/zonert/LevelObjects.h"
+#include "runtime/zonert/LevelRoom.h"
+#include "runtime/zonert/LevelTrigger.h"
+#include "runtime/zonert/tests/LevelFile.h"
+#include "testkit/Errors.h"
+#include "testkit/Streams.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+struct LevelTest : testing::Test {
+    static void SetUpTestSuite() { R_File::setArchiveHandling(0); }
+    LevelTest() { X_PhysicalSimulation::setup(); }
+    ~LevelTest() override {
+        level.destruct();
+        X_PhysicalSimulation::cleanup();
+    }
+
+    void read(const std::string& bytes) { read(level, bytes); }
+    void read(X_Level& to, const std::string& bytes) {
+        testkit::Reading file(bytes, "test.ldb");
+        to.construct(file, &database);
+        EXPECT_EQ(file.getRemaining(), 0u);
+    }
+    std::string errorOf(const std::string& bytes) {
+        const std::string error = testkit::errorOf([&] { read(bytes); });
+        EXPECT_EQ(level.isConstructed(), error.empty());
+        return error;
+    }
+
+    X_SharedDB database{TEST_SAMPLES "/shareddb", true};
+    X_Level level;
+};
+
+TEST_F(LevelTest, ReadsEachVersionToItsLastByte) {
+    for (int version = 22; version <= 34; ++version) {
+        SCOPED_TRACE(version);
+        read(LevelFile(version).write());
+        EXPECT_EQ(level.getPhysicalWorldSize(), 40);
+        EXPECT_EQ(level.getRoomCount(), 2);
+        EXPECT_EQ(level.getMirrorCount(), version >= 28);
+        EXPECT_EQ(level.getTrigger(0)->isVisibilityTrigger(), version >= 24);
+        EXPECT_EQ(level.getDynamicMesh(0)->isElevator(), version >= 32);
+        // Number 99 is none of the database's: the default one stands for it, and for what older files leave
+        // out.
+        EXPECT_EQ(level.getDynamicMesh(0)->getPhysicalMaterialIndex(), version >= 29);
+        EXPECT_EQ(level.getDynamicMesh(1)->getPhysicalMaterialIndex(), 0);
+        EXPECT_EQ(level.getRoom(0)->getRigidBody(0)->getGeometry(0)->getCollisionMask(), 3u);
+    }
+}
+
+TEST_F(LevelTest, HoldsWhatTheFileTells) {
+    read(LevelFile(34).write());
+
+    const X_LevelRoom& yard = *level.getRoom(1);
+    EXPECT_EQ(yard.getName(), "yard");
+    EXPECT_STREQ(yard.getSoundEnvironmentName(), "Cave");
+    EXPECT_EQ(yard.getMesh()->getPosition(), M_Vector3(10, 0, 0));
+    EXPECT_EQ(yard.getMesh()->getTriangleMesh(1)->getTriangleCount(), 1u);
+    P_Material& wall = *yard.getMesh()->getPrimitiveInstance(0)->getMaterial();
+    EXPECT_STREQ(wall.getTexture(0)->getName(), "LDB: wall.tga");
+    EXPECT_STREQ(wall.getTexture(1)->getName(), "LDB Lightmap 2x2");
+
+    EXPECT_EQ(level.getPointLight(0)->getLight()->getFalloffRange(), 7);
+    EXPECT_STREQ(level.getFlare(0)->getSharedDBName(), "Sun");
+    EXPECT_STREQ(level.getLevelItem(0)->getName(), "::hall::medkit");
+    EXPECT_EQ(level.getLevelItem(0)->getRoomIndex(), -1);
+    EXPECT_EQ(level.getExit(0)->getDestinationExitIndex(), 1);
+    EXPECT_EQ(level.getExit(1)->getConvexHullVertex(2), M_Vector3(0, 2, 0));
+    EXPECT_EQ(level.getJumppoint(0)->getName(), "ledge");
+    EXPECT_STREQ(level.getEnemy(0)->getSkinName(), "Soldier");
+    EXPECT_EQ(level.getCharacterGroupToIndexMap().size(), 1u);
+    EXPECT_EQ(level.getCharacterGroupToIndexMap().at("GUARDS"), 3);
+
+    EXPECT_EQ(level.getFSM(1)->getParentDynamicMeshFSM(), level.getFSM(0));
+    EXPECT_THAT(level.getFSM(0)->getStates(), ElementsAre("closed", "open"));
+    EXPECT_STREQ(level.getFSM(0)->getTimer(0)->name, "wait");
+    EXPECT_EQ(level.getTrigger(2)->getRigidBody()->getGeometry(0),
+              level.getTrigger(1)->getRigidBody()->getGeometry(0));
+    EXPECT_EQ(level.getMirror(0)->getMap(0), wall.getTexture(0));
+
+    X_LevelStringPool::setReadID(level.getWaypointArray()->getAILinkID());
+    EXPECT_EQ(X_LevelStringPool::readShort(), 1);
+    EXPECT_EQ(X_LevelStringPool::readShort(), 0x1234);
+    X_LevelStringPool::setReadID(1 << 30);
+    EXPECT_STREQ(X_LevelStringPool::readString(), "");
+    EXPECT_EQ(X_LevelStringPool::readShort(), 0);
+}
+
+TEST_F(LevelTest, TwinsShareTheirGeometry) {
+    read(LevelFile(34).write());
+    const X_LevelDynamicMesh &door = *level.getDynamicMesh(0), &twin = *level.getDynamicMesh(1);
+    EXPECT_EQ(twin.getMesh()->getPrimitiveCount(), 2);
+    EXPECT_EQ(twin.getRigidBody()->getGeometry(0), door.getRigidBody()->getGeometry(0));
+    EXPECT_TRUE(door.getLevelMesh()->hasTextureAnimation());
+    EXPECT_EQ(door.getLevelMesh()->getTextureAnimationFrameCount(), 2);
+    P_Material& fire = *door.getMesh()->getPrimitiveInstance(1)->getMaterial();
+    door.getLevelMesh()->setTextureAnimationFrame(1);
+    EXPECT_STREQ(fire.getTexture(0)->getName(), "LDB: fire2.tga");
+    door.getLevelMesh()->setTextureAnimationFrame(200); // which it does not have
+    EXPECT_STREQ(fire.getTexture(0)->getName(), "LDB: fire2.tga");
+
+    const X_LevelDynamicMeshAnimation& opening = *door.getAnimation(0);
+    EXPECT_EQ(opening.getMatrixAt(-1).translation.x, 0);
+    EXPECT_EQ(opening.getMatrixAt(2).translation.x, 4);
+    const M_Matrix4x3 half = opening.getMatrixAt(1);
+    EXPECT_NEAR(half.translation.x, 2, 1e-5);
+    M_Matrix3 turned;
+    turned.makeRotation({0, 1, 0}, 0.5f);
+    EXPECT_NEAR(half.rotation[0].x, turned[0].x, 1e-5);
+    EXPECT_NEAR(half.rotation[0].z, turned[0].z, 1e-5);
+}
+
+TEST_F(LevelTest, LightsWhatMovesInARoom) {
+    M_Vector3 ambient, directional, direction;
+    read(LevelFile(22).write());
+    level.getRoom(0)->getVolumeLighting()->sample({}, ambient, directional, direction);
+    EXPECT_EQ(ambient, M_Vector3(0.5f, 0.5f, 0.5f));
+    EXPECT_EQ(direction, M_Vector3(0, 1, 0));
+
+    read(LevelFile(34).write());
+    const X_LevelVolumeLighting& lighting = *level.getRoom(0)->getVolumeLighting();
+    const struct {
+        float x, ambient, directional, up;
+    } cases[] = {{-9, 0, 0, 127 / 128.f}, {0.25f, 0.25f, 0.25f, 0.494f}, {9, 1, 1, -1}};
+    for (const auto& wanted : cases) {
+        lighting.sample({wanted.x, 0, 0}, ambient, directional, direction);
+        EXPECT_NEAR(ambient.y, wanted.ambient, 1e-3) << wanted.x;
+        EXPECT_NEAR(directional.y, wanted.directional, 1e-3) << wanted.x;
+        EXPECT_NEAR(direction.y, wanted.up, 1e-3) << wanted.x;
+    }
+    lighting.sampleFiltered({0.5f, 0, 0}, 0.2f, ambient, directional, direction);
+    EXPECT_NEAR(ambient.x, 0.5f, 1e-5);
+    EXPECT_NEAR(direction.lengthSquared(), 1, 1e-5);
+}
+
+TEST_F(LevelTest, TextsLiveAsLongAsTheirLevel) {
+    read(LevelFile(34).write());
+    {
+        X_Level next;
+        read(next, LevelFile(30).write());
+    }
+    EXPECT_STREQ(level.getFlare(0)->getSharedDBName(), "Sun");
+}
+
+TEST_F(LevelTest, RefusesWhatIsNoLevel) {
+    EXPECT_EQ(errorOf("LDB3"), "X_Level: File 'test.ldb' is not a valid level file");
+    EXPECT_THAT(errorOf(LevelFile(21).write()), HasSubstr("too old to be loaded into game"));
+}
+
+// Cut or damaged anywhere it is an error or a level, whose objects can be asked for everything.
+TEST_F(LevelTest, DamageNeverReachesTheGame) {
+    X_PhysicalSimulation::cleanup(); // a world takes longer to make than a level to read
+    const std::string whole = LevelFile(34).write();
+    for (std::size_t length = 0; length < whole.size(); length += 1 + length % 7)
+        EXPECT_NE(errorOf(whole.substr(0, length)), "") << length;
+
+    std::mt19937 random(1);
+    for (std::size_t i = 0; i < whole.size(); ++i) {
+        std::string damaged = whole;
+        damaged[i] = char(random());
+        testkit::Reading file(damaged);
+        if (!testkit::errorOf([&] { level.construct(file, &database); }).empty()) continue;
+        M_Vector3 light[3];
+        for (int room = 0; room < level.getRoomCount(); ++room)
+            level.getRoom(room)->getVolumeLighting()->sample({0.3f, 0, 0}, light[0], light[1], light[2]);
+        for (int mesh = 0; mesh < level.getDynamicMeshCount(); ++mesh) {
+            const X_LevelDynamicMesh& object = *level.getDynamicMesh(mesh);
+            EXPECT_NE(object.getRigidBody(), nullptr);
+            for (int j = 0; j < object.getAnimationCount(); ++j) object.getAnimation(j)->getMatrixAt(0.5f);
+        }
+        for (int j = 0; j < level.getFSMCount(); ++j)
+            EXPECT_LT(std::strlen(level.getFSM(j)->getName()), damaged.size());
+    }
+}
+
+TEST_F(LevelTest, ShowsEachMaterialInItsOwnColourWhenAsked) {
+    X_LevelMaterials::setPrimitiveVisualization(true);
+    read(LevelFile(34).write());
+    X_LevelMaterials::setPrimitiveVisualization(false);
+    const P_VirtualObject& hall = *level.getRoom(0)->getMesh();
+    const G_Color first =
+        hall.getPrimitiveInstance(0)->getMaterial()->getTexture(0)->getImage()->getPixel(0, 0);
+    const G_Color second =
+        hall.getPrimitiveInstance(1)->getMaterial()->getTexture(0)->getImage()->getPixel(0, 0);
+    EXPECT_FALSE(first == second);
+}
+
+} // namespace
