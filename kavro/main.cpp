@@ -10,9 +10,10 @@
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/MiniDumper.h"
 #include "kavro/geometrytools/GeometryTools.h"
+#include "kavro/imports/ImportTools.h"
 #include "kavro/panes/Panes.h"
 #include "kavro/properties/PropertySheets.h"
-#include "kavro/texturetools/TextureMode.h"
+#include "kavro/texturetools/TextureTools.h"
 
 // Knows all folders of the editor and hands the framework what they bring.
 int main(int argc, char** argv) {
@@ -31,6 +32,7 @@ int main(int argc, char** argv) {
     KV_addLightingTools(contributions);
     KV_addTextureTools(contributions);
     KV_addGeometryTools(contributions);
+    KV_addImportTools(contributions);
     MFC_KavroApp app;
     return app.start(argc, argv);
 }

@@ -41,9 +41,15 @@ void KV_ParentChildRelationUndo::undo() {
     MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
 }
 
+void KV_VirtualNodeParentChildRelationUndo::addPolygon(KV_VirtualNode* node, KV_Polygon* polygon) {
+    m_polygons.emplace_back(node, polygon);
+}
+
 void KV_VirtualNodeParentChildRelationUndo::undo() {
     restore();
-    for (const auto& [node, polygon] : m_polygons) {
+    for (const auto& [node, reference] : m_polygons) {
+        KV_Polygon* const polygon = reference;
+        if (!polygon) continue;
         if (auto* const light = dynamic_cast<KV_LevelEntityRadiosityLight*>(node))
             light->setRadiosityPolygon(polygon);
         if (auto* const portal = dynamic_cast<KV_LevelEntityPortal*>(node)) {

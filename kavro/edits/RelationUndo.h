@@ -2,6 +2,7 @@
 
 #include "kavro/framework/UndoStack.h"
 #include "platform/mfc/String.h"
+#include "scenedoc/entities/Reference.h"
 
 #include <memory>
 #include <unordered_map>
@@ -36,14 +37,15 @@ protected:
     std::vector<Relation> m_relations;
 };
 
-// The same for portals, lights and polygon groups, with the polygons that they get back.
+// The same for portals, lights and polygon groups, with the polygons that they get back. Where these are gone
+// the record of their mesh, which makes them anew, links them.
 class KV_VirtualNodeParentChildRelationUndo : public KV_ParentChildRelationUndo {
 public:
     void undo() override;
-    void addPolygon(KV_VirtualNode* node, KV_Polygon* polygon) { m_polygons.emplace_back(node, polygon); }
+    void addPolygon(KV_VirtualNode* node, KV_Polygon* polygon);
 
 private:
-    std::vector<std::pair<KV_VirtualNode*, KV_Polygon*>> m_polygons;
+    std::vector<std::pair<KV_VirtualNode*, KV_Reference<KV_Polygon>>> m_polygons;
 };
 
 // Which polygons of their mesh groups and lights referred to, by position: another record may make the mesh

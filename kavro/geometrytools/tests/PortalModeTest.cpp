@@ -1,19 +1,7 @@
 #include "kavro/edits/EntityUndo.h"
-#include "kavro/framework/Contributions.h"
-#include "kavro/framework/tests/Editor.h"
-#include "kavro/geometrytools/GeometryTools.h"
-#include "kavro/rendering/Grid.h"
-#include "scenedoc/entities/KavroLevel.h"
-#include "scenedoc/entities/LevelEntityMesh.h"
-#include "scenedoc/geometry/Edge.h"
-#include "scenedoc/geometry/Polygon.h"
+#include "kavro/geometrytools/tests/GeometryEditor.h"
 
-#include <algorithm>
-#include <cmath>
-
-static const bool added = (KV_addGeometryTools(KV_Contributions::instance()), true);
-
-class PortalModeTest : public EditorTest {
+class PortalModeTest : public GeometryEditorTest {
 protected:
     PortalModeTest() {
         hall = const_cast<KV_LevelEntity*>(document()->accessLevel()->mapNameToObject("::Hall"));
@@ -23,46 +11,7 @@ protected:
         activate();
         gui::key(view(), Qt::Key_F7);
     }
-    ~PortalModeTest() override { gui::key(view(), Qt::Key_F3); }
-
-    static void activate() { // without a display nobody else does after a dialog
-        frame().SetActiveWindow();
-        view().SetFocus();
-        gui::settle();
-    }
-    static int rooms() {
-        int count = 0;
-        for (KV_LevelEntity* entity : document()->accessLevel()->getTopLevelChildren())
-            count += dynamic_cast<KV_LevelEntityMesh*>(entity) != nullptr;
-        return count;
-    }
-
-    // Clicks where the edges of the hall cross the grid, around the room.
-    void outline() {
-        KV_Grid& grid = *document()->getGrid();
-        const M_Vector3d middle = (hall->getBBoxMin() + hall->getBBoxMax()) / 2;
-        std::vector<std::pair<double, M_Vector3d>> corners;
-        for (const KV_Polygon& polygon : dynamic_cast<KV_LevelEntityMesh*>(hall)->m_polygons)
-            for (const KV_Edge& edge : polygon.m_edges) {
-                const M_Vector3d a = edge.getWorld(0), b = edge.getWorld(1);
-                const double from = grid.normal.dot(a - grid.origin), to = grid.normal.dot(b - grid.origin);
-                if (from >= 0 || to <= 0) continue; // each edge once
-                const M_Vector3d at = a + (b - a) * (from / (from - to));
-                corners.push_back(
-                    {std::atan2((at - middle).dot(grid.basis[1]), (at - middle).dot(grid.basis[0])), at});
-            }
-        std::sort(corners.begin(), corners.end(),
-                  [](const auto& a, const auto& b) { return a.first < b.first; });
-        for (const auto& [angle, corner] : corners) {
-            document()->accessCamera()->setPosition(middle + M_Vector3d(0.1, 0.2, 0.3));
-            document()->accessCamera()->setTarget(corner);
-            (void)picture();
-            const CPoint beside = placeOf(corner) + CSize(3, 0);
-            gui::move(view(), {10, 10});
-            gui::move(view(), beside);
-            gui::click(view(), beside);
-        }
-    }
+    void outline() { outlineExit(*hall); }
 
     KV_LevelEntity* hall;
 };

@@ -1,0 +1,86 @@
+#include "kavro/geometrytools/MeshCommands.h"
+
+#include "kavro/edits/MeshRepair.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/OutputWindow.h"
+#include "kavro/geometrytools/MeshSeparation.h"
+#include "kavro/geometrytools/PolygonPlane.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+
+// --- flipping
+
+namespace {
+
+class KV_FlipNormalsUndo : public KV_UndoOperation {
+public:
+    KV_FlipNormalsUndo(KV_Command* command, KV_Mesh* mesh) : KV_UndoOperation(command), m_mesh(mesh) {}
+    void undo() override {
+        m_mesh->flipFaces();
+        destroy();
+    }
+
+private:
+    KV_Mesh* m_mesh;
+};
+
+KV_LevelEntityMesh* activeMesh() {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    return document ? dynamic_cast<KV_LevelEntityMesh*>(document->getActiveEntity()) : nullptr;
+}
+
+} // namespace
+
+bool KV_FlipNormalsCommand::canExecute() {
+    const KV_LevelEntityMesh* const mesh = activeMesh();
+    return mesh && !mesh->hasExits();
+}
+
+KV_CommandResult KV_FlipNormalsCommand::execute(KV_CommandParams*) {
+    KV_LevelEntityMesh* const mesh = activeMesh();
+    auto* const undo = R_new<KV_FlipNormalsUndo>(this, mesh);
+    mesh->flipFaces();
+    MFC_KavroDoc::getActive()->getUndoStack()->push(undo);
+    return KV_DOCUMENT_CHANGED;
+}
+
+// --- repairing
+
+static std::vector<KV_LevelEntityMesh*> selectedMeshes() {
+    std::vector<KV_LevelEntityMesh*> meshes;
+    if (const MFC_KavroDoc* const document = MFC_KavroDoc::getActive())
+        for (KV_LevelEntity* entity : document->accessSelection()->getEntities())
+            if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(entity)) meshes.push_back(mesh);
+    return meshes;
+}
+
+bool KV_FixCommand::canExecute() { return activeMesh() || !selectedMeshes().empty(); }
+
+KV_CommandResult KV_FixCommand::execute(KV_CommandParams*) {
+    std::vector<KV_LevelEntityMesh*> meshes = selectedMeshes();
+    if (meshes.empty()) meshes.push_back(activeMesh());
+    float tolerance = 0;
+    if (!askWeldTolerance(tolerance)) return KV_NOT_EXECUTED;
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    {
+        const KV_UndoScope step(document.getUndoStack(), this);
+        for (KV_LevelEntityMesh* mesh : meshes) fixMeshGeometry(mesh, tolerance);
+    }
+    document.accessSelection()->clear();
+    document.accessSelection()->notifyObservers(nullptr);
+    document.notifyDocObservers(nullptr);
+    return KV_DOCUMENT_CHANGED;
+}
+
+// --- separating
+
+bool KV_SeparateMeshCommand::canExecute() { return getActiveWall() != nullptr; }
+
+KV_CommandResult KV_SeparateMeshCommand::execute(KV_CommandParams*) {
+    KV_OutputWindowController& output = KV_OutputWindowController::instance();
+    if (!separateMesh(getActiveWall(), this)) {
+        output.error(getName() + " : Couldn't separate.");
+        return KV_NOT_EXECUTED;
+    }
+    output.print(getName() + " : Mesh is separated into two.");
+    return KV_DOCUMENT_CHANGED;
+}

@@ -1,0 +1,58 @@
+#include "kavro/geometrytools/MeshSeparation.h"
+
+#include "kavro/edits/EntityUndo.h"
+#include "kavro/edits/MeshChangeUndo.h"
+#include "kavro/edits/MeshRepair.h"
+#include "kavro/edits/SelectionUtils.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/geometrytools/PolygonDeletion.h"
+#include "kavro/rendering/Grid.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/geometry/Polygon.h"
+
+bool separateMesh(KV_Polygon* start, KV_Command* command) {
+    auto* const mesh = static_cast<KV_LevelEntityMesh*>(start->accessParent());
+    std::vector<KV_Polygon*> piece, rest;
+    if (!mesh->separated(start, piece, rest)) return false;
+
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    KV_UndoStack& undoStack = *document.getUndoStack();
+    const KV_UndoScope step(&undoStack, command);
+    undoStack.push(createMeshChangeUndo(mesh));
+    undoStack.pushSelectionUndo();
+    document.accessSelection()->clear();
+
+    // What moves in the game, or triggers something there, stays the same entity and keeps the rest: its
+    // messages and animations hang on that. Of another mesh both pieces are made anew.
+    const bool wasDynamic = mesh->isDynamic(), stays = wasDynamic || mesh->isTrigger();
+    if (!stays) {
+        KV_Selection alone;
+        alone.add(mesh);
+        undoStack.push(KV_SelectionUtils::selectNonSelectedChildren(&alone, false));
+    }
+    mesh->setDynamic(stays);
+    const auto [first, second] = mesh->separate(start, piece, rest, document.getGrid()->getResolution());
+    mesh->setDynamic(wasDynamic);
+
+    KV_CreateEntityUndo* const made = createCreateEntityUndo();
+    std::vector<KV_SeparatedPart> parts{{static_cast<KV_LevelEntityMesh*>(first), piece}};
+    if (second) parts.push_back({static_cast<KV_LevelEntityMesh*>(second), rest});
+    for (const KV_SeparatedPart& part : parts) made->addEntity(part.mesh);
+    undoStack.push(made);
+
+    KV_VirtualNodeParentChildRelationUndo* const nodes = createVirtualNodeParentChildRelationUndo();
+    reattachSeparatedChildren(nodes, parts, mesh);
+    undoStack.push(nodes);
+    if (stays) {
+        erasePolygons(*mesh, {piece.begin(), piece.end()});
+    } else {
+        KV_LevelEntity* const parent = mesh->getParent();
+        KV_DeleteEntitySelectionUndo* const old = createDeleteEntitySelectionUndo();
+        parent->remove(mesh);
+        old->addRelation(mesh, parent);
+        undoStack.push(old);
+    }
+    document.accessSelection()->notifyObservers(nullptr);
+    document.notifyDocObservers(nullptr);
+    return true;
+}

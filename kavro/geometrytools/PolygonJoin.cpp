@@ -1,0 +1,143 @@
+#include "kavro/edits/EntityUndo.h"
+#include "kavro/edits/MeshChangeUndo.h"
+#include "kavro/framework/KavroApp.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/geometrytools/MeshJoin.h"
+#include "platform/mfc/MessageBox.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityPolygonGroup.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
+#include "scenedoc/entities/LevelEntityRadiosityLight.h"
+#include "scenedoc/geometry/Polygon.h"
+
+#include <set>
+#include <vector>
+
+namespace {
+
+// The outline of two polygons together, beside them in their mesh. It goes again unless it takes their place.
+class Union {
+public:
+    Union(KV_Polygon* a, KV_Polygon* b)
+        : m_mesh(static_cast<KV_LevelEntityMesh*>(a->accessParent())), m_a(a), m_b(b),
+          m_vertices(m_mesh->m_vertices.size()) {
+        KV_Polygon* const place = m_mesh->addPolygon();
+        m_parts = place->buildFrom(a, b);
+        m_mesh->deletePolygon(place);
+    }
+    ~Union() {
+        if (m_taken) return;
+        for (KV_Polygon* part : m_parts) m_mesh->deletePolygon(part);
+        m_mesh->m_vertices.resize(m_vertices);
+    }
+    Union(const Union&) = delete;
+    Union& operator=(const Union&) = delete;
+
+    KV_Polygon* get() const { return m_parts.size() == 1 ? m_parts.front() : nullptr; }
+
+    // What stands for the first polygon stands for the whole now. Gives what stood for the second.
+    KV_VirtualNode* takePlace() {
+        m_taken = true;
+        KV_Polygon* const whole = get();
+        KV_VirtualNode* const obsolete = m_b->m_pVirtualNode;
+        if (auto* const light = m_a->getRadiosityLight()) light->setRadiosityPolygon(whole);
+        if (auto* const portal = dynamic_cast<KV_LevelEntityPortal*>(m_a->m_pVirtualNode))
+            portal->setPortalPolygon(whole);
+        const std::set<KV_LevelEntityPolygonGroup*> groups = m_a->m_groups;
+        for (KV_LevelEntityPolygonGroup* group : groups) group->addPolygon(whole);
+        m_mesh->deletePolygon(m_a);
+        m_mesh->deletePolygon(m_b);
+        whole->triangulize(true);
+        return obsolete;
+    }
+
+private:
+    KV_LevelEntityMesh* m_mesh;
+    KV_Polygon *m_a, *m_b;
+    std::size_t m_vertices; // that were there before
+    std::vector<KV_Polygon*> m_parts;
+    bool m_taken = false;
+};
+
+// Null, and both meshes are as they were, when the outlines only touch. The far sides are null but for exits.
+KV_Polygon* unite(KV_Polygon* first, KV_Polygon* second, KV_Polygon* farFirst, KV_Polygon* farSecond,
+                  std::vector<KV_VirtualNode*>& obsolete) {
+    Union whole(first, second);
+    if (!whole.get()) return nullptr;
+    if (farSecond) {
+        Union farWhole(farFirst, farSecond);
+        if (!farWhole.get()) return nullptr;
+        obsolete.push_back(farWhole.takePlace());
+        farWhole.get()->m_pExitDestination = whole.get();
+        whole.get()->m_pExitDestination = farWhole.get();
+    }
+    obsolete.push_back(whole.takePlace());
+    std::erase(obsolete, nullptr);
+    return whole.get();
+}
+
+void removeNodes(const std::vector<KV_VirtualNode*>& nodes, MFC_KavroDoc& document) {
+    document.getUndoStack()->pushSelectionUndo();
+    document.accessSelection()->clear();
+    KV_DeleteEntitySelectionUndo* const undo = createDeleteEntitySelectionUndo();
+    for (KV_VirtualNode* node : nodes)
+        if (KV_LevelEntity* const parent = node->getParent()) {
+            parent->remove(node);
+            undo->addRelation(node, parent);
+        }
+    document.getUndoStack()->push(undo);
+    document.accessSelection()->notifyObservers(nullptr);
+}
+
+// The panes show nothing that has changed.
+void notifyViewsAlone(MFC_KavroDoc& document) {
+    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
+    const auto suspendPanes = [app](bool suspended) {
+        if (!app) return;
+        app->setHierarchyUpdatesSuspended(suspended);
+        app->setMaterialUpdatesSuspended(suspended);
+    };
+    suspendPanes(true);
+    document.notifyDocObservers(nullptr);
+    suspendPanes(false);
+}
+
+KV_Polygon* refuse(const char* reason) {
+    AfxMessageBox(reason);
+    return nullptr;
+}
+
+} // namespace
+
+KV_Polygon* joinPolygons(KV_Polygon* first, KV_Polygon* second, KV_Command* command) {
+    if (!second->canUnify(first)) return nullptr;
+    KV_Polygon *const farFirst = first->m_pExitDestination, *const farSecond = second->m_pExitDestination;
+    if (farSecond && farFirst->getParent() != farSecond->getParent())
+        return refuse("Trying to join an exit whose parts point to different rooms!");
+
+    auto* const mesh = static_cast<KV_LevelEntityMesh*>(second->accessParent());
+    auto* const farMesh = farSecond ? static_cast<KV_LevelEntityMesh*>(farSecond->accessParent()) : mesh;
+    KV_MeshChangeUndo* const undo = createMeshChangeUndo(mesh);
+    KV_MeshChangeUndo* const farUndo = farMesh != mesh ? createMeshChangeUndo(farMesh) : nullptr;
+    std::vector<KV_VirtualNode*> obsolete;
+    KV_Polygon* const whole = unite(first, second, farFirst, farSecond, obsolete);
+    if (!whole) {
+        undo->destroy();
+        if (farUndo) farUndo->destroy();
+        return refuse(farSecond ? "Couldn't join exits!" : "Join failed. No changes done.");
+    }
+
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    const KV_UndoScope step(document.getUndoStack(), command);
+    document.getUndoStack()->push(undo);
+    document.getUndoStack()->push(farUndo);
+    mesh->invalidateObject(true);
+    farMesh->invalidateObject(true);
+    if (!obsolete.empty()) {
+        removeNodes(obsolete, document);
+        document.notifyDocObservers(nullptr);
+    } else {
+        notifyViewsAlone(document);
+    }
+    return whole;
+}

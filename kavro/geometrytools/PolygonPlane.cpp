@@ -1,0 +1,42 @@
+#include "kavro/geometrytools/PolygonPlane.h"
+
+#include "kavro/edits/MeshChangeUndo.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/rendering/Grid.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/geometry/Polygon.h"
+
+KV_Polygon* getActiveWall() {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    KV_Polygon* const polygon = document ? document->getActivePolygon() : nullptr;
+    return polygon && !polygon->isExitPolygon() ? polygon : nullptr;
+}
+
+static double gridStep() { return MFC_KavroDoc::getActive()->getGrid()->getResolution(); }
+
+bool movePolygon(KV_Polygon& polygon, double distance) {
+    KV_Mesh& mesh = *polygon.accessParent();
+    // A wall that was turned keeps its way, and one that was flipped has it behind.
+    if (polygon.m_referenceNormal.dot(polygon.m_normal) < 0) distance = -distance;
+    if (!mesh.movePolygonPlaneWorker(&polygon, distance, gridStep(), false, {}, {})) return false;
+    mesh.calculateBoundingBox();
+    return true;
+}
+
+bool rotatePolygon(KV_Polygon& polygon, const M_Vector3d (&axis)[2], double angle) {
+    KV_Mesh& mesh = *polygon.accessParent();
+    if (!mesh.rotatePolygonPlane(&polygon, axis[0], axis[1], angle, gridStep())) return false;
+    mesh.calculateBoundingBox();
+    return true;
+}
+
+bool changeMeshWithUndo(KV_LevelEntityMesh& mesh, KV_Command* command, const std::function<bool()>& change) {
+    KV_MeshChangeUndo* const undo = createMeshChangeUndo(&mesh);
+    undo->command = command;
+    if (!change()) {
+        undo->destroy();
+        return false;
+    }
+    MFC_KavroDoc::getActive()->getUndoStack()->push(undo);
+    return true;
+}

@@ -1,0 +1,212 @@
+#include "kavro/edits/ExitUndo.h"
+#include "kavro/edits/MaterialController.h"
+#include "kavro/edits/MeshRepair.h"
+#include "kavro/geometrytools/MeshCommands.h"
+#include "kavro/geometrytools/MeshJoin.h"
+#include "kavro/geometrytools/MeshSeparation.h"
+#include "kavro/geometrytools/PolygonDeletion.h"
+#include "kavro/geometrytools/PolygonDrawing.h"
+#include "kavro/geometrytools/PolygonPlane.h"
+#include "kavro/geometrytools/tests/Exits.h"
+#include "kavro/geometrytools/tests/Soundness.h"
+#include "kavro/rendering/Grid.h"
+#include "scenedoc/entities/LevelEntityWaypoint.h"
+
+#include <cstdlib>
+#include <random>
+
+namespace {
+
+// Whatever is done to whatever meshes, they stay sound, and undo brings back what was there. RANDOM_COMMANDS
+// runs it longer, and RANDOM_SEED from another beginning.
+class RandomGeometryTest : public ExitTest {
+protected:
+    static int setting(const char* name, int usual) {
+        const char* const text = std::getenv(name);
+        return text ? std::atoi(text) : usual;
+    }
+    int upTo(int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); }
+    template <class T> T any(const std::vector<T>& all) { return all[std::size_t(upTo(int(all.size())))]; }
+
+    std::vector<KV_LevelEntityMesh*> meshes() {
+        std::vector<KV_LevelEntityMesh*> all;
+        document.accessLevel()->visitTree([&](KV_LevelEntity* entity) {
+            if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(entity)) all.push_back(mesh);
+        });
+        return all;
+    }
+    KV_Polygon* anyPolygon(KV_LevelEntityMesh& mesh) {
+        return &mesh.m_polygons[upTo(mesh.m_polygons.size())];
+    }
+
+    // A material that seems unused can be deleted, and one that seems used cannot.
+    std::string faults() {
+        int uses = 0;
+        for (KV_LevelEntityMesh* mesh : meshes())
+            for (const KV_Polygon& polygon : mesh->m_polygons) uses += polygon.getMaterial() == paint;
+        return faultsOf(document) + (uses == paint->getUseCount() ? ""
+                                                                  : std::to_string(uses) + " uses count as " +
+                                                                        std::to_string(paint->getUseCount()));
+    }
+
+    void makeLevel() {
+        clearLevel();
+        KV_MaterialController& materials = *document.getMaterialController();
+        (void)materials.getDefaultCategory();
+        materials.selectMaterial(paint = materials.getDefaultMaterial());
+        KV_LevelEntityMesh* last = nullptr;
+        for (int i = 0; i < 3; ++i) {
+            KV_LevelEntityMesh* const room =
+                addBox(document.accessLevel(), "Room", Vector(4 * i, 0, 0), Vector(4 * i + 4, 4, 4));
+            if (last) upTo(2) ? join(last, room) : void(joinInHalves(last, room));
+            last = room;
+        }
+        for (int i = 0; i < 5; ++i) {
+            const Vector at(upTo(8), upTo(3), upTo(3));
+            KV_LevelEntityMesh* const box =
+                addBox(any(meshes()), "Box", at, at + Vector(1 + upTo(2), 1 + upTo(2), 1));
+            if (upTo(4) == 0) box->makeDynamic(false);
+            if (upTo(4) == 0) box->m_pTriggerProperties = std::make_unique<KV_TriggerProperties>();
+            add<KV_LevelEntityWaypoint>(box, "Thing", at);
+        }
+        for (KV_LevelEntityMesh* mesh : meshes()) {
+            if (upTo(2)) mesh->texturize(paint, false);
+            add<KV_LevelEntityRadiosityLight>(mesh, "Lamp")->setRadiosityPolygon(&mesh->m_polygons[upTo(2)]);
+            auto* const group = add<KV_LevelEntityPolygonGroup>(mesh, "Group");
+            for (int polygon = 0; polygon < 3; ++polygon) group->addPolygon(anyPolygon(*mesh));
+        }
+    }
+
+    void draw() {
+        KV_Grid& grid = *document.getGrid();
+        grid.reset();
+        grid.rotateAroundX(90 * upTo(4));
+        grid.origin = Vector(upTo(8), upTo(3), upTo(3));
+        KV_PolygonDrawing drawing(document);
+        outline.clear();
+        for (int i = 3 + upTo(5); i >= 0; --i) {
+            const int u = upTo(5), v = upTo(5);
+            if (drawing.addCorner(grid.unproject(M_Vector2d(u, v))))
+                outline += " " + std::to_string(u) + "," + std::to_string(v);
+        }
+        if (drawing.canClose()) drawing.finish(upTo(3) == 0, &label);
+    }
+
+    // Splits a wall along a line, so that there is something to join. Leaves no step.
+    void splitWall(KV_Polygon* polygon) {
+        if (polygon->isExitPolygon() || polygon->m_pVirtualNode || !polygon->m_groups.empty()) return;
+        KV_Mesh& mesh = *polygon->accessParent();
+        const KV_Edge& edge = polygon->m_edges.front();
+        std::vector<KV_Polygon*> front, back;
+        polygon->split({edge.dir().normalizeSafe(), (edge.getLocal(0) + edge.getLocal(1)) / 2}, &mesh, &front,
+                       &back, true);
+        mesh.deletePolygon(polygon);
+    }
+
+    void runAny() {
+        KV_LevelEntityMesh& mesh = *any(meshes());
+        KV_Polygon* const polygon = anyPolygon(mesh);
+        switch (upTo(12)) {
+        case 0:
+            last = "draw";
+            return draw();
+        case 1:
+            last = "delete";
+            if (polygon->isExitPolygon()) return removeExitWithUndo(polygon, &label);
+            return deletePolygons(mesh, {polygon}, &label);
+        case 2:
+            last = "delete others";
+            if (!mesh.hasExits() && upTo(4) == 0) {
+                std::unordered_set<const KV_Polygon*> others;
+                for (const KV_Polygon& other : mesh.m_polygons)
+                    if (&other != polygon) others.insert(&other);
+                if (!others.empty()) deletePolygons(mesh, others, &label);
+            }
+            return;
+        case 3:
+        case 4:
+            last = "join meshes";
+            if (KV_LevelEntityMesh* const other = any(meshes()); other != &mesh)
+                joinMeshes(&mesh, other, &label);
+            return;
+        case 5:
+        case 6:
+            last = "separate";
+            for (KV_LevelEntityMesh* other : meshes())
+                if (other->m_polygons.size() > 10 && !other->m_polygons.front().isExitPolygon() &&
+                    separateMesh(&other->m_polygons.front(), &label))
+                    return;
+            return;
+        case 7:
+        case 8:
+            last = "join polygons";
+            for (KV_Polygon& other : mesh.m_polygons) {
+                M_Vector3d a, b;
+                if (&other != polygon && polygon->coplanar(&other) &&
+                    polygon->findCommonEdgeSegment(&other, a, b)) {
+                    joinPolygons(polygon, &other, &label);
+                    return;
+                }
+            }
+            return;
+        case 9:
+            last = "rotate";
+            changeMeshWithUndo(mesh, &label, [&] {
+                const KV_Edge& edge = polygon->m_edges[std::size_t(upTo(int(polygon->m_edges.size())))];
+                return rotatePolygon(*polygon, {edge.getLocal(0), edge.getLocal(1)}, 0.2 * (upTo(5) - 2));
+            });
+            return;
+        case 10:
+            last = "fix";
+            return fixMeshGeometry(&mesh, 0.0005f);
+        default:
+            last = "move";
+            changeMeshWithUndo(mesh, &label, [&] { return movePolygon(*polygon, 0.5 * (upTo(5) - 2)); });
+        }
+    }
+
+    std::mt19937 random{static_cast<unsigned>(setting("RANDOM_SEED", 1))};
+    KV_FixCommand label;
+    KV_Material* paint = nullptr;
+    std::string last, outline;
+};
+
+TEST_F(RandomGeometryTest, UndoBringsEverythingBack) {
+    const testkit::Messages yes;    // where a question has a default
+    std::vector<LevelState> states; // before each step that can be undone
+    std::vector<std::string> names;
+    const int count = setting("RANDOM_COMMANDS", 1000);
+    for (int i = 0; i < count; ++i) {
+        if (i % 50 == 0) {
+            states.clear();
+            names.clear();
+            makeLevel();
+            for (KV_LevelEntityMesh* mesh : meshes())
+                for (int splits = upTo(3); splits > 0; --splits) splitWall(anyPolygon(*mesh));
+            ASSERT_EQ(faults(), "");
+        }
+        const LevelState before = level();
+        const KV_UndoOperation* const newest = document.getUndoStack()->getLast();
+        const std::uint64_t newestNumber = newest ? newest->number : 0;
+        runAny();
+        ASSERT_EQ(faults(), "") << "command " << i << ", " << last << outline;
+        ASSERT_EQ(document.getUndoStack()->getMacroDepth(), 0);
+        const KV_UndoOperation* const now = document.getUndoStack()->getLast();
+        if ((now ? now->number : 0) != newestNumber) {
+            states.push_back(before);
+            names.push_back(last);
+        } else {
+            ASSERT_EQ(differences(level(), before), "") << last << " left no step";
+        }
+        if (upTo(8)) continue;
+        for (int undos = upTo(10); undos >= 0 && !document.getUndoStack()->isEmpty(); --undos) {
+            undo();
+            ASSERT_EQ(differences(level(), states.back()), "") << "command " << i << ", " << names.back();
+            ASSERT_EQ(faults(), "") << "command " << i << ", undo of " << names.back();
+            states.pop_back();
+            names.pop_back();
+        }
+    }
+}
+
+} // namespace
