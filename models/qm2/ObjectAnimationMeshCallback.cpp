@@ -34,6 +34,7 @@ P_VirtualObject* QM_ObjectAnimationMeshCallback::create(const MeshChunk& record)
         mesh = std::make_unique<P_VirtualObject>(int(primitives));
         for (int i = 0; i < int(primitives); ++i) fillPrimitive(mesh.get(), i, record);
     }
+    mesh->setName(record.node.name.c_str());
     mesh->setObjectMatrix(record.node.transform);
     m_object->addMesh(mesh.get());
     return mesh.release();
