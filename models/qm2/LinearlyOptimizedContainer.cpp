@@ -18,7 +18,7 @@ float QM_KeyTimes::wrap(float frame) const {
     return start < end ? start + positiveRemainder(frame - start, end - start) : start;
 }
 
-QM_KeyTimes::Place QM_KeyTimes::find(float frame, int& hint) const {
+QM_KeyTimes::Place QM_KeyTimes::search(float frame, int& hint) const {
     const unsigned last = unsigned(keyFrames.size()) - 1;
     const float lastFrame = float(frameCount) - 1;
     if (last == 0 || (!looping && frame >= lastFrame)) {

@@ -52,6 +52,27 @@ TEST_F(Models, HaveTheirMeshesAndMaterials) {
               skin->getMaterialManager()->findMaterial("Cloth")->getMaterial());
 }
 
+// A plain colour takes texture coordinates of its own, of which the file holds none.
+TEST_F(Models, GiveEachLayerItsCoordinates) {
+    QMMaterialChunk paint = material("Skin");
+    paint.diffuseLightingMode = 1;
+    paint.vertexAlpha = true;
+    paint.vertexAlphaValue = 0.5f;
+    paint.layers[QMMaterialChunk::ReflectionLayer] = paint.layers[QMMaterialChunk::DiffuseLayer];
+    paint.reflectionMode = 2;
+    MeshChunk mesh = skinMesh("Body", {"Skin"});
+    mesh.channels[1].fill() = *mesh.channels[0];
+    mesh.channels[1].fill().coordinates[2] = {7, 8, 0};
+    save("painted.qm2", MaterialListChunk{"", {paint}}, mesh);
+    const auto model = load("model", "[model] { [geometry] exportdata = \"painted.qm2\"; }");
+    const P_VertexBuffer& vertices = model->getMesh(0)->getTriangleMesh(0)->getVertexBuffer();
+    ASSERT_EQ(vertices.getFormat().getTextureCoordinateCount(), 3);
+    EXPECT_EQ(vertices.getTextureCoordinate(0, 2), M_Vector4(2, 0.5f, 0, 0));
+    EXPECT_EQ(vertices.getTextureCoordinate(1, 2), M_Vector4(0, 0, 0, 0));
+    EXPECT_EQ(vertices.getTextureCoordinate(2, 2), M_Vector4(7, 8, 0, 0));
+    EXPECT_NEAR(vertices.getAlpha(2), 127.5f, 0.6f);
+}
+
 TEST_F(Models, PlayAndBlendTheirAnimations) {
     const auto model = load("bones");
     P_VirtualObject &hips = *model->getMesh(0), &arm = *model->getMesh(1);
