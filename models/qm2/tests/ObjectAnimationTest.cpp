@@ -225,7 +225,8 @@ TEST_F(Models, ThatCannotBeLoadedLeaveEverythingAsItWas) {
 }
 
 TEST_F(Models, GiveAProgramWhatTheyHaveNoPlaceFor) {
-    save("lights.qm2", SpotLightChunk{node("Lamp")}, bone("Hips", "Nobody", {}), EnvironmentChunk());
+    save("lights.qm2", SpotLightChunk{node("Lamp")}, bone("Hips", "Nobody", {}), bone("Self", "Self", {}),
+         EnvironmentChunk());
     save("shine.qm2", moves("Lamp", {{0, {}}}));
     struct : QM_LightCallback, QM_MeshParentNotFoundCallback, QM_ObjectKeyframeAnimationCallback {
         using QM_LightCallback::operator();
@@ -248,7 +249,7 @@ TEST_F(Models, GiveAProgramWhatTheyHaveNoPlaceFor) {
     QM_Loader::setLightCallback(nullptr);
     QM_ObjectAnimation::setMeshParentNotFoundCallback(nullptr);
     QM_ObjectAnimation::setKeyframeAnimationCallback(nullptr);
-    EXPECT_EQ(program.heard, "light Lamp, Nobody, 4 Lamp");
+    EXPECT_EQ(program.heard, "light Lamp, Nobody, Self, 4 Lamp");
 }
 
 TEST_F(Models, ChangeTheirDetailWithTheDistance) {
