@@ -52,6 +52,16 @@ TEST_F(Models, HaveTheirMeshesAndMaterials) {
               skin->getMaterialManager()->findMaterial("Cloth")->getMaterial());
 }
 
+TEST_F(Models, FindTheirTexturesFromTheirOwnFolder) {
+    folder.write("hero/skins/none.txt", "");
+    savePicture("hero/skins/coat.tga", {1, 2, 3});
+    QMMaterialChunk coat = material("coat");
+    save("hero/hero.qm2", MaterialListChunk{"missing;skins", {coat}}, skinMesh("Body", {"coat"}));
+    const auto model = load("model", "[model] { [geometry] exportdata = \"hero/hero.qm2\"; }");
+    EXPECT_NE(model->getMesh(0)->getPrimitiveInstance(0)->getMaterial()->getTexture(0), nullptr);
+    EXPECT_STREQ(model->getMesh(0)->getPrimitiveInstance(0)->getName(), "coat.tga");
+}
+
 // A plain colour takes texture coordinates of its own, of which the file holds none.
 TEST_F(Models, GiveEachLayerItsCoordinates) {
     QMMaterialChunk paint = material("Skin");
