@@ -4,6 +4,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/geometrytools/MeshSeparation.h"
+#include "kavro/geometrytools/PolygonDeletion.h"
 #include "kavro/geometrytools/PolygonPlane.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 
@@ -61,11 +62,14 @@ KV_CommandResult KV_FixCommand::execute(KV_CommandParams*) {
     float tolerance = 0;
     if (!askWeldTolerance(tolerance)) return KV_NOT_EXECUTED;
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    document.accessSelection()->clear();
     {
         const KV_UndoScope step(document.getUndoStack(), this);
-        for (KV_LevelEntityMesh* mesh : meshes) fixMeshGeometry(mesh, tolerance);
+        for (KV_LevelEntityMesh* mesh : meshes) {
+            fixMeshGeometry(mesh, tolerance);
+            deleteRemains(*mesh, *document.getUndoStack()); // polygons thinner than the tolerance have gone
+        }
     }
-    document.accessSelection()->clear();
     document.accessSelection()->notifyObservers(nullptr);
     document.notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
