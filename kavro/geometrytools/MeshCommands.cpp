@@ -12,11 +12,17 @@
 
 namespace {
 
+// Polygons that turn over get new edges: the one under the mouse has to be found again.
+void flip(KV_Mesh& mesh) {
+    mesh.flipFaces();
+    MFC_KavroDoc::getActive()->clearActive(false);
+}
+
 class KV_FlipNormalsUndo : public KV_UndoOperation {
 public:
     KV_FlipNormalsUndo(KV_Command* command, KV_Mesh* mesh) : KV_UndoOperation(command), m_mesh(mesh) {}
     void undo() override {
-        m_mesh->flipFaces();
+        flip(*m_mesh);
         destroy();
     }
 
@@ -39,7 +45,7 @@ bool KV_FlipNormalsCommand::canExecute() {
 KV_CommandResult KV_FlipNormalsCommand::execute(KV_CommandParams*) {
     KV_LevelEntityMesh* const mesh = activeMesh();
     auto* const undo = R_new<KV_FlipNormalsUndo>(this, mesh);
-    mesh->flipFaces();
+    flip(*mesh);
     MFC_KavroDoc::getActive()->getUndoStack()->push(undo);
     return KV_DOCUMENT_CHANGED;
 }
