@@ -8,6 +8,7 @@
 
 class KV_LevelEntity;
 class KV_Material;
+class MFC_KavroDoc;
 
 // The materials of polygons and triangles before a command painted them anew. A polygon also gets back how
 // its textures lay: a material without a light layer takes that layer's place away.
@@ -30,3 +31,6 @@ private:
     bool m_rescaled;
     std::vector<Entry> m_entries;
 };
+
+// Marks the users of the located material anew, after surfaces have got other materials.
+void KV_markLocatedMaterial(const MFC_KavroDoc& document);

@@ -342,6 +342,7 @@ constexpr Entry entries[] = {
      1},
     {"Object", 0x1, "Mesh Manipulation::Texturize Objects with Default Scale\tCtrl+T",
      "KV_TexturizeMeshCommand", 1, 0, 'T', FVIRTKEY | FCONTROL, 1},
+    {"Object", 0x1, "Mesh Manipulation::Refresh Triangle Meshes", "KV_RefreshTriMeshCommand", 0, 0, 0, 0, 1},
     {"Object", 0x1, "Booleans::Union\tU", "KV_BooleanOperationMode", 0, 0, 'U', FVIRTKEY, 1},
     {"Object", 0x1, "Booleans::Substract\tS", "KV_BooleanOperationMode", 1, 0, 'S', FVIRTKEY, 1},
     {"Object", 0x1, "Booleans::Intersect\tI", "KV_BooleanOperationMode", 2, 0, 'I', FVIRTKEY, 1},

@@ -3,6 +3,7 @@
 #include "bedrock/File.h"
 #include "bedrock/MemoryFile.h"
 #include "bedrock/System.h"
+#include "kavro/framework/BusyCursor.h"
 #include "kavro/framework/CommandsMgr.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/CursorTable.h"
@@ -32,14 +33,6 @@ END_MESSAGE_MAP()
 MFC_KavroDoc* MFC_KavroDoc::sm_active = nullptr;
 
 namespace {
-
-// The turning pointer for the length of a scope.
-struct BusyCursor {
-    BusyCursor() { KV_WaitCursor::start(); }
-    ~BusyCursor() { KV_WaitCursor::stop(); }
-    BusyCursor(const BusyCursor&) = delete;
-    BusyCursor& operator=(const BusyCursor&) = delete;
-};
 
 // Nothing is drawn of a level that is half read.
 class RenderingPause {
@@ -112,7 +105,7 @@ BOOL MFC_KavroDoc::OnNewDocument() {
 
 BOOL MFC_KavroDoc::OnOpenDocument(const char* path) {
     try {
-        const BusyCursor busy;
+        const KV_BusyCursor busy;
         const RenderingPause pause(m_renderingContext);
         R_MemoryFile file(path, R_MemoryFile::FileMethod);
         DeleteContents();
@@ -173,7 +166,7 @@ void MFC_KavroDoc::writeLevel(const char* path) {
 
 bool MFC_KavroDoc::writeAutosave(const CString& path) {
     try {
-        const BusyCursor busy;
+        const KV_BusyCursor busy;
         writeLevel(path);
         return true;
     } catch (const R_Exception* error) {
@@ -203,7 +196,7 @@ BOOL MFC_KavroDoc::OnSaveDocument(const char* path) {
         return FALSE;
     }
     const CWaitCursor wait;
-    const BusyCursor busy;
+    const KV_BusyCursor busy;
     try {
         writeLevel(path);
     } catch (const R_Exception* error) {
@@ -280,12 +273,18 @@ void MFC_KavroDoc::notifyDocObservers(KV_DocObserver* sender) {
         m_renderingContext->accessRooms().requestTest();
         m_renderingContext->forgetDrawn();
     }
+    m_isNotificationDue = m_openChanges > 0;
+    if (m_isNotificationDue) return;
     for (KV_DocObserver* observer : std::vector(m_observers)) observer->documentUpdatedNotification(sender);
+}
+
+void MFC_KavroDoc::endChanges() {
+    if (--m_openChanges == 0 && m_isNotificationDue) notifyDocObservers(nullptr);
 }
 
 void MFC_KavroDoc::setRenderingMode(e_RenderingMode mode) {
     if (getPreferences()->getRenderingMode() == mode) return;
-    const BusyCursor busy;
+    const KV_BusyCursor busy;
     accessPreferences()->setRenderingMode(mode);
     accessLevel()->invalidateMapping();
     if (m_renderingContext) m_renderingContext->render();

@@ -1,21 +1,9 @@
 #include "kavro/texturetools/TextureMode.h"
 
-#include "kavro/framework/Contributions.h"
 #include "kavro/framework/EditSettings.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
-#include "kavro/framework/ModeMgr.h"
 #include "kavro/rendering/Grid.h"
-
-void KV_PlanarMappingMode::setPlanarMapping(bool on) {
-    if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance(); frame && on != m_on) {
-        if (on)
-            frame->pushStatusText("Planar Map", true);
-        else
-            frame->popStatusText();
-    }
-    m_on = on;
-}
 
 void KV_TextureMode::enter() {
     KV_MainMode::enter();
@@ -39,7 +27,7 @@ void KV_TextureMode::leave() {
 bool KV_SetPlanarMappingModeCommand::canExecute() { return MFC_KavroDoc::getActive(); }
 
 KV_CommandResult KV_SetPlanarMappingModeCommand::execute(KV_CommandParams*) {
-    auto* const mode = dynamic_cast<KV_TextureMode*>(KV_ModeMgr::instance().getMainMode());
+    KV_PlanarMappingMode* const mode = KV_PlanarMappingMode::getCurrent();
     if (!mode) return KV_NOT_EXECUTED;
     mode->setPlanarMapping(!mode->isPlanarMapping());
     return KV_DONE;
@@ -52,10 +40,4 @@ bool KV_SetTextureModeCommand::canExecute() {
 KV_CommandResult KV_SetTextureModeCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc::getActive()->setRenderingMode(m_mode);
     return KV_DONE;
-}
-
-void KV_addTextureTools(KV_Contributions& to) {
-    to.addMode<KV_TextureMode>();
-    to.addCommand<KV_SetPlanarMappingModeCommand>();
-    to.addCommand<KV_SetTextureModeCommand, e_RenderingMode>();
 }

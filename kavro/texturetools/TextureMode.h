@@ -1,21 +1,8 @@
 #pragma once
 
 #include "kavro/framework/MainModes.h"
+#include "kavro/texturetools/PlanarMapping.h"
 #include "scenedoc/document/DocumentPreferences.h"
-
-class KV_Contributions;
-
-// Whether a texture runs over all polygons of the selected groups as over one. The status line tells.
-class KV_PlanarMappingMode {
-public:
-    virtual ~KV_PlanarMappingMode() = default;
-
-    void setPlanarMapping(bool on);
-    bool isPlanarMapping() const { return m_on; }
-
-private:
-    bool m_on = false;
-};
 
 class KV_TextureMode : public KV_MainMode, public KV_PlanarMappingMode {
 public:
@@ -43,6 +30,3 @@ public:
 private:
     e_RenderingMode m_mode;
 };
-
-// The mode and commands of this folder, for the start of the editor.
-void KV_addTextureTools(KV_Contributions& to);

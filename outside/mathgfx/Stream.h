@@ -1,10 +1,16 @@
 #pragma once
 
 #include "bedrock/MemoryFile.h"
+#include "outside/mathgfx/Color.h"
 #include "outside/mathgfx/PlanarSpace3.h"
 
-// Double vectors, matrices and planar spaces in the chunked stream. Unlike the float ones, which have tags of
-// their own, they are written as their doubles one after another.
+// Colours, double vectors, matrices and planar spaces in the chunked stream. Unlike the float vectors, which
+// have tags of their own, they are written as their numbers one after another.
+
+inline R_MemoryFile& operator<<(R_MemoryFile& file, const G_FColor& c) {
+    return file << c.r << c.g << c.b << c.a;
+}
+inline R_MemoryFile& operator>>(R_MemoryFile& file, G_FColor& c) { return file >> c.r >> c.g >> c.b >> c.a; }
 
 inline R_MemoryFile& operator<<(R_MemoryFile& file, const M_Vector2d& v) { return file << v.x << v.y; }
 inline R_MemoryFile& operator>>(R_MemoryFile& file, M_Vector2d& v) { return file >> v.x >> v.y; }

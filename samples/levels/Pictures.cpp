@@ -1,6 +1,7 @@
 #include "Pictures.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 namespace {
@@ -45,7 +46,41 @@ G_FColor glow(int x, int y) {
     return G_FColor(255, 248, 224) * std::min(1.0f, 1.2f - distance);
 }
 
+G_Image halve(const G_Image& image) {
+    G_Image half(image.getWidth() / 2, image.getHeight() / 2);
+    for (int y = 0; y < half.getHeight(); ++y)
+        for (int x = 0; x < half.getWidth(); ++x) {
+            G_FColor sum;
+            for (int i = 0; i < 4; ++i) sum += image.getPixel(2 * x + i % 2, 2 * y + i / 2);
+            half.getPixel(x, y) = G_Color(sum * 0.25f);
+        }
+    return half;
+}
+
 } // namespace
+
+std::vector<std::uint8_t> saveAsDds(G_Image picture) {
+    constexpr int bytesPerPixel = 4; // blue, green, red and one that does not count
+    std::uint32_t header[32] = {0x20534444, 124, 0x2100F, Size, Size, Size * bytesPerPixel};
+    header[7] = std::bit_width(unsigned(Size)); // levels
+    header[19] = 32;
+    header[20] = 0x40; // plain pixels
+    header[22] = 8 * bytesPerPixel;
+    header[23] = 0xFF0000;
+    header[24] = 0xFF00;
+    header[25] = 0xFF;
+    header[27] = 0x401008; // a texture with levels
+    std::vector<std::uint8_t> file;
+    const auto append = [&](const void* data, int size) {
+        const auto* const bytes = static_cast<const std::uint8_t*>(data);
+        file.insert(file.end(), bytes, bytes + size);
+    };
+    append(header, sizeof header);
+    for (;; picture = halve(picture)) {
+        append(picture.getPixels(), bytesPerPixel * picture.getWidth() * picture.getHeight());
+        if (picture.getWidth() == 1) return file;
+    }
+}
 
 G_Image paintBricks() { return paint(bricks); }
 G_Image paintTiles() { return paint(tiles); }

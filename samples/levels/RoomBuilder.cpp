@@ -21,11 +21,10 @@ const Vector LampSize(0.8, 0.1, 0.8);
 
 KV_Material* addMaterial(KV_Document& document, const char* category, const char* name, const char* file,
                          const G_Image& picture) {
-    const G_Image::Buffer source = picture.saveBuffer(G_Image::TGA);
     KV_Texture* texture = document.accessTextures()->addNew();
     texture->setName(file);
-    texture->setSourceFormat(G_Image::TGA);
-    texture->setSource({source.begin(), source.end()});
+    texture->setSourceFormat(G_Image::DDS);
+    texture->setSource(saveAsDds(picture));
     KV_Material* material = document.accessMaterials()->addCategory(category)->add();
     material->editName() = name;
     material->setDiffuseTextures(std::vector<KV_Texture*>{texture});
@@ -62,11 +61,11 @@ Vector Doorway::corner(double side, double height) const {
 }
 
 RoomBuilder::RoomBuilder(KV_Document& document)
-    : bricks(addMaterial(document, "Default", "Bricks", "textures\\bricks.tga", paintBricks())),
-      plaster(addMaterial(document, "Default", "Plaster", "textures\\plaster.tga", paintPlaster())),
-      tiles(addMaterial(document, "Concrete", "Tiles", "textures\\tiles.tga", paintTiles())),
-      planks(addMaterial(document, "Wood", "Planks", "textures\\planks.tga", paintPlanks())),
-      lamp(addMaterial(document, "Glass", "Lamp", "textures\\lamp.tga", paintLamp())), m_document(document) {}
+    : bricks(addMaterial(document, "Default", "Bricks", "textures\\bricks.dds", paintBricks())),
+      plaster(addMaterial(document, "Default", "Plaster", "textures\\plaster.dds", paintPlaster())),
+      tiles(addMaterial(document, "Concrete", "Tiles", "textures\\tiles.dds", paintTiles())),
+      planks(addMaterial(document, "Wood", "Planks", "textures\\planks.dds", paintPlanks())),
+      lamp(addMaterial(document, "Glass", "Lamp", "textures\\lamp.dds", paintLamp())), m_document(document) {}
 
 KV_LevelEntityMesh* RoomBuilder::addMesh(KV_LevelEntity& parent, const char* name) {
     auto* mesh = parent.addNew<KV_LevelEntityMesh>(KV_TYPE_MESH, name);
@@ -87,6 +86,7 @@ KV_LevelEntityMesh* RoomBuilder::addRoom(const char* name, const Vector& from, c
     }
     KV_Material* const materials[] = {tiles, plaster, bricks, bricks, bricks, bricks};
     for (std::size_t i = 0; i < faces.size(); ++i) room->addFace(faces[i], materials[i]);
+    room->m_meshProperties.soundEnvironment = "Hall";
     room->calculateBoundingBox();
     return room;
 }

@@ -38,7 +38,7 @@ int main(int argc, char** argv) {
         document.setInfoDocumentCreatedWithBuild("makesample");
         buildTwoRooms(document);
         for (const KV_Texture& picture : document.accessTextures()->list())
-            picture.getImage()->save(picture.name());
+            File->save(picture.name(), picture.getSource(), unsigned(picture.getSourceSize()));
 
         save(document, "tworooms.lv2");
         for (KV_LevelEntity* entity : document.accessLevel()->getTopLevelChildren())

@@ -43,7 +43,7 @@ public:
         void updateTargetName(const E_FSM* fsm);
         // The target as the text may name it from the owner: a path relative to it.
         Name nameRelative(const KV_LevelEntity* owner) const;
-        void updateArguments(); // in the text, from the argument strings
+        void updateArguments(bool spaced = true); // in the text, from the argument strings
 
         // One line of game script.
         void exportScript(std::string& out) const;
@@ -174,6 +174,7 @@ public:
     // Writes an XML fragment: the whole machine, or only what matches. False when nothing did.
     bool dumpXML(std::ostream& os, const Name& filter,
                  const std::set<const KV_LevelEntity*>* entities = nullptr) const;
+    static std::string escapeXML(const Name& text);
 
 private:
     template <class Entries> bool renameEntry(Entries& entries, std::initializer_list<const char*> events,

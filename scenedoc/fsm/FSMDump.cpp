@@ -89,6 +89,8 @@ std::string toXML(const E_FSM::Message& message) {
 
 } // namespace
 
+std::string E_FSM::escapeXML(const Name& text) { return escape(text); }
+
 bool E_FSM::dumpXML(std::ostream& os, const Name& filter,
                     const std::set<const KV_LevelEntity*>* entities) const {
     const auto contains = [&filter](const Name& text, std::size_t from) {

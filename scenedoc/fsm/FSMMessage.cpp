@@ -96,19 +96,19 @@ void E_FSM::Message::renameItem(Item item, const KV_LevelEntity* owner, const Na
     argument->replace(argument->size() - from.size(), from.size(), to);
     const std::size_t bracket = m_text.find('(');
     if (item == Item::CustomEvent) {
-        m_text = m_text.substr(0, bracket) + "(";
-        for (const Name& each : m_arguments) m_text += (&each == &m_arguments[0] ? "" : ",") + written(each);
-        m_text += ");";
+        updateArguments(false);
     } else if (item != Item::Exit && bracket != Name::npos) {
         const std::size_t found = m_text.find(from, bracket + 1);
         if (found != Name::npos) m_text.replace(found, from.size(), to);
     }
 }
 
-void E_FSM::Message::updateArguments() {
+void E_FSM::Message::updateArguments(bool spaced) {
+    const char* const blank = spaced && !m_arguments.empty() ? " " : "";
     m_text = m_text.substr(0, m_text.find('(')) + "(";
-    for (const Name& each : m_arguments) m_text += (&each == &m_arguments[0] ? " " : ", ") + written(each);
-    m_text += m_arguments.empty() ? ");" : " );";
+    for (const Name& each : m_arguments)
+        m_text += (&each == &m_arguments[0] ? "" : ",") + (blank + written(each));
+    m_text = m_text + blank + ");";
 }
 
 void E_FSM::Message::updateTargetName(const E_FSM* fsm) {

@@ -16,6 +16,6 @@ TEST(Makesample, MakesTheSampleAgain) {
     ASSERT_TRUE(program.wait(std::chrono::minutes(1)));
     EXPECT_EQ(program.exitCode(), 0);
     for (const char* file :
-         {"tworooms.lv2", "lighting/tworooms.lv2", "textures/bricks.tga", "textures/lamp.tga"})
+         {"tworooms.lv2", "lighting/tworooms.lv2", "textures/bricks.dds", "textures/lamp.dds"})
         EXPECT_TRUE(testkit::readFile(folder / file) == testkit::readFile(samples / file)) << file;
 }

@@ -1,0 +1,107 @@
+#include "kavro/document/FSMDumpCommands.h"
+
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/TextDialogs.h"
+#include "platform/services/Files.h"
+#include "platform/services/Process.h"
+#include "scenedoc/entities/HierarchyUtils.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/fsm/FSM.h"
+
+#include <set>
+#include <sstream>
+
+using Entities = std::vector<const KV_LevelEntity*>;
+
+static Entities entitiesWithMachines(const KV_Document& document, bool selected) {
+    Entities entities;
+    const auto add = [&](const KV_LevelEntity* entity) {
+        if (entity->hasFSM()) entities.push_back(entity);
+    };
+    if (selected)
+        for (const KV_LevelEntity* entity : document.getSelection()->getEntities()) add(entity);
+    else
+        document.getLevel()->visitTree(add);
+    return entities;
+}
+
+// --- messages of animations
+
+static void writeAnimation(std::ostream& os, const E_FSM::Name& name, const E_FSM::MessageHandler& handler) {
+    for (const char* event : {"Enter1st", "Enter2nd", "Leave1st"}) {
+        const auto found = handler.sendOnState.find(event);
+        if (found == handler.sendOnState.end() || found->second.empty()) continue;
+        os << "%%  " << event << ": Animation(" << name.c_str() << ")\n";
+        for (const E_FSM::Message& message : found->second) os << "\t%%  " << message.m_text.c_str() << "\n";
+    }
+}
+
+void writeAnimationMessages(std::ostream& os, const KV_Document& document) {
+    for (const KV_LevelEntity* entity :
+         entitiesWithMachines(document, document.getSelection()->getCount() > 0)) {
+        std::map<E_FSM::Name, const E_FSM::MessageHandler*> animations;
+        for (const auto& [name, handler] : entity->getFSM()->getHandlers()) {
+            if (name.find("Animation(") == E_FSM::Name::npos) continue;
+            const std::size_t start = name.find('(') + 1, end = name.find(')', start);
+            animations[end == E_FSM::Name::npos ? "" : name.substr(start, end - start)] = &handler;
+        }
+        if (animations.empty()) continue;
+        os << "=============== FSM ===============\n"
+           << KV_HierarchyUtils::getFullyQualifiedName(entity) << "\n";
+        for (const auto& [name, handler] : animations) writeAnimation(os, name, *handler);
+    }
+}
+
+// --- XML
+
+void writeMachinesAsXML(std::ostream& os, const KV_Document& document, const char* levelPath,
+                        const char* searched) {
+    os << "<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>\n"
+          "<?xml-stylesheet type=\"text/xsl\" href=\"fsm_stylesheet.xsl\"?>\n"
+          "<level filename=\""
+       << E_FSM::escapeXML(levelPath) << "\">\n";
+    const KV_Selection& selection = *document.getSelection();
+    const bool selectedOnly = selection.getCount() > 0;
+    for (const KV_LevelEntity* entity : entitiesWithMachines(document, selectedOnly))
+        entity->getFSM()->dumpXML(os, searched);
+    if (selectedOnly) { // what others send about them
+        const std::set<const KV_LevelEntity*> selected(selection.getEntities().begin(),
+                                                       selection.getEntities().end());
+        for (const KV_LevelEntity* entity : entitiesWithMachines(document, false))
+            if (!selected.count(entity)) entity->getFSM()->dumpXML(os, searched, &selected);
+    }
+    os << "</level>\n";
+}
+
+// --- the commands
+
+static void writeAndOpen(const char* fileName, const std::string& text) {
+    const std::string program = platform::programPath();
+    const std::string path = program.substr(0, program.rfind('/') + 1) + fileName;
+    platform::ReplacingFile file;
+    if (!file.openPath(path) || !file.write(text.data(), text.size()) || !file.commit())
+        AfxMessageBox(("Couldn't write " + path + ": " + platform::lastError()).c_str());
+    else if (!platform::openWithDesktop(path))
+        AfxMessageBox(("Couldn't open " + path + ": " + platform::lastError()).c_str());
+}
+
+bool KV_DumpFSMDataCommand::canExecute() { return MFC_KavroDoc::getActive(); }
+
+KV_CommandResult KV_DumpFSMDataCommand::execute(KV_CommandParams*) {
+    std::ostringstream text;
+    writeAnimationMessages(text, *MFC_KavroDoc::getActiveLevelDocument());
+    writeAndOpen("fsm_data.txt", text.str());
+    return KV_DONE;
+}
+
+bool KV_DumpFSMsCommand::canExecute() { return MFC_KavroDoc::getActive(); }
+
+KV_CommandResult KV_DumpFSMsCommand::execute(KV_CommandParams*) {
+    MFC_TextInputDlg dialog("Dump FSMs Containing String", "Search String");
+    if (dialog.DoModal() != IDOK) return KV_NOT_EXECUTED;
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    std::ostringstream text;
+    writeMachinesAsXML(text, *document.getDocument(), document.GetPathName(), dialog.getText());
+    writeAndOpen("fsm_dump.xml", text.str());
+    return KV_DONE;
+}

@@ -1,0 +1,82 @@
+#include "kavro/document/InsertDocumentCommand.h"
+
+#include "bedrock/MemoryFile.h"
+#include "kavro/document/PlayerMerge.h"
+#include "kavro/edits/EntityTransfer.h"
+#include "kavro/framework/KavroApp.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/MainFrame.h"
+#include "kavro/framework/SelectionUndo.h"
+#include "platform/windows/Dialog.h"
+#include "platform/windows/FileDialog.h"
+#include "scenedoc/document/LoadScope.h"
+#include "scenedoc/entities/EntityFactory.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/fsm/FSMChangeManager.h"
+
+namespace {
+
+// Enemies that are read bring their groups along. Once they are gone again, so are these.
+class CharacterGroupsUndo : public KV_UndoOperation {
+public:
+    void undo() override {
+        MFC_KavroDoc::getActiveLevelDocument()->accessAICharacterGroups() = m_groups;
+        destroy();
+    }
+
+private:
+    const std::map<R_StringI, int> m_groups = MFC_KavroDoc::getActiveLevelDocument()->getAICharacterGroups();
+};
+
+// Of the other level's root only what hangs below it comes in. Messages that name it mean this one.
+void skipRoot(R_MemoryFile& file, KV_Document& document) {
+    int type;
+    file >> type;
+    if (type != KV_TYPE_LEVEL) R_throw<KV_Document_Exception_InvalidFileFormat>(type);
+    const std::unique_ptr<KV_LevelEntity> root(KV_EntityFactory::instance()->createEntity(type, &document));
+    root->loadCommonEntityData(file);
+    root->loadEntitySpecificData(file);
+    KV_FSMChangeManager::g_mapLevelEntityDeSerialisationMap[root->getSavedIdentity()] =
+        document.accessLevel();
+}
+
+} // namespace
+
+bool insertDocument(const char* path, bool materialsOnly, KV_Command* command) {
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    R_MemoryFile file(path, R_MemoryFile::FileMethod);
+    const KV_LoadScope scope(KV_LoadScope::PartOfLevel);
+    KV_EntityTransfer transfer;
+    if (!loadMaterialsFromMemoryFile(file, transfer, false)) return false;
+    if (!materialsOnly) {
+        loadLightmapsFromMemoryFile(file, transfer);
+        KV_DocumentPreferences ofTheOther;
+        ofTheOther.loadDocumentPreferences(file);
+        transfer.addRecord(R_new<CharacterGroupsUndo>());
+        skipRoot(file, *document.getDocument());
+        transfer.addRecord(createSelectionUndo());
+        document.accessSelection()->clear();
+        if (!loadEntitiesFromMemoryFile(file, transfer, {})) return false;
+        mergePlayers(*document.accessLevel(), transfer);
+    }
+    transfer.commit(command);
+    return true;
+}
+
+bool KV_InsertDocumentCommand::canExecute() { return MFC_KavroDoc::getActive(); }
+
+KV_CommandResult KV_InsertDocumentCommand::execute(KV_CommandParams*) {
+    CFileDialog dialog(TRUE, nullptr, nullptr,
+                       OFN_HIDEREADONLY | OFN_FILEMUSTEXIST | OFN_EXPLORER | OFN_ENABLESIZING,
+                       "Kavro files|*.lv2|All Files (*.*)|*.*||", MFC_MainFrame::getInstance());
+    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
+    if (app) dialog.m_ofn.lpstrInitialDir = app->accessPreferences().getLevelDirectory();
+    if (dialog.DoModal() != IDOK) return KV_NOT_EXECUTED;
+    const CString path = dialog.GetPathName(), folder = getDirectoryFromPath(path);
+    if (app && !folder.IsEmpty()) app->accessPreferences().setLevelDirectory(folder);
+
+    const CWaitCursor wait;
+    if (insertDocument(path, m_materialsOnly, this)) return KV_DOCUMENT_CHANGED;
+    KV_OutputWindowController::instance().error("Couldn't insert " + path + ": a part of it cannot be made.");
+    return KV_NOT_EXECUTED;
+}

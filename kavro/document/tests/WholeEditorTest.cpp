@@ -1,0 +1,101 @@
+#include "kavro/document/DocumentTools.h"
+#include "kavro/document/LevelFindings.h"
+#include "kavro/framework/OutputWindow.h"
+#include "kavro/properties/NodeOptions.h"
+#include "kavro/properties/tests/SheetTest.h"
+#include "scenedoc/entities/LevelEntityEnemy.h"
+
+#include <QClipboard>
+#include <QLineEdit>
+#include <QRegularExpression>
+
+using testing::ElementsAre;
+using testing::MatchesRegex;
+using testing::StartsWith;
+
+namespace {
+
+// Before the editor starts, as in the program itself.
+const bool toolsAdded = (KV_addDocumentTools(KV_Contributions::instance()), true);
+
+class WholeEditorTest : public SheetTest {
+protected:
+    static QString output() {
+        KV_OutputWindowController::instance().copyToClipboard(true);
+        return QApplication::clipboard()->text();
+    }
+    const testkit::Messages messages;
+};
+
+TEST_F(WholeEditorTest, TheSampleLevelHasNoFaults) {
+    KV_LevelFindings found;
+    testLevel(*document()->getDocument(), false, nullptr, found);
+    EXPECT_TRUE(testPlacesInRooms(*document()->accessLevel(), found));
+    ASSERT_EQ(found.write(), "");
+    for (const bool again : {false, true}) {
+        KV_OutputWindowController::instance().clear();
+        if (again)
+            EXPECT_EQ(modes().executeCommand("KV_LevelIntegrityTestCommand"), KV_DONE);
+        else
+            EditorTest::open(file);
+        EXPECT_THAT(output().trimmed().toStdString(),
+                    MatchesRegex("\\[[0-9:]*\\] Level integrity test done without warnings\\."));
+    }
+}
+
+TEST_F(WholeEditorTest, ASaveWritesStatistics) {
+    const std::string statistics = folder / "map_statistics.txt";
+    EXPECT_TRUE(document()->OnSaveDocument(document()->GetPathName()));
+    EXPECT_THAT(testkit::readFile(statistics), StartsWith("\r\nStatistics\r\n"));
+}
+
+TEST_F(WholeEditorTest, TheSheetShowsGroupsThatWereRenamed) {
+    auto* const guard = dynamic_cast<KV_LevelEntityEnemy*>(entity("::Hall::guard1"));
+    ASSERT_NE(guard, nullptr);
+    open({guard});
+    EXPECT_EQ(text(node_options::Group), "GUARDS");
+    gui::whenModal([](QWidget& widget) {
+        CWnd& dialog = *CWnd::fromWidget(&widget);
+        auto& groups = static_cast<CListCtrl&>(*dialog.GetDlgItem(2031));
+        groups.SetItemState(1, LVIS_SELECTED, LVIS_SELECTED);
+        gui::whenModal([](QWidget& prompt) {
+            gui::enter(*CWnd::fromWidget(&prompt), 1001, "Rebels");
+            gui::press(*CWnd::fromWidget(&prompt), IDOK);
+        });
+        dialog.SendMessage(WM_COMMAND, 2032);
+        gui::press(dialog, IDOK);
+    });
+    click(node_options::EditGroups);
+    EXPECT_EQ(guard->getGroup(), "Rebels");
+    EXPECT_EQ(text(node_options::Group), "Rebels");
+    EXPECT_TRUE(document()->IsModified());
+    undo();
+    EXPECT_EQ(guard->getGroup(), "GUARDS");
+}
+
+TEST_F(WholeEditorTest, InsertsALevelThatTheUserChooses) {
+    const std::string before = levelBytes();
+    const std::string other = folder / "other.lv2";
+    std::filesystem::copy_file(file, other);
+    gui::whenModal([&](QWidget& widget) {
+        auto* const field = widget.findChild<QLineEdit*>("fileNameEdit");
+        field->setText(QString::fromStdString(other));
+        QTest::keyClick(field, Qt::Key_Return);
+    });
+    ASSERT_TRUE(gui::choose(frame(), {"&File", "Insert Document..."}));
+    EXPECT_TRUE(document()->IsModified());
+    EXPECT_NE(entity("::Hall01::guard1"), nullptr);
+    EXPECT_EQ(entity("::player01"), nullptr);
+    (void)picture("merged");
+    undo();
+    EXPECT_TRUE(levelBytes() == before);
+    EXPECT_THAT(messages.texts, ElementsAre());
+}
+
+TEST_F(WholeEditorTest, TellsWhatAFrameTakes) {
+    (void)picture();
+    EXPECT_EQ(modes().executeCommand("KV_RenderingStatisticsCommand"), KV_DONE);
+    EXPECT_TRUE(output().contains(QRegularExpression("m_uPrimitivesRendered +[1-9]")));
+}
+
+} // namespace

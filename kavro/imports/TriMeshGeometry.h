@@ -1,0 +1,36 @@
+#pragma once
+
+#include "kavro/framework/UndoStack.h"
+#include "kavro/imports/AsciiScene.h"
+#include "scenedoc/geometry/TMVertex.h"
+
+class KV_Document;
+
+// Vertices and triangles as a triangle mesh has them, made from those of a scene file. Corners share a vertex
+// when they lie in one place of the mesh and of its texture, within one smoothing group.
+class KV_TriMeshGeometry {
+public:
+    // `materials` are those of the scene, in its order.
+    KV_TriMeshGeometry(const KV_AsciiScene::Mesh& source, const std::vector<KV_Material*>& materials,
+                       const KV_Document& document);
+    void copyTo(KV_LevelEntityTriMesh& mesh) const;
+
+private:
+    std::vector<KV_TMVertex> m_vertices;
+    std::vector<KV_TMTriangle> m_triangles;
+};
+
+// The geometry of a triangle mesh before a command replaces it.
+class KV_TriMeshGeometryUndo : public KV_UndoOperation {
+public:
+    explicit KV_TriMeshGeometryUndo(KV_LevelEntityTriMesh* mesh);
+    ~KV_TriMeshGeometryUndo() override;
+    void undo() override;
+
+private:
+    void countUses(bool add) const;
+
+    KV_LevelEntityTriMesh* m_mesh;
+    std::vector<KV_TMVertex> m_vertices;
+    std::vector<KV_TMTriangle> m_triangles;
+};
