@@ -3,6 +3,7 @@
 #include "zoneforge/export/LevelFile.h"
 #include "zoneforge/export/Zoneforge.h"
 
+#include <algorithm>
 #include <cstdio>
 
 // Exports a level without the editor. The exit status is 0 only when the file was written and nothing is
@@ -15,7 +16,8 @@ int main(int argc, char** argv) {
         std::puts(text);
         std::fflush(stdout);
     });
-    if (argc < 4) {
+    // Options stand behind the three names.
+    if (argc < 4 || std::any_of(argv + 1, argv + 4, [](const char* name) { return *name == '-'; })) {
         zoneforge::exportLevel(nullptr, 0, nullptr, nullptr); // prints the usage
         return 1;
     }

@@ -16,7 +16,7 @@
 #include "testkit/Messages.h"
 #include "testkit/Streams.h"
 #include "testkit/TemporaryFolder.h"
-#include "zoneforge/export/tests/ExportFixture.h"
+#include "zoneforge/export/tests/ExportedLevel.h"
 
 #include <gmock/gmock.h>
 
@@ -27,36 +27,8 @@ using testing::StartsWith;
 
 namespace {
 
-struct ExportTest : ExportFixture {
+struct ExportTest : ExportedLevel {
     ExportTest() { buildTwoRooms(document); }
-
-    // The file's bytes; none when it was not written.
-    std::string exportLevel(std::vector<const char*> options = {}) {
-        const std::string name = folder / "test.ldb";
-        std::filesystem::remove(name);
-        options.insert(options.begin(), name.c_str());
-        zoneforge::prepareLevel(document);
-        result = zoneforge::exportLevel(&document, int(options.size()), options.data(), nullptr);
-        return testkit::readFile(name);
-    }
-
-    // What the game makes of a file.
-    struct Game {
-        explicit Game(const std::string& bytes) {
-            X_PhysicalSimulation::setup();
-            testkit::Reading file(bytes);
-            level.construct(file, KV_SharedDB::instance());
-            EXPECT_EQ(file.getRemaining(), 0u);
-        }
-        ~Game() {
-            level.destruct();
-            X_PhysicalSimulation::cleanup();
-        }
-        X_Level level;
-    };
-
-    const testkit::TemporaryFolder folder;
-    int result = -1;
 };
 
 TEST_F(ExportTest, TheGameReadsTheSampleLevel) {
