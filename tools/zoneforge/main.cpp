@@ -1,4 +1,5 @@
 #include "bedrock/File.h"
+#include "bedrock/System.h"
 #include "platform/services/Files.h"
 #include "zoneforge/export/LevelFile.h"
 #include "zoneforge/export/Zoneforge.h"
@@ -12,6 +13,8 @@ int main(int argc, char** argv) {
     // The library has entered the program's folder; names count from where the user stands.
     R_File::setArchiveHandling(0);
     platform::changeFolder(R_File::getStartupDirectory());
+    R_File::changeDirectory(R_File::getStartupDirectory());
+    Sys->ceaseVerbose(1);
     zoneforge::setVerboseCallback([](const char* text) {
         std::puts(text);
         std::fflush(stdout);
