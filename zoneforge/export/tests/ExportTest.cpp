@@ -13,6 +13,7 @@
 #include "samples/levels/RoomBuilder.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
+#include "testkit/FullDisk.h"
 #include "testkit/Messages.h"
 #include "testkit/Streams.h"
 #include "testkit/TemporaryFolder.h"
@@ -168,15 +169,21 @@ TEST_F(ExportTest, ErrorsKeepTheLevelFromBeingWritten) {
 }
 
 TEST_F(ExportTest, AFullDiskKeepsTheOldFile) {
-    const std::string name = folder.write("sub/old.ldb", "old");
-    std::filesystem::permissions(folder / "sub",
-                                 std::filesystem::perms::owner_read | std::filesystem::perms::owner_exec);
-    const char* const full[] = {"/dev/full/new.ldb"};
-    EXPECT_EQ(zoneforge::exportLevel(&document, 1, full, nullptr), 1);
-    EXPECT_THAT(lines, Contains(StartsWith("Error while saving:")));
-    EXPECT_THAT(lines.back(), StartsWith("Export failed"));
-    std::filesystem::permissions(folder / "sub", std::filesystem::perms::owner_all);
-    EXPECT_EQ(testkit::readFile(name), "old");
+    const std::string name = folder.write("old.ldb", "old");
+    const char* const options[] = {name.c_str(), "-x"};
+    find("::Hall")->addNew(KV_TYPE_WAYPOINT, "Twin");
+    for (const bool hasErrors : {false, true}) {
+        SCOPED_TRACE(hasErrors);
+        if (hasErrors) find("::Hall")->addNew(KV_TYPE_WAYPOINT, "Twin");
+        lines.clear();
+        {
+            const testkit::FullDisk full(1000);
+            EXPECT_EQ(zoneforge::exportLevel(&document, 2, options, nullptr), 1);
+        }
+        EXPECT_THAT(lines, Contains(StartsWith("Error while saving:")));
+        EXPECT_THAT(lines.back(), StartsWith("Export failed"));
+        EXPECT_EQ(testkit::readFile(name), "old");
+    }
 }
 
 } // namespace

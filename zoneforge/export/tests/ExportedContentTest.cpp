@@ -2,6 +2,7 @@
 #include "runtime/bodysim/RigidBodyTrigger.h"
 #include "runtime/zonert/LevelDynamicMesh.h"
 #include "runtime/zonert/LevelFSM.h"
+#include "runtime/zonert/LevelMaterials.h"
 #include "runtime/zonert/LevelMirror.h"
 #include "runtime/zonert/LevelObjects.h"
 #include "runtime/zonert/LevelRoom.h"
@@ -174,6 +175,88 @@ TEST_F(ContentTest, AWayKeepsItsPlacesWithoutItsKeyframes) {
         EXPECT_LT((way.getMatrixAt(1).translation - start - M_Vector3(0, 1.5f, 0)).length(), 1e-3);
         EXPECT_LT((way.getMatrixAt(2).translation - start - M_Vector3(0, 3, 0)).length(), 1e-5);
     }
+}
+
+// What hangs on something that moves stands in the game where the editor shows it.
+TEST_F(ContentTest, WhatIsCarriedKnowsItsCarrier) {
+    hall.setRotation(M_Matrix3d().makeRotation(M_Vector3d::unitY(), 0.3));
+    hall.setPosition({1, 0, -2});
+    KV_LevelEntityMesh* const wagon = builder.addBox(hall, "Wagon", {2, 0, 2}, {4, 1, 3}, builder.planks);
+    wagon->setRotation(M_Matrix3d().makeRotation(M_Vector3d::unitY(), 0.5));
+    wagon->makeDynamic(false);
+    KV_LevelEntityMesh* const lever =
+        builder.addBox(*wagon, "Lever", {0, 1, 0}, {0.1, 2, 0.3}, builder.planks);
+    lever->setRotation(M_Matrix3d().makeRotation(M_Vector3d::unitX(), 0.4));
+    lever->makeDynamic(false);
+
+    const Game game(exportLevel());
+    for (KV_LevelEntityMesh* mesh : {wagon, lever}) {
+        const X_LevelDynamicMesh* const found = findMesh(game.level, mesh->getQualifiedName().c_str());
+        ASSERT_NE(found, nullptr);
+        M_Vector3d min(1e9, 1e9, 1e9), max = -min;
+        for (const KV_Polygon& polygon : mesh->m_polygons)
+            for (const KV_Edge& edge : polygon.m_edges)
+                for (int axis = 0; axis < 3; ++axis) {
+                    min[axis] = std::min(min[axis], edge.getLocal(0)[axis]);
+                    max[axis] = std::max(max[axis], edge.getLocal(0)[axis]);
+                }
+        const M_Matrix4x3d place(mesh->getWorldRotation(), mesh->getWorldPosition());
+        EXPECT_LT((found->getMeshMidpoint() - M_Vector3((min + max) / 2)).length(), 1e-5);
+        EXPECT_LT(
+            (found->getMeshMidpoint() * found->getFSM()->getMatrix() - M_Vector3((min + max) / 2 * place))
+                .length(),
+            1e-5);
+    }
+    const X_LevelFSM& carried = *findMesh(game.level, "::Hall::Wagon::Lever")->getFSM();
+    const X_LevelFSM& carrier = *findMesh(game.level, "::Hall::Wagon")->getFSM();
+    ASSERT_EQ(carried.getParentDynamicMeshFSM(), &carrier);
+    const M_Vector3 tip(0.1f, 0.2f, 0.3f);
+    EXPECT_LT((tip * carried.getObjectToParent() * carrier.getMatrix() - tip * carried.getMatrix()).length(),
+              1e-5);
+}
+
+// The frames of a picture that moves follow each other, also when other materials show some of them alone.
+TEST_F(ContentTest, MovingPicturesShowTheirFrames) {
+    KV_Material* const fire = addMaterial("Concrete");
+    std::vector<KV_Texture*> frames;
+    for (KV_Material* material : {builder.plaster, builder.bricks, builder.lamp})
+        frames.push_back(material->getDiffuseTextures().front());
+    fire->setDiffuseTextures(frames);
+    builder.addBox(hall, "Torch", {2, 1, 2}, {3, 2, 3}, fire)->makeDynamic(false);
+
+    const Game game(exportLevel());
+    const X_LevelDynamicMesh* const torch = findMesh(game.level, "::Hall::Torch");
+    ASSERT_NE(torch, nullptr);
+    ASSERT_EQ(torch->getLevelMesh()->getTextureAnimationFrameCount(), 3);
+    for (unsigned char i = 0; i < 3; ++i) {
+        torch->getLevelMesh()->setTextureAnimationFrame(i);
+        EXPECT_EQ(torch->getMesh()->getPrimitiveInstance(0)->getMaterial()->getTexture(0)->getName(),
+                  std::string("LDB: ") + frames[i]->name().GetString());
+    }
+}
+
+// Regrouped meshes belong to the room that they stand in, if the game has it.
+TEST_F(ContentTest, RegroupedMeshesMoveToTheirRoom) {
+    KV_LevelEntityMesh* const crate =
+        builder.addBox(hall, "Crate", {2, 0, 10.5}, {3, 1, 11.5}, builder.planks);
+    crate->accessGeneralProperties()->exportRegroupingEnabled = true;
+    const auto countTriangles = [](const X_Level& level) {
+        std::map<std::string, unsigned> counts;
+        for (int i = 0; i < level.getRoomCount(); ++i)
+            for (int j = 0; j < level.getRoom(i)->getMesh()->getPrimitiveCount(); ++j)
+                counts[level.getRoom(i)->getName()] +=
+                    level.getRoom(i)->getMesh()->getTriangleMesh(j)->getTriangleCount();
+        return counts;
+    };
+    const auto whole = countTriangles(Game(exportLevel()).level);
+    EXPECT_EQ(whole.at("::Closet"), whole.at("::Hall") + 12);
+
+    document.accessSelection()->clear();
+    document.accessSelection()->add(&hall);
+    document.accessSelection()->add(crate);
+    const auto part = countTriangles(Game(exportLevel({"-p"})).level);
+    EXPECT_EQ(part.size(), 1u);
+    EXPECT_GE(part.at("::Hall"), whole.at("::Hall") + 12) << "and the doorway is closed";
 }
 
 // The game counts a material's vertices in 16 bits.
