@@ -10,6 +10,8 @@ void X_LevelFSM::read(X_LevelReading& reading) {
     file >> m_matrix;
     const int parent = reading.readIndex(int(reading.fsms.size()), true);
     if (parent >= 0) m_parent = &reading.fsms[std::size_t(parent)];
+    for (const X_LevelFSM* carrier = m_parent; carrier; carrier = carrier->m_parent)
+        if (carrier == this) reading.refuse(); // whoever goes up from here would never arrive
     file >> m_objectToParent;
     // The player's names the first room even in a level that has none.
     m_room = reading.readIndex(std::max(reading.rooms, 1), true);
