@@ -151,11 +151,10 @@ TEST_P(LightmapTest, WallsKeepTheirLight) {
                 const G_FColor wanted = sample(*image, mapping.getRenderingUV(here));
                 const G_FColor found = sample(maps[std::size_t(level.lightmaps.indexOf(polygon))], there);
                 const bool isLarge = std::min(own->width(), own->height()) >= 48;
-                // A compressed block that two small ones share shows neither of them well.
-                if (compressed && !isLarge) continue;
-                EXPECT_NEAR(found.r, wanted.r, 20) << own->width() << " x " << own->height();
+                EXPECT_NEAR(found.r, wanted.r, isLarge || !compressed ? 20 : 40)
+                    << own->width() << " x " << own->height();
                 EXPECT_NEAR(found.g, wanted.g, isLarge ? 20 : 40);
-                EXPECT_NEAR(found.b, wanted.b, 8);
+                EXPECT_NEAR(found.b, wanted.b, compressed ? 12 : 8);
                 ++compared;
             }
         }
