@@ -55,9 +55,7 @@ public:
     }
     std::uint16_t storedEnd(int end) const {
         const auto& [red, green, blue] = m_ends[end];
-        // A green with as few bits as red is there to stay grey, and follows it.
-        const int sixBits = m_grids[1].bits == 5 ? red >> 3 << 1 : green >> 2;
-        return std::uint16_t(red >> 3 << 11 | sixBits << 5 | blue >> 3);
+        return packEnd(red >> 3, green >> 2, blue >> 3, m_grids);
     }
 
 private:
@@ -65,10 +63,29 @@ private:
     struct Choice {
         int first, second;
         Distances distances;
+        double error; // were there no other channel
     };
 
     int choose(int channel, double first, double second, int paletteSize,
                std::array<Choice, 4>& choices) const;
+    int pairCount() const { return (m_colours.count + 1) / 2; }
+    Distances add(const Distances& a, const Distances& b, int paletteSize) const {
+        Distances sum;
+        for (int index = 0; index < paletteSize; ++index)
+            for (int i = 0; i < pairCount(); ++i) sum[index][i] = a[index][i] + b[index][i];
+        return sum;
+    }
+    // When each colour takes the nearest of the palette.
+    double errorOf(const Distances& distances, int paletteSize) const {
+        Pair error{};
+        for (int i = 0; i < pairCount(); ++i) {
+            Pair nearest = distances[0][i];
+            for (int index = 1; index < paletteSize; ++index)
+                nearest = distances[index][i] < nearest ? distances[index][i] : nearest;
+            error += nearest * Pair{m_colours.share[2 * i], m_colours.share[2 * i + 1]};
+        }
+        return error[0] + error[1];
+    }
 
     const WeightedColours& m_colours;
     const DXTColour& m_weights;
@@ -82,10 +99,10 @@ private:
 int EndSearch::choose(int channel, double first, double second, int paletteSize,
                       std::array<Choice, 4>& choices) const {
     const ChannelGrid grid = m_grids[channel];
-    const double weight = m_weights[channel];
+    const double unit = m_weights[channel] / 255; // of the 8-bit values
     const auto below = [&](double end) {
-        const double value = weight > 0 ? end / weight * 255 : 0;
-        const int stored = int(std::clamp(std::floor(value), 0.0, 255.0)) & -grid.step();
+        const double value = unit > 0 ? end / unit : 0;
+        const int stored = int(std::clamp(value, 0.0, 255.0)) & -grid.step();
         return grid.expand(stored) > value && stored > 0 ? stored - grid.step() : stored;
     };
     const int low[2] = {below(first), below(second)};
@@ -97,47 +114,38 @@ int EndSearch::choose(int channel, double first, double second, int paletteSize,
             choice.first = a;
             choice.second = b;
             for (int index = 0; index < paletteSize; ++index) {
-                const double shown =
-                    weight * paletteEntry(grid.expand(a), grid.expand(b), index, paletteSize) / 255;
-                for (int i = 0; i < (m_colours.count + 1) / 2; ++i) {
+                const double shown = unit * paletteEntry(grid.expand(a), grid.expand(b), index, paletteSize);
+                for (int i = 0; i < pairCount(); ++i) {
                     const Pair difference =
                         Pair{m_colours.value[channel][2 * i], m_colours.value[channel][2 * i + 1]} - shown;
                     choice.distances[index][i] = difference * difference;
                 }
             }
+            choice.error = errorOf(choice.distances, paletteSize);
         }
     return count;
 }
 
 void EndSearch::consider(const DXTColour& first, const DXTColour& second, int paletteSize) {
+    if (m_lowest == 0) return;
     std::array<std::array<Choice, 4>, 3> choices;
     std::array<int, 3> counts;
     for (int c = 0; c < 3; ++c) counts[c] = choose(c, first[c], second[c], paletteSize, choices[c]);
 
-    const int pairs = (m_colours.count + 1) / 2;
+    // Together the channels miss at least what each misses by itself, so most choices need no closer look.
     for (int blue = 0; blue < counts[2]; ++blue)
         for (int green = 0; green < counts[1]; ++green) {
-            Distances rest;
-            for (int index = 0; index < paletteSize; ++index)
-                for (int i = 0; i < pairs; ++i)
-                    rest[index][i] =
-                        choices[2][blue].distances[index][i] + choices[1][green].distances[index][i];
+            const Choice &b = choices[2][blue], &g = choices[1][green];
+            if (b.error + g.error >= m_lowest) continue;
+            const Distances both = add(b.distances, g.distances, paletteSize);
             for (int red = 0; red < counts[0]; ++red) {
-                const Distances& distances = choices[0][red].distances;
-                Pair error{};
-                for (int i = 0; i < pairs; ++i) {
-                    Pair nearest = distances[0][i] + rest[0][i];
-                    for (int index = 1; index < paletteSize; ++index) {
-                        const Pair distance = distances[index][i] + rest[index][i];
-                        nearest = distance < nearest ? distance : nearest;
-                    }
-                    error += nearest * Pair{m_colours.share[2 * i], m_colours.share[2 * i + 1]};
-                }
-                if (error[0] + error[1] >= m_lowest) continue;
-                m_lowest = error[0] + error[1];
+                const Choice& r = choices[0][red];
+                if (r.error + b.error + g.error >= m_lowest) continue;
+                const double error = errorOf(add(both, r.distances, paletteSize), paletteSize);
+                if (error >= m_lowest) continue;
+                m_lowest = error;
                 m_paletteSize = paletteSize;
-                m_ends = {{{choices[0][red].first, choices[1][green].first, choices[2][blue].first},
-                           {choices[0][red].second, choices[1][green].second, choices[2][blue].second}}};
+                m_ends = {{{r.first, g.first, b.first}, {r.second, g.second, b.second}}};
             }
         }
 }

@@ -29,6 +29,12 @@ inline int paletteEntry(int first, int second, int index, int size) {
     return index == 2 ? (2 * first + second + 1) / 3 : (first + 2 * second + 1) / 3;
 }
 
+// An end of a block from its bits. A green with as few bits as red is there to stay grey, and follows it.
+inline std::uint16_t packEnd(int red, int green, int blue, const std::array<ChannelGrid, 3>& grids) {
+    if (grids[1].bits == 5) green = red << 1 | red >> 4;
+    return std::uint16_t(red << 11 | green << 5 | blue);
+}
+
 // A colour that the samples share, which the ends or what lies between them can show exactly or nearly.
 DXTColourBlock fitSingleColour(const DXTColour& colour, const DXTColour& weights, DXTPalette palette,
                                const std::array<ChannelGrid, 3>& grids);

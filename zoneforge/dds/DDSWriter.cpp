@@ -11,6 +11,8 @@
 #include <bit>
 #include <cmath>
 #include <cstring>
+#include <new>
+#include <stdexcept>
 
 namespace zoneforge {
 namespace {
@@ -35,6 +37,13 @@ std::uint32_t encodeTypeOf(DDSTextureFormat format) {
     default:
         return DXT_OPAQUE;
     }
+}
+
+// What a small level lacks to a whole block is black and transparent.
+DDSWorkImage fillBlock(const DDSWorkImage& image) {
+    DDSWorkImage block(std::max(image.width, SmallestBlock), std::max(image.height, SmallestBlock));
+    for (int y = 0; y < image.height; ++y) std::copy_n(&image.at(0, y), image.width, &block.at(0, y));
+    return block;
 }
 
 class TextureWriter {
@@ -138,10 +147,8 @@ void TextureWriter::writeFace(int face) {
 
 void TextureWriter::writeLevel(const DDSWorkImage& image, int level) {
     if (m_format.isDXT()) {
-        // What a small level lacks to a whole block is black and transparent.
-        DDSWorkImage block(std::max(image.width, SmallestBlock), std::max(image.height, SmallestBlock));
-        for (int y = 0; y < image.height; ++y) std::copy_n(&image.at(0, y), image.width, &block.at(0, y));
-        const DXTSurface surface{block.width, block.height, block.width * 4, block.pixels[0].data()};
+        if (std::min(image.width, image.height) < SmallestBlock) return writeLevel(fillBlock(image), level);
+        const DXTSurface surface{image.width, image.height, image.width * 4, image.pixels[0].data()};
         const std::vector<std::uint8_t> blocks =
             encodeDXTSurface(surface, encodeTypeOf(m_format.format), m_weights);
         return put(blocks.data(), level, blocks.size());
@@ -177,8 +184,14 @@ int writeDDSTexture(const std::uint8_t* pixels, int width, int height, int pitch
         return DDS_ERR_NOT_POW2;
     if (source.getWidth() < 1 || source.getHeight() < 1) return DDS_ERR_NO_PIXELS;
 
-    const std::vector<std::uint8_t> written = TextureWriter(source, options, callback).write();
-    if (file) file->insert(file->end(), written.begin(), written.end());
+    try {
+        const std::vector<std::uint8_t> written = TextureWriter(source, options, callback).write();
+        if (file) file->insert(file->end(), written.begin(), written.end());
+    } catch (const std::bad_alloc&) {
+        R_throw<DDSException>("Not enough memory");
+    } catch (const std::length_error&) {
+        R_throw<DDSException>("Not enough memory");
+    }
     return 0;
 }
 

@@ -37,7 +37,7 @@ enum DDSError { DDS_ERR_NO_PIXELS = -1, DDS_ERR_CHANNELS = -2, DDS_ERR_NOT_POW2 
 
 class DDSException : public R_Exception {
 public:
-    explicit DDSException(const char* format, unsigned count) { setError(format, count); }
+    explicit DDSException(const char* format, unsigned count = 0) { setError(format, count); }
 };
 
 struct DDSWriteOptions {
@@ -67,8 +67,8 @@ using DDSOutputCallback = void (*)(const void* data, int level, int size);
 // Writes a picture as a DDS file: appended to `file`, or without any frame to the callback. The pixels are
 // blue, green, red and, of four channels, alpha; `pitch` bytes lead from row to row. A cube map's six faces
 // lie side by side, and to the right of each picture the levels that exist already, whose place is as wide as
-// the picture. 0, or a DDSError with nothing written. Throws a DDSException when FILTER_FREQUENCY meets a
-// side that is no power of two.
+// the picture. 0, or a DDSError. Throws a DDSException when memory runs out, or FILTER_FREQUENCY meets a side
+// that is no power of two. A failure leaves the file as it was.
 int writeDDSTexture(const std::uint8_t* pixels, int width, int height, int pitch,
                     const DDSWriteOptions& options, int channels, std::vector<std::uint8_t>* file,
                     DDSOutputCallback callback = nullptr);

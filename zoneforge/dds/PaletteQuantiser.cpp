@@ -45,12 +45,7 @@ std::vector<std::uint8_t> quantiseToPalette(const DDSWorkImage& image, std::vect
     for (const auto& [blue, green, red, alpha] : image.pixels) colours.push_back({red, green, blue, alpha});
     if (isDithered) diffuseErrors(colours, image.width, image.height);
 
-    if (palette.empty()) {
-        ColourClusters clusters;
-        for (const PaletteColour& colour : colours) clusters.add(colour);
-        clusters.reduceTo(PaletteSize);
-        palette = clusters.getColours();
-    }
+    if (palette.empty()) palette = mergeColours(colours, PaletteSize);
     const NearestColour nearest(palette);
     std::vector<std::uint8_t> indices(colours.size());
     tbb::parallel_for(std::size_t(0), std::size_t(image.height), [&](std::size_t y) {

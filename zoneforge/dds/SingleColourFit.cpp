@@ -75,17 +75,14 @@ DXTColourBlock fitSingleColour(const DXTColour& colour, const DXTColour& weights
     DXTColourBlock block;
     block.paletteSize = position == Middle || palette == DXTPalette::Three ? 3 : 4;
     block.indices.fill(std::uint8_t(position + 1));
-    int shift = 11;
+    std::array<EndTable::Pair, 3> pairs;
     for (int c = 0; c < 3; ++c) {
-        // A green with as few bits as red is there to stay grey, and follows it.
-        const bool isGrey = c == 1 && grids[c].bits == 5;
-        const int source = isGrey ? 0 : c;
-        const EndTable& table = endTable(grids[source].bits);
-        const EndTable::Pair pair = table.at(position, table.nearest(position, colour[source] * 255));
-        block.ends[0] = std::uint16_t(block.ends[0] | (pair.first << int(isGrey)) << shift);
-        block.ends[1] = std::uint16_t(block.ends[1] | (pair.second << int(isGrey)) << shift);
-        shift -= c == 0 ? 6 : 5;
+        const EndTable& table = endTable(grids[c].bits);
+        pairs[c] = table.at(position, table.nearest(position, colour[c] * 255));
     }
+    const auto& [red, green, blue] = pairs;
+    block.ends = {packEnd(red.first, green.first, blue.first, grids),
+                  packEnd(red.second, green.second, blue.second, grids)};
     return block;
 }
 

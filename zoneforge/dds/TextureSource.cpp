@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cstring>
 
 namespace zoneforge {
 namespace {
@@ -54,8 +55,13 @@ DDSWorkImage TextureSource::read(int face, int level) const {
     for (int y = 0; y < from.height; ++y) {
         const std::uint8_t* pixel =
             m_pixels + std::ptrdiff_t(y) * m_pitch + std::ptrdiff_t(left) * m_channels;
+        DDSPixel* const row = &image.at(0, y);
+        if (hasAlpha()) {
+            std::memcpy(row, pixel, std::size_t(from.width) * sizeof(DDSPixel));
+            continue;
+        }
         for (int x = 0; x < from.width; ++x, pixel += m_channels)
-            image.at(x, y) = {pixel[0], pixel[1], pixel[2], hasAlpha() ? pixel[3] : std::uint8_t(255)};
+            row[x] = {pixel[0], pixel[1], pixel[2], 255};
     }
     if (from.width == to.width && from.height == to.height) return image;
     return resampleImageSpline(FloatImage(image), to.width, to.height).toWorkImage();

@@ -1,3 +1,4 @@
+#include "outside/mathgfx/Dds.h"
 #include "samples/levels/RoomBuilder.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "zoneforge/export/LevelExport.h"
@@ -78,19 +79,26 @@ TEST(ImageResampler, HalvesWhatLosesLittle) {
     EXPECT_EQ(resampled(std::move(stripes)).second, 32);
 }
 
-struct LightmapTest : ExportFixture {};
+struct LightmapTest : ExportFixture, testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(, LightmapTest, testing::Bool(),
+                         [](const auto& run) { return run.param ? "Compressed" : "Plain"; });
 
 // In the middle of each piece of a wall the game sees the light that the document has there.
-TEST_F(LightmapTest, WallsKeepTheirLight) {
+TEST_P(LightmapTest, WallsKeepTheirLight) {
     buildTwoRooms(document);
     for (const auto& [id, lightmap] : document.accessLightmapPool()->lightmaps())
         lightmap->set8BitMap(paintSlope(lightmap->width(), lightmap->height(), int(id) * 40));
-    LevelExport level(document, {}, "");
+    ExportOptions options;
+    options.ddsLightmaps = GetParam();
+    LevelExport level(document, options, "");
     ASSERT_TRUE(level.lightmaps.combine(level));
     std::vector<G_Image> maps;
     for (const auto& file : level.lightmaps.getFiles())
-        maps.emplace_back(G_Image::TGA, file.data(), int(file.size()));
+        maps.push_back(GetParam() ? G_decodeDds(G_DdsHeader(file), file)
+                                  : G_Image(G_Image::TGA, file.data(), int(file.size())));
 
+    // Compressed, small neighbours of unlike colours share blocks.
+    const float shared = GetParam() ? 30 : 0;
     int compared = 0;
     for (const KV_LevelEntityMesh* mesh : level.objects.collect<KV_LevelEntityMesh>())
         for (const KV_Polygon& polygon : mesh->m_polygons) {
@@ -111,8 +119,8 @@ TEST_F(LightmapTest, WallsKeepTheirLight) {
                 }
                 const G_FColor wanted = sample(*image, polygon.m_lightmapMapping.getRenderingUV(here));
                 const G_FColor found = sample(maps[std::size_t(level.lightmaps.indexOf(polygon))], there);
-                EXPECT_NEAR(found.r, wanted.r, 20);
-                EXPECT_NEAR(found.b, wanted.b, 8);
+                EXPECT_NEAR(found.r, wanted.r, 20 + shared);
+                EXPECT_NEAR(found.b, wanted.b, 8 + shared);
                 ++compared;
             }
         }
