@@ -181,7 +181,7 @@ TEST_F(MaterialCommandsTest, DeletesWhatIsInUseIfTheUserAgrees) {
 }
 
 TEST_F(MaterialCommandsTest, NoSurfaceIsLeftBare) {
-    ASSERT_TRUE(document()->OnNewDocument());
+    openEmptyLevel();
     auto* const room = document()->accessLevel()->addNew<KV_LevelEntityMesh>(KV_TYPE_MESH, "Room");
     addRoom(*room, {}, {4, 2, 4});
     KV_Material* const moss = add("Stone", "Moss");

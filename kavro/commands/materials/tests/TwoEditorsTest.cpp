@@ -52,6 +52,7 @@ private:
         for (const char* picture : {"clay.tga", "ash.tga"}) std::filesystem::remove(pictures / picture);
         document()->accessSelection()->clear();
         document()->accessSelection()->addSubTrees(true, dynamic_cast<KV_LevelEntity*>(wall().getParent()));
+        gui::key(view(), Qt::Key_F5); // object mode
         ASSERT_TRUE(run("KV_CopyEntitiesCommand"));
         tell("entities copied");
         ASSERT_TRUE(hear("entities pasted"));
@@ -64,9 +65,10 @@ private:
     }
 
     void take() {
-        ASSERT_TRUE(document()->OnNewDocument());
+        openEmptyLevel();
+        gui::key(view(), Qt::Key_F5); // object mode
         KV_MaterialsCategory* const standard = controller().getCurrentCategory();
-        const std::string before = levelBytes();
+        const std::string before = materialBytes();
         ASSERT_EQ(textures().list().count(), 0);
         const testkit::Messages messages;
 
@@ -87,7 +89,8 @@ private:
         EXPECT_THAT(messages.texts, testing::IsEmpty());
         undo();
         undo();
-        EXPECT_TRUE(levelBytes() == before);
+        EXPECT_TRUE(materialBytes() == before);
+        EXPECT_EQ(textures().list().count(), 0);
         tell("material pasted");
     }
 };
@@ -98,6 +101,7 @@ TEST(TwoEditorsTest, WhatIsCopiedInOneIsPastedInTheOther) {
     const testkit::TemporaryFolder folder;
     ::setenv(stage, folder.path().c_str(), 1);
     ::setenv("QT_QPA_PLATFORM", "xcb", 1);
+    ::setenv("ASAN_OPTIONS", "detect_leaks=0", 1); // the desktop's own libraries have some
     platform::Process editors;
     const bool started = start(editors, "giver", "/usr/bin/xvfb-run", {"-a", platform::programPath()});
     ::unsetenv(part);
