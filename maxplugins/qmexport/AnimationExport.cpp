@@ -102,7 +102,18 @@ void QMSceneExport::exportKeyframeAnimation(const INode* node) {
 
 void QMSceneExport::exportLightAnimation(const INode* node) {
     Object* const object = evaluate(node);
-    if (!object || object->SuperClassID() != LIGHT_CLASS_ID) return;
+    if (!object) return;
+    switch (object->SuperClassID()) {
+    case GEOMOBJECT_CLASS_ID:
+    case CAMERA_CLASS_ID:
+    case SHAPE_CLASS_ID:
+    case HELPER_CLASS_ID:
+        return;
+    case LIGHT_CLASS_ID:
+        break;
+    default:
+        return addMessage("Unknown object: \"%s\" of type %s", node->GetName(), classNameOf(object).c_str());
+    }
     switch (LightValues(*node, m_startTime, 1).type) {
     case OMNI_LGT:
         return exportLightAnimation(node, QM2::PointLightAnimationChunk());

@@ -23,10 +23,10 @@ static std::vector<int> keptNumbers(Mesh& mesh) {
     return result;
 }
 
+static constexpr Class_ID meshClass{TRIOBJ_CLASS_ID, 0};
+
 // An object that can be a mesh may have to become one first, which is the caller's then.
-static std::optional<Mesh> copyMesh(Object* object, TimeValue t) {
-    constexpr Class_ID meshClass{TRIOBJ_CLASS_ID, 0};
-    if (!object->CanConvertToType(meshClass)) return {};
+static Mesh copyMesh(Object* object, TimeValue t) {
     auto* const converted = static_cast<TriObject*>(object->ConvertToType(t, meshClass));
     const std::unique_ptr<TriObject> made(converted == object ? nullptr : converted);
     return converted->mesh;
@@ -84,19 +84,19 @@ std::vector<int> QMSceneExport::getFaceMaterials(QM2::Vector<R_String>& names, c
 void QMSceneExport::exportMesh(INode* node) {
     if (!isNodeExported(node) || !isGeometryNode(node)) return;
     Object* const object = evaluate(node);
+    if (!object->CanConvertToType(meshClass)) return;
     const bool isSkinned = m_skinWeights.count(node);
     if (!isSkinned && m_options.m_bSaveReferencesOnce && exportInstance(node, object)) return;
-    std::optional<Mesh> mesh = copyMesh(object, m_startTime);
-    if (!mesh) return;
 
-    keepNumbers(*mesh);
-    if (m_options.m_bRemoveFloatingVertices) mesh->RemoveDegenerateFaces();
-    mesh->RemoveIllegalFaces(); // which no file can hold
-    if (m_options.m_bRemoveFloatingVertices) mesh->DeleteIsoVerts();
+    Mesh mesh = copyMesh(object, m_startTime);
+    keepNumbers(mesh);
+    if (m_options.m_bRemoveFloatingVertices) mesh.RemoveDegenerateFaces();
+    mesh.RemoveIllegalFaces(); // which no file can hold
+    if (m_options.m_bRemoveFloatingVertices) mesh.DeleteIsoVerts();
 
     const Matrix3 offset = getObjectOffset(node);
-    MeshArrays arrays(*mesh, offset, m_options.m_fScale, offset.rotation.determinant() < 0);
-    arrays.setSources(keptNumbers(*mesh));
+    MeshArrays arrays(mesh, offset, m_options.m_fScale, offset.rotation.determinant() < 0);
+    arrays.setSources(keptNumbers(mesh));
     arrays.makeNormals();
     arrays.splitByCoordinates();
 
@@ -104,7 +104,7 @@ void QMSceneExport::exportMesh(INode* node) {
     fillNodeRecord(record.node, node);
     QM2::Vector<R_String> materialNames;
     const std::vector<int> faceMaterials =
-        getFaceMaterials(materialNames, *mesh, m_options.m_bMaterials ? node->GetMtl() : nullptr);
+        getFaceMaterials(materialNames, mesh, m_options.m_bMaterials ? node->GetMtl() : nullptr);
     if (!materialNames.empty()) record.materialNames.fill().names = std::move(materialNames);
     std::vector<int> sources;
     if (!arrays.fill(record, faceMaterials, sources))

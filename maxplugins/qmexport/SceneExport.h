@@ -59,6 +59,7 @@ private:
     bool isGeometryNode(const max::INode* node) const;
     max::INode* findExportedParent(const max::INode* node) const;
     max::Object* evaluate(const max::INode* node) const; // at the export's start; null for an empty node
+    static std::string classNameOf(max::Object* object);
     max::Matrix3 getNodeWorldTransform(const max::INode* node, max::TimeValue t) const;
     max::Matrix3 getNodeExportTransform(const max::INode* node, max::TimeValue t) const;
     void fillNodeRecord(QM2::NodeChunk& record, const max::INode* node) const;

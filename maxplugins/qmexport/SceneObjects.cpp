@@ -16,9 +16,7 @@ void QMSceneExport::convertHelper(const INode* node) {
     if (!isNodeExported(node)) return;
     QM2::HelperChunk helper;
     fillNodeRecord(helper.node, node);
-    std::string className;
-    evaluate(node)->GetClassName(className);
-    helper.text = className;
+    helper.text = classNameOf(evaluate(node));
     m_outputFile << helper;
 }
 

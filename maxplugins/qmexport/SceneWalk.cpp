@@ -39,13 +39,10 @@ bool QMSceneExport::convertNode(INode* node) {
         case HELPER_CLASS_ID:
             if (m_options.m_bHelpers) convertHelper(node);
             break;
-        default: {
-            std::string className;
-            object->GetClassName(className);
+        default:
             if (isNodeExported(node))
                 addMessage("WARNING: Unknown object: \"%s\" of type %s", node->GetName(),
-                           className.empty() ? "Unknown" : className.c_str());
-        }
+                           classNameOf(object).c_str());
         }
     }
     for (int i = 0; i < node->NumberOfChildren(); ++i)
@@ -55,6 +52,12 @@ bool QMSceneExport::convertNode(INode* node) {
 
 bool QMSceneExport::isNodeExported(const INode* node) const {
     return !(m_options.m_bRemoveHiddenObjects && node->IsNodeHidden());
+}
+
+std::string QMSceneExport::classNameOf(Object* object) {
+    std::string name;
+    object->GetClassName(name);
+    return name.empty() ? "Unknown" : name;
 }
 
 Object* QMSceneExport::evaluate(const INode* node) const { return node->EvalWorldState(m_startTime).obj; }

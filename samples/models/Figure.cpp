@@ -60,13 +60,15 @@ struct MeshPart {
                  const std::function<Ring(float)>& ring) {
         constexpr int columns = 8;
         const auto first = static_cast<unsigned short>(places.size() / 3);
+        const M_Vector3 axis = (ring(1).middle - ring(0).middle).normalizeSafe();
         for (int i = 0; i <= rings; ++i) {
             const float along = float(i) / float(rings);
             const Ring r = ring(along);
             for (int column = 0; column <= columns; ++column) {
                 const double angle = 2 * std::numbers::pi * (column % columns) / columns;
-                const M_Vector3 normal = side * float(std::cos(angle)) + front * float(std::sin(angle));
-                const M_Vector3 place = r.middle + normal * r.radius + stand;
+                const M_Vector3 out = side * float(std::cos(angle)) + front * float(std::sin(angle)),
+                                place = r.middle + out * r.radius + stand,
+                                normal = r.radius > 1e-6f ? out : axis * (i ? 1.0f : -1.0f);
                 places.insert(places.end(), {place.x, place.y, place.z});
                 normals.insert(normals.end(), {normal.x, normal.y, normal.z});
                 coordinates.insert(coordinates.end(), {float(column) / columns, along});

@@ -105,7 +105,9 @@ TEST(SceneStreamTest, ReadsNothingBeyondAChunk) {
                             load.OpenChunk() == IO_END && load.CloseChunk() == IO_OK &&
                             load.Read(number) == IO_OK && load.OpenChunk() == IO_END;
         EXPECT_EQ(isRead, length == data.size()) << length;
-        if (isRead) EXPECT_EQ(text + std::to_string(number), "text7");
+        if (isRead) {
+            EXPECT_EQ(text + std::to_string(number), "text7");
+        }
     }
 }
 

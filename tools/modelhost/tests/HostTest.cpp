@@ -1,3 +1,4 @@
+#include "bedrock/File.h"
 #include "maxplugins/qmmaterial/Material.h"
 #include "maxplugins/qmmaterial/Texture.h"
 #include "platform/max/Physique.h"
@@ -69,6 +70,7 @@ struct HostTest : testing::Test {
     std::string file;
 
     HostTest() {
+        R_File::setArchiveHandling(0);
         SetFrameRate(30);
         const float half = std::sqrt(0.5f);
         const float numbers[] = {
@@ -171,7 +173,11 @@ TEST_F(HostTest, SurvivesDamagedFiles) {
         folder.write("scene.gltf", text);
         const std::string error = errorOf([&] {
             Built built(*this, round % 2 ? "Turn" : "");
-            if (built.scene.root.NumberOfChildren() == 2) built.corner(0, 1000);
+            const std::function<void(INode&)> evaluate = [&](INode& node) {
+                node.EvalWorldState(1000);
+                for (int i = 0; i < node.NumberOfChildren(); ++i) evaluate(*node.GetChildNode(i));
+            };
+            evaluate(built.scene.root);
         });
         ++(error.empty() ? scenes : errors);
     }
