@@ -7,6 +7,7 @@
 #include "tools/modelhost/SceneBuilder.h"
 
 #include <cstdio>
+#include <filesystem>
 #include <memory>
 #include <optional>
 
@@ -43,8 +44,11 @@ static bool run(const CommandLine& line) {
 int main(int argc, char** argv) {
     R_File::setArchiveHandling(0);
     platform::changeFolder(R_File::getStartupDirectory()); // where the user stands
-    const std::optional<CommandLine> line = parseCommandLine(argc, argv);
+    std::optional<CommandLine> line = parseCommandLine(argc, argv);
     if (!line) return 1;
+    // Pictures are written by a library that has a current folder of its own.
+    for (std::string* const name : {&line->scene, &line->model, &line->settings})
+        if (!name->empty()) *name = std::filesystem::absolute(*name);
     std::optional<WindowSession> session;
     if (!line->isQuiet || line->showsMaterials) session.emplace(argc, argv);
     try {

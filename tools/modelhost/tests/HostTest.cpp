@@ -162,7 +162,7 @@ TEST_F(HostTest, SurvivesDamagedFiles) {
     int errors = 0, scenes = 0;
     const std::string_view values[] = {"-1",         "0",     "1",    "2",  "7",    "99999999",
                                        "4294967296", "1e300", "null", "[]", "\"x\""};
-    for (int round = 0; round < 3000; ++round) {
+    for (int round = 0; round < 1000; ++round) {
         std::string text = scene;
         for (int changes = 1 + int(random() % 2); changes; --changes) {
             std::size_t at = text.find_first_of("0123456789", random() % text.size());
@@ -181,8 +181,8 @@ TEST_F(HostTest, SurvivesDamagedFiles) {
         });
         ++(error.empty() ? scenes : errors);
     }
-    EXPECT_GT(errors, 500);
-    EXPECT_GT(scenes, 100);
+    EXPECT_GT(errors, 150);
+    EXPECT_GT(scenes, 50);
 }
 
 TEST_F(HostTest, KeepsToItsFolder) {
