@@ -136,7 +136,11 @@ void IColorSwatch::SetColor(const Color& color, bool notify) {
     SetColor(RGB(byte(color.r), byte(color.g), byte(color.b)), notify);
 }
 
-void IColorSwatch::DrawItem(DRAWITEMSTRUCT* item) { item->hDC->FillSolidRect(item->rcItem, m_color); }
+void IColorSwatch::DrawItem(DRAWITEMSTRUCT* item) {
+    const RECT& all = item->rcItem;
+    item->hDC->FillSolidRect(all, RGB(128, 128, 128)); // an edge, as the colour may be the page's own
+    item->hDC->FillSolidRect({all.left + 1, all.top + 1, all.right - 1, all.bottom - 1}, m_color);
+}
 
 void IColorSwatch::choose() {
     const HWND self = GetSafeHwnd();

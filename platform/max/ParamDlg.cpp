@@ -66,6 +66,7 @@ HWND RollupPanel::AddRollupPage(CDialog& page, UINT dialogTemplate, const char* 
     auto* const layout = static_cast<QVBoxLayout*>(clientWidget()->layout());
     layout->insertWidget(layout->count() - 1, header);
     layout->insertWidget(layout->count() - 1, page.widget());
+    page.widget()->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
     page.ShowWindow(SW_SHOW);
     area(this)->setMinimumWidth(clientWidget()->sizeHint().width() +
                                 area(this)->verticalScrollBar()->width());

@@ -31,7 +31,9 @@ MaterialEditor::MaterialEditor(SceneMaterials& materials) : CDialog(MaterialsDia
 BOOL MaterialEditor::OnInitDialog() {
     CDialog::OnInitDialog();
     m_pages.Create(nullptr, "", WS_CHILD | WS_VISIBLE, {0, 0, 10, 10}, this, 1002);
-    static_cast<QBoxLayout*>(widget()->layout())->insertWidget(1, m_pages.widget(), 1);
+    auto* const rows = static_cast<QBoxLayout*>(widget()->layout());
+    rows->setStretch(0, 0);
+    rows->insertWidget(1, m_pages.widget(), 1); // has all the height that there is
     widget()->resize(420, 720);
     auto& list = *static_cast<CComboBox*>(GetDlgItem(MaterialList));
     for (int i = 0; i < m_materials.count(); ++i) list.AddString(m_materials.at(i)->GetName().c_str());
