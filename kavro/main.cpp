@@ -1,6 +1,8 @@
+#include "kavro/commands/entities/EntityTools.h"
 #include "kavro/commands/fsm/FSMTools.h"
 #include "kavro/commands/lighting/LightingTools.h"
 #include "kavro/commands/materials/MaterialTools.h"
+#include "kavro/commands/prefabs/PrefabTools.h"
 #include "kavro/commands/selection/SelectionTools.h"
 #include "kavro/commands/transform/TransformTools.h"
 #include "kavro/commands/view/ViewTools.h"
@@ -28,6 +30,8 @@ int main(int argc, char** argv) {
     KV_addSelectionTools(contributions);
     KV_addTransformTools(contributions);
     KV_addFSMTools(contributions);
+    KV_addPrefabTools(contributions);
+    KV_addEntityTools(contributions);
     KV_addMaterialTools(contributions);
     KV_addLightingTools(contributions);
     KV_addTextureTools(contributions);

@@ -2,6 +2,7 @@
 
 #include "kavro/document/AngleSnapCommand.h"
 #include "kavro/document/CharacterGroupsDlg.h"
+#include "kavro/document/ExportCommand.h"
 #include "kavro/document/FSMDumpCommands.h"
 #include "kavro/document/FileReferencesCommand.h"
 #include "kavro/document/InsertDocumentCommand.h"
@@ -26,4 +27,7 @@ void KV_addDocumentTools(KV_Contributions& to) {
     to.addCommand<KV_ReparePrefabsCommand>();
     to.addCommand<KV_DumpFSMDataCommand>();
     to.addCommand<KV_DumpFSMsCommand>();
+    to.addCommand<KV_ExportLevelAsLDBCommand>();
+    to.addCommand<KV_ExportSelectionAsLDBCommand>();
+    to.addCommand<KV_ExportSelectionGPCriticalCommand>();
 }

@@ -10,10 +10,9 @@
 #include "platform/windows/Dialog.h"
 #include "platform/windows/FileDialog.h"
 #include "platform/windows/Keys.h"
-#include "scenedoc/document/Scenedoc.h"
 #include "scenedoc/entities/HierarchyUtils.h"
-#include "scenedoc/entities/KavroLevel.h"
-#include "scenedoc/entities/LevelEntityMesh.h"
+#include "zoneforge/errordialog/ErrorDialog.h"
+#include "zoneforge/export/Zoneforge.h"
 
 namespace {
 
@@ -40,19 +39,6 @@ private:
     bool m_wasEnabled;
 };
 
-void calculateUVCoordinates(KV_KavroLevel& level) {
-    level.visitTree([](KV_LevelEntity* entity) {
-        if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(entity))
-            for (KV_Polygon& polygon : mesh->m_polygons) polygon.calculateUVCoordinates();
-    });
-}
-
-void updateKeyframes(KV_LevelEntity* entity) {
-    const auto* const mesh = dynamic_cast<const KV_MeshInterface*>(entity);
-    auto* const animated = mesh && mesh->isDynamic() ? dynamic_cast<KV_AnimationInterface*>(entity) : nullptr;
-    if (animated && animated->accessAnimations()) animated->accessAnimations()->updateKeyframes();
-}
-
 } // namespace
 
 KV_ExportLDBCommand::KV_ExportLDBCommand(bool selectionOnly, bool gameplayCritical)
@@ -72,7 +58,7 @@ bool KV_ExportLDBCommand::canExecute() {
     m_shortHelp = obstacle          ? obstacle
                   : m_selectionOnly ? "Exports the selected entites as LDB."
                                     : "Exports the level as LDB.";
-    return !obstacle && exporter;
+    return !obstacle;
 }
 
 std::string KV_ExportLDBCommand::chooseFile() const {
@@ -91,22 +77,13 @@ std::string KV_ExportLDBCommand::chooseFile() const {
     return {};
 }
 
-void KV_ExportLDBCommand::updateDynamicMeshKeyframes(KV_Document& document) const {
-    if (m_selectionOnly)
-        for (KV_LevelEntity* entity : document.accessSelection()->getEntities()) updateKeyframes(entity);
-    else
-        document.accessLevel()->visitTree(updateKeyframes);
-}
-
-// What goes into the export is the command's to say, not the level's.
 std::vector<std::string> KV_ExportLDBCommand::makeArguments(const KV_Document& document,
                                                             const std::string& file) const {
     std::vector<std::string> arguments = {file, "-v"};
     if (m_selectionOnly) arguments.emplace_back("-p");
     if (m_gameplayCritical) arguments.emplace_back("-c");
-    for (const CString& parameter : document.getPreferences()->getExportParams())
-        if (parameter.CompareNoCase("-p") != 0 && parameter.CompareNoCase("-c") != 0)
-            arguments.emplace_back(parameter);
+    for (const std::string& parameter : zoneforge::getLevelParameters(document))
+        arguments.push_back(parameter);
     return arguments;
 }
 
@@ -123,8 +100,6 @@ KV_CommandResult KV_ExportLDBCommand::execute(KV_CommandParams*) {
     const CString folder = MFC_KavroApp::getInstance()->accessPreferences().getExportDirectory();
     if (!folder.IsEmpty()) platform::changeFolder(std::string(folder));
 
-    calculateUVCoordinates(*document.accessLevel());
-    KV_Scenedoc::instance()->cacheTargetGroups(&document, m_selectionOnly);
     const std::string file = chooseFile();
     if (file.empty()) return KV_NOT_EXECUTED;
 
@@ -132,12 +107,13 @@ KV_CommandResult KV_ExportLDBCommand::execute(KV_CommandParams*) {
     std::vector<const char*> texts;
     for (const std::string& argument : arguments) texts.push_back(argument.c_str());
     const CWaitCursor wait;
-    updateDynamicMeshKeyframes(document);
-    exporter->setVerboseCallback(onExportVerbose);
-    exporter->setAINetAbortCallback(isEscapePressed);
+    zoneforge::prepareLevel(document);
+    zoneforge::setVerboseCallback(onExportVerbose);
+    zoneforge::setAINetAbortCallback(isEscapePressed);
+    zoneforge::setErrorDialogCallback(zoneforge::ErrorDialog::show);
     isEscapePressed(); // what was pressed before does not count
     const int result =
-        exporter->exportLevel(&document, static_cast<int>(texts.size()), texts.data(), nullptr);
+        zoneforge::exportLevel(&document, static_cast<int>(texts.size()), texts.data(), nullptr);
     if (result != 0)
         KV_OutputWindowController::instance().error(
             R_STR("Level Export Failed! Error code = %x", static_cast<unsigned>(result)));

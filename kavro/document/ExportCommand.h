@@ -7,16 +7,6 @@
 
 class KV_Document;
 
-// The library that writes levels for the game, as the editor calls it.
-struct KV_Exporter {
-    // The arguments are those of a command line, the file name first. Runs to its end; 0 is success.
-    int (*exportLevel)(KV_Document* document, int argumentCount, const char* const* arguments,
-                       const char* text);
-    void (*setVerboseCallback)(void (*callback)(const char* text));
-    // Asked again and again while the exporter finds ways for characters.
-    void (*setAINetAbortCallback)(bool (*callback)());
-};
-
 // Writes the level, or what is selected of it, as the game reads it.
 class KV_ExportLDBCommand : public KV_Command {
 public:
@@ -24,11 +14,8 @@ public:
     bool canExecute() override; // the short help tells why not
     KV_CommandResult execute(KV_CommandParams* params) override;
 
-    static inline const KV_Exporter* exporter = nullptr; // set at the start of the program
-
 private:
     std::string chooseFile() const; // empty when the user gave up
-    void updateDynamicMeshKeyframes(KV_Document& document) const;
     std::vector<std::string> makeArguments(const KV_Document& document, const std::string& file) const;
 
     bool m_selectionOnly, m_gameplayCritical;

@@ -28,6 +28,12 @@ static void countMaterials(KV_LevelEntity* entity, bool add) {
     if (auto* const mesh = dynamic_cast<KV_MeshInterface*>(entity)) mesh->updateMaterialRefCounts(add);
 }
 
+void KV_DeleteEntitySelectionUndo::take(KV_LevelEntity* entity) {
+    KV_LevelEntity* const parent = entity->getParent();
+    parent->remove(entity);
+    addRelation(entity, parent);
+}
+
 void KV_DeleteEntitySelectionUndo::addRelation(KV_LevelEntity* entity, KV_LevelEntity* formerParent,
                                                std::unique_ptr<CString> formerName) {
     countMaterials(entity, false);

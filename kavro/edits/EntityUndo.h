@@ -25,6 +25,7 @@ public:
     explicit KV_DeleteEntitySelectionUndo(bool cleanReferences = true) : m_cleanReferences(cleanReferences) {}
     ~KV_DeleteEntitySelectionUndo() override;
 
+    void take(KV_LevelEntity* entity); // out of its parent, with what hangs below it
     using KV_ParentChildRelationUndo::addRelation;
     // The entity has left its parent already.
     void addRelation(KV_LevelEntity* entity, KV_LevelEntity* formerParent,

@@ -40,7 +40,7 @@ void putImageOnClipboard(const G_Image& image, bool empty) {
     CloseClipboard();
 }
 
-// ----------------------------------------------------------------------------------------------- materials
+// ------------------------------------------------------------------------------------------------- materials
 
 static std::vector<const KV_Texture*> texturesOf(const std::vector<KV_Material*>& materials) {
     std::vector<const KV_Texture*> textures;

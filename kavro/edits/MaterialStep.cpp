@@ -3,13 +3,19 @@
 #include "kavro/edits/PrefabUpdater.h"
 #include "kavro/framework/KavroDoc.h"
 
+static std::uint64_t newestRecord(const KV_UndoStack& stack) {
+    return stack.isEmpty() ? 0 : stack.getLast()->number;
+}
+
 bool KV_MaterialStep::begin(const std::set<KV_Material*>& materials) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_PrefabUpdater* const updater = document.getPrefabState();
     m_prefabs.clear();
     if (updater && !updater->confirmMaterialChange(materials, m_prefabs)) return false;
+    m_changesPrefabs = !m_prefabs.empty();
+    m_before = newestRecord(*document.getUndoStack());
     document.getUndoStack()->beginMacro();
-    if (m_prefabs.empty()) return true;
+    if (!m_changesPrefabs) return true;
     if (!updater->refreshPrefabs(m_prefabs)) {
         KV_clearSelectionAndNotify(); // the macro is closed and undone
         return false;
@@ -20,19 +26,15 @@ bool KV_MaterialStep::begin(const std::set<KV_Material*>& materials) {
 }
 
 void KV_MaterialStep::savePrefabs() {
-    if (changesPrefabs()) MFC_KavroDoc::getActive()->getPrefabState()->savePrefabTypes(m_prefabs);
+    if (!m_prefabs.empty()) MFC_KavroDoc::getActive()->getPrefabState()->savePrefabTypes(m_prefabs);
 }
 
 void KV_MaterialStep::end(KV_Command* label) {
     savePrefabs();
-    KV_endMacro(label);
-}
-
-void KV_endMacro(KV_Command* label) {
     KV_UndoStack& stack = *MFC_KavroDoc::getActive()->getUndoStack();
-    stack.endMacro(label);
-    const auto* const macro = dynamic_cast<const KV_UndoMacro*>(stack.getLast());
-    if (macro && macro->count == 0) stack.popLast()->destroy();
+    if (newestRecord(stack) != m_before) return stack.endMacro(label);
+    stack.push(R_new<KV_UndoMacro>()); // an open macro goes with the last record that is taken out of it
+    stack.popLast(true)->destroy();
 }
 
 void KV_clearSelectionAndNotify() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <set>
 #include <vector>
 
@@ -19,16 +20,15 @@ public:
     // False when the user declines or a prefab cannot be brought up to date, of which he has been told.
     // Nothing has changed then.
     bool begin(const std::set<KV_Material*>& materials);
-    bool changesPrefabs() const { return !m_prefabs.empty(); }
+    bool changesPrefabs() const { return m_changesPrefabs; } // they have been read anew
     void savePrefabs();
-    void end(KV_Command* label); // saves them too
+    void end(KV_Command* label); // saves them too; there is no step when nothing was pushed
 
 private:
-    std::vector<KV_LevelEntityPrefab*> m_prefabs;
+    std::uint64_t m_before = 0; // the number of the newest record
+    bool m_changesPrefabs = false;
+    std::vector<KV_LevelEntityPrefab*> m_prefabs; // that use the materials
 };
-
-// Closes the macro that was opened last. When nothing has come into it there is no step to undo.
-void KV_endMacro(KV_Command* label);
 
 // After a command that ends without a selection.
 void KV_clearSelectionAndNotify();

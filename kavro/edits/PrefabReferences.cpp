@@ -53,15 +53,26 @@ std::vector<KV_LevelEntity*> KV_PrefabReferences::findOwners(const KV_LevelEntit
     return owners;
 }
 
-static bool namesAny(const E_FSM::Message& message, const KV_EntitySet& entities) {
+bool KV_namesAny(const E_FSM::Message& message, const KV_EntitySet& entities) {
     bool found = false;
     visitReferences(message, [&](const KV_LevelEntity* entity) { found = found || entities.count(entity); });
     return found;
 }
 
 bool KV_namesAny(const KV_LevelEntity* owner, const KV_EntitySet& entities) {
-    return owner->hasFSM() && owner->getFSM()->anyMessage(
-                                  [&](const E_FSM::Message& message) { return namesAny(message, entities); });
+    return owner->hasFSM() && owner->getFSM()->anyMessage([&](const E_FSM::Message& message) {
+        return KV_namesAny(message, entities);
+    });
+}
+
+KV_FSMEditUndo* KV_deleteMessagesTo(const KV_EntitySet& entities, KV_LevelEntity* level) {
+    KV_ReferringMessages messages([&](const auto& message) { return KV_namesAny(message, entities); });
+    for (KV_PreIterator i = level->createIterator(); !i.end(); ++i)
+        if (!entities.count(*i)) messages.collect(*i);
+    KV_FSMEditUndo* const undo = KV_FSMEditUndo::create();
+    messages.saveFSMCopies(*undo);
+    messages.deleteMessages();
+    return undo;
 }
 
 static bool renew(const E_FSM& fsm, const E_FSM::Name& handler, E_FSM::Message& message,
@@ -86,7 +97,7 @@ void KV_renewMessages(KV_LevelEntity* owner, const KV_EntitySet& replaced) {
         handler.forEachList([&, handlerName = name](E_FSM::Messages& messages) {
             E_FSM::Messages kept;
             for (E_FSM::Message& message : messages)
-                if (!namesAny(message, replaced) || renew(fsm, handlerName, message, replaced))
+                if (!KV_namesAny(message, replaced) || renew(fsm, handlerName, message, replaced))
                     kept.push_back(std::move(message));
                 else
                     reportDeletedMessage(fsm, handlerName, message);

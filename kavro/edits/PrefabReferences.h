@@ -1,11 +1,13 @@
 #pragma once
 
 #include "scenedoc/entities/Reference.h"
+#include "scenedoc/fsm/FSM.h"
 
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
+class KV_FSMEditUndo;
 class KV_LevelEntity;
 class KV_LevelEntityPrefab;
 
@@ -25,7 +27,11 @@ private:
 };
 
 using KV_EntitySet = std::unordered_set<const KV_LevelEntity*>;
+bool KV_namesAny(const E_FSM::Message& message, const KV_EntitySet& entities);
 bool KV_namesAny(const KV_LevelEntity* owner, const KV_EntitySet& entities); // in its messages
+
+// Entities leave the level: the messages to them go too, in one walk for all of them. Returns how to undo it.
+KV_FSMEditUndo* KV_deleteMessagesTo(const KV_EntitySet& entities, KV_LevelEntity* level);
 
 // Entities were replaced by new ones: the messages that named them are read again and find these. What finds
 // none, or is wrong now, is deleted with a word to the user.

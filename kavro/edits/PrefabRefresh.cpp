@@ -111,11 +111,7 @@ KV_EntitySet KV_PrefabRefresh::removeContent(KV_LevelEntity& content,
     std::vector<KV_LevelEntity*> entities;
     for (KV_PreIterator i = content.createIterator(); !i.end(); ++i) entities.push_back(*i);
     auto* const removed = addRecord(transfer, R_new<KV_DeleteEntitySelectionUndo>(false));
-    for (KV_LevelEntity* entity : entities) {
-        KV_LevelEntity* const parent = entity->getParent();
-        parent->remove(entity);
-        removed->addRelation(entity, parent);
-    }
+    for (KV_LevelEntity* entity : entities) removed->take(entity);
     const KV_EntitySet replaced(entities.begin(), entities.end());
     KV_FSMEditUndo* machines = nullptr;
     for (const KV_LevelEntity* owner : owners) {

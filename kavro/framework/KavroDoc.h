@@ -97,6 +97,9 @@ public:
     void removeDocObserver(KV_DocObserver* observer);
     void notifyDocumentChanged(KV_DocObserver* sender); // another document is the active one
     void notifyDocObservers(KV_DocObserver* sender);    // this one has changed; what was picked is forgotten
+    // Between the two the observers hear nothing, then once of all that has changed.
+    void beginChanges() { ++m_openChanges; }
+    void endChanges();
 
     // --- what is picked
     const KV_ActivePick& getActivePick() const { return m_pick; }
@@ -142,4 +145,6 @@ private:
     KV_RenderingContext* m_renderingContext = nullptr;
     KV_ActivePick m_pick;
     bool m_animationPlaying = false, m_autosavePending = false;
+    int m_openChanges = 0;
+    bool m_isNotificationDue = false;
 };

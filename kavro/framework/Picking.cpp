@@ -108,6 +108,7 @@ void MFC_KavroDoc::pickActiveElement() {
     KV_LevelEntityPrefab* const prefab = KV_HierarchyUtils::findParentPrefab(pick.entity);
     if (prefab && !prefab->isEditable()) {
         m_pick.entity = prefab;
+        m_pick.portalEntity = pick.entity;
         m_pick.secondPolygon = pick.polygon;
         m_pick.secondEdge = edge;
     } else {

@@ -109,15 +109,9 @@ BOOL ErrorDialog::OnInitDialog() {
     return TRUE;
 }
 
-// The folder for temporary files belongs to everybody: what is opened from it must be this user's own.
-static std::string reportFile(const char* fileName) {
-    std::string folder = (std::filesystem::temp_directory_path() / "kavro-XXXXXX").string();
-    return ::mkdtemp(folder.data()) ? folder + "/" + fileName : "";
-}
-
 void KV_showReport(const CString& text, const char* fileName) {
     if (text.IsEmpty() || ErrorDialog(text).DoModal() != IDOK) return;
-    const std::string file = reportFile(fileName);
+    const std::string file = platform::privateTemporaryFolder("kavro") + "/" + fileName;
     std::ofstream stream(file, std::ios::binary);
     stream << static_cast<const char*>(text);
     stream.close();

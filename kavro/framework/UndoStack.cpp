@@ -87,9 +87,11 @@ void KV_UndoStack::trim() {
 void KV_UndoMacro::undo() {
     if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) {
         const int operations = count;
+        document->beginChanges(); // each operation would have the whole level looked through
         for (int i = 0; i < operations; ++i)
             if (KV_UndoOperation* const operation = document->getUndoStack()->popLast(true))
                 operation->undo();
+        document->endChanges();
     }
     destroy();
 }

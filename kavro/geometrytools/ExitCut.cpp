@@ -6,6 +6,7 @@
 #include "kavro/edits/PropertyUndo.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
+#include "kavro/geometrytools/PolygonCut.h"
 #include "kavro/rendering/Grid.h"
 #include "scenedoc/document/PolygonValidator.h"
 #include "scenedoc/entities/EntityFactory.h"
@@ -66,26 +67,7 @@ void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& room, const std::vector
     KV_CreateEntityUndo *const newLights = createCreateEntityUndo(), *const newPortals =
                                                                          createCreateEntityUndo();
 
-    for (KV_Polygon* polygon : crossed) {
-        KV_LevelEntityRadiosityLight* const light = polygon->getRadiosityLight();
-        std::vector<KV_Polygon*> front, back;
-        polygon->split(plane, mesh, &front, &back, true);
-        front.insert(front.end(), back.begin(), back.end());
-        if (light) {
-            for (KV_Polygon* part : front) {
-                auto* const copy = static_cast<KV_LevelEntityRadiosityLight*>(light->clone());
-                newLights->addEntity(copy);
-                mesh->add(copy, true);
-                copy->setRadiosityPolygon(part);
-            }
-            mesh->remove(light);
-            removedLights->addRelation(light, mesh);
-        }
-        const std::set<KV_LevelEntityPolygonGroup*> groups = polygon->m_groups;
-        for (KV_LevelEntityPolygonGroup* group : groups)
-            for (KV_Polygon* part : front) group->addPolygon(part);
-        mesh->deletePolygon(polygon);
-    }
+    for (KV_Polygon* polygon : crossed) cutPolygon(polygon, plane, *newLights, *removedLights);
 
     KV_Polygon *const near = mesh->addPolygon(), *const far = mesh->addPolygon();
     near->createExitPolygon(outline, true, cameraSide, grid);

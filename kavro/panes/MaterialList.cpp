@@ -24,7 +24,7 @@ ON_WM_SETFOCUS()
 ON_WM_KILLFOCUS()
 END_MESSAGE_MAP()
 
-// ---------------------------------------------------------------------------------------------------- showing
+// --------------------------------------------------------------------------------------------------- showing
 
 static void setPicture(CImageList& list, const G_Image& picture) {
     CBitmap bitmap;
@@ -50,23 +50,31 @@ void MFC_MaterialList::showThumbnails(bool thumbnails) {
 }
 
 KV_Material* MFC_MaterialList::materialAt(int row) const {
-    return row >= 0 && row < static_cast<int>(m_materials.size()) ? m_materials[static_cast<std::size_t>(row)].get()
-                                                                  : nullptr;
+    return row >= 0 && row < static_cast<int>(m_materials.size())
+               ? m_materials[static_cast<std::size_t>(row)].get()
+               : nullptr;
 }
 
-// Rows ask for texts and pictures when they are seen, so that a change of the materials costs no more than
-// putting these in order.
+static bool standsBefore(const KV_Material* a, const KV_Material* b) {
+    return a->name().CompareNoCase(b->name()) < 0;
+}
+
+// Most changes of a level have nothing to do with materials.
+bool MFC_MaterialList::isUpToDate(const KV_MaterialsCategory& category) const {
+    const auto isHere = [&](const KV_Material* material) {
+        return material && material->getParent() == &category;
+    };
+    return static_cast<int>(m_materials.size()) == category.numMaterials() &&
+           std::ranges::all_of(m_materials, isHere) && std::ranges::is_sorted(m_materials, standsBefore);
+}
+
+// Rows ask for texts and pictures when they are seen, so only their number has to be right.
 void MFC_MaterialList::show(KV_MaterialController* controller) {
-    std::vector<KV_Material*> materials;
-    if (controller) {
-        const KV_MaterialList& all = controller->getCurrentCategory()->accessList();
-        materials.assign(all.begin(), all.end());
-        std::ranges::stable_sort(materials, [](const KV_Material* a, const KV_Material* b) {
-            return a->name().CompareNoCase(b->name()) < 0;
-        });
-    }
+    const KV_MaterialsCategory* const category = controller ? controller->getCurrentCategory() : nullptr;
     m_isUpdating = true;
-    if (!std::ranges::equal(materials, m_materials, {}, {}, &KV_Reference<KV_Material>::get)) {
+    if (!category || !isUpToDate(*category)) {
+        KV_MaterialList materials = category ? category->accessList() : KV_MaterialList();
+        materials.sort(standsBefore);
         SetItemState(-1, 0, LVIS_SELECTED);
         m_materials.assign(materials.begin(), materials.end());
         const int count = static_cast<int>(materials.size());
@@ -111,7 +119,7 @@ void MFC_MaterialList::OnGetDisplayInfo(NMHDR* header, LRESULT* result) {
     }
 }
 
-// ------------------------------------------------------------------------------------------------------ events
+// ---------------------------------------------------------------------------------------------------- events
 
 void MFC_MaterialList::OnItemChanged(NMHDR* header, LRESULT* result) {
     *result = 0;
@@ -153,7 +161,7 @@ void MFC_MaterialList::OnKillFocus(CWnd* other) {
     m_view.onFocus(false);
 }
 
-// ---------------------------------------------------------------------------------------------------- renaming
+// -------------------------------------------------------------------------------------------------- renaming
 
 static void rename(KV_Material& material, const CString& name) {
     if (name == material.name()) return;

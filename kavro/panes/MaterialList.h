@@ -7,10 +7,11 @@
 #include <vector>
 
 class KV_MaterialController;
+class KV_MaterialsCategory;
 class MFC_MaterialView;
 
-// The materials of one category with their pictures, as a list or as thumbnails. What is selected here is what
-// the document's controller has as selected.
+// The materials of one category with their pictures, as a list or as thumbnails. What is selected here is
+// what the document's controller has as selected.
 class MFC_MaterialList : public CListCtrl {
     DECLARE_MESSAGE_MAP()
 
@@ -34,6 +35,7 @@ protected:
     void OnKillFocus(CWnd* other);
 
 private:
+    bool isUpToDate(const KV_MaterialsCategory& category) const;
     void showSelection(KV_MaterialController& controller);
 
     MFC_MaterialView& m_view;

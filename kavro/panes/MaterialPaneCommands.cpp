@@ -39,7 +39,7 @@ KV_CommandResult KV_InsertBitmapsCommand::execute(KV_CommandParams*) {
     if (app) dialog.m_ofn.lpstrInitialDir = app->accessPreferences().getTextureDirectory();
     if (dialog.DoModal() != IDOK) return KV_NOT_EXECUTED;
     if (app) app->accessPreferences().setTextureDirectory(getDirectoryFromPath(dialog.GetPathName()));
-    KV_addMaterialsFromPictures(dialog.GetPathNames(), this);
+    if (!KV_addMaterialsFromPictures(dialog.GetPathNames(), this)) return KV_NOT_EXECUTED;
     MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }

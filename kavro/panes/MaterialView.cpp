@@ -60,7 +60,7 @@ void MFC_MaterialView::showThumbnails(bool thumbnails) {
     if (CWinApp* const app = AfxGetApp()) app->WriteProfileInt(profileSection, profileThumbnails, thumbnails);
 }
 
-// --------------------------------------------------------------------------------------------------- document
+// -------------------------------------------------------------------------------------------------- document
 
 void MFC_MaterialView::attachDocument(MFC_KavroDoc* document) {
     if (KV_MaterialController* const controller = document->getMaterialController())
@@ -100,7 +100,7 @@ void MFC_MaterialView::OnChooseCategory() {
     refresh();
 }
 
-// ----------------------------------------------------------------------------------------------------- events
+// ---------------------------------------------------------------------------------------------------- events
 
 void MFC_MaterialView::sendEvent(unsigned id, unsigned flags, CPoint screenPoint) {
     KV_CommandParams params(flags, screenPoint.x, screenPoint.y, this);
@@ -112,29 +112,33 @@ void MFC_MaterialView::onFocus(bool hasFocus) {
         frame->setActiveView(hasFocus ? this : nullptr);
 }
 
-static void addMaterialsOfLevel(const CString& path) {
+static bool addMaterialsOfLevel(const CString& path) {
     R_MemoryFile file(path, R_MemoryFile::FileMethod);
     const KV_LoadScope scope(KV_LoadScope::PartOfLevel);
     KV_EntityTransfer transfer;
-    if (loadMaterialsFromMemoryFile(file, transfer, false)) transfer.commit(nullptr);
+    if (!loadMaterialsFromMemoryFile(file, transfer, false)) return false;
+    transfer.commit(nullptr);
+    return true;
 }
 
 void MFC_MaterialView::OnDropFiles(HDROP drop) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     if (!document) return;
+    bool isChanged = false;
     std::vector<CString> pictures;
     for (const CString& file : drop->files)
         if (file.Right(4).CompareNoCase(".lv2") == 0)
-            addMaterialsOfLevel(file);
+            isChanged |= addMaterialsOfLevel(file);
         else
             pictures.push_back(file);
-    KV_addMaterialsFromPictures(pictures, nullptr);
+    isChanged |= KV_addMaterialsFromPictures(pictures, nullptr);
+    if (!isChanged) return;
     document->SetModifiedFlag(TRUE);
     document->setAutosavePending(true);
     document->notifyDocObservers(nullptr);
 }
 
-void KV_addMaterialsFromPictures(const std::vector<CString>& files, KV_Command* label) {
+bool KV_addMaterialsFromPictures(const std::vector<CString>& files, KV_Command* label) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_MaterialController& controller = *document.getMaterialController();
     KV_MaterialsCategory* const category = controller.getCurrentCategory();
@@ -144,7 +148,7 @@ void KV_addMaterialsFromPictures(const std::vector<CString>& files, KV_Command* 
             added.push_back(category->add(document.getPreferences()->getDefaultUVScale(), file));
         else
             KV_OutputWindowController::instance().warning("Couldn't load the picture " + file);
-    if (added.empty()) return;
+    if (added.empty()) return false;
     KV_AddMaterialUndo* const undo = createAddMaterialUndo();
     undo->command = label;
     undo->category = category->name();
@@ -152,4 +156,5 @@ void KV_addMaterialsFromPictures(const std::vector<CString>& files, KV_Command* 
     document.getUndoStack()->push(undo);
     controller.clearSelectedMaterials();
     for (KV_Material* material : added) controller.selectMaterial(material);
+    return true;
 }

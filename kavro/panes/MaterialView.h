@@ -8,9 +8,8 @@
 
 class KV_Command;
 
-
-// The pane with the materials of a level: one category, and a field to choose it. Pictures that are dropped on
-// it become materials, and a level gives its own.
+// The pane with the materials of a level: one category, and a field to choose it. Pictures that are dropped
+// on it become materials, and a level gives its own.
 class MFC_MaterialView : public CSizingControlBarCF, public KV_KavroView {
     DECLARE_MESSAGE_MAP()
 
@@ -45,6 +44,6 @@ private:
     MFC_MaterialList m_list;
 };
 
-// Makes a material of each picture, in the category that the pane shows. What cannot be loaded is left out, and
-// the user is told.
-void KV_addMaterialsFromPictures(const std::vector<CString>& files, KV_Command* label);
+// Makes a material of each picture, in the category that the pane shows. What cannot be loaded is left out,
+// and the user is told. False when there is nothing new.
+bool KV_addMaterialsFromPictures(const std::vector<CString>& files, KV_Command* label);

@@ -100,7 +100,8 @@ bool isSame(const KV_Material& a, const KV_Material& b) {
     a.save(files[0]);
     b.save(files[1]);
     return files[0].getSize() == files[1].getSize() &&
-           std::equal(files[0].getAddress(), files[0].getAddress() + files[0].getSize(), files[1].getAddress());
+           std::equal(files[0].getAddress(), files[0].getAddress() + files[0].getSize(),
+                      files[1].getAddress());
 }
 
 } // namespace
@@ -113,7 +114,7 @@ std::set<KV_Material*> KV_MaterialPropertiesDlg::livingMaterials() const {
     return materials;
 }
 
-// ---------------------------------------------------------------------------------------------------- filling
+// --------------------------------------------------------------------------------------------------- filling
 
 // Rows whose value depends on nothing else.
 void KV_MaterialPropertiesDlg::exchange(KV_OptionExchange& list, int id, KV_Material& material) {
@@ -168,7 +169,8 @@ void KV_MaterialPropertiesDlg::fill(int id, KV_Material& material) {
     case Name:
         return m_rows->addTextOption(id, material.name(), [this](int) { return checkName(); });
     case VisibleFrame:
-        return m_rows->addIntOption(id, material.getVisibleFrame(), 0, 1000, [this](int) { return checkFrame(); });
+        return m_rows->addIntOption(id, material.getVisibleFrame(), 0, 1000,
+                                    [this](int) { return checkFrame(); });
     case Reflection:
     case Gloss: {
         const bool isUsed = id == Gloss ? material.usesGloss() : material.usesReflection();
@@ -222,7 +224,7 @@ bool KV_MaterialPropertiesDlg::createOptions(KV_PropertyViewer& viewer) {
     return true;
 }
 
-// --------------------------------------------------------------------------------------------------- applying
+// -------------------------------------------------------------------------------------------------- applying
 
 // Everything is checked, and loaded, before anything changes.
 bool KV_MaterialPropertiesDlg::canApply(const std::set<KV_Material*>& materials,
@@ -256,7 +258,8 @@ void KV_MaterialPropertiesDlg::change(KV_Material& material, const KV_MaterialTe
     for (const auto& [id, type] : blendings)
         if (m_rows->isEdited(id) && isOn(id)) material.setBlendType(type);
 
-    if (m_rows->isEdited(DiffuseName) && m_rows->getTextOption(DiffuseName, text) && text != framesOf(material)) {
+    if (m_rows->isEdited(DiffuseName) && m_rows->getTextOption(DiffuseName, text) &&
+        text != framesOf(material)) {
         std::vector<KV_Texture*> frames;
         for (const CString& file : KV_splitFileNames(text)) frames.push_back(textures.get(file));
         if (!material.isDiffuseScaleSet()) {
@@ -309,8 +312,10 @@ bool KV_MaterialPropertiesDlg::applyOptions(KV_PropertyViewer& viewer) {
         undo->keep(material, std::move(before));
     }
     redraw.run();
-    step.savePrefabs();
-    if (undo->isPushed() || !undo->isModified()) KV_endMacro(undo->command); // else it ends with the record
+    if (undo->isPushed() || !undo->isModified())
+        step.end(undo->command);
+    else
+        step.savePrefabs(); // the macro ends with the record
     if (step.changesPrefabs()) KV_clearSelectionAndNotify();
     return true;
 }

@@ -1,6 +1,5 @@
 #include "kavro/properties/MaterialPropertiesUndo.h"
 
-#include "kavro/edits/MaterialStep.h"
 #include "kavro/framework/KavroDoc.h"
 #include "scenedoc/entities/KavroLevel.h"
 
@@ -37,6 +36,6 @@ void KV_MaterialPropertiesUndo::undo() {
 }
 
 void KV_MaterialPropertiesUndo::setPushed() {
-    KV_endMacro(command);
+    MFC_KavroDoc::getActive()->getUndoStack()->endMacro(command);
     m_pushed = true;
 }

@@ -181,6 +181,13 @@ std::string temporaryFolder() {
     return error ? "/tmp" : folder.string();
 }
 
+std::string privateTemporaryFolder(std::string_view prefix) {
+    std::string path = temporaryFolder().append("/").append(prefix) + "-XXXXXX";
+    if (::mkdtemp(path.data())) return path;
+    fail();
+    return {};
+}
+
 std::string temporaryFile(std::string_view prefix, std::string_view folder) {
     std::string name(folder.empty() ? temporaryFolder() : folder);
     if (!name.ends_with('/') && !name.ends_with('\\')) name += folder.empty() ? '/' : '\\';

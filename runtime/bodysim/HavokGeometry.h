@@ -31,6 +31,10 @@ public:
     static X_HavokGeometry* allocateGeometry();
     static void freeGeometry(const X_HavokGeometry* geometry); // without its arrays; null does nothing
     static void freeGeometryAndArrays(const X_HavokGeometry* geometry);
+    struct Free {
+        void operator()(const X_HavokGeometry* geometry) const { freeGeometryAndArrays(geometry); }
+    };
+    using Owner = std::unique_ptr<X_HavokGeometry, Free>; // until a body takes it over
     static M_Vector3* allocateVertices(int count);
     static void freeVertices(const M_Vector3* vertices);
     static TriangleIndices* allocateTriangleIndices(int count);

@@ -4,6 +4,7 @@
 #include "outside/maths/Vector4.h"
 #include "platform/physics/Collidable.h"
 
+#include <memory>
 #include <vector>
 
 class R_MemoryFile;
@@ -38,6 +39,10 @@ public:
     }
     // Takes the body out of the world and frees it, with the geometries that no other body uses.
     static void freeRigidBodyAndGeometries(X_RigidBody* body);
+    struct Free {
+        void operator()(X_RigidBody* body) const { freeRigidBodyAndGeometries(body); }
+    };
+    using Owner = std::unique_ptr<X_RigidBody, Free>;
 
     virtual X_RigidBodyType::Type getType() const = 0;
     virtual bool isPhantom() const = 0;

@@ -2,14 +2,9 @@
 
 #include "outside/commonstore/Records.h"
 #include "outside/enginecore/geometry/TriangleMesh.h"
-#include "runtime/bodysim/HavokGeometry.h"
 #include "runtime/bodysim/RigidBodyDynamicObject.h"
 #include "runtime/bodysim/RigidBodyRoom.h"
 #include "runtime/zonert/LevelMaterials.h"
-
-void X_FreeGeometry::operator()(X_HavokGeometry* geometry) const {
-    X_HavokGeometry::freeGeometryAndArrays(geometry);
-}
 
 void X_LevelMesh::constructRoom(X_LevelReading& reading, const M_Matrix4x3& roomToWorld) {
     m_object = std::make_unique<P_VirtualObject>();
@@ -97,13 +92,13 @@ X_LevelMesh::Geometries X_LevelMesh::loadSetOfRigidBodyShapes(X_LevelReading& re
     return geometries;
 }
 
-std::unique_ptr<X_HavokGeometry, X_FreeGeometry> X_LevelMesh::loadHavokGeometry(X_LevelReading& reading) {
+X_HavokGeometry::Owner X_LevelMesh::loadHavokGeometry(X_LevelReading& reading) {
     R_MemoryFile& file = reading.file;
     const int vertices = reading.readCount(sizeof(M_Vector3));
     const int triangles = reading.readCount(sizeof(X_HavokGeometry::TriangleIndices) + 1);
     if (std::max(vertices, triangles) > X_HavokGeometry::MaximumCount) reading.refuse();
 
-    std::unique_ptr<X_HavokGeometry, X_FreeGeometry> geometry(X_HavokGeometry::allocateGeometry());
+    X_HavokGeometry::Owner geometry(X_HavokGeometry::allocateGeometry());
     geometry->setVertices(X_HavokGeometry::allocateVertices(vertices), vertices);
     geometry->setTriangles(X_HavokGeometry::allocateTriangleIndices(triangles), triangles);
     geometry->setSurfaceMaterialIndices(R_newArray<unsigned char>(std::size_t(triangles)));

@@ -1,28 +1,21 @@
 #pragma once
 
 #include "outside/enginecore/scene/VirtualObject.h"
+#include "runtime/bodysim/HavokGeometry.h"
 #include "runtime/bodysim/RigidBody.h"
 #include "runtime/zonert/LevelReading.h"
 
 #include <memory>
 
-class X_HavokGeometry;
 class X_LevelMaterials;
 class X_RigidBodyDynamicObject;
 class X_SharedDBPhysicalMaterial;
-
-struct X_FreeRigidBody {
-    void operator()(X_RigidBody* body) const { X_RigidBody::freeRigidBodyAndGeometries(body); }
-};
-struct X_FreeGeometry {
-    void operator()(X_HavokGeometry* geometry) const;
-};
 
 // What rooms and dynamic meshes are made of: something to see and something to collide with.
 class X_LevelMesh {
 public:
     // Geometries that are read and have no body yet.
-    using Geometries = std::vector<std::unique_ptr<X_HavokGeometry, X_FreeGeometry>>;
+    using Geometries = std::vector<X_HavokGeometry::Owner>;
     static Geometries loadSetOfRigidBodyShapes(X_LevelReading& reading);
     // Of a body that takes the geometries over.
     template <class Make> static auto makeBody(Geometries& geometries, Make make) {
@@ -61,10 +54,10 @@ public:
 
 private:
     void readPrimitives(X_LevelReading& reading);
-    static std::unique_ptr<X_HavokGeometry, X_FreeGeometry> loadHavokGeometry(X_LevelReading& reading);
+    static X_HavokGeometry::Owner loadHavokGeometry(X_LevelReading& reading);
 
     std::unique_ptr<P_VirtualObject> m_object;
-    std::vector<std::unique_ptr<X_RigidBody, X_FreeRigidBody>> m_bodies;
+    std::vector<X_RigidBody::Owner> m_bodies;
     M_Vector3 m_midpoint;
     std::vector<int> m_animatedMaterials;
     X_LevelMaterials* m_materials = nullptr;

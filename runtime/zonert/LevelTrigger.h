@@ -30,5 +30,5 @@ private:
     bool m_player = false, m_use = false, m_enemy = false, m_bullet = false, m_lookAt = false;
     bool m_visibility = false;
     std::string m_useAnimation;
-    std::unique_ptr<X_RigidBodyTrigger, X_FreeRigidBody> m_body;
+    std::unique_ptr<X_RigidBodyTrigger, X_RigidBody::Free> m_body;
 };

@@ -15,12 +15,6 @@ namespace {
 
 constexpr int ThumbnailSize = 64;
 
-// A chequered square that nobody takes for a wall.
-const G_Image& placeholder() {
-    static const G_Image image = createChequeredImage(64, G_Color(0, 0, 0), G_Color(255, 0, 255));
-    return image;
-}
-
 // The pixels that a thumbnail is made of. Of a DDS file a small level will do, and of a cube map the first
 // face.
 G_Image pixelsOf(const G_Image& image) {
@@ -36,6 +30,12 @@ G_Image pixelsOf(const G_Image& image) {
 
 KV_Texture::KV_Texture(KV_TextureList* parent) : m_pParent(parent) {}
 KV_Texture::~KV_Texture() = default;
+
+// A chequered square that nobody takes for a wall.
+const G_Image& KV_Texture::getPlaceholder() {
+    static const G_Image image = createChequeredImage(64, G_Color(0, 0, 0), G_Color(255, 0, 255));
+    return image;
+}
 
 CString& KV_Texture::editName() {
     if (m_pParent) m_pParent->m_names.rename(this);
@@ -79,7 +79,7 @@ bool KV_Texture::decode(CString* reason) {
 }
 
 void KV_Texture::takePlaceholder(bool missing) {
-    Picture picture = look(placeholder());
+    Picture picture = look(getPlaceholder());
     picture.placeholder = true;
     picture.missing = missing;
     take(std::move(picture));
@@ -92,7 +92,7 @@ void KV_Texture::copyPicture(const KV_Texture& source) {
 }
 
 std::unique_ptr<G_Image> KV_Texture::getImage() const {
-    if (m_picture.placeholder || !hasSource()) return std::make_unique<G_Image>(placeholder());
+    if (m_picture.placeholder || !hasSource()) return std::make_unique<G_Image>(getPlaceholder());
     return std::make_unique<G_Image>(m_sourceFormat, m_source.data(), getSourceSize());
 }
 

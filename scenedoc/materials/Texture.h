@@ -31,6 +31,7 @@ public:
     int getHeight() const { return m_picture.height; }
     bool isCube() const { return m_picture.cube; }
     bool isPlaceholder() const { return m_picture.placeholder; }
+    static const G_Image& getPlaceholder();
     // 64 by 64 pixels; empty before there is a picture.
     const G_Image& getThumbnail() const { return m_picture.thumbnail; }
     const G_FColor& getAverageColor() const { return m_picture.average; }

@@ -35,7 +35,7 @@ KV_MaterialsCategory* askForOtherCategory(const char* prompt) {
 
 } // namespace
 
-// ---------------------------------------------------------------------------------------------- add and remove
+// -------------------------------------------------------------------------------------------- add and remove
 
 bool KV_AddMaterialCategoryCommand::canExecute() { return KV_openMaterials() != nullptr; }
 
@@ -80,7 +80,7 @@ KV_CommandResult KV_RemoveCategoryCommand::execute(KV_CommandParams*) {
     return KV_DOCUMENT_CHANGED;
 }
 
-// ------------------------------------------------------------------------------------------------------- move
+// ------------------------------------------------------------------------------------------------------ move
 
 bool KV_MergeCategoryIntoCommand::canExecute() {
     KV_MaterialController* const controller = KV_openMaterials();
@@ -139,7 +139,7 @@ KV_CommandResult KV_MoveToAnotherCategoryCommand::execute(KV_CommandParams*) {
     return KV_DOCUMENT_CHANGED;
 }
 
-// ------------------------------------------------------------------------------------------------------- copy
+// ------------------------------------------------------------------------------------------------------ copy
 
 bool KV_InsertCopyToAnotherCategoryCommand::canExecute() {
     return KV_hasChosenMaterials() && allMaterials().categories().count() > 1;

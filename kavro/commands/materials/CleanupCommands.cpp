@@ -31,9 +31,11 @@ KV_CommandResult KV_ReplaceMaterialCommand::execute(KV_CommandParams*) {
     if (!step.begin(materials)) return KV_NOT_EXECUTED;
 
     auto* const undo = R_new<KV_ApplyTextureUndo>(false);
-    document.getUndoStack()->push(undo);
     document.accessLevel()->visitTree(ReplaceMaterialsFunctor(materials, replacement, *undo, true));
-    if (undo->getCount() == 0) document.getUndoStack()->popLast()->destroy();
+    if (undo->getCount() > 0)
+        document.getUndoStack()->push(undo);
+    else
+        undo->destroy();
     step.end(this);
     if (KV_RenderingContext* const context = document.getRenderingContext();
         context && controller.getLocatedMaterial())
@@ -42,7 +44,7 @@ KV_CommandResult KV_ReplaceMaterialCommand::execute(KV_CommandParams*) {
     return KV_DOCUMENT_CHANGED;
 }
 
-// ------------------------------------------------------------------------------------------------------ purge
+// ----------------------------------------------------------------------------------------------------- purge
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "platform/mfc/MessageBox.h"
 #include "scenedoc/entities/KavroLevel.h"
 
-// ----------------------------------------------------------------------------------------------------- delete
+// ---------------------------------------------------------------------------------------------------- delete
 
 namespace {
 
@@ -28,7 +28,8 @@ Doomed askWhichToDelete() {
             AfxMessageBox("Cannot delete default material ", MB_OK | MB_ICONEXCLAMATION);
         else if (material->getUseCount() == 0)
             doomed.unused.push_back(material);
-        else if (AfxMessageBox("Material " + material->name() + " is in use, delete anyway?", MB_YESNO) == IDYES)
+        else if (AfxMessageBox("Material " + material->name() + " is in use, delete anyway?", MB_YESNO) ==
+                 IDYES)
             doomed.used.push_back(material);
     return doomed;
 }
@@ -69,7 +70,7 @@ bool KV_DeleteMaterialCommand::canExecute() { return KV_hasChosenMaterials(); }
 
 KV_CommandResult KV_DeleteMaterialCommand::execute(KV_CommandParams*) { return deleteChosen(this); }
 
-// --------------------------------------------------------------------------------------------- copy and paste
+// -------------------------------------------------------------------------------------------- copy and paste
 
 bool KV_CopyMaterialsCommand::canExecute() { return KV_hasChosenMaterials(); }
 

@@ -13,12 +13,6 @@ static KV_LevelEntity* onlySelected() {
                : nullptr;
 }
 
-static void removeWithUndo(KV_LevelEntity* entity, KV_DeleteEntitySelectionUndo* undo) {
-    KV_LevelEntity* const parent = entity->getParent();
-    parent->remove(entity);
-    undo->addRelation(entity, parent);
-}
-
 bool KV_RemoveChildrenCommand::canExecute() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     return document && std::ranges::any_of(document->accessSelection()->getEntities(),
@@ -32,7 +26,7 @@ KV_CommandResult KV_RemoveChildrenCommand::execute(KV_CommandParams*) {
     auto* const undo = R_new<KV_DeleteEntitySelectionUndo>(false);
     undo->command = this;
     document.getUndoStack()->push(undo);
-    while (!parent->getChildren().empty()) removeWithUndo(parent->getChildren().front(), undo);
+    while (!parent->getChildren().empty()) undo->take(parent->getChildren().front());
     document.notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }
@@ -64,7 +58,7 @@ KV_CommandResult KV_RemoveSaveChildrenCommand::execute(KV_CommandParams*) {
         moves.commit();
         auto* const undo = R_new<KV_DeleteEntitySelectionUndo>(false);
         document.getUndoStack()->push(undo);
-        removeWithUndo(entity, undo);
+        undo->take(entity);
     }
     document.notifyDocObservers(nullptr);
     document.accessSelection()->notifyObservers(nullptr);

@@ -7,7 +7,7 @@
 #include <QDropEvent>
 #include <QMimeData>
 #include <QUrl>
-#include <chrono>
+#include <ctime>
 
 using testing::ElementsAre;
 using testing::SizeIs;
@@ -159,21 +159,20 @@ TEST_F(MaterialPaneTest, ScrollsThroughThousandsOfMaterials) {
     gui::settle();
     ASSERT_EQ(list().GetItemCount(), count);
 
-    const auto start = std::chrono::steady_clock::now();
-    const auto milliseconds = [&] {
-        return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+    const auto milliseconds = [start = std::clock()] {
+        return double(std::clock() - start) * 1000 / CLOCKS_PER_SEC;
     };
     constexpr int steps = 50;
     for (int i = 0; i != steps; ++i) {
         list().Scroll({0, 300});
         list().clientWidget()->grab();
     }
-    RecordProperty("MillisecondsForEachStep", std::to_string(milliseconds() / steps));
+    std::printf("a step of scrolling takes %.1f ms\n", milliseconds() / steps);
     list().SetItemState(-1, LVIS_SELECTED, LVIS_SELECTED);
     EXPECT_THAT(chosen(), SizeIs(count));
     click("12345");
     EXPECT_THAT(chosen(), ElementsAre("12345"));
-    EXPECT_LT(milliseconds(), 20000) << "with sanitizers, on a busy machine";
+    EXPECT_LT(milliseconds(), 5000);
 }
 
 } // namespace

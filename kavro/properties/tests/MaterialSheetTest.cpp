@@ -4,6 +4,8 @@
 #include "kavro/properties/MaterialPropertiesDlg.h"
 #include "kavro/properties/MaterialPropertiesUndo.h"
 
+#include <ctime>
+
 using namespace material_options;
 using testing::ElementsAre;
 
@@ -148,6 +150,24 @@ TEST_F(MaterialSheetTest, RowsFollowTheTextures) {
     enter(ReflectionName, a);
     EXPECT_TRUE(isEnabled(Gloss) && !isEnabled(GlossName));
     gui::picture(viewer.accessDialog(), "a material with reflection");
+}
+
+TEST_F(MaterialSheetTest, ThousandsOfMaterialsAreNoBurden) {
+    for (int i = 0; i != 5000; ++i) add("Stone", std::to_string(i).c_str(), clay->getTexture()->name());
+    controller().setCurrentCategory(clay->getParent());
+    for (KV_Material* material : clay->getParent()->accessList()) controller().selectMaterial(material);
+    const auto seconds = [start = std::clock()] { return double(std::clock() - start) / CLOCKS_PER_SEC; };
+    viewer.setUndoRecord(R_new<KV_MaterialPropertiesUndo>());
+    viewer.show(sheet, false);
+    const double opened = seconds();
+    list().editOption(DoubleSided, true);
+    EXPECT_TRUE(viewer.apply());
+    const double applied = seconds();
+    undo();
+    std::printf("opened after %.2f s, applied after %.2f s, undone after %.2f s\n", opened, applied,
+                seconds());
+    EXPECT_FALSE(clay->isDoubleSided());
+    EXPECT_LT(seconds(), 5);
 }
 
 TEST_F(MaterialSheetTest, OpensFromThePaneAndClosesWithTheLevel) {

@@ -1,6 +1,6 @@
 #include "kavro/commands/materials/MaterialTools.h"
 #include "kavro/commands/transform/TransformTools.h"
-#include "kavro/edits/MaterialClipboard.h"
+#include "kavro/edits/MeshChangeUndo.h"
 #include "kavro/edits/tests/Materials.h"
 #include "kavro/panes/MaterialView.h"
 #include "kavro/panes/Panes.h"
@@ -142,6 +142,19 @@ TEST_F(MaterialCommandsTest, DeletesWhatIsInUseIfTheUserAgrees) {
     EXPECT_TRUE(levelBytes() == before);
 }
 
+TEST_F(MaterialCommandsTest, OlderRecordsMayOutliveAMaterial) {
+    auto* const room = dynamic_cast<KV_LevelEntityMesh*>(wall().getParent());
+    ASSERT_NE(room, nullptr);
+    undoStack().push(createMeshChangeUndo(room));
+    choose({clay});
+    const testkit::Messages messages({platform::Answer::Yes});
+    EXPECT_TRUE(run("KV_DeleteMaterialCommand"));
+    const CString file = (pictures / "clay.tga").c_str();
+    EXPECT_NE(textures().get(file), nullptr);
+    undoStack().clear(); // newest first, as when a level is saved
+    EXPECT_EQ(textures().get(file), nullptr);
+}
+
 TEST_F(MaterialCommandsTest, MaterialsGoToALevelWithoutTheirTextures) {
     // A level may be all that is left of a picture.
     std::filesystem::remove(pictures / "ash.tga");
@@ -188,8 +201,10 @@ TEST_F(MaterialCommandsTest, CutIsOneStepAndDamagedBlocksLeaveNothing) {
     std::mt19937 random(5);
     for (int i = 0; i != 300; ++i) {
         std::string damaged = data.substr(0, i % 2 ? data.size() : 1 + random() % data.size());
-        for (int bytes = i % 4; bytes > 0; --bytes) damaged[random() % damaged.size()] = static_cast<char>(random());
-        ASSERT_TRUE(frame().writeToClipboard(damaged.data(), static_cast<unsigned>(damaged.size()), format, 0));
+        for (int bytes = i % 4; bytes > 0; --bytes)
+            damaged[random() % damaged.size()] = static_cast<char>(random());
+        ASSERT_TRUE(
+            frame().writeToClipboard(damaged.data(), static_cast<unsigned>(damaged.size()), format, 0));
         const testkit::Messages messages;
         try {
             runFromPane(2);
@@ -258,6 +273,36 @@ TEST_F(MaterialCommandsTest, LoadsTexturesAnew) {
     undo();
     EXPECT_EQ(color(), G_Color(200, 60, 40));
     EXPECT_EQ(modes().executeCommand(refreshDiffuse, nullptr), KV_NOT_EXECUTED) << "without a sheet";
+}
+
+TEST_F(MaterialCommandsTest, TheContextMenuIsAboutWhatIsUnderTheMouse) {
+    choose({clay});
+    MFC_MaterialList& list = MFC_MaterialView::getInstance()->accessList();
+    gui::settle();
+    CRect place;
+    list.GetItemRect(0, place); // Ash
+    QTimer::singleShot(0, [] {
+        QWidget* const menu = QApplication::activePopupWidget();
+        ASSERT_NE(menu, nullptr);
+        if (const char* folder = std::getenv("GUI_PICTURES"))
+            menu->grab().save(QString(folder) + "/material menu.png");
+        for (const QAction* entry : menu->actions())
+            if (entry->text() == "Memorize")
+                QTest::mouseClick(
+                    menu, Qt::LeftButton, {},
+                    static_cast<QMenu*>(menu)->actionGeometry(const_cast<QAction*>(entry)).center());
+    });
+    gui::click(list, {place.left + 10, place.top + 10}, Qt::RightButton);
+    gui::settle();
+    EXPECT_EQ(controller().getMemorizedMaterial(), ash);
+    frame().SetActiveWindow(); // without a display nobody else gives the focus back
+    list.SetFocus();
+    gui::settle();
+    ASSERT_EQ(frame().getActiveView(), MFC_MaterialView::getInstance());
+    choose({rust});
+    gui::key(list, Qt::Key_Delete); // a key of the pane
+    gui::settle();
+    EXPECT_THAT(names("Metal"), IsEmpty());
 }
 
 TEST_F(MaterialCommandsTest, LocatesAndResetsScalings) {

@@ -1,0 +1,165 @@
+#include "kavro/commands/prefabs/EditPrefabCommands.h"
+
+#include "kavro/edits/HideUndo.h"
+#include "kavro/edits/MeshRepair.h"
+#include "kavro/edits/PrefabRefresh.h"
+#include "kavro/edits/PrefabUndo.h"
+#include "kavro/edits/PrefabUpdater.h"
+#include "kavro/framework/KavroApp.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/OutputWindow.h"
+#include "platform/mfc/MessageBox.h"
+#include "platform/windows/FileDialog.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
+
+#include <algorithm>
+
+// The selected instance, which may have others selected behind it.
+static KV_LevelEntityPrefab* firstSelectedPrefab() {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    if (!document || document->accessSelection()->getCount() == 0) return nullptr;
+    return dynamic_cast<KV_LevelEntityPrefab*>(document->accessSelection()->getEntities().front());
+}
+
+// --- opening
+
+bool KV_StartPrefabEditingCommand::canExecute() {
+    const KV_LevelEntityPrefab* const prefab = firstSelectedPrefab();
+    return prefab && !prefab->isEditable() &&
+           std::ranges::all_of(
+               MFC_KavroDoc::getActive()->accessSelection()->getEntities(),
+               [=](const KV_LevelEntity* entity) { return entity == prefab || entity->isParent(prefab); });
+}
+
+KV_CommandResult KV_StartPrefabEditingCommand::execute(KV_CommandParams*) {
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    KV_LevelEntityPrefab* const prefab = firstSelectedPrefab();
+    bool succeeded;
+    {
+        const KV_UndoScope step(document->getUndoStack(), this);
+        succeeded = !m_master || document->getPrefabState()->refreshPrefab(prefab, false);
+        if (succeeded) {
+            KV_SetPrefabEditableUndo* const undo = KV_SetPrefabEditableUndo::create();
+            undo->prefab = prefab;
+            undo->editable = false;
+            document->getUndoStack()->push(undo);
+            prefab->setEditable(true);
+        }
+    }
+    if (!succeeded) {
+        // What it shows now is not what is in the file: written over that, it would destroy it.
+        document->getPrefabState()->rollBack(document, "Prefab refreshing failed.");
+        document->accessSelection()->add(prefab);
+    }
+    document->accessSelection()->notifyObservers(nullptr);
+    document->notifyDocObservers(nullptr);
+    return succeeded ? KV_DOCUMENT_CHANGED : KV_NOT_EXECUTED;
+}
+
+// --- closing
+
+bool KV_StopPrefabEditingCommand::canExecute() {
+    const KV_LevelEntityPrefab* const prefab = firstSelectedPrefab();
+    return prefab && prefab->isEditable();
+}
+
+// Why the content cannot be written; null when it can.
+static const char* findObstacle(KV_LevelEntity* content) {
+    if (!content || content->getChildren().empty()) return "Prefab is empty.";
+    for (KV_PreIterator i = content->createIterator(); !i.end(); ++i) {
+        if ((*i)->getEntityId() == KV_TYPE_PORTAL) return "Cannot save a prefab that contains portals.";
+        if ((*i)->getEntityId() == KV_TYPE_PREFAB) return "Prefabs in prefabs are not allowed.";
+    }
+    return nullptr;
+}
+
+// What is hidden would be so in the file too. Null when nothing is.
+static KV_HideUndo* showAll(KV_LevelEntityPrefab* prefab) {
+    KV_HideUndo* const undo = createHideUndo(false);
+    prefab->visitTree([&](KV_LevelEntity* entity) {
+        if (entity->isVisible()) return;
+        changeVisibility(entity, true);
+        undo->addEntity(entity);
+    });
+    if (undo->hasEntities()) return undo;
+    undo->destroy();
+    return nullptr;
+}
+
+KV_CommandResult KV_StopPrefabEditingCommand::execute(KV_CommandParams*) {
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    KV_PrefabUpdater& updater = *document->getPrefabState();
+    KV_UndoStack& undoStack = *document->getUndoStack();
+    KV_Selection& selection = *document->accessSelection();
+    KV_LevelEntityPrefab* const prefab = firstSelectedPrefab();
+    selection.clear();
+    selection.notifyObservers(nullptr);
+    if (const char* const obstacle = findObstacle(prefab->accessPrefabContent())) {
+        AfxMessageBox(obstacle, MB_OK | MB_ICONSTOP);
+        return KV_NOT_EXECUTED;
+    }
+    CString path = prefab->getPrefabType().c_str();
+    if (m_saveAs || path.IsEmpty()) {
+        if (path.IsEmpty()) path = prefab->getName();
+        if (!askPrefabFileName(path)) return KV_NOT_EXECUTED;
+    }
+    float tolerance = 0;
+    const bool weld = askWeldTolerance(tolerance);
+
+    MFC_KavroDoc::startBusyCursor();
+    CString failure;
+    {
+        const KV_UndoScope step(&undoStack, this);
+        undoStack.push(showAll(prefab));
+        updater.closePrefab(prefab);
+        KV_ChangePrefabTypeUndo* const type = KV_ChangePrefabTypeUndo::create();
+        undoStack.push(type);
+        type->add(prefab, prefab->getPrefabType());
+        prefab->setPrefabType(path.GetString());
+        try {
+            updater.savePrefab(prefab, path, weld, tolerance);
+            MFC_KavroDoc::stepBusyCursor();
+            if (!m_saveAs) refreshOthers(prefab);
+        } catch (const R_Exception* error) {
+            failure = error->getErrorMessage();
+        }
+    }
+    if (failure.IsEmpty()) {
+        prefab->invalidatePosition();
+        selection.add(prefab);
+    } else {
+        updater.rollBack(document, "Prefab saving failed.");
+    }
+    selection.notifyObservers(nullptr);
+    document->notifyDocObservers(nullptr);
+    MFC_KavroDoc::stopBusyCursor();
+    if (failure.IsEmpty()) return KV_DOCUMENT_CHANGED;
+    AfxMessageBox(failure, MB_OK | MB_ICONSTOP);
+    return KV_NOT_EXECUTED;
+}
+
+void KV_StopPrefabEditingCommand::refreshOthers(KV_LevelEntityPrefab* saved) {
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    std::vector<KV_LevelEntityPrefab*> others;
+    for (KV_PreIterator i = document->accessLevel()->createIterator(); !i.end(); ++i)
+        if (auto* const prefab = dynamic_cast<KV_LevelEntityPrefab*>(*i);
+            prefab && prefab != saved && prefab->getPrefabType() == saved->getPrefabType())
+            others.push_back(prefab);
+    KV_PrefabRefresh refresh(document);
+    if (!std::ranges::all_of(others,
+                             [&](KV_LevelEntityPrefab* prefab) { return refresh.refresh(prefab, false); }))
+        KV_OutputWindowController::instance().error("Prefab refreshing failed.");
+}
+
+bool KV_StopPrefabEditingCommand::askPrefabFileName(CString& path) {
+    KV_SystemPreferences& preferences = MFC_KavroApp::getInstance()->accessPreferences();
+    CFileDialog dialog(FALSE, "pre", path, OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT,
+                       "Kavro Prefab files (*.pre)|*.pre||");
+    dialog.m_ofn.lpstrInitialDir = preferences.getPrefabDirectory();
+    if (dialog.DoModal() != IDOK) return false;
+    path = dialog.GetPathName();
+    if (const CString folder = getDirectoryFromPath(path); !folder.IsEmpty())
+        preferences.setPrefabDirectory(folder);
+    return true;
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "bedrock/String.h"
+
+#include <map>
+#include <string>
+
+class KV_LevelEntity;
+class KV_LevelEntityPrefab;
+
+// A prefab file and what its instances are for the level.
+struct KV_PrefabInfo {
+    static constexpr int Unknown = -1;
+
+    explicit KV_PrefabInfo(const char* path); // of a file that the level does not use
+    void countTriangles(KV_LevelEntityPrefab& instance);
+    int total(int ofOne) const { return ofOne == Unknown ? 0 : count * ofOne; }
+
+    std::string path, typeName;
+    int count = 0;
+    int collisionTriangles = Unknown, renderTriangles = Unknown; // of one instance
+    int fileSizeKB = Unknown;                                    // when the file is missing
+};
+using KV_PrefabList = std::map<R_StringI, KV_PrefabInfo>; // by path
+
+KV_PrefabList KV_listPrefabs(KV_LevelEntity* level);

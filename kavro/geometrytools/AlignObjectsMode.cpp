@@ -1,0 +1,89 @@
+#include "kavro/geometrytools/AlignObjectsMode.h"
+
+#include "kavro/edits/ObjectMoveUndo.h"
+#include "kavro/edits/SelectionTransformer.h"
+#include "kavro/framework/EditSettings.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/ModeMgr.h"
+#include "kavro/framework/OutputWindow.h"
+#include "scenedoc/entities/HierarchyUtils.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
+#include "scenedoc/geometry/Polygon.h"
+
+#include <algorithm>
+#include <cmath>
+
+static KV_Polygon* pickedPolygon() {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    if (!document) return nullptr;
+    return document->getActivePolygon() ? document->getActivePolygon()
+                                        : document->getActiveSecondaryPolygon(); // in a prefab
+}
+
+bool KV_AlignObjectsMode::canExecute() { return pickedPolygon() != nullptr; }
+
+KV_CommandResult KV_AlignObjectsMode::execute(KV_CommandParams* params) {
+    enterOrLeaveOnEvent(params);
+    return KV_DONE;
+}
+
+void KV_AlignObjectsMode::enter() {
+    KV_SubMode::enter();
+    m_source = pickedPolygon();
+    m_inPrefab = !MFC_KavroDoc::getActive()->getActivePolygon();
+}
+
+void KV_AlignObjectsMode::onMouseButton(UINT message, unsigned, int, int) {
+    if (message != WM_LBUTTONDOWN) return;
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    // An undo may have taken the object away meanwhile.
+    if (document && m_source && m_source->getParent()->isParent(document->accessLevel())) {
+        document->pickActiveElement(); // the view leaves that to who has the mouse
+        const KV_Polygon* const target = pickedPolygon();
+        if (!target || target->getParent() == m_source->getParent()) {
+            KV_OutputWindowController::instance().warning(
+                "Align failed: select a polygon from another object to align");
+        } else {
+            align(*m_source, *target);
+            document->SetModifiedFlag(TRUE);
+            document->setAutosavePending(true);
+        }
+        document->accessSelection()->notifyObservers(nullptr);
+    }
+    KV_ModeMgr::instance().exitSubMode();
+}
+
+void KV_AlignObjectsMode::align(KV_Polygon& source, const KV_Polygon& target) {
+    KV_LevelEntity* moved = source.accessParent();
+    if (m_inPrefab)
+        if (KV_LevelEntityPrefab* const prefab = KV_HierarchyUtils::getParentPrefab(moved, false))
+            moved = prefab;
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    document.accessSelection()->clear();
+    document.accessSelection()->add(moved);
+    KV_ObjectMoveUndo* const undo = KV_ObjectMoveUndo::create(this);
+    KV_SelectionTransformer::instance().prepare(undo->getSaved());
+    KV_ObjectMoveUndo::push(undo);
+
+    // Everything in the space in which the object stands, wherever it and its keyframes have turned to.
+    const KV_LevelEntity& space = *moved->getParent();
+    const auto normalOf = [&](const KV_Polygon& polygon) {
+        return space.vectorWorldToObject(polygon.m_normal * polygon.getParent()->getWorldRotation())
+            .normalizeSafe();
+    };
+    const auto pointOf = [&](const KV_Polygon& polygon) {
+        return space.worldToObject(polygon.getParent()->worldTransform(polygon.m_pointOnPlane));
+    };
+    const M_Vector3d from = normalOf(source), to = normalOf(target), axis = from ^ to;
+    M_Matrix4x3d change;
+    if (axis.length() > 1e-6)
+        change.rotation.makeRotation(M_Vector3d(axis).normalize(),
+                                     static_cast<float>(std::acos(std::clamp(from.dot(to), -1.0, 1.0))));
+    const M_Vector3d pivot = moved->getPosition(), normal = from * change.rotation;
+    change.translation = pivot - pivot * change.rotation;
+    change.translation += normal * normal.dot(pointOf(target) - pointOf(source) * change);
+    KV_SavedTransform(moved).place(change, KV_EditSettings::instance().getAnimate());
+    document.notifyDocObservers(nullptr);
+}

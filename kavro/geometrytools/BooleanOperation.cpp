@@ -1,0 +1,338 @@
+#include "kavro/geometrytools/BooleanOperation.h"
+
+#include "bedrock/System.h"
+#include "kavro/edits/EntityProperties.h"
+#include "kavro/edits/EntityUndo.h"
+#include "kavro/edits/MeshChangeUndo.h"
+#include "kavro/edits/SavedTransform.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/OutputWindow.h"
+#include "kavro/geometrytools/FSMEntityPointerChangeUndo.h"
+#include "platform/mfc/MessageBox.h"
+#include "scenedoc/document/PolygonValidator.h"
+#include "scenedoc/entities/EntityFactory.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityPolygonGroup.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
+#include "scenedoc/entities/LevelEntityRadiosityLight.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <memory>
+#include <unordered_map>
+
+namespace {
+
+using Copy = std::unique_ptr<KV_LevelEntityMesh>;
+
+bool mayMove(const KV_LevelEntityMesh& mesh) { return !mesh.isDynamic() && !mesh.isTrigger(); }
+
+// A copy that stands by itself where the mesh stands in the parent's space.
+Copy copyInto(const KV_LevelEntity& parent, const KV_LevelEntityMesh& mesh) {
+    Copy copy(static_cast<KV_LevelEntityMesh*>(mesh.clone()));
+    if (mesh.getParent() != &parent) {
+        copy->setRotation(mesh.getWorldRotation() * parent.getInverseWorldRotation());
+        copy->setPosition(parent.worldToObject(mesh.getWorldPosition()));
+    }
+    copy->handleOwnHierarchy();
+    return copy;
+}
+
+double sizeOf(const KV_LevelEntityMesh& mesh) {
+    double size = 0;
+    for (const M_Vector3d& row : mesh.getRotation().rows) size += row.maxNorm();
+    return size;
+}
+
+// Whether the result takes its space and its properties from the first of the two.
+bool isFirstPrimary(const KV_LevelEntityMesh& first, const KV_LevelEntityMesh& second) {
+    if (first.isRoom() != second.isRoom()) return first.isRoom();
+    if (first.isDynamic() != second.isDynamic()) return first.isDynamic();
+    if (first.isTrigger() != second.isTrigger()) return first.isTrigger();
+    constexpr std::size_t Larger = 3;
+    const std::size_t a = first.m_vertices.size(), b = second.m_vertices.size();
+    if (a >= Larger * b) return true;
+    if (b >= Larger * a) return false;
+    return sizeOf(first) > sizeOf(second);
+}
+
+// After which operand the result is named.
+const KV_LevelEntityMesh& findNamesake(const KV_LevelEntityMesh& first, const KV_LevelEntityMesh& second) {
+    if (first.isDynamic()) return first;
+    if (second.isDynamic()) return second;
+    return first.hasExits() != second.hasExits() && first.isRoom() ? first : second;
+}
+
+// Whether every side has its counterpart. The vertices tell it at once, also of sides too short to compare.
+bool isClosed(const KV_Mesh& mesh) {
+    const auto key = [](int from, int to) { return std::uint64_t(from) << 32 | std::uint32_t(to); };
+    std::unordered_map<std::uint64_t, int> sides;
+    for (const KV_Polygon& polygon : mesh.m_polygons)
+        for (const KV_Edge& edge : polygon.m_edges) {
+            ++sides[key(edge.index(0), edge.index(1))];
+            --sides[key(edge.index(1), edge.index(0))];
+        }
+    return std::all_of(sides.begin(), sides.end(), [](const auto& side) { return side.second == 0; });
+}
+
+// What the operation leaves may fall apart where faces of the operands met nothing.
+void offerToDeleteLooseFaces(KV_LevelEntityMesh& result) {
+    std::set<KV_Polygon*> loose;
+    if (isClosed(result) || result.connected(&loose) ||
+        AfxMessageBox("Result is not fully connected. Kill floating faces?", MB_YESNO) != IDYES)
+        return;
+    AfxMessageBox(R_STR("Killed %d floating faces.", result.deleteFloatingFaces(loose)));
+}
+
+// The operands with what became of their polygons.
+class Replacement {
+public:
+    Replacement(KV_LevelEntityMesh* const (&operands)[2], const KV_BooleanResult& outcome,
+                const KV_LevelEntityMesh& result) {
+        std::set<const KV_Polygon*> left;
+        for (const KV_Polygon& polygon : result.m_polygons) left.insert(&polygon);
+        for (int i = 0; i < 2; ++i) {
+            auto made = outcome.made[i].begin();
+            for (KV_Polygon& polygon : operands[i]->m_polygons) {
+                std::vector<KV_Polygon*>& now = m_made[&polygon];
+                std::copy_if(made->begin(), made->end(), std::back_inserter(now),
+                             [&](const KV_Polygon* each) { return left.count(each) != 0; });
+                ++made;
+            }
+        }
+    }
+
+    bool knows(const KV_Polygon* polygon) const { return m_made.count(polygon) != 0; }
+    const std::vector<KV_Polygon*>& of(const KV_Polygon* polygon) const {
+        static const std::vector<KV_Polygon*> none;
+        const auto found = m_made.find(polygon);
+        return found == m_made.end() ? none : found->second;
+    }
+
+private:
+    std::unordered_map<const KV_Polygon*, std::vector<KV_Polygon*>> m_made;
+};
+
+// What else has to come back around the operands, which do not change themselves: the exits of other meshes
+// that led to them, and the exact places of what moves to the result and back.
+class SurroundingsUndo : public KV_UndoOperation {
+public:
+    explicit SurroundingsUndo(KV_LevelEntityMesh* const (&operands)[2]) {
+        for (KV_LevelEntityMesh* operand : operands) {
+            m_places.emplace_back(operand);
+            for (KV_LevelEntity* child : operand->getChildren()) m_places.emplace_back(child);
+        }
+    }
+    void addExit(KV_Polygon* exit) { m_exits.emplace_back(exit, exit->m_pExitDestination); }
+    void undo() override {
+        for (const auto& [exit, destination] : m_exits)
+            if (exit) exit->m_pExitDestination = destination;
+        for (const KV_SavedTransform& place : m_places) place.restore();
+        destroy();
+    }
+
+private:
+    std::vector<std::pair<KV_Reference<KV_Polygon>, KV_Reference<KV_Polygon>>> m_exits;
+    KV_SavedTransforms m_places;
+};
+
+void linkExits(const KV_LevelEntityMesh& operand, const Replacement& replacement, SurroundingsUndo& undo) {
+    for (const KV_Polygon& polygon : operand.m_polygons) {
+        KV_Polygon* const far = polygon.m_pExitDestination;
+        if (!far) continue;
+        for (KV_Polygon* exit : replacement.of(&polygon)) {
+            if (!replacement.knows(far)) {
+                exit->m_pExitDestination = far;
+                undo.addExit(far);
+                far->m_pExitDestination = exit;
+            } else if (!replacement.of(far).empty()) {
+                exit->m_pExitDestination = replacement.of(far).front();
+            }
+        }
+    }
+}
+
+// Portals move to their polygons; a light shines from all parts of its polygon, each with a light of its own.
+void moveVirtualNodes(KV_LevelEntityMesh& operand, const Replacement& replacement, KV_LevelEntityMesh& result,
+                      KV_VirtualNodeParentChildRelationUndo& portals, KV_DeleteEntitySelectionUndo& lights) {
+    for (KV_LevelEntity* child : std::vector(operand.getChildren().begin(), operand.getChildren().end())) {
+        if (auto* const portal = dynamic_cast<KV_LevelEntityPortal*>(child)) {
+            KV_Polygon* const polygon = portal->getPortalPolygon();
+            if (replacement.of(polygon).empty()) continue;
+            const CString name = portal->getName();
+            result.add(portal, true);
+            portals.addRelation(portal, &operand, polygon,
+                                portal->getName() == name ? nullptr : std::make_unique<CString>(name));
+            portals.addPolygon(portal, polygon);
+            portal->setPortalPolygon(replacement.of(polygon).back());
+        }
+        if (auto* const light = dynamic_cast<KV_LevelEntityRadiosityLight*>(child)) {
+            for (KV_Polygon* part : replacement.of(light->getRadiosityPolygon())) {
+                auto* const copy = static_cast<KV_LevelEntityRadiosityLight*>(light->clone());
+                result.add(copy, true);
+                copy->setRadiosityPolygon(part);
+            }
+            operand.remove(light);
+            lights.addRelation(light, &operand);
+        }
+        if (const auto* const group = dynamic_cast<const KV_LevelEntityPolygonGroup*>(child)) {
+            KV_LevelEntityPolygonGroup* const copy = result.addNewPolygroup(group, false);
+            for (const KV_Polygon* member : group->getSorted())
+                for (KV_Polygon* part : replacement.of(member)) copy->addPolygon(part);
+        }
+    }
+}
+
+KV_ParentChildRelationUndo* moveChildren(KV_LevelEntityMesh* const (&operands)[2], KV_LevelEntityMesh& result,
+                                         KV_Command* command) {
+    KV_LevelEntityAddWithUndoFunctor moves(command, &result);
+    for (KV_LevelEntityMesh* operand : operands)
+        for (KV_LevelEntity* child : operand->getChildren())
+            if (!KV_isVirtualNode(child->getEntityId()) && child != operands[0] && child != operands[1])
+                moves(child);
+    moves.flush();
+    return moves.detachUndo();
+}
+
+KV_ChangeEntityNameUndo* rememberName(KV_LevelEntity* entity) {
+    auto* const undo = R_new<KV_ChangeEntityNameUndo>();
+    undo->entity = entity;
+    undo->properties.name = entity->getName();
+    return undo;
+}
+
+// Why two meshes of the level cannot be combined; null when they can.
+const char* findObstacle(const KV_LevelEntityMesh& first, const KV_LevelEntityMesh& second) {
+    if (first.isDynamic() && second.isDynamic()) return "Boolean: Both operands cannot be dynamic!";
+    if (first.isTrigger() && second.isTrigger()) return "Boolean: Both operands cannot be triggers!";
+    if ((first.isDynamic() && second.isTrigger()) || (first.isTrigger() && second.isDynamic()))
+        return "Boolean: Cannot boolean a trigger with a DO!";
+    if (first.m_bFlipped != second.m_bFlipped)
+        return "Boolean: Cannot operate on differently flipped objects!";
+    if (first.isRoom() && second.isRoom())
+        for (const KV_Polygon* exit : first.getExitList())
+            if (exit->getExitDestinationMesh() == &second)
+                return "Boolean: Cannot boolean two rooms that are connected via an exit!";
+    return nullptr;
+}
+
+// Under which parent the two can meet: that of the one that must not move. Null when there is none.
+KV_LevelEntity* findCommonParent(KV_LevelEntityMesh& first, KV_LevelEntityMesh& second) {
+    if (first.getParent() == second.getParent()) return first.getParent();
+    const auto canMove = [](KV_LevelEntityMesh& mesh, const KV_LevelEntityMesh& to) {
+        const KV_LevelEntity* const parent = to.getParent();
+        return mayMove(mesh) && parent != &mesh && !parent->isParent(&mesh) && parent->canAdd(&mesh);
+    };
+    return canMove(first, second) ? second.getParent() : canMove(second, first) ? first.getParent() : nullptr;
+}
+
+// The new mesh, which stands in no level yet, where it will stand below the parent.
+Copy combineCopies(KV_LevelEntity& parent, KV_LevelEntityMesh& first, KV_LevelEntityMesh& second,
+                   KV_BooleanKind kind, KV_BooleanResult& outcome) {
+    const KV_LevelEntityMesh* const operands[2] = {&first, &second};
+    const Copy copies[2] = {copyInto(parent, first), copyInto(parent, second)};
+    const int primary = isFirstPrimary(first, second) ? 0 : 1;
+    copies[1 - primary]->changeSpace(copies[primary].get());
+    Copy made(static_cast<KV_LevelEntityMesh*>(
+        KV_EntityFactory::instance()->createEntity(KV_TYPE_MESH, first.getDocument())));
+    made->m_bFlipped = first.m_bFlipped;
+    made->setRotation(copies[primary]->getRotation());
+    made->setPosition(copies[primary]->getPosition());
+    made->handleOwnHierarchy();
+    outcome = KV_combineMeshes({*copies[0], first}, {*copies[1], second}, kind, *made);
+    if (!outcome.error.IsEmpty()) return nullptr;
+    offerToDeleteLooseFaces(*made);
+
+    const KV_LevelEntityMesh* const moving = first.isDynamic()    ? copies[0].get()
+                                             : second.isDynamic() ? copies[1].get()
+                                                                  : nullptr;
+    made->setGeneralProperties(operands[primary]->getGeneralProperties());
+    made->setMeshProperties((moving ? moving : operands[primary])->getMeshProperties());
+    if (operands[primary]->isTrigger())
+        made->m_pTriggerProperties =
+            std::make_unique<KV_TriggerProperties>(*operands[primary]->m_pTriggerProperties);
+    made->calculateBoundingBox();
+    if (moving) {
+        made->setDynamic(true);
+        made->animation() = moving->animation();
+    } else {
+        M_Vector3d pivot = made->inParentSpace(made->m_center);
+        for (int axis = 0; axis < 3; ++axis) pivot[axis] = M_roundToStep(pivot[axis], 0.5);
+        made->changeSpaceExplicit({M_Matrix3d(), pivot});
+    }
+    return made;
+}
+
+// Undone from the last record on: the operands come back first.
+void replaceOperands(KV_LevelEntity& parent, KV_LevelEntityMesh& first, KV_LevelEntityMesh& second,
+                     KV_LevelEntityMesh* result, const KV_BooleanResult& outcome, KV_Command* command) {
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    KV_LevelEntityMesh* const operands[2] = {&first, &second};
+    const CString name = findNamesake(first, second).getName();
+    KV_UndoStack& undo = *document.getUndoStack();
+    const KV_UndoScope step(&undo, command);
+    undo.pushSelectionUndo();
+    document.accessSelection()->clear();
+    for (KV_LevelEntityMesh* operand : operands) undo.push(rememberName(operand));
+    auto* const surroundings = R_new<SurroundingsUndo>(operands);
+    undo.push(surroundings);
+    for (KV_LevelEntityMesh* operand : operands) undo.push(R_new<KV_MeshChangeUndo>(operand, true));
+
+    parent.add(result, false);
+    KV_CreateEntityUndo* const creation = createCreateEntityUndo();
+    creation->addEntity(result);
+    undo.push(creation);
+
+    const Replacement replacement(operands, outcome, *result);
+    for (const KV_LevelEntityMesh* operand : operands) linkExits(*operand, replacement, *surroundings);
+    undo.push(moveChildren(operands, *result, command));
+    KV_VirtualNodeParentChildRelationUndo* const portals = createVirtualNodeParentChildRelationUndo();
+    KV_DeleteEntitySelectionUndo *const lights = createDeleteEntitySelectionUndo(),
+                                        *const removal = createDeleteEntitySelectionUndo();
+    for (KV_LevelEntityMesh* operand : operands)
+        moveVirtualNodes(*operand, replacement, *result, *portals, *lights);
+    undo.push(portals);
+    undo.push(lights);
+
+    if (KV_LevelEntityMesh* const owner = first.hasFSM() ? &first : second.hasFSM() ? &second : nullptr) {
+        moveFSM(owner, result);
+        undo.push(R_new<KV_FSMEntityPointerChangeUndo>(owner, result));
+    }
+    for (KV_LevelEntityMesh* operand : operands) {
+        KV_LevelEntity* const from = operand->getParent();
+        from->remove(operand);
+        removal->addRelation(operand, from);
+    }
+    undo.push(removal);
+    result->setName(name, true);
+    result->handleOwnHierarchy();
+    result->invalidateObject(true);
+}
+
+} // namespace
+
+KV_BooleanOutcome performBoolean(KV_LevelEntityMesh& first, KV_LevelEntityMesh& second, KV_BooleanKind kind,
+                                 KV_Command* command) {
+    if (&first == &second) return KV_BooleanOutcome::Refused;
+    if (const char* const obstacle = findObstacle(first, second)) {
+        KV_OutputWindowController::instance().error(obstacle);
+        return KV_BooleanOutcome::Refused;
+    }
+    KV_LevelEntity* const parent = findCommonParent(first, second);
+    if (!parent) return KV_BooleanOutcome::Refused;
+
+    const CWaitCursor wait;
+    KV_PolygonValidator::instance()->enumeratePolygons(first.getDocument(), nullptr); // messages name them
+    KV_BooleanResult result;
+    Copy made = combineCopies(*parent, first, second, kind, result);
+    if (!made) {
+        KV_OutputWindowController::instance().error(result.error);
+        return KV_BooleanOutcome::Failed;
+    }
+    replaceOperands(*parent, first, second, made.release(), result, command);
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    document.notifyDocObservers(nullptr);
+    document.accessSelection()->notifyObservers(nullptr);
+    return KV_BooleanOutcome::Done;
+}

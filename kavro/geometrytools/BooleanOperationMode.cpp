@@ -1,0 +1,53 @@
+#include "kavro/geometrytools/BooleanOperationMode.h"
+
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/ModeMgr.h"
+#include "kavro/geometrytools/BooleanOperation.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+
+static const char* nameOf(int kind) {
+    static const char* const names[] = {"Union", "Difference", "Intersection"};
+    return names[kind];
+}
+
+static KV_LevelEntityMesh* activeMesh() {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    return document ? dynamic_cast<KV_LevelEntityMesh*>(document->getActiveEntity()) : nullptr;
+}
+
+KV_BooleanOperationMode::KV_BooleanOperationMode(int kind)
+    : KV_SubMode(210, CString("Boolean Operation - ") + nameOf(kind)), m_kind(KV_BooleanKind(kind)) {
+    m_shortHelp = CString("Computes the ") + CString(nameOf(kind)).MakeLower() + " of two meshes.";
+}
+
+bool KV_BooleanOperationMode::canExecute() { return activeMesh() != nullptr; }
+
+KV_CommandResult KV_BooleanOperationMode::execute(KV_CommandParams*) {
+    KV_ModeMgr::instance().enterSubMode(this);
+    return KV_DONE;
+}
+
+void KV_BooleanOperationMode::enter() {
+    KV_SubMode::enter();
+    m_first = activeMesh();
+}
+
+void KV_BooleanOperationMode::onMouseButton(UINT message, unsigned, int, int) {
+    if (message != WM_LBUTTONDOWN) return;
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    // An undo may have taken the first mesh away meanwhile.
+    if (!document || !m_first || !m_first->isParent(document->accessLevel()))
+        return KV_ModeMgr::instance().exitSubMode();
+    document->pickActiveElement(); // the view leaves that to who has the mouse
+    KV_LevelEntityMesh* const second = activeMesh();
+    if (!second) return;
+    const KV_BooleanOutcome outcome =
+        performBoolean(static_cast<KV_LevelEntityMesh&>(*m_first), *second, m_kind, this);
+    if (outcome == KV_BooleanOutcome::Refused) return;
+    if (outcome == KV_BooleanOutcome::Done) {
+        document->SetModifiedFlag(TRUE);
+        document->setAutosavePending(true);
+    }
+    KV_ModeMgr::instance().exitSubMode();
+}

@@ -1,0 +1,117 @@
+#include "kavro/geometrytools/SplitObjectCommand.h"
+
+#include "bedrock/MemoryFile.h"
+#include "kavro/edits/EntityCopy.h"
+#include "kavro/edits/EntityTransfer.h"
+#include "kavro/edits/EntityUndo.h"
+#include "kavro/edits/MaterialController.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/geometrytools/BooleanOperation.h"
+#include "kavro/rendering/Grid.h"
+#include "platform/mfc/MessageBox.h"
+#include "scenedoc/document/DocumentPreferences.h"
+#include "scenedoc/document/LoadScope.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+
+#include <algorithm>
+
+namespace {
+
+// A second mesh in the same place, with its own portals, lights and groups. Null when it cannot be made.
+KV_LevelEntityMesh* copyMesh(MFC_KavroDoc& document, KV_LevelEntityMesh* mesh, KV_Command* command) {
+    KV_Selection& selection = *document.accessSelection();
+    selection.clear();
+    selection.add(mesh);
+    R_MemoryFile written(8192u);
+    if (!copyEntitiesToMemoryFile(written, *document.getDocument(), selection)) return nullptr;
+    R_MemoryFile file(written.getAddress(), written.getSize(), false);
+    {
+        const KV_LoadScope scope(KV_LoadScope::PartOfLevel);
+        KV_EntityTransfer transfer;
+        if (!loadMaterialsFromMemoryFile(file, transfer, false)) return nullptr;
+        loadLightmapsFromMemoryFile(file, transfer);
+        selection.clear();
+        if (!loadEntitiesFromMemoryFile(file, transfer, {.readCentre = true})) return nullptr;
+        transfer.commit(command);
+    }
+    if (selection.getCount() == 0) return nullptr;
+    auto* const copy = dynamic_cast<KV_LevelEntityMesh*>(selection.getEntities().front());
+    if (!copy) return nullptr;
+    // It is new scenery, whatever it was cut from.
+    if (copy->isDynamic()) copy->makeStatic();
+    copy->m_pTriggerProperties.reset();
+    copy->deleteFSM();
+    if (mesh->getParent()->canAdd(copy)) mesh->getParent()->add(copy, true);
+    return copy;
+}
+
+void scaleTexture(KV_Polygon& polygon, const MFC_KavroDoc& document, KV_Material* material) {
+    double u = document.getPreferences()->getDefaultUVScale(), v = u;
+    if (material) material->getTiles(u, v, true);
+    for (auto& [id, space] : polygon.m_uvSpaces) {
+        space.setULength(u);
+        space.setVLength(v);
+    }
+}
+
+// A square in the grid that reaches far beyond the mesh. It bounds all that lies in front of the grid, or
+// behind it.
+KV_LevelEntityMesh* addCuttingMesh(MFC_KavroDoc& document, const KV_LevelEntityMesh& target, double size,
+                                   bool behind, KV_Command* command) {
+    auto* const mesh = static_cast<KV_LevelEntityMesh*>(document.accessLevel()->getNewMesh());
+    KV_CreateEntityUndo* const creation = createCreateEntityUndo();
+    creation->addEntity(mesh);
+    creation->command = command;
+    document.getUndoStack()->push(creation);
+
+    const KV_Grid& grid = *document.getGrid();
+    const M_Vector3d x = M_Vector3d(grid.basis[0]).normalize() * size,
+                     y = M_Vector3d(grid.basis[1]).normalize() * size;
+    std::vector<M_Vector3d> corners{grid.origin - x + y, grid.origin + x + y, grid.origin + x - y,
+                                    grid.origin - x - y};
+    const bool looksBack = ((corners[1] - corners[0]) ^ (corners[2] - corners[1])).dot(grid.normal) < 0;
+    if (looksBack != behind) std::reverse(corners.begin(), corners.end());
+    KV_Material* const material = document.getMaterialController()->getFirstSelectedMaterial();
+    KV_Polygon* const square = mesh->addFace(corners, material);
+    scaleTexture(*square, document, material);
+    if (target.m_bFlipped != mesh->m_bFlipped) mesh->flipFaces();
+    mesh->handleOwnHierarchy();
+    mesh->calculateBoundingBox();
+    return mesh;
+}
+
+} // namespace
+
+bool splitMesh(KV_LevelEntityMesh* mesh, KV_Command* command) {
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    KV_UndoStack& undo = *document.getUndoStack();
+    bool done = false;
+    {
+        const KV_UndoScope step(&undo, command);
+        undo.pushSelectionUndo();
+        if (KV_LevelEntityMesh* const copy = copyMesh(document, mesh, command)) {
+            const double size = 4 * ((document.getGrid()->origin - copy->getWorldPosition()).length() +
+                                     copy->getBoundingRadius());
+            const auto cut = [&](KV_LevelEntityMesh& half, bool behind) {
+                KV_LevelEntityMesh* const tool = addCuttingMesh(document, half, size, behind, command);
+                return performBoolean(*tool, half, KV_BooleanKind::Difference, command) ==
+                       KV_BooleanOutcome::Done;
+            };
+            done = cut(*mesh, false) && cut(*copy, true);
+        }
+    }
+    if (!done) undo.popLast()->undo();
+    return done;
+}
+
+bool KV_SplitObjectCommand::canExecute() {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    return document && dynamic_cast<KV_LevelEntityMesh*>(document->getActiveEntity());
+}
+
+KV_CommandResult KV_SplitObjectCommand::execute(KV_CommandParams*) {
+    auto* const mesh = static_cast<KV_LevelEntityMesh*>(MFC_KavroDoc::getActive()->getActiveEntity());
+    const bool wanted = AfxMessageBox(" Do you really want to split?", MB_YESNO) == IDYES;
+    return wanted && splitMesh(mesh, this) ? KV_DOCUMENT_CHANGED : KV_NOT_EXECUTED;
+}

@@ -1,0 +1,208 @@
+#include "kavro/geometrytools/MeshBoolean.h"
+
+#include "scenedoc/geometry/VertexIndex.h"
+#include "scenedoc/geometry/tests/MeshFixture.h"
+
+#include <cmath>
+#include <cstdlib>
+#include <functional>
+#include <memory>
+#include <numbers>
+#include <random>
+
+namespace {
+
+using Mesh = std::unique_ptr<KV_LevelEntityMesh>;
+constexpr auto Union = KV_BooleanKind::Union, Difference = KV_BooleanKind::Difference,
+               Intersection = KV_BooleanKind::Intersection;
+
+double volumeOf(const KV_Mesh& mesh) {
+    double volume = 0;
+    for (const KV_Polygon& polygon : mesh.m_polygons) {
+        const Vector origin = polygon.m_edges.front().getLocal(0);
+        Vector area;
+        for (const KV_Edge& edge : polygon.m_edges)
+            area += (edge.getLocal(0) - origin) ^ (edge.getLocal(1) - origin);
+        volume -= area.dot(origin) / 6;
+    }
+    return volume;
+}
+
+double surfaceOf(const KV_Mesh& mesh) {
+    double surface = 0;
+    for (const KV_Polygon& polygon : mesh.m_polygons) surface += polygon.calcArea();
+    return surface;
+}
+
+// The farthest that a point of an edge lies from an edge that runs the other way.
+double widestGap(const KV_Mesh& mesh) {
+    double widest = 0;
+    for (const KV_Polygon& polygon : mesh.m_polygons)
+        for (const KV_Edge& edge : polygon.m_edges)
+            for (const double at : {0.1, 0.5, 0.9}) {
+                const Vector point = edge.getLocal(0) + edge.dir() * at;
+                double nearest = 1e9;
+                for (const KV_Polygon& other : mesh.m_polygons)
+                    for (const KV_Edge& back : other.m_edges) {
+                        const Vector along = back.dir();
+                        if (&back == &edge || along.dot(edge.dir()) > 0) continue;
+                        const double t =
+                            std::clamp((point - back.getLocal(0)).dot(along) / along.dot(along), 0.0, 1.0);
+                        nearest = std::min(nearest, (back.getLocal(0) + along * t - point).length());
+                    }
+                widest = std::max(widest, nearest);
+            }
+    return widest;
+}
+
+// For long runs by hand.
+int numberFrom(const char* variable, int otherwise) {
+    const char* const text = std::getenv(variable);
+    return text ? std::atoi(text) : otherwise;
+}
+
+class MeshBooleanTest : public MeshFixture {
+protected:
+    Mesh make() {
+        auto made = std::make_unique<KV_LevelEntityMesh>();
+        made->setDocument(&document);
+        return made;
+    }
+    Mesh box(const Vector& a, const Vector& b, const Placement& at = {}) {
+        Mesh made = make();
+        addRoom(*made, a, b);
+        made->setRotation(at.rotation);
+        made->setPosition(at.translation);
+        made->changeSpaceExplicit({}); // turned within the space that all share
+        return made;
+    }
+    Mesh combine(const Mesh& first, const Mesh& second, KV_BooleanKind kind) {
+        const Mesh copies[] = {Mesh(static_cast<KV_LevelEntityMesh*>(first->clone())),
+                               Mesh(static_cast<KV_LevelEntityMesh*>(second->clone()))};
+        Mesh result = make();
+        last = KV_combineMeshes({*copies[0], *first}, {*copies[1], *second}, kind, *result);
+        return result;
+    }
+    // What must hold for any two solids, to a millimetre over the whole surface.
+    ::testing::AssertionResult fits(const Mesh& a, const Mesh& b, Mesh* keep = nullptr) {
+        const double va = volumeOf(*a), vb = volumeOf(*b), slack = 0.001 * (surfaceOf(*a) + surfaceOf(*b));
+        Mesh all = combine(a, b, Union), rest = combine(a, b, Difference),
+             common = combine(a, b, Intersection);
+        const double both = volumeOf(*common);
+        std::string problem;
+        if (std::abs(volumeOf(*all) + both - va - vb) > slack) problem += " union";
+        if (std::abs(volumeOf(*rest) + both - vb) > slack) problem += " difference";
+        for (const Mesh* mesh : {&all, &rest, &common})
+            if (const double gap = widestGap(**mesh); gap > 0.001) problem += " gap " + std::to_string(gap);
+        if (!shown.texts.empty()) problem += " message " + shown.texts[0];
+        shown.texts.clear();
+        const ::testing::AssertionResult outcome = ::testing::AssertionResult(problem.empty())
+                                                   << problem << ": volumes " << va << " " << vb << " union "
+                                                   << volumeOf(*all) << " difference " << volumeOf(*rest)
+                                                   << " intersection " << both << " slack " << slack;
+        if (keep) *keep = std::move(both > 0.1 ? common : rest->m_polygons.size() ? rest : all);
+        return outcome;
+    }
+
+    KV_BooleanResult last;
+};
+
+TEST_F(MeshBooleanTest, RoundSolidsStayClosed) {
+    const auto sphere = [&](const Vector& centre) {
+        const int rings = numberFrom("RINGS", 15), slices = 2 * rings;
+        Mesh made = make();
+        const KV_VertexIndex index(*made);
+        const auto at = [&](int ring, int slice) {
+            const double down = std::numbers::pi * ring / rings,
+                         around = 2 * std::numbers::pi * slice / slices;
+            return centre + Vector(std::sin(down) * std::cos(around), std::cos(down),
+                                   std::sin(down) * std::sin(around)) *
+                                4;
+        };
+        for (int slice = 0; slice < slices; ++slice)
+            for (int ring = 0; ring < rings; ++ring) {
+                const Vector a = at(ring, slice), b = at(ring + 1, slice), c = at(ring + 1, slice + 1);
+                if (ring + 1 < rings) made->addFace({a, b, c});
+                if (ring > 0) made->addFace({a, c, at(ring, slice + 1)});
+            }
+        return made;
+    };
+    const Mesh a = sphere({}), b = sphere({3.1, 1.7, 0.9});
+    EXPECT_NEAR(volumeOf(*a), 4 * std::numbers::pi / 3 * 64, 8);
+    for (const KV_BooleanKind kind : {Union, Difference, Intersection}) {
+        const Mesh result = combine(a, b, kind);
+        std::map<std::pair<int, int>, int> sides;
+        for (const KV_Polygon& polygon : result->m_polygons)
+            for (const KV_Edge& edge : polygon.m_edges) {
+                ++sides[{edge.index(0), edge.index(1)}];
+                --sides[{edge.index(1), edge.index(0)}];
+            }
+        for (const auto& [ends, count] : sides)
+            EXPECT_EQ(count, 0) << result->m_vertices[ends.first].m_local.toString("%.9f").GetString()
+                                << " to "
+                                << result->m_vertices[ends.second].m_local.toString("%.9f").GetString();
+    }
+}
+
+TEST_F(MeshBooleanTest, ASquareCutsARoomOfManyTiles) {
+    const int tiles = numberFrom("TILES", 10);
+    Mesh room = make(), half = make();
+    {
+        const KV_VertexIndex index(*room);
+        for (int axis = 0; axis < 3; ++axis)
+            for (const int end : {0, tiles})
+                for (int u = 0; u < tiles; ++u)
+                    for (int v = 0; v < tiles; ++v) {
+                        std::vector<Vector> ring(4);
+                        const int corners[4][2] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
+                        for (int i = 0; i < 4; ++i) {
+                            ring[i][axis] = end / 2.0;
+                            ring[i][(axis + 1) % 3] = (u + corners[i][0]) / 2.0;
+                            ring[i][(axis + 2) % 3] = (v + corners[i][1]) / 2.0;
+                        }
+                        if (end == 0) std::reverse(ring.begin(), ring.end());
+                        room->addFace(ring);
+                    }
+    }
+    const Vector normal = Vector(1, 0.2, 0.1).normalize(), x = (Vector(0, 1, 0) ^ normal).normalize() * 100,
+                 y = normal ^ x, at(tiles / 8.0, tiles / 8.0, tiles / 8.0);
+    half->addFace({at - x + y, at + x + y, at + x - y, at - x - y});
+    const Mesh rest = combine(half, room, Difference);
+    EXPECT_EQ(std::string(last.error), "");
+    EXPECT_TRUE(rest->connected(nullptr));
+    EXPECT_NEAR(volumeOf(*rest), 0.825 * volumeOf(*room), 1e-6);
+}
+
+// Boxes on the grid touch, lie in one plane and meet edge to edge; the others stand at any angle, or at one
+// that is hardly one.
+TEST_F(MeshBooleanTest, VolumesAddUpAndNothingGapes) {
+    for (int round = numberFrom("FROM", 0), end = round + numberFrom("ROUNDS", 40); round < end; ++round) {
+        std::mt19937 random(round);
+        const auto upTo = [&](double most) { return most * (random() / 4294967296.0); };
+        const auto step = [&](int most) { return static_cast<double>(random() % most); };
+        const auto onGrid = [&](const Placement& at = {}) {
+            const Vector low(step(4), step(4), step(4));
+            return box(low, low + Vector(1 + step(3), 1 + step(3), 1 + step(3)), at);
+        };
+        const int kind = round % 4;
+        Placement turn;
+        if (kind > 0) {
+            const Vector axis = kind == 1 ? Vector(upTo(2) - 1, upTo(2) - 1, upTo(2) - 1)
+                                          : Vector(random() % 2, random() % 2, 1);
+            turn.rotation.makeRotation(
+                Vector(axis).normalize(),
+                static_cast<float>((kind == 1 ? upTo(360) : 0.25 + upTo(1.75)) * 3.14159265 / 180));
+            if (kind == 1) turn.translation = {upTo(2), upTo(2), upTo(2)};
+        }
+        Mesh a = onGrid(), b = onGrid(turn), next;
+        EXPECT_TRUE(fits(a, b, &next)) << "round " << round;
+        for (int more = 0; more < 3; ++more) {
+            Mesh c = onGrid(more % 2 ? turn : Placement()), result;
+            EXPECT_TRUE(fits(c, next, &result)) << "round " << round << " with result " << more;
+            next = std::move(result);
+            if (next->m_polygons.size() == 0) break;
+        }
+    }
+}
+
+} // namespace

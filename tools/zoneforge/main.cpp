@@ -1,0 +1,28 @@
+#include "bedrock/File.h"
+#include "platform/services/Files.h"
+#include "zoneforge/export/LevelFile.h"
+#include "zoneforge/export/Zoneforge.h"
+
+#include <cstdio>
+
+// Exports a level without the editor. The exit status is 0 only when the file was written and nothing is
+// wrong with the level.
+int main(int argc, char** argv) {
+    // The library has entered the program's folder; names count from where the user stands.
+    R_File::setArchiveHandling(0);
+    platform::changeFolder(R_File::getStartupDirectory());
+    zoneforge::setVerboseCallback([](const char* text) {
+        std::puts(text);
+        std::fflush(stdout);
+    });
+    if (argc < 4) {
+        zoneforge::exportLevel(nullptr, 0, nullptr, nullptr); // prints the usage
+        return 1;
+    }
+    try {
+        return zoneforge::exportLevelFile(argv[1], argv[2], argc - 3, argv + 3) ? 0 : 1;
+    } catch (const R_Exception* error) {
+        std::fprintf(stderr, "%s\n", error->getErrorMessage());
+    }
+    return 1;
+}

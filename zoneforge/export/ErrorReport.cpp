@@ -1,0 +1,99 @@
+#include "zoneforge/export/ErrorReport.h"
+
+#include "platform/services/Files.h"
+#include "platform/services/Process.h"
+#include "zoneforge/export/LevelExport.h"
+#include "zoneforge/export/Verbose.h"
+#include "zoneforge/export/Zoneforge.h"
+#include "zoneforge/gameplay/AINetwork.h"
+
+#include <ctime>
+
+namespace zoneforge {
+
+static ErrorDialogCallback errorDialogCallback;
+void setErrorDialogCallback(ErrorDialogCallback callback) { errorDialogCallback = callback; }
+
+static const char* const LogName = "LDBErrors.txt";
+static const std::string Separator = std::string(70, '=') + "\r\n";
+
+static void list(std::vector<std::string>& lines, const char* title,
+                 const std::vector<std::string>& entries) {
+    if (entries.empty()) return;
+    lines.insert(lines.end(), {title, ""});
+    lines.insert(lines.end(), entries.begin(), entries.end());
+    lines.insert(lines.end(), {"", ""});
+}
+
+static std::vector<std::string> listErrors(const LevelExport& level) {
+    std::vector<std::string> lines;
+    list(lines, "FATAL ERRORS", level.errors.fatal);
+    list(lines, "MISCELLANEOUS ERRORS", level.errors.miscellaneous);
+    if (level.errors.geometryBroken)
+        list(lines, "GEOMETRY ERRORS",
+             {"Some of the objects didn't fit into vertex buffer.", "Outputted geometry is broken.", "",
+              "Report this error to programmers!"});
+    level.objects.listRoomContainmentErrors(lines);
+    level.collision.listErrors(level, lines);
+    listAINodePlacementErrors(level, lines);
+    return lines;
+}
+
+static std::string currentTime() {
+    char text[100];
+    const std::time_t now = std::time(nullptr);
+    std::strftime(text, sizeof text, "%A, %B %d, %Y, %H:%M:%S", std::localtime(&now));
+    return text;
+}
+
+static void appendToLog(const LevelExport& level, const std::string& lines) {
+    const std::string entry =
+        "\r\n" + Separator + currentTime() + "\r\n" + level.errorLogTitle + "\r\n" + Separator + lines;
+    R_MemoryFile log(entry.data(), unsigned(entry.size()), false);
+    if (log.append(LogName))
+        printVerbose("Errors occured during exporting.  List of errors is appended to %s", LogName);
+    else
+        printVerbose("Errors occured during exporting. Couldn't write %s: %s", LogName,
+                     platform::lastError().c_str());
+}
+
+static void openInEditor(const std::string& text) {
+    const std::string folder = platform::privateTemporaryFolder("zoneforge");
+    const std::string name = folder + "/" + LogName;
+    R_MemoryFile file(text.data(), unsigned(text.size()), false);
+    if (folder.empty() || !file.save(name.c_str()))
+        return printVerbose("Couldn't write %s: %s", name.c_str(), platform::lastError().c_str());
+    printVerbose("Error log saved to %s", name.c_str());
+    if (!platform::openWithDesktop(name)) printVerbose("Couldn't open it: %s", platform::lastError().c_str());
+}
+
+// Longer than a line may be: printed as it is.
+static void printReport(const std::string& text) {
+    for (std::size_t at = 0; at < text.size();) {
+        const std::size_t end = text.find("\r\n", at);
+        for (; end - at > 1023; at += 1023) printVerbose("%s", text.substr(at, 1023).c_str());
+        printVerbose("%s", text.substr(at, end - at).c_str());
+        at = end + 2;
+    }
+}
+
+bool reportErrors(const LevelExport& level) {
+    std::string lines;
+    for (const std::string& line : listErrors(level)) lines += line + "\r\n";
+    if (lines.empty()) return false;
+    if (level.options.appendErrorsToLog) {
+        appendToLog(level, lines);
+        return true;
+    }
+    const bool saved = level.options.saveDespiteErrors && level.errors.fatal.empty();
+    const std::string text =
+        std::string(saved ? "Level has been exported but may be unstable" : "Level has NOT been exported") +
+        " due to following errors:\r\n\r\n" + lines;
+    if (!errorDialogCallback)
+        printReport(text);
+    else if (!errorDialogCallback(text))
+        openInEditor(text);
+    return true;
+}
+
+} // namespace zoneforge

@@ -1,0 +1,171 @@
+#include "zoneforge/export/Zoneforge.h"
+
+#include "bedrock/Profile.h"
+#include "bedrock/Timer.h"
+#include "runtime/bodysim/PhysicalSimulation.h"
+#include "scenedoc/document/Scenedoc.h"
+#include "scenedoc/entities/HierarchyUtils.h"
+#include "zoneforge/export/LevelExport.h"
+#include "zoneforge/export/PlacedObjects.h"
+#include "zoneforge/export/Verbose.h"
+#include "zoneforge/gameplay/AINetwork.h"
+#include "zoneforge/gameplay/DynamicMeshes.h"
+#include "zoneforge/gameplay/Triggers.h"
+#include "zoneforge/geometry/Mirrors.h"
+#include "zoneforge/geometry/Rooms.h"
+
+namespace zoneforge {
+namespace {
+
+constexpr int BuildNumber = 71;
+constexpr int FileVersion = 34;
+constexpr float WorkingWorldSize = 1000; // for the tests of the AI network, whatever the level's own size
+
+bool levelWritten;
+
+// In which the collision geometry is tested, and enemies try to walk.
+struct WorkingWorld {
+    WorkingWorld() {
+        X_PhysicalSimulation::setup();
+        X_PhysicalSimulation::getInstance()->createWorld(WorkingWorldSize);
+    }
+    ~WorkingWorld() { X_PhysicalSimulation::cleanup(); }
+};
+
+// A section with geometry. False when a fatal error ends the export there.
+bool writeGeometry(LevelExport& level, void (*write)(LevelExport&)) {
+    level.statistics = {};
+    write(level);
+    return level.errors.fatal.empty();
+}
+
+// All sections of the body. False when the export ends within them.
+bool writeBody(LevelExport& level) {
+    level.materials.collect(level);
+    level.materials.write(level);
+    SizeReport report(level);
+
+    if (!writeGeometry(level, writeRooms)) return false;
+    report.printSection("Rooms");
+    report.printGeometry();
+    writePointLights(level);
+    report.printSection("Lights");
+    writeFlares(level);
+    report.printSection("Flares");
+    writeLevelItems(level);
+    report.printSection("Level items");
+    writeExits(level);
+    report.printSection("Portals");
+    writeJumppoints(level);
+    report.printSection("Jumppoints");
+
+    printVerbose("%s", "");
+    printVerbose("(You may stop the calculation by pressing ESC)");
+    printVerbose("Calculating AI network...");
+    writeAINetwork(level);
+    if (level.options.verbose) printVerbose("%s", "");
+    report.printSection("AI Nodes");
+
+    writeCharacterGroupsAndEnemies(level);
+    report.printSection("Enemies");
+    writeStateMachines(level);
+    report.printSection("FSMs");
+    if (!writeGeometry(level, writeTriggers)) return false;
+    report.printSection("Triggers");
+    report.printGeometry();
+    if (!writeGeometry(level, writeDynamicMeshes)) return false;
+    report.printSection("Dynamic Objects");
+    report.printGeometry();
+    writeMirrors(level);
+    report.printSection("Mirrors");
+
+    report.printSize("String pool", level.pool.getPosition());
+    report.printSize("Total size", level.pool.getPosition() + int(level.body.getSize()));
+    printVerbose("%s", "");
+    printVerbose("Physical world size is %.2f meters", level.collision.getPhysicalWorldSize());
+    printVerbose("%s", "");
+    return true;
+}
+
+bool saveLevel(const LevelExport& level) {
+    printVerbose("Saving '%s'...", level.options.ldbPath.c_str());
+    try {
+        R_MemoryFile file(524288, level.options.ldbPath.c_str());
+        const std::string& pool = level.pool.getBytes();
+        file.write("LDB2", 4);
+        file << FileVersion << int(pool.size());
+        file.write(pool.data(), unsigned(pool.size()));
+        file << level.collision.getPhysicalWorldSize();
+        file.write(level.body.getAddress(), level.body.getSize());
+        file.destruct(); // only now it takes the old one's place
+        return true;
+    } catch (const R_Exception* error) {
+        printVerbose("%s", "");
+        printVerbose("Error while saving: '%s'", error->getErrorMessage());
+        return false;
+    }
+}
+
+void printDuration(const char* outcome, int seconds) {
+    if (seconds < 60)
+        printVerbose("Export %s (%isec).", outcome, seconds);
+    else
+        printVerbose("Export %s (%imin %isec).", outcome, seconds / 60, seconds % 60);
+}
+
+int run(LevelExport& level) {
+    const R_Timer timer;
+    std::string refusal;
+    if (!KV_HierarchyUtils::canExportLevelOrSelection(&level.document, level.options.partial, refusal)) {
+        level.errors.miscellaneous.push_back(refusal);
+        reportErrors(level);
+        return 1;
+    }
+    KV_Scenedoc::instance()->cacheTargetGroups(&level.document, level.options.partial);
+    printVerbose("%s", level.options.partial ? "Partial exporting objects..." : "Exporting objects...");
+    constexpr int size = CombinedLightmaps::MapSize;
+    printVerbose("Combining lightmaps to %ix%i combination map", size, size);
+    if (!level.lightmaps.combine(level)) return 1;
+    if (level.options.ascDump)
+        level.ascDump = std::make_unique<R_MemoryFile>(524288, level.options.ascPath.c_str());
+    if (!writeBody(level)) {
+        reportErrors(level);
+        printVerbose("Export failed!");
+        return 1;
+    }
+    if (level.ascDump) level.ascDump->destruct();
+
+    const bool hasErrors = reportErrors(level);
+    const bool saved = (!hasErrors || level.options.saveDespiteErrors) && saveLevel(level);
+    levelWritten = saved && !hasErrors;
+    printDuration(levelWritten ? "complete" : "failed", int(timer.getAge()));
+    return hasErrors || saved ? 0 : 1;
+}
+
+} // namespace
+
+int getBuildNumber() { return BuildNumber; }
+bool wasLevelWritten() { return levelWritten; }
+
+int exportLevel(const KV_Document* document, int argumentCount, const char* const* arguments,
+                const char* errorLogTitle) {
+    levelWritten = false;
+    R_Profile::enableProfiling(true);
+    printVerbose("%s", "");
+    printVerbose("Kavro 1.1 - LV2 to LDB exporter - Build %i", BuildNumber);
+    printVerbose("%s", "");
+    ExportOptions options;
+    if (!parseArguments(document, argumentCount, arguments, options)) return 1;
+
+    const WorkingWorld world; // outlives the bodies in it
+    LevelExport level(*document, options, errorLogTitle ? errorLogTitle : "");
+    try {
+        return run(level);
+    } catch (const R_Exception* error) {
+        printVerbose("%s", error->getErrorMessage());
+        printVerbose("Export failed!");
+        return 1;
+    }
+}
+
+} // namespace zoneforge

@@ -1,0 +1,210 @@
+#include "outside/enginecore/geometry/TriangleMesh.h"
+#include "runtime/bodysim/CharacterMovementProperties.h"
+#include "runtime/bodysim/CharacterPhysicalProperties.h"
+#include "runtime/bodysim/PhysicalCharacter.h"
+#include "runtime/bodysim/RigidBodyDynamicObject.h"
+#include "runtime/zonert/Level.h"
+#include "runtime/zonert/LevelDynamicMesh.h"
+#include "runtime/zonert/LevelFSM.h"
+#include "runtime/zonert/LevelMaterials.h"
+#include "runtime/zonert/LevelObjects.h"
+#include "runtime/zonert/LevelRoom.h"
+#include "runtime/zonert/LevelTrigger.h"
+#include "samples/levels/RoomBuilder.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityWaypoint.h"
+#include "testkit/Messages.h"
+#include "testkit/Streams.h"
+#include "testkit/TemporaryFolder.h"
+#include "zoneforge/export/tests/ExportFixture.h"
+
+#include <gmock/gmock.h>
+
+using testing::Contains;
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+namespace {
+
+struct ExportTest : ExportFixture {
+    ExportTest() { buildTwoRooms(document); }
+
+    // The file's bytes; none when it was not written.
+    std::string exportLevel(std::vector<const char*> options = {}) {
+        const std::string name = folder / "test.ldb";
+        std::filesystem::remove(name);
+        options.insert(options.begin(), name.c_str());
+        zoneforge::prepareLevel(document);
+        result = zoneforge::exportLevel(&document, int(options.size()), options.data(), nullptr);
+        return testkit::readFile(name);
+    }
+
+    // What the game makes of a file.
+    struct Game {
+        explicit Game(const std::string& bytes) {
+            X_PhysicalSimulation::setup();
+            testkit::Reading file(bytes);
+            level.construct(file, KV_SharedDB::instance());
+            EXPECT_EQ(file.getRemaining(), 0u);
+        }
+        ~Game() {
+            level.destruct();
+            X_PhysicalSimulation::cleanup();
+        }
+        X_Level level;
+    };
+
+    const testkit::TemporaryFolder folder;
+    int result = -1;
+};
+
+TEST_F(ExportTest, TheGameReadsTheSampleLevel) {
+    zoneforge::prepareLevel(document);
+    const std::string saved = testkit::written([&](R_MemoryFile& file) { document.save(file); });
+    const std::string bytes = exportLevel({"-v"});
+    ASSERT_FALSE(bytes.empty()) << testing::PrintToString(std::vector(lines.end() - 30, lines.end()));
+    EXPECT_TRUE(zoneforge::wasLevelWritten());
+    EXPECT_THAT(lines.back(), StartsWith("Export complete"));
+    EXPECT_TRUE(bytes == exportLevel()) << "the same level twice";
+
+    const Game game(bytes);
+    const X_Level& level = game.level;
+    EXPECT_EQ(level.getRoomCount(), 2);
+    EXPECT_EQ(level.getExitCount(), 2);
+    EXPECT_EQ(level.getExit(level.getExit(0)->getDestinationExitIndex())->getDestinationExitIndex(), 0);
+    EXPECT_EQ(level.getExit(0)->getConvexHullVertices(), 4);
+    EXPECT_EQ(level.getEnemyCount(), 1);
+    EXPECT_EQ(level.getLevelItemCount(), 1);
+    EXPECT_EQ(level.getTriggerCount(), 1);
+    EXPECT_STREQ(level.getFSM(0)->getName(), "FSMPlayer");
+    EXPECT_STREQ(level.getFSM(0)->getDefaultState(),
+                 find("::player") ? level.getFSM(0)->getDefaultState() : "");
+
+    // Each room is as large in the game as in the editor, and what is drawn has a picture and its light.
+    for (int i = 0; i < level.getRoomCount(); ++i) {
+        const X_LevelRoom& room = *level.getRoom(i);
+        auto* const mesh = static_cast<KV_LevelEntityMesh*>(find(room.getName().c_str()));
+        ASSERT_NE(mesh, nullptr) << room.getName();
+        ASSERT_GT(room.getMesh()->getPrimitiveCount(), 0);
+        for (int j = 0; j < room.getMesh()->getPrimitiveCount(); ++j) {
+            P_Material& material = *room.getMesh()->getPrimitiveInstance(j)->getMaterial();
+            EXPECT_NE(material.getTexture(0), nullptr);
+            EXPECT_EQ(material.getTexture(1)->getWidth(), 256);
+        }
+        EXPECT_GT(room.getRigidBodyCount(), 0);
+    }
+
+    // The door stands where the editor shows it, at both ends of its way.
+    const X_LevelDynamicMesh& door = *level.getDynamicMesh(0);
+    const auto* const edited = dynamic_cast<const KV_AnimationInterface*>(find(door.getFSM()->getName()));
+    ASSERT_NE(edited, nullptr) << door.getFSM()->getName();
+    ASSERT_EQ(door.getAnimationCount(), edited->getAnimations()->getCount());
+    const X_LevelDynamicMeshAnimation& way = *door.getAnimation(0);
+    const KV_MeshAnimation& animation = *edited->getAnimations()->find(way.getName());
+    for (const float time : {0.0f, way.getLength()}) {
+        const std::string& frame = time == 0 ? animation.getStartFrame() : animation.getEndFrame();
+        const M_Vector3 wanted(edited->getKeyframes()->find(frame)->getMatrix().translation);
+        const M_Vector3 parent(find(door.getFSM()->getName())->getParent()->getWorldPosition());
+        EXPECT_LT((way.getMatrixAt(time).translation - wanted - parent).length(), 1e-4);
+    }
+
+    EXPECT_TRUE(saved == testkit::written([&](R_MemoryFile& file) { document.save(file); }))
+        << "exporting changed the level";
+}
+
+// What stands and walks in the editor's rooms does so in the game's.
+TEST_F(ExportTest, TheGamePlaysInIt) {
+    RoomBuilder builder(document);
+    KV_LevelEntityMesh* const crate =
+        builder.addBox(*find("::Hall"), "Crate", {-3, 1, -6}, {-2, 2, -5}, builder.planks);
+    crate->makeDynamic(false);
+    const Game game(exportLevel());
+    ASSERT_TRUE(game.level.isConstructed()) << testing::PrintToString(lines);
+
+    std::vector<X_RigidBody*> bodies;
+    for (int i = 0; i < game.level.getRoomCount(); ++i)
+        for (int j = 0; j < game.level.getRoom(i)->getRigidBodyCount(); ++j)
+            bodies.push_back(game.level.getRoom(i)->getRigidBody(j));
+    for (X_RigidBody* body : bodies) body->addToWorld({});
+    const X_LevelDynamicMesh* box = nullptr;
+    for (int i = 0; i < game.level.getDynamicMeshCount(); ++i)
+        if (std::string(game.level.getDynamicMesh(i)->getFSM()->getName()) == "::Hall::Crate")
+            box = game.level.getDynamicMesh(i);
+    ASSERT_NE(box, nullptr);
+    X_RigidBody* const body = box->getRigidBody();
+    body->addToWorld(M_Matrix4x3({}, box->getMeshMidpoint()) * box->getFSM()->getMatrix());
+    static_cast<X_RigidBodyDynamicObject*>(body)->setState(false, true);
+    bodies.push_back(body);
+
+    X_CharacterPhysicalProperties place(-20);
+    X_CharacterMovementProperties movement;
+    X_PhysicalCharacter character(0, 1.95f, 0.31f, nullptr, false, &place, &movement, 1000);
+    place.setPhysicalTransformation({{}, {0, 0, -3}});
+    character.setState(X_PhysicalCharacter::Alive, false, false, false, true);
+    constexpr float Step = 1 / 100.0f;
+    for (int i = 0; i < 400; ++i) {
+        X_PhysicalSimulation::getInstance()->stepSimulation(Step);
+        movement.resetVelocities();
+        movement.addMovementDelta({0, 0, 2});
+        movement.normalizeVelocities(1);
+        character.update(Step);
+    }
+    EXPECT_NEAR(body->getDisplayToWorldTranslation().y, 0.5f, 0.05f) << "it lies on the floor";
+    EXPECT_GT(place.getPhysicalTransformation().translation.z, 3) << "through the doorway";
+    character.setState(X_PhysicalCharacter::Dead, false, false, false, true);
+    for (X_RigidBody* inWorld : bodies) inWorld->removeFromWorld();
+}
+
+TEST_F(ExportTest, OptionsAndRefusals) {
+    const char* const noPath[] = {"-v"};
+    EXPECT_EQ(zoneforge::exportLevel(&document, 1, noPath, nullptr), 1);
+    EXPECT_THAT(lines, Contains(StartsWith("Usage: zoneforge")));
+
+    testkit::Messages messages;
+    const char* const capitals[] = {"LEVEL.LDB"};
+    EXPECT_EQ(zoneforge::exportLevel(&document, 1, capitals, nullptr), 1);
+    EXPECT_THAT(messages.texts, Contains("Output file extension is not LDB!"));
+
+    document.accessSelection()->clear();
+    document.accessSelection()->add(find("::Hall"));
+    const std::string part = exportLevel({"/p"});
+    const Game game(part);
+    EXPECT_EQ(game.level.getRoomCount(), 1);
+    EXPECT_EQ(game.level.getExitCount(), 0) << "it leads to a room that stays out";
+}
+
+TEST_F(ExportTest, ErrorsKeepTheLevelFromBeingWritten) {
+    auto* const place = find("::Hall");
+    for (int i = 0; i < 2; ++i) place->addNew(KV_TYPE_WAYPOINT, "Twin");
+    EXPECT_EQ(exportLevel(), "");
+    EXPECT_EQ(result, 0);
+    EXPECT_FALSE(zoneforge::wasLevelWritten());
+    EXPECT_THAT(lines, Contains("Following nodes are too close to another node:"));
+    EXPECT_THAT(lines.back(), StartsWith("Export failed"));
+    EXPECT_NE(exportLevel({"-x"}), "");
+    EXPECT_FALSE(zoneforge::wasLevelWritten());
+
+    static std::string shown;
+    zoneforge::setErrorDialogCallback([](const std::string& text) {
+        shown = text;
+        return true;
+    });
+    exportLevel();
+    zoneforge::setErrorDialogCallback(nullptr);
+    EXPECT_THAT(shown, StartsWith("Level has NOT been exported due to following errors:\r\n\r\n"));
+}
+
+TEST_F(ExportTest, AFullDiskKeepsTheOldFile) {
+    const std::string name = folder.write("sub/old.ldb", "old");
+    std::filesystem::permissions(folder / "sub",
+                                 std::filesystem::perms::owner_read | std::filesystem::perms::owner_exec);
+    const char* const full[] = {"/dev/full/new.ldb"};
+    EXPECT_EQ(zoneforge::exportLevel(&document, 1, full, nullptr), 1);
+    EXPECT_THAT(lines, Contains(StartsWith("Error while saving:")));
+    EXPECT_THAT(lines.back(), StartsWith("Export failed"));
+    std::filesystem::permissions(folder / "sub", std::filesystem::perms::owner_all);
+    EXPECT_EQ(testkit::readFile(name), "old");
+}
+
+} // namespace

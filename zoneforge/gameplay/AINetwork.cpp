@@ -1,0 +1,157 @@
+#include "zoneforge/gameplay/AINetwork.h"
+
+#include "runtime/bodysim/FatLineSegmentTest.h"
+#include "runtime/bodysim/LineSegment.h"
+#include "runtime/bodysim/LineSegmentTest.h"
+#include "scenedoc/entities/LevelEntityAINode.h"
+#include "scenedoc/entities/LevelEntityWaypoint.h"
+#include "scenedoc/geometry/Mesh.h"
+#include "scenedoc/geometry/PointGrid.h"
+#include "zoneforge/export/LevelExport.h"
+#include "zoneforge/export/Verbose.h"
+#include "zoneforge/gameplay/NodeLinks.h"
+#include "zoneforge/gameplay/WalkTest.h"
+
+#include <cmath>
+
+namespace zoneforge {
+namespace {
+
+constexpr unsigned EnemyMask = 4;
+constexpr double TooClose = 0.01;
+constexpr float LevelDifference = 0.05f, WalkingRadius = 0.3f, DeepestDrop = 5.0f;
+
+class Network {
+public:
+    explicit Network(LevelExport& level)
+        : m_level(level), m_nodes(findNodes(level)), m_links(m_nodes.size()) {
+        for (std::size_t i = 0; i < m_nodes.size(); ++i) {
+            const M_Vector3d& position = m_nodes[i]->getWorldPosition();
+            m_places.push_back(M_Vector3(position) + M_Vector3(0, NodeHeight, 0));
+            m_rooms[level.objects.roomIndexOf(m_nodes[i])].push_back(i);
+        }
+        findNodesTooClose();
+    }
+
+    void calculate() {
+        const std::map<int, const KV_Mesh*> rooms = findRooms();
+        std::set<int> done;
+        float printed = 0;
+        for (const auto& [room, nodes] : m_rooms) {
+            std::set<int> neighbours{room};
+            for (const KV_Polygon* exit : rooms.at(room)->getExitList())
+                neighbours.insert(m_level.objects.roomIndexOfMesh(exit->getExitDestinationMesh()));
+            for (const int neighbour : neighbours)
+                if (!done.count(neighbour) && m_rooms.count(neighbour) &&
+                    !testPairs(nodes, m_rooms[neighbour])) {
+                    printVerbose("...aborted");
+                    m_links.clear();
+                    return;
+                }
+            done.insert(room);
+            const float part = float(done.size()) / float(m_rooms.size());
+            if (printed + 0.1f > part) continue;
+            printVerbose("  %3i%% complete", int(part * 100));
+            printed = part;
+        }
+        m_links.prune(m_places);
+        printVerbose("...network successfully calculated");
+    }
+
+    void write() {
+        R_MemoryFile& body = m_level.body;
+        body << int(m_nodes.size());
+        for (std::size_t i = 0; i < m_nodes.size(); ++i)
+            body << getEntityPath(m_nodes[i]) << getPlacement(m_nodes[i])
+                 << m_level.objects.roomIndexOf(m_nodes[i]) << m_level.pool.writeShortArray(m_links.get(i));
+    }
+
+private:
+    using Nodes = std::vector<std::size_t>;
+
+    static std::vector<const KV_LevelEntity*> findNodes(LevelExport& level) {
+        std::vector<const KV_LevelEntity*> nodes;
+        level.objects.visit([&](const KV_LevelEntity* entity) {
+            const bool isNode = dynamic_cast<const KV_LevelEntityWaypoint*>(entity) ||
+                                dynamic_cast<const KV_LevelEntityAINode*>(entity);
+            if (isNode && level.objects.findRoomOf(entity)) nodes.push_back(entity);
+        });
+        return nodes;
+    }
+
+    std::map<int, const KV_Mesh*> findRooms() {
+        std::map<int, const KV_Mesh*> rooms;
+        for (const auto& [room, nodes] : m_rooms)
+            rooms[room] = m_level.objects.findRoomOf(m_nodes[nodes.front()]);
+        return rooms;
+    }
+
+    // Of several at one place all but the last.
+    void findNodesTooClose() {
+        KV_PointGrid grid(TooClose, m_nodes.size());
+        for (std::size_t i = m_nodes.size(); i-- > 0;) {
+            const M_Vector3d& place = m_nodes[i]->getWorldPosition();
+            bool isTooClose = false;
+            grid.visitNear(place, TooClose, [&](int, const M_Vector3d&) {
+                isTooClose = true;
+                return false;
+            });
+            if (isTooClose)
+                m_level.nodesTooClose.push_back(m_nodes[i]);
+            else
+                grid.add(place, int(i));
+        }
+    }
+
+    // False when the user has stopped it.
+    bool testPairs(const Nodes& first, const Nodes& second) {
+        for (std::size_t i = 0; i < first.size(); ++i) {
+            if (isAINetAborted()) return false;
+            for (std::size_t j = &first == &second ? i + 1 : 0; j < second.size(); ++j)
+                testPair(first[i], second[j]);
+        }
+        return true;
+    }
+
+    void testPair(std::size_t a, std::size_t b) {
+        const M_Vector3 &p = m_places[a], &q = m_places[b];
+        const X_LineSegment line(p, q);
+        if (!X_LineSegmentTest::getInstance()->hasLineOfSight(line, EnemyMask, 0, nullptr, nullptr)) return;
+        const float drop = p.y - q.y;
+        if (std::abs(drop) <= LevelDifference) {
+            if (!X_FatLineSegmentTest::getInstance()->hasFatLineOfSight(line, WalkingRadius, EnemyMask, 0,
+                                                                        nullptr))
+                return;
+            m_links.add(a, b);
+            m_links.add(b, a);
+            return;
+        }
+        if (drop < DeepestDrop && m_walk.canWalk(p, q)) m_links.add(a, b);
+        if (-drop < DeepestDrop && m_walk.canWalk(q, p)) m_links.add(b, a);
+    }
+
+    LevelExport& m_level;
+    const std::vector<const KV_LevelEntity*> m_nodes;
+    std::vector<M_Vector3> m_places; // above the ground
+    std::map<int, Nodes> m_rooms;
+    NodeLinks m_links;
+    WalkTest m_walk;
+};
+
+} // namespace
+
+void writeAINetwork(LevelExport& level) {
+    Network network(level);
+    network.calculate();
+    network.write();
+}
+
+void listAINodePlacementErrors(const LevelExport& level, std::vector<std::string>& lines) {
+    if (level.nodesTooClose.empty()) return;
+    lines.insert(lines.end(), {"AI NODE/WAYPOINT PLACEMENT ERRORS", "",
+                               "Following nodes are too close to another node:", ""});
+    for (const KV_LevelEntity* node : level.nodesTooClose) lines.push_back(getEntityPath(node));
+    lines.push_back("");
+}
+
+} // namespace zoneforge

@@ -1,0 +1,125 @@
+#include "zoneforge/gameplay/DynamicMeshes.h"
+
+#include "scenedoc/animation/AnimationInterface.h"
+#include "scenedoc/document/SharedDB.h"
+#include "scenedoc/entities/HierarchyUtils.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
+#include "scenedoc/entities/MeshInterface.h"
+#include "scenedoc/entities/MeshProperties.h"
+#include "zoneforge/export/LevelExport.h"
+#include "zoneforge/geometry/RenderMesh.h"
+
+#include <cstring>
+#include <optional>
+
+namespace zoneforge {
+namespace {
+
+// The same part of the same kind of prefab, whose geometry the file holds once.
+struct Twins {
+    int index = -1; // until the first one is written
+    M_Vector3 centre;
+};
+using TwinKey = std::pair<R_StringI, R_StringI>; // the prefab's type, the path within it
+
+std::optional<TwinKey> twinKeyOf(const KV_LevelEntity* mesh) {
+    const KV_LevelEntityPrefab* const prefab = KV_HierarchyUtils::findParentPrefab(mesh);
+    if (!prefab || hasAnimatedTextures(mesh)) return {};
+    const std::size_t prefabPath = std::strlen(KV_HierarchyUtils::getFullyQualifiedName(prefab));
+    const R_StringI path(KV_HierarchyUtils::getFullyQualifiedName(mesh));
+    return TwinKey(R_StringI(prefab->getPrefabType().c_str()), path.substr(prefabPath));
+}
+
+M_Matrix4x3 findFrame(const KV_AnimationInterface& animated, const std::string& name,
+                      const M_Matrix4x3& remembered, const M_Matrix4x3d& toParent) {
+    const KV_Keyframe* const frame = animated.getKeyframes() ? animated.getKeyframes()->find(name) : nullptr;
+    return M_Matrix4x3((frame ? frame->getMatrix() : M_Matrix4x3d(remembered)) * toParent);
+}
+
+void writeAnimations(LevelExport& level, const KV_LevelEntity* mesh, const M_Matrix4x3d& toParent) {
+    const auto* const animated = dynamic_cast<const KV_AnimationInterface*>(mesh);
+    const KV_MeshAnimations* const animations = animated ? animated->getAnimations() : nullptr;
+    R_MemoryFile& body = level.body;
+    body << (animations ? animations->getCount() : 0);
+    if (!animations) return;
+    for (const auto& [name, animation] : *animations) {
+        body << level.pool.writeString(name.c_str()) << float(animation->getLength())
+             << findFrame(*animated, animation->getStartFrame(), animation->getStartMatrix(), toParent)
+             << findFrame(*animated, animation->getEndFrame(), animation->getEndMatrix(), toParent);
+        animation->getPositionGraph()->writeCurveStream(body);
+        animation->getRotationGraph()->writeCurveStream(body);
+        const E_FSM::MessageHandler* const handler =
+            mesh->getFSM()->getMessageHandler("Animation(" + name + ")");
+        for (const char* key : {"Leave1st", "Enter1st", "Enter2nd"}) {
+            const E_FSM::Messages* messages = nullptr;
+            if (handler)
+                if (const auto found = handler->sendOnState.find(key); found != handler->sendOnState.end())
+                    messages = &found->second;
+            body << writePoolMessageList(level, messages);
+        }
+    }
+}
+
+class DynamicMeshWriter {
+public:
+    explicit DynamicMeshWriter(LevelExport& level) : m_level(level) {}
+
+    void write(const KV_LevelEntity* mesh) {
+        const KV_MeshProperties& properties =
+            dynamic_cast<const KV_MeshInterface*>(mesh)->getMeshProperties();
+        R_MemoryFile& body = m_level.body;
+        int parent, material = -1;
+        const M_Matrix4x3d toParent = calculateObjectToParent(m_level, mesh, parent);
+        KV_SharedDB::instance()->getPhysicalMaterialContainer()->findIndexByName(
+            properties.physicalMaterial.c_str(), material);
+        body << m_level.stateMachines.at(mesh) << properties.useLightmaps << properties.pointlightsAffect
+             << properties.continuousUpdate << properties.bulletCollisions << properties.characterCollisions
+             << properties.blockExplosions << properties.noDecals << properties.elevator << material;
+
+        const std::optional<TwinKey> key = twinKeyOf(mesh);
+        Twins* const twins = key ? &m_twins[*key] : nullptr;
+        const bool isFirst = !twins || twins->index < 0;
+        if (twins && isFirst) twins->index = m_sharedCount++;
+        // One with lightmaps of its own cannot show another's.
+        const bool hasOwnMesh = isFirst || properties.useLightmaps;
+        body << (twins ? twins->index : -1) << (!isFirst && hasOwnMesh);
+
+        const M_Matrix4x3 toMesh = getPlacement(mesh).invert();
+        M_Vector3 centre;
+        if (hasOwnMesh)
+            centre = writeDynamicMesh(m_level, m_level.objects.gatherExportedMeshes(mesh, false), toMesh,
+                                      std::string(mesh->getName()));
+        else
+            body << M_Vector3() << M_Vector3() << twins->centre;
+        if (twins && isFirst) twins->centre = centre;
+        if (isFirst) {
+            m_level.collision.writeDynamicObject(
+                m_level, *mesh, m_level.objects.gatherExportedMeshes(mesh, true), toMesh, centre);
+            if (!m_level.errors.fatal.empty()) return;
+        }
+        writeAnimations(m_level, mesh, toParent);
+    }
+
+private:
+    LevelExport& m_level;
+    std::map<TwinKey, Twins> m_twins;
+    int m_sharedCount = 0;
+};
+
+} // namespace
+
+void writeDynamicMeshes(LevelExport& level) {
+    std::vector<const KV_LevelEntity*> meshes;
+    level.objects.visit([&](const KV_LevelEntity* entity) {
+        const auto* const mesh = dynamic_cast<const KV_MeshInterface*>(entity);
+        if (mesh && mesh->isDynamic() && entity->hasFSM()) meshes.push_back(entity);
+    });
+    level.body << int(meshes.size());
+    DynamicMeshWriter writer(level);
+    for (const KV_LevelEntity* mesh : meshes) {
+        writer.write(mesh);
+        if (!level.errors.fatal.empty()) return;
+    }
+}
+
+} // namespace zoneforge

@@ -1,0 +1,38 @@
+#include "zoneforge/gameplay/Triggers.h"
+
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityTrigger.h"
+#include "zoneforge/export/LevelExport.h"
+
+namespace zoneforge {
+
+static void write(LevelExport& level, const KV_LevelEntity* trigger, const KV_TriggerProperties& properties,
+                  bool isMesh) {
+    level.body << level.stateMachines.at(trigger) << float(properties.radius) << properties.playerTrigger
+               << properties.useTrigger << properties.enemyTrigger << properties.bulletTrigger
+               << properties.lookAtTrigger << properties.visibilityTrigger << properties.useAnimation
+               << isMesh;
+}
+
+void writeTriggers(LevelExport& level) {
+    std::vector<const KV_LevelEntityTrigger*> spheres;
+    std::vector<const KV_LevelEntityMesh*> meshes;
+    level.objects.visit([&](const KV_LevelEntity* entity) {
+        if (!entity->hasFSM()) return;
+        if (const auto* const sphere = dynamic_cast<const KV_LevelEntityTrigger*>(entity))
+            spheres.push_back(sphere);
+        const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity);
+        if (mesh && mesh->isTrigger()) meshes.push_back(mesh);
+    });
+    level.body << int(spheres.size() + meshes.size());
+    for (const KV_LevelEntityTrigger* sphere : spheres)
+        write(level, sphere, sphere->getTriggerProperties(), false);
+    for (const KV_LevelEntityMesh* mesh : meshes) {
+        write(level, mesh, *mesh->m_pTriggerProperties, true);
+        level.collision.writeTrigger(level, level.objects.gatherExportedMeshes(mesh, true),
+                                     getPlacement(mesh).invert());
+        if (!level.errors.fatal.empty()) return;
+    }
+}
+
+} // namespace zoneforge

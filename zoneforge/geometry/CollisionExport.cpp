@@ -1,0 +1,178 @@
+#include "zoneforge/geometry/CollisionExport.h"
+
+#include "runtime/bodysim/RigidBodyRoom.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "zoneforge/export/LevelExport.h"
+#include "zoneforge/geometry/CollisionPieces.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace zoneforge {
+namespace {
+
+// What can be wrong with a mesh, in the order of the report. The first eight are those of
+// testIsValidPolytope.
+constexpr struct {
+    unsigned bit;
+    const char* line;
+} faults[] = {{0x1, "- mesh has less than four vertices"},
+              {0x2, "- some vertices used less than three times"},
+              {0x4, "- some edges are invalid"},
+              {0x8, "- some faces are invalid"},
+              {0x10, "- geometry is not connected"},
+              {0x20, "- some zero area triangles exist"},
+              {0x40, "- some edges are very large"},
+              {0x80, "- vertices are coplanar"},
+              {0x10000, "- geometry contains zero area triangles"},
+              {0x20000, "- object is concave or flipped"},
+              {0x40000, "- uses materials with inconsistent collision flags"}};
+constexpr unsigned ZeroArea = 0x10000, Concave = 0x20000, Inconsistent = 0x40000;
+
+// False, with a fatal error, when the numbers of the game do not reach.
+bool checkSize(LevelExport& level, const CollisionPiece& piece) {
+    const auto check = [&](std::size_t count, const char* what) {
+        if (count <= X_HavokGeometry::MaximumCount) return true;
+        level.errors.fatal.push_back("Collision geometry for '" + std::string(piece.entity->getName()) +
+                                     "' has " + std::to_string(count) + " " + what + " (max " +
+                                     std::to_string(X_HavokGeometry::MaximumCount) + ")");
+        return false;
+    };
+    return check(piece.vertices.size(), "vertices") && check(piece.triangles.size(), "triangles");
+}
+
+// Returns the errors.
+unsigned testConvexPiece(X_HavokGeometry& geometry, bool isDeclaredConvex) {
+    const bool convex = isDeclaredConvex || geometry.testIsApproximatelyConvex();
+    const unsigned polytope = geometry.testIsValidPolytope();
+    geometry.setIsConvex(convex && !polytope);
+    return polytope | (convex ? 0 : Concave) |
+           (geometry.testContainsZeroAreaTriangles(nullptr) ? ZeroArea : 0);
+}
+
+void writeGeometries(LevelExport& level, const std::vector<X_HavokGeometry*>& geometries) {
+    R_MemoryFile& body = level.body;
+    GeometryStatistics& statistics = level.statistics;
+    const unsigned start = body.getSize();
+    int moppBytes = 0;
+    body << int(geometries.size());
+    for (X_HavokGeometry* geometry : geometries) {
+        const int vertices = geometry->getVertexCount(), triangles = geometry->getTriangleCount();
+        body << vertices << triangles;
+        body.write(geometry->getVertices(), unsigned(vertices) * sizeof(M_Vector3));
+        body.write(geometry->getTriangles(), unsigned(triangles) * sizeof(X_HavokGeometry::TriangleIndices));
+        body.write(geometry->getSurfaceMaterialIndices(), unsigned(triangles));
+        body << geometry->isConvex() << geometry->getCollisionMask();
+        const unsigned before = body.getSize();
+        geometry->writeMopp(body);
+        moppBytes += int(body.getSize() - before);
+        statistics.collisionVertices += vertices;
+        statistics.collisionTriangles += triangles;
+    }
+    statistics.moppBytes += moppBytes;
+    statistics.collisionBytes += int(body.getSize() - start) - moppBytes;
+}
+
+bool areEqual(const X_HavokGeometry& a, const X_HavokGeometry& b) {
+    const int triangles = a.getTriangleCount();
+    return a.getVertexCount() == b.getVertexCount() && triangles == b.getTriangleCount() &&
+           std::equal(a.getSurfaceMaterialIndices(), a.getSurfaceMaterialIndices() + triangles,
+                      b.getSurfaceMaterialIndices()) &&
+           std::equal(
+               a.getVertices(), a.getVertices() + a.getVertexCount(), b.getVertices(),
+               [](const M_Vector3& p, const M_Vector3& q) { return (p - q).lengthSquared() < 0.0001f; }) &&
+           std::memcmp(a.getTriangles(), b.getTriangles(),
+                       std::size_t(triangles) * sizeof(X_HavokGeometry::TriangleIndices)) == 0;
+}
+
+} // namespace
+
+void CollisionExport::writeRoom(LevelExport& level, const Meshes& meshes, const M_Matrix4x3& toRoom) {
+    CollisionPieces pieces(level, CollisionMode::Room, nullptr, toRoom);
+    for (const KV_LevelEntity* mesh : meshes) pieces.add(mesh);
+    const M_Matrix4x3 toLevel = M_Matrix4x3(toRoom).invert();
+    std::vector<X_HavokGeometry*> written;
+    for (const CollisionPiece& piece : pieces.getPieces()) {
+        if (piece.triangles.empty()) continue;
+        if (!checkSize(level, piece)) return;
+        X_HavokGeometry::Owner geometry = piece.makeGeometry();
+        geometry->setIsConvex(geometry->testIsApproximatelyConvex());
+        std::vector<int> zeroArea;
+        geometry->testContainsZeroAreaTriangles(&zeroArea);
+        for (const int index : zeroArea) m_errors[piece.triangles[std::size_t(index)].entity] |= ZeroArea;
+        for (const M_Vector3& vertex : piece.vertices) {
+            const M_Vector3 place = vertex * toLevel;
+            for (int axis = 0; axis < 3; ++axis)
+                m_worldSize = std::max(m_worldSize, 2 * std::abs(place[axis]) + 1);
+        }
+        geometry->calculateMoppAndBuildBVTree();
+        if (piece.isWritten) written.push_back(geometry.get());
+        m_rooms.emplace_back(X_RigidBodyRoom::allocateRigidBodyRoom(geometry.get(), toLevel));
+        (void)geometry.release();
+        m_rooms.back()->addToWorld({});
+    }
+    writeGeometries(level, written);
+}
+
+void CollisionExport::writeDynamicObject(LevelExport& level, const KV_LevelEntity& object,
+                                         const Meshes& meshes, const M_Matrix4x3& toObject,
+                                         const M_Vector3& pivot) {
+    const auto* const interface = dynamic_cast<const KV_MeshInterface*>(&object);
+    CollisionPieces pieces(level, CollisionMode::DynamicObject, &interface->getMeshProperties(),
+                           toObject * M_Matrix4x3({}, -pivot));
+    for (const KV_LevelEntity* mesh : meshes) pieces.add(mesh);
+    for (const KV_LevelEntity* mesh : pieces.getInconsistent()) m_errors[mesh] |= Inconsistent;
+    Geometries geometries;
+    std::vector<X_HavokGeometry*> written;
+    for (const CollisionPiece& piece : pieces.getPieces()) {
+        if (piece.triangles.empty()) continue;
+        if (!checkSize(level, piece)) return;
+        const auto* const mesh = dynamic_cast<const KV_MeshInterface*>(piece.entity);
+        geometries.push_back(piece.makeGeometry());
+        written.push_back(geometries.back().get());
+        m_errors[piece.entity] |=
+            testConvexPiece(*written.back(), mesh->getMeshProperties().generateConvexHull);
+    }
+    writeGeometries(level, written);
+}
+
+void CollisionExport::writeTrigger(LevelExport& level, const Meshes& meshes, const M_Matrix4x3& toTrigger) {
+    CollisionPieces pieces(level, CollisionMode::Trigger, nullptr, toTrigger);
+    for (const KV_LevelEntity* mesh : meshes) pieces.add(mesh);
+    Geometries geometries;
+    std::vector<X_HavokGeometry*> written;
+    for (const CollisionPiece& piece : pieces.getPieces()) {
+        if (piece.triangles.empty()) continue;
+        if (!checkSize(level, piece)) return;
+        geometries.push_back(piece.makeGeometry());
+        written.push_back(geometries.back().get());
+        m_errors[piece.entity] |= testConvexPiece(*written.back(), false);
+    }
+    const auto twin = std::find_if(m_triggers.begin(), m_triggers.end(), [&](const Geometries& other) {
+        return std::equal(other.begin(), other.end(), geometries.begin(), geometries.end(),
+                          [](const auto& a, const auto& b) { return areEqual(*a, *b); });
+    });
+    const bool isShared = twin != m_triggers.end();
+    level.body << (isShared ? int(twin - m_triggers.begin()) : -1);
+    if (isShared) return;
+    writeGeometries(level, written);
+    m_triggers.push_back(std::move(geometries));
+}
+
+void CollisionExport::listErrors(const LevelExport& level, std::vector<std::string>& lines) const {
+    std::map<int, std::pair<const KV_LevelEntity*, unsigned>> inOrder;
+    for (const auto& [entity, errors] : m_errors)
+        if (errors) inOrder[level.objects.getTreeOrder(entity)] = {entity, errors};
+    if (inOrder.empty()) return;
+    lines.insert(lines.end(), {"HAVOK GEOMETRY ERRORS", ""});
+    for (const auto& [order, entry] : inOrder) {
+        const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entry.first);
+        lines.push_back(getEntityPath(entry.first) + (mesh && mesh->isDynamic() ? " (dynamic object)" : ""));
+        for (const auto& fault : faults)
+            if (entry.second & fault.bit) lines.push_back(fault.line);
+        lines.push_back("");
+    }
+}
+
+} // namespace zoneforge

@@ -1,0 +1,107 @@
+#include "zoneforge/lighting/LightmapPacking.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+namespace zoneforge {
+namespace {
+
+constexpr int SmallestMap = 16;
+
+G_Image turn(const G_Image& image) {
+    if (image.getWidth() == image.getHeight()) return {};
+    G_Image turned(image.getHeight(), image.getWidth());
+    for (int y = 0; y < image.getHeight(); ++y)
+        for (int x = 0; x < image.getWidth(); ++x)
+            turned.getPixel(image.getHeight() - 1 - y, x) = image.getPixel(x, y);
+    return turned;
+}
+
+// Bilinear filtering reads up to half a texel beyond a point, and mipmaps a little more.
+float keepInside(float at, int texels) {
+    const float margin = 1.5f / float(texels);
+    return margin < 0.5f ? std::clamp(at, margin, 1 - margin) : 0.5f;
+}
+
+int texelsOf(const G_Image& image) { return image.getWidth() * image.getHeight(); }
+
+} // namespace
+
+LightmapPacking::LightmapPacking(const std::vector<G_Image>& images, int mapSize)
+    : m_images(images), m_mapSize(mapSize), m_places(images.size()) {
+    std::int64_t left = 0;
+    std::vector<std::size_t> waiting;
+    for (std::size_t i = 0; i < images.size(); ++i) {
+        m_turned.push_back(turn(images[i]));
+        left += texelsOf(images[i]);
+        waiting.push_back(i);
+    }
+    const auto addMap = [this](int size) {
+        m_maps.push_back(std::make_unique<G_ImageCollection>(size, size));
+    };
+    const std::int64_t mapTexels = std::int64_t(mapSize) * mapSize;
+    for (std::int64_t i = 0; i < (left + mapTexels - 1) / mapTexels; ++i) addMap(mapSize);
+
+    while (!waiting.empty()) {
+        const std::size_t image = waiting.back();
+        waiting.pop_back();
+        if (placeInFullMap(image) || (m_small >= 0 && placeIn(m_small, image))) {
+            left -= texelsOf(images[image]);
+            continue;
+        }
+        waiting.push_back(image);
+        if (m_small >= 0) {
+            for (std::size_t i = 0; i < images.size(); ++i)
+                if (m_places[i].map == m_small) left += texelsOf(images[i]);
+            growSmallMap(waiting);
+            continue;
+        }
+        const int needed = std::max({SmallestMap, int(std::ceil(std::sqrt(double(left)))),
+                                     images[image].getWidth(), images[image].getHeight()});
+        const int size = std::min(int(std::bit_ceil(unsigned(needed))), mapSize);
+        if (size < mapSize) m_small = int(m_maps.size());
+        addMap(size);
+    }
+}
+
+bool LightmapPacking::placeIn(int map, std::size_t image) {
+    G_ImageCollection& collection = *m_maps[std::size_t(map)];
+    unsigned id = collection.insert(m_images[image]);
+    const bool turned = id == G_ImageCollection::ID_None && m_turned[image].getWidth();
+    if (turned) id = collection.insert(m_turned[image]);
+    if (id == G_ImageCollection::ID_None) return false;
+    m_places[image] = {map, id, turned};
+    return true;
+}
+
+bool LightmapPacking::placeInFullMap(std::size_t image) {
+    for (int map = 0; map < getMapCount(); ++map)
+        if (map != m_small && placeIn(map, image)) return true;
+    return false;
+}
+
+// To twice its shorter side; what it held is placed anew.
+void LightmapPacking::growSmallMap(std::vector<std::size_t>& waiting) {
+    std::unique_ptr<G_ImageCollection>& map = m_maps[std::size_t(m_small)];
+    int width = map->getWidth(), height = map->getHeight();
+    (width <= height ? width : height) *= 2;
+    map = std::make_unique<G_ImageCollection>(width, height);
+    for (std::size_t i = m_places.size(); i-- > 0;)
+        if (m_places[i].map == m_small) {
+            m_places[i] = {};
+            waiting.push_back(i);
+        }
+    std::sort(waiting.begin(), waiting.end());
+    if (width == m_mapSize && height == m_mapSize) m_small = -1;
+}
+
+M_Vector2 LightmapPacking::mapPoint(std::size_t image, const M_Vector2& point) const {
+    const Place& place = m_places[image];
+    M_Vector2 inside(keepInside(point.x, m_images[image].getWidth()),
+                     keepInside(point.y, m_images[image].getHeight()));
+    if (place.turned) inside = {1 - inside.y, inside.x};
+    return m_maps[std::size_t(place.map)]->mapUV(inside, place.id);
+}
+
+} // namespace zoneforge

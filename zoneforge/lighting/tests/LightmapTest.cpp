@@ -1,0 +1,130 @@
+#include "outside/mathgfx/Dds.h"
+#include "samples/levels/RoomBuilder.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "zoneforge/export/LevelExport.h"
+#include "zoneforge/export/tests/ExportFixture.h"
+#include "zoneforge/lighting/CombinedLightmaps.h"
+#include "zoneforge/lighting/ImageResampler.h"
+#include "zoneforge/lighting/LightmapPacking.h"
+
+#include <random>
+
+using namespace zoneforge;
+
+namespace {
+
+G_FColor sample(const G_Image& image, const M_Vector2& at) {
+    const float x = at.x * float(image.getWidth()) - 0.5f, y = at.y * float(image.getHeight()) - 0.5f;
+    const int x0 = int(std::floor(x)), y0 = int(std::floor(y));
+    const auto texel = [&](int i, int j) {
+        return G_FColor(
+            image.getPixel(std::clamp(i, 0, image.getWidth() - 1), std::clamp(j, 0, image.getHeight() - 1)));
+    };
+    const float u = x - float(x0), v = y - float(y0);
+    return texel(x0, y0) * ((1 - u) * (1 - v)) + texel(x0 + 1, y0) * (u * (1 - v)) +
+           texel(x0, y0 + 1) * ((1 - u) * v) + texel(x0 + 1, y0 + 1) * (u * v);
+}
+
+// Soft light from one side to the other, another one along each axis.
+G_Image paintSlope(int width, int height, int seed) {
+    G_Image image(width, height);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            image.getPixel(x, y) = G_Color(std::uint8_t(20 + 200 * x / width),
+                                           std::uint8_t(20 + 200 * y / height), std::uint8_t(seed % 250));
+    return image;
+}
+
+TEST(LightmapPacking, EveryImageIsWholeInItsMap) {
+    std::mt19937 random(3);
+    const auto side = [&] { return int(1 + random() % (random() % 4 ? 40 : 256)); };
+    for (int round = 0; round < 40; ++round) {
+        std::vector<G_Image> images;
+        for (int i = int(random() % 60); i >= 0; --i) images.push_back(paintSlope(side(), side(), i * 7));
+        const LightmapPacking packing(images, 256);
+        for (std::size_t i = 0; i < images.size(); ++i) {
+            const LightmapPacking::Place& place = packing.getPlace(i);
+            ASSERT_GE(place.map, 0);
+            for (const M_Vector2& point : {M_Vector2(0, 0), M_Vector2(0.5f, 0.5f), M_Vector2(0.3f, 1)}) {
+                const auto inside = [&](float at, int texels) {
+                    return texels > 3 ? std::clamp(at, 1.5f / float(texels), 1 - 1.5f / float(texels)) : 0.5f;
+                };
+                const M_Vector2 held(inside(point.x, images[i].getWidth()),
+                                     inside(point.y, images[i].getHeight()));
+                const G_FColor wanted = sample(images[i], held);
+                const G_FColor found =
+                    sample(packing.getMap(place.map).getImage(), packing.mapPoint(i, point));
+                ASSERT_NEAR(found.r, wanted.r, 1) << images[i].getWidth() << " x " << images[i].getHeight();
+                ASSERT_NEAR(found.g, wanted.g, 1);
+                ASSERT_NEAR(found.b, wanted.b, 1) << "a neighbour shines in";
+            }
+        }
+    }
+}
+
+TEST(ImageResampler, HalvesWhatLosesLittle) {
+    const auto resampled = [](G_Image image) {
+        std::vector<G_Image> images;
+        images.push_back(std::move(image));
+        resampleImages(images);
+        return std::pair(images[0].getWidth(), images[0].getHeight());
+    };
+    G_Image stripes(64, 64);
+    for (int i = 0; i < 64 * 64; ++i) stripes.getPixels()[i] = G_Color(i % 2 ? 255 : 0, 0, 0);
+    EXPECT_EQ(resampled(paintSlope(64, 64, 1)), std::pair(32, 32));
+    EXPECT_EQ(resampled(paintSlope(64, 2, 1)), std::pair(32, 2));
+    EXPECT_EQ(resampled(paintSlope(6, 64, 1)), std::pair(6, 32));
+    EXPECT_EQ(resampled(paintSlope(7, 7, 1)), std::pair(7, 7));
+    EXPECT_EQ(resampled(paintSlope(9, 4, 1)), std::pair(4, 4));
+    EXPECT_EQ(resampled(std::move(stripes)).second, 32);
+}
+
+struct LightmapTest : ExportFixture, testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(, LightmapTest, testing::Bool(),
+                         [](const auto& run) { return run.param ? "Compressed" : "Plain"; });
+
+// In the middle of each piece of a wall the game sees the light that the document has there.
+TEST_P(LightmapTest, WallsKeepTheirLight) {
+    buildTwoRooms(document);
+    for (const auto& [id, lightmap] : document.accessLightmapPool()->lightmaps())
+        lightmap->set8BitMap(paintSlope(lightmap->width(), lightmap->height(), int(id) * 40));
+    ExportOptions options;
+    options.ddsLightmaps = GetParam();
+    LevelExport level(document, options, "");
+    ASSERT_TRUE(level.lightmaps.combine(level));
+    std::vector<G_Image> maps;
+    for (const auto& file : level.lightmaps.getFiles())
+        maps.push_back(GetParam() ? G_decodeDds(G_DdsHeader(file), file)
+                                  : G_Image(G_Image::TGA, file.data(), int(file.size())));
+
+    // Compressed, small neighbours of unlike colours share blocks.
+    const float shared = GetParam() ? 30 : 0;
+    int compared = 0;
+    for (const KV_LevelEntityMesh* mesh : level.objects.collect<KV_LevelEntityMesh>())
+        for (const KV_Polygon& polygon : mesh->m_polygons) {
+            const auto* const coordinates = level.lightmaps.coordinatesOf(polygon);
+            const KV_Lightmap* const own =
+                document.getLightmaps()->getLightmap(polygon.m_lightmapMapping.getLightmapID());
+            if (!coordinates || !own) continue;
+            KV_LightmapCurve curve = *document.getLightmaps()->getLightmapCurve();
+            curve.setScale(KV_LightmapCurve::getEqualization(&polygon));
+            const std::unique_ptr<G_Image> image = own->getImage(curve);
+            for (std::size_t i = 0; i < polygon.m_triangles.size(); ++i) {
+                const KV_Triangle& piece = polygon.m_triangles[i];
+                M_Vector2 there;
+                M_Vector3d here;
+                for (int corner = 0; corner < piece.size(); ++corner) {
+                    there += (*coordinates)[i][std::size_t(corner)] / float(piece.size());
+                    here += piece.getVertexLocal(corner) / piece.size();
+                }
+                const G_FColor wanted = sample(*image, polygon.m_lightmapMapping.getRenderingUV(here));
+                const G_FColor found = sample(maps[std::size_t(level.lightmaps.indexOf(polygon))], there);
+                EXPECT_NEAR(found.r, wanted.r, 20 + shared);
+                EXPECT_NEAR(found.b, wanted.b, 8 + shared);
+                ++compared;
+            }
+        }
+    EXPECT_GT(compared, 15);
+}
+
+} // namespace
