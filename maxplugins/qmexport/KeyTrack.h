@@ -6,6 +6,15 @@
 #include <cmath>
 #include <vector>
 
+template <class T> bool isUnchanged(const T& a, const T& b) { return a == b; }
+// A bone that stands still within one that moves trembles in the last digits.
+inline bool isUnchanged(const M_Matrix4x3d& a, const M_Matrix4x3d& b) {
+    constexpr double digits = 1e-9;
+    for (int row = 0; row < 4; ++row)
+        if ((a[row] - b[row]).maxNorm() > digits) return false;
+    return true;
+}
+
 // A value over time: samples with their numbers. What stays the same for a while has one where that begins
 // and one where it ends.
 template <class T> class KeyTrack {
@@ -21,7 +30,7 @@ public:
     void add(const T& value, int index) {
         if (!m_samples.empty()) {
             const Sample last = m_samples.back();
-            if (last.value == value) return;
+            if (isUnchanged(last.value, value)) return;
             if (last.index != index - 1) m_samples.push_back({index - 1, last.value});
         }
         m_samples.push_back({index, value});

@@ -1,6 +1,5 @@
 #include "maxplugins/qmexport/Resources.h"
 #include "maxplugins/qmexport/SceneExport.h"
-#include "platform/max/Controls.h"
 
 #include <new>
 
@@ -16,8 +15,6 @@ class QMSceneExportClassDesc : public max::ClassDesc {
     max::Class_ID ClassID() override { return {0x6EAB566C, 0x134A2F42}; }
     const char* Category() override { return "Zorvel"; }
 };
-
-[[maybe_unused]] const bool isStarted = (max::InitCustomControls(&qmExportModule), true);
 
 } // namespace
 

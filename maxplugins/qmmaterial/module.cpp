@@ -1,7 +1,6 @@
 #include "maxplugins/qmmaterial/Material.h"
 #include "maxplugins/qmmaterial/Resources.h"
 #include "maxplugins/qmmaterial/Texture.h"
-#include "platform/max/Controls.h"
 
 #include <new>
 
@@ -28,8 +27,6 @@ class QMTextureClassDesc : public max::ClassDesc {
     max::Class_ID ClassID() override { return QMTEXTURE_CLASS_ID; }
     const char* Category() override { return GetString(CategoryString); }
 };
-
-[[maybe_unused]] const bool isStarted = (max::InitCustomControls(&qmMaterialModule), true);
 
 } // namespace
 

@@ -21,7 +21,7 @@ using SClass_ID = DWORD;
 inline constexpr SClass_ID GEN_DERIVOB_CLASS_ID = 0x2, GEOMOBJECT_CLASS_ID = 0x10, CAMERA_CLASS_ID = 0x20,
                            LIGHT_CLASS_ID = 0x30, SHAPE_CLASS_ID = 0x40, HELPER_CLASS_ID = 0x50,
                            OSM_CLASS_ID = 0x810, SCENE_EXPORT_CLASS_ID = 0xA20, MATERIAL_CLASS_ID = 0xC00,
-                           TEXMAP_CLASS_ID = 0xC10, REF_MAKER_CLASS_ID = 0x100;
+                           TEXMAP_CLASS_ID = 0xC10;
 
 class Animatable {
 public:
@@ -84,7 +84,6 @@ public:
     void BaseClone(ReferenceTarget*, ReferenceTarget*, RemapDir&) {}
 
     RefResult NotifyDependents(const Interval& changed, PartID part, RefMessage message);
-    bool HasDependents() const { return !m_dependents.empty(); }
 
 private:
     friend class ReferenceMaker;

@@ -109,14 +109,6 @@ bool Bitmap::GetPixels(int x, int y, int count, BMM_Color_64* pixels) const {
     return true;
 }
 
-bool Bitmap::PutPixels(int x, int y, int count, const BMM_Color_64* pixels) {
-    if (x < 0 || y < 0 || y >= m_height || count > m_width - x) return false;
-    std::copy_n(pixels, count, &m_pixels[std::size_t(y) * std::size_t(m_width) + std::size_t(x)]);
-    return true;
-}
-
-void Bitmap::Fill(const BMM_Color_64& color) { std::ranges::fill(m_pixels, color); }
-
 // The mean of the pixels that the place covers; only the nearest one without a filter.
 void Bitmap::GetFiltered(float u, float v, float du, float dv, BMM_Color_64* color) const {
     const auto range = [this](float centre, float width, int size) {

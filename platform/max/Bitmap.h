@@ -61,8 +61,6 @@ public:
     const BitmapInfo& Storage() const { return m_storage; }
 
     bool GetPixels(int x, int y, int count, BMM_Color_64* pixels) const; // rows from the top
-    bool PutPixels(int x, int y, int count, const BMM_Color_64* pixels);
-    void Fill(const BMM_Color_64& color);
 
     void SetFilter(int type) { m_filter = type; }
     // What lies around a place of the unit square, whose origin is the top left corner.
@@ -97,7 +95,6 @@ public:
 
     // In silent mode nothing is said about pictures that cannot be read.
     bool SetSilentMode(bool silent) { return std::exchange(m_isSilent, silent); }
-    bool SilentMode() const { return m_isSilent; }
 
 private:
     bool m_isSilent = false;

@@ -13,9 +13,6 @@
 
 namespace max {
 
-// They need nothing that the window layer does not have by itself.
-void InitCustomControls(const void*) {}
-
 // -------------------------------------------------------------------------------------------------- spinners
 
 BEGIN_MESSAGE_MAP(ISpinnerControl, CSpinButtonCtrl)

@@ -13,20 +13,15 @@ namespace max {
 // For the dialog, when the user has changed a control: its id, and the control in lParam.
 inline constexpr UINT CC_SPINNER_CHANGE = WM_USER + 600, CC_COLOR_CHANGE = WM_USER + 603;
 
-void InitCustomControls(const void* module);
-
 // A number in a field that two arrows count up and down. What is typed counts once the field is left.
 class ISpinnerControl : public CSpinButtonCtrl {
     DECLARE_MESSAGE_MAP()
 
 public:
     float GetFVal() const { return m_value; }
-    int GetIVal() const { return int(m_value); }
     void SetValue(float value, bool notify);
     void SetLimits(float min, float max) { m_min = min, m_max = max; }
     void Enable(bool enable = true);
-    void Disable() { Enable(false); }
-    bool IsEnabled() const { return IsWindowEnabled(); }
 
 private:
     friend ISpinnerControl* setUpSpinner(CWnd*, int, int, float, float, float, float, bool);

@@ -19,7 +19,6 @@ public:
 
     INode* GetRootNode() { return &root; }
     Interval GetAnimRange() const { return animRange; }
-    TimeValue GetTime() const { return animRange.Start(); }
     const char* GetDir(int code) const { return code == APP_PLUGCFG_DIR ? plugCfgDir.c_str() : ""; }
     Point3 GetAmbient(TimeValue, Interval&) const { return ambient; }
     Point3 GetBackGround(TimeValue, Interval&) const { return background; }

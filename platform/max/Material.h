@@ -106,7 +106,6 @@ public:
     virtual Point3 EvalNormalPerturb(ShadeContext& context) = 0;
     virtual UVGen* GetTheUVGen() { return nullptr; }
     virtual TexHandle* GetActiveTexHandle(TimeValue, TexHandleMaker&) { return nullptr; }
-    virtual void ActivateTexDisplay(bool) {}
 };
 
 class BitmapTex : public Texmap {

@@ -36,7 +36,6 @@ struct AColor : Color {
     constexpr AColor(const Color& color, float a = 1) : Color(color), a(a) {}
 
     constexpr bool operator==(const AColor&) const = default;
-    constexpr AColor operator*(float s) const { return {r * s, g * s, b * s, a * s}; }
 };
 
 // All from 0 to 255. Whiteness is the share of white in the colour, blackness what it lacks of full light.
@@ -56,7 +55,6 @@ void PreTranslate(Matrix3& m, const Point3& translation);
 void PreRotateMatrix(Matrix3& m, const Quat& rotation);
 void ApplyScaling(Matrix3& m, const ScaleValue& scaling);
 
-inline Point3 CrossProd(const Point3& a, const Point3& b) { return a ^ b; }
 inline float DotProd(const Point3& a, const Point3& b) { return a.dot(b); }
 // A zero vector stays zero.
 inline Point3 FNormalize(Point3 v) { return v.normalizeSafe(); }

@@ -22,7 +22,6 @@ public:
     constexpr bool Empty() const { return m_start == TIME_NegInfinity && m_end == TIME_NegInfinity; }
     constexpr bool InInterval(TimeValue t) const { return !Empty() && t >= m_start && t <= m_end; }
     constexpr void SetEmpty() { m_start = m_end = TIME_NegInfinity; }
-    constexpr void SetInfinite() { m_start = TIME_NegInfinity, m_end = TIME_PosInfinity; }
     constexpr void SetInstant(TimeValue t) { m_start = m_end = t; }
 
     constexpr bool operator==(const Interval&) const = default;

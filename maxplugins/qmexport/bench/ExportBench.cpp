@@ -24,7 +24,7 @@ static void exportScene(benchmark::State& state, Interface& scene) {
     }
 }
 
-// Ten limbs of ten bones each, all of them turning.
+// Ten limbs of ten bones each. Some stand still, as fingers do.
 static void walk(benchmark::State& state) {
     Interface scene;
     scene.animRange = {0, 999 * 160};
@@ -36,6 +36,7 @@ static void walk(benchmark::State& state) {
             parent->SetObjectRef(new TriObject);
             parent->SetMtl(material);
             parent->transform = [=](TimeValue t) {
+                if (bone > 6) return Matrix3({}, {0, 10, 0});
                 Matrix3 m = RotateXMatrix(0.5 * std::sin(double(t) / 700 + limb + bone));
                 m.translation = {0, 10, 0};
                 return m;
