@@ -84,9 +84,11 @@ std::string QMExportOptions::readScript(const std::string& fileName, int sceneFr
     }
     if (!m_iFrameToFrameInterpolation) m_bMaintainMatrixScaling = false;
     if (loopToFrame != -1) {
-        m_iLoopToFrame = loopToFrame;
-        m_iStartFrame = startFrame;
-        m_iEndFrame = endFrame;
+        constexpr int latest = 400'000; // whose ticks are still an int
+        const auto frame = [](int number) { return std::clamp(number, -1, latest); };
+        m_iLoopToFrame = frame(loopToFrame);
+        m_iStartFrame = frame(startFrame);
+        m_iEndFrame = frame(endFrame);
     }
     if (loop != -1) m_bLoop = loop;
     if (loopInterpolation != -1) m_bLoopInterpolation = loopInterpolation;

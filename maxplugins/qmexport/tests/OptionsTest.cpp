@@ -83,6 +83,7 @@ TEST_F(OptionsTest, AScriptChangesThem) {
         {"[animation] positionDelta = 0.5; ", "", 0, 99, 0, true},
         {"[animation] loopToFrame = 10; startFrame = 5; endFrame = 20; ", "", 5, 20, 10, true},
         {"[animation] loopToFrame = 10; ", "", -1, -1, -1, true},
+        {"[animation] loopToFrame = 10; startFrame = 0; endFrame = 2000000000; ", "", 0, 400000, 10, true},
         {"[animation] loop = 0; ", "", 0, 99, 0, false},
         {"[animation] decreaseEndFrameByOne = 1; ", "", 0, 49, 0, true},
         {"[animation] frameToFrameInterpolation = \"Normalized\"; ", "method not valid(Normalized)", 0, 99, 0,
