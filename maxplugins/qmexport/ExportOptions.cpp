@@ -84,8 +84,8 @@ std::string QMExportOptions::readScript(const std::string& fileName, int sceneFr
     }
     if (!m_iFrameToFrameInterpolation) m_bMaintainMatrixScaling = false;
     if (loopToFrame != -1) {
-        constexpr int latest = 400'000; // whose ticks are still an int
-        const auto frame = [](int number) { return std::clamp(number, -1, latest); };
+        // The ticks of the latest one are still an int.
+        const auto frame = [](int number) { return std::clamp(number, -1, 400'000); };
         m_iLoopToFrame = frame(loopToFrame);
         m_iStartFrame = frame(startFrame);
         m_iEndFrame = frame(endFrame);
