@@ -9,14 +9,7 @@
 
 namespace QM2 {
 
-void applyCrossMode(M_Matrix3& m, QM_CrossMode mode) {
-    if (mode == CrossLinear) return;
-    for (int row = 0; row < 3; ++row) {
-        if (mode == CrossOrthonormalized)
-            for (int before = 0; before < row; ++before) m[row] -= m[before] * m[row].dot(m[before]);
-        m[row].normalizeSafe();
-    }
-}
+const QM_KeyTimes QM_KeyframeAnimation::sm_none;
 
 static bool isRotation(const M_Matrix3& m) {
     const auto isUnit = [](const M_Vector3& row) { return std::abs(row.length() - 1) <= 0.0001f; };
@@ -36,11 +29,13 @@ void QM_KeyframeAnimation::construct(const KeyframeAnimationChunk& record, bool 
     const bool compact = !record.keepScale &&
                          std::all_of(record.transformKeys.begin(), record.transformKeys.end(),
                                      [](const TransformKey& key) { return isRotation(key.value.rotation); });
-    if (compact)
+    if (compact) {
         data->compact = {times, record.transformKeys};
-    else
+    } else {
         data->matrices =
             std::make_unique<LinearlyOptimizedContainer<M_Matrix4x3>>(times, record.transformKeys);
+        data->times = data->matrices.get();
+    }
     if (withVisibility) data->visibility = std::make_unique<VisibilityTrack>(times, record.visibilityKeys);
 
     m_data = std::move(data);
@@ -82,25 +77,18 @@ void QM_KeyframeAnimation::destruct() {
     m_preserveScale = false;
 }
 
-const QM_KeyTimes& QM_KeyframeAnimation::getTimes() const {
-    static const QM_KeyTimes none;
-    if (!m_data) return none;
-    if (m_data->matrices) return *m_data->matrices;
-    return m_data->compact;
-}
-
 int QM_KeyframeAnimation::animateFrameWithLastFrame(M_Matrix4x3& out, float frame, int lastKey) const {
     const QM_KeyTimes& times = getTimes();
     if (times.keyFrames.empty()) return lastKey;
     const auto [previous, next, factor] = times.find(frame, lastKey);
     if (m_data->matrices) {
         const Vector<M_Matrix4x3>& keys = m_data->matrices->keyValues;
-        out = keys[previous];
-        if (factor != 0) out = out + (keys[next] - out) * factor;
+        const M_Matrix4x3& from = keys[previous];
+        out = factor == 0 ? from : from + (keys[next] - from) * factor;
     } else {
         const Vector<QM_KeyframeMatrix>& keys = m_data->compact.keyValues;
-        out = keys[previous].toMatrix();
-        if (factor != 0) out = out + (keys[next].toMatrix() - out) * factor;
+        const M_Matrix4x3 from = keys[previous].toMatrix();
+        out = factor == 0 ? from : from + (keys[next].toMatrix() - from) * factor;
     }
     applyCrossMode(out.rotation, m_interpolation);
 

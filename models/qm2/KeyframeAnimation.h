@@ -10,7 +10,14 @@ namespace QM2 {
 
 // What blending did to the rotation rows of a placement is put right in one of these ways.
 enum QM_CrossMode { CrossLinear = 0, CrossNormalized = 1, CrossOrthonormalized = 2 };
-void applyCrossMode(M_Matrix3& rotation, QM_CrossMode mode);
+inline void applyCrossMode(M_Matrix3& m, QM_CrossMode mode) {
+    if (mode == CrossLinear) return;
+    for (int row = 0; row < 3; ++row) {
+        if (mode == CrossOrthonormalized)
+            for (int before = 0; before < row; ++before) m[row] -= m[before] * m[row].dot(m[before]);
+        m[row].normalizeSafe();
+    }
+}
 
 // A placement without scale, as long animations keep it.
 struct QM_KeyframeMatrix {
@@ -90,11 +97,14 @@ public:
 private:
     // One of the two holds the keys: matrices only where there is more to them than a rotation.
     struct SharedData {
+        const QM_KeyTimes* times = &compact;
         LinearlyOptimizedContainer<QM_KeyframeMatrix> compact;
         std::unique_ptr<LinearlyOptimizedContainer<M_Matrix4x3>> matrices;
         std::unique_ptr<VisibilityTrack> visibility;
     };
-    const QM_KeyTimes& getTimes() const;
+    const QM_KeyTimes& getTimes() const { return m_data ? *m_data->times : sm_none; }
+
+    static const QM_KeyTimes sm_none;
 
     std::shared_ptr<const SharedData> m_data;
     R_String m_targetName;

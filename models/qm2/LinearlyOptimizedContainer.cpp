@@ -18,7 +18,7 @@ float QM_KeyTimes::wrap(float frame) const {
     return start < end ? start + positiveRemainder(frame - start, end - start) : start;
 }
 
-QM_KeyTimes::Place QM_KeyTimes::find(float frame, int& hint) const {
+QM_KeyTimes::Place QM_KeyTimes::search(float frame, int& hint) const {
     const unsigned last = unsigned(keyFrames.size()) - 1;
     const float lastFrame = float(frameCount) - 1;
     if (last == 0 || (!looping && frame >= lastFrame)) {
@@ -27,11 +27,11 @@ QM_KeyTimes::Place QM_KeyTimes::find(float frame, int& hint) const {
     }
 
     const float wrapped = wrap(frame);
-    const int whole = int(wrapped);
+    const int whole = int(std::min(wrapped, 1e9f)); // no key is that late
     if (whole >= lastFrame && wrapToLoop) {
         const auto loopTo = std::lower_bound(keyFrames.begin(), keyFrames.end() - 1, int(loopToFrame));
         hint = int(loopTo - keyFrames.begin());
-        return {last, unsigned(hint), wrapped - float(whole)};
+        return {last, unsigned(hint), wrapped - std::floor(wrapped)};
     }
 
     // The first key behind the frame.

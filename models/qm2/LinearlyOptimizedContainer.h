@@ -14,7 +14,16 @@ public:
 
     // Keys come in the order of their frames; there must be one. The hint is where the frame before was
     // found: one who plays forward finds the next frame at once.
-    Place find(float frame, int& hint) const;
+    Place find(float frame, int& hint) const {
+        // Most are asked for in order.
+        const std::size_t next = unsigned(hint);
+        if (next && next < keyFrames.size() && frame < float(frameCount) - 1) {
+            const float from = keyFrames[next - 1], to = keyFrames[next];
+            if (from <= frame && frame < to && from >= 0)
+                return {unsigned(next) - 1, unsigned(next), (frame - from) / (to - from)};
+        }
+        return search(frame, hint);
+    }
     // Where a frame lies after the track has begun again, perhaps many times.
     float wrap(float frame) const;
 
@@ -24,6 +33,9 @@ public:
     unsigned loopToFrame = 0;
     unsigned frameCount = 0;
     Vector<short> keyFrames;
+
+private:
+    Place search(float frame, int& hint) const;
 };
 
 // A track of an animation: values at some frames, and straight lines between them.

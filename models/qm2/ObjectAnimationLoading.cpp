@@ -90,6 +90,7 @@ template <class Build> void QM_ObjectAnimation::build(Build&& build) {
 
 void QM_ObjectAnimation::construct(R_Script* script, const char* block, QM_MeshCallback* callback,
                                    bool withVisibility) {
+    destruct();
     construct(script, int(script->getBlockIndex(block, 0)), callback, withVisibility);
 }
 

@@ -12,8 +12,17 @@ namespace QM2 {
 void QM_ObjectAnimationMeshCallback::operator()(const MeshChunk& record) {
     QM_LoadMeshCallback* const load = QM_ObjectAnimation::getLoadMeshCallback();
     if (load && !(*load)(record)) return;
+    // Looked for first, since a damaged file may name the mesh itself.
+    const NodeChunk& node = record.node;
+    P_ObjectContainer* parent = m_object;
+    if (node.hasParent && !node.parentName.empty())
+        parent = m_object->getMeshByNameCaseSensitive(node.parentName);
     P_VirtualObject* const mesh = create(record);
-    attach(mesh, record.node);
+    if (parent)
+        mesh->addTo(parent);
+    else if (QM_MeshParentNotFoundCallback* const notFound =
+                 QM_ObjectAnimation::getMeshParentNotFoundCallback())
+        (*notFound)(mesh, node.parentName);
     if (QM_MeshLoadedCallback* const loaded = QM_ObjectAnimation::getMeshLoadedCallback())
         (*loaded)(mesh, record);
 }
@@ -38,14 +47,6 @@ P_VirtualObject* QM_ObjectAnimationMeshCallback::create(const MeshChunk& record)
     mesh->setObjectMatrix(record.node.transform);
     m_object->addMesh(mesh.get());
     return mesh.release();
-}
-
-void QM_ObjectAnimationMeshCallback::attach(P_VirtualObject* mesh, const NodeChunk& node) {
-    if (!node.hasParent || node.parentName.empty()) return mesh->addTo(m_object);
-    if (P_VirtualObject* const parent = m_object->getMeshByNameCaseSensitive(node.parentName))
-        return mesh->addTo(parent);
-    if (QM_MeshParentNotFoundCallback* const callback = QM_ObjectAnimation::getMeshParentNotFoundCallback())
-        (*callback)(mesh, node.parentName);
 }
 
 // Colours of the materials come through; only the alpha is the vertices'.

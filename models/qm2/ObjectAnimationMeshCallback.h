@@ -26,7 +26,6 @@ protected:
 private:
     P_VirtualObject* create(const MeshChunk& record);
     void fillPrimitive(P_VirtualObject* mesh, int primitive, const MeshChunk& record);
-    void attach(P_VirtualObject* mesh, const NodeChunk& node);
 
     QM_ObjectAnimation* m_object;
 };

@@ -98,7 +98,7 @@ bool QM_ObjectAnimation::blend(std::initializer_list<Part> parts, const QM_BoneG
     QM_ObjectAnimationSlot* const rest = accessAnimation(0); // for meshes that an animation does not move
     for (unsigned mesh = 0; mesh < m_meshes.size(); ++mesh) {
         if (group && !group->hasMesh(m_meshes[mesh].get())) continue;
-        M_Matrix4x3 sum = m_meshes[mesh]->getObjectMatrix(), place = sum;
+        M_Matrix4x3 sum, place;
         float total = 0;
         std::size_t found = 0;
         for (const Part& part : parts) {
@@ -114,10 +114,14 @@ bool QM_ObjectAnimation::blend(std::initializer_list<Part> parts, const QM_BoneG
             total += part.weight;
         }
         if (!found && mode == CrossLinear) continue;
-        if (found == 1)
+        if (!found)
+            sum = m_meshes[mesh]->getObjectMatrix();
+        else if (found == 1)
             sum = place;
-        else if (found && found < parts.size() && total != 0)
+        else if (found < parts.size() && total != 0)
             sum = sum * (1 / total);
+        else if (found < parts.size())
+            continue; // none of those that have it counts
         QM2::applyCrossMode(sum.rotation, mode);
         m_meshes[mesh]->setObjectMatrix(sum);
     }

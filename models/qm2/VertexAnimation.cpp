@@ -7,6 +7,8 @@
 #include "models/qm2/SkinMeshCallback.h"
 #include "outside/enginecore/scene/Scene.h"
 
+#include <unordered_map>
+
 namespace QM2 {
 
 // --- building
@@ -17,6 +19,9 @@ template <class Build> void QM_VertexAnimation::build(Build&& build) {
     try {
         build();
         setUpBones();
+        // What can be seen of the model is told by hand or not at all.
+        setFlag(SPHERE_TEST, withManual(&QM_ObjectAnimation::getUseManualBoundingSphere));
+        setFlag(BOX_TEST, withManual(&QM_ObjectAnimation::getUseManualBoundingBox));
     } catch (...) {
         destruct();
         throw;
@@ -176,11 +181,24 @@ void QM_VertexAnimation::setUpBones() {
         object->animateObjectFrame(0, 0, nullptr);
         object->setObjectMatrix({});
     }
-    m_inverseBindMatrices.assign(bones * meshes, {});
-    m_boneMatrices.assign(bones * meshes, {});
-    updateBoneMatrices();
+    m_boneMatrices.clear();
+    for (unsigned mesh = 0; mesh < meshes; ++mesh)
+        for (unsigned bone = 0; bone < bones; ++bone)
+            // Both within their own models: a shared skeleton may stand elsewhere.
+            m_boneMatrices.push_back(m_skeleton->getMesh(bone)->getObjectToWorldMatrix() *
+                                     m_skeleton->getWorldToObjectMatrix() * m_skin->getObjectToWorldMatrix() *
+                                     m_skin->getMesh(mesh)->getWorldToObjectMatrix());
     m_inverseBindMatrices = m_boneMatrices;
     for (M_Matrix4x3& matrix : m_inverseBindMatrices) matrix.invert();
+
+    std::unordered_map<const P_ObjectContainer*, int> indices;
+    m_parents.clear();
+    m_places.resize(bones);
+    for (unsigned bone = 0; bone < bones; ++bone) {
+        const auto parent = indices.find(m_skeleton->getMesh(bone)->getParent());
+        m_parents.push_back(parent == indices.end() ? -1 : parent->second);
+        indices.emplace(m_skeleton->getMesh(bone), int(bone));
+    }
 
     for (unsigned mesh = 0; mesh < meshes; ++mesh) {
         std::vector<const M_Matrix4x3*> palette(bones);
@@ -194,9 +212,16 @@ void QM_VertexAnimation::updateBoneMatrices() {
     const unsigned bones = getBoneMatrixCount();
     for (unsigned mesh = 0, i = 0; mesh < m_skin->getTotalMeshes(); ++mesh) {
         const M_Matrix4x3& toMesh = m_skin->getMesh(mesh)->getWorldToObjectMatrix();
-        for (unsigned bone = 0; bone < bones; ++bone, ++i)
-            m_boneMatrices[i] =
-                m_inverseBindMatrices[i] * m_skeleton->getMesh(bone)->getObjectToWorldMatrix() * toMesh;
+        for (unsigned bone = 0; bone < bones; ++bone, ++i) {
+            // From bone to bone, which spares the core the matrices of each.
+            const P_VirtualObject& object = *m_skeleton->getMesh(bone);
+            const int parent = m_parents[bone];
+            if (parent >= 0 && object.getParent() == m_skeleton->getMesh(unsigned(parent)))
+                m_places[bone] = object.getObjectMatrix() * m_places[parent];
+            else
+                m_places[bone] = object.getObjectToWorldMatrix() * toMesh;
+            m_boneMatrices[i] = m_inverseBindMatrices[i] * m_places[bone];
+        }
     }
 }
 

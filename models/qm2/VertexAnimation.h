@@ -86,6 +86,9 @@ private:
     std::unique_ptr<QM_ObjectAnimation> m_skin;
     // For each mesh of the skin, one of each bone.
     std::vector<M_Matrix4x3> m_inverseBindMatrices, m_boneMatrices;
+    // For each bone, the one that it hangs on, when that comes before it.
+    std::vector<int> m_parents;
+    std::vector<M_Matrix4x3> m_places; // of the bones, while the matrices are worked out
 };
 
 } // namespace QM2

@@ -131,16 +131,16 @@ TEST_F(Materials, PlayAnimatedTexturesOfOneNameTogether) {
     EXPECT_EQ(manager.getTextureAnimationFrames(set, 1), 6);
     EXPECT_FLOAT_EQ(manager.getTextureAnimationLength(set, 0), 0.3f);
 
-    const auto shown = [&](const char* name) {
-        return std::filesystem::path(manager.findMaterial(name)->getMaterial()->getTexture(0)->getName() +
-                                     folder.path().string().size() + 1)
-            .string();
+    const auto shown = [&](const char* material) {
+        R_String name;
+        R_File::getFilename(manager.findMaterial(material)->getMaterial()->getTexture(0)->getName(), name);
+        return std::string(name, 0, 1);
     };
     const std::pair<float, std::string> frames[] = {
         {0.15f, "bb"}, {0.25f, "cc"}, {0.45f, "cb"}, {0.6f, "ca"}, {-0.1f, "ca"}};
     for (const auto& [time, expected] : frames) {
         EXPECT_TRUE(manager.animateTexture(set, time));
-        EXPECT_EQ(shown("Wall").substr(0, 1) + shown("Floor").substr(0, 1), expected) << time;
+        EXPECT_EQ(shown("Wall") + shown("Floor"), expected) << time;
     }
     EXPECT_FALSE(manager.animateTexture(5, 0));
     EXPECT_FALSE(manager.isValidAnimation(set, 2));

@@ -52,6 +52,37 @@ TEST_F(Models, HaveTheirMeshesAndMaterials) {
               skin->getMaterialManager()->findMaterial("Cloth")->getMaterial());
 }
 
+TEST_F(Models, FindTheirTexturesFromTheirOwnFolder) {
+    folder.write("hero/skins/none.txt", "");
+    savePicture("hero/skins/coat.tga", {1, 2, 3});
+    QMMaterialChunk coat = material("coat");
+    save("hero/hero.qm2", MaterialListChunk{"missing;skins", {coat}}, skinMesh("Body", {"coat"}));
+    const auto model = load("model", "[model] { [geometry] exportdata = \"hero/hero.qm2\"; }");
+    EXPECT_NE(model->getMesh(0)->getPrimitiveInstance(0)->getMaterial()->getTexture(0), nullptr);
+    EXPECT_STREQ(model->getMesh(0)->getPrimitiveInstance(0)->getName(), "coat.tga");
+}
+
+// A plain colour takes texture coordinates of its own, of which the file holds none.
+TEST_F(Models, GiveEachLayerItsCoordinates) {
+    QMMaterialChunk paint = material("Skin");
+    paint.diffuseLightingMode = 1;
+    paint.vertexAlpha = true;
+    paint.vertexAlphaValue = 0.5f;
+    paint.layers[QMMaterialChunk::ReflectionLayer] = paint.layers[QMMaterialChunk::DiffuseLayer];
+    paint.reflectionMode = 2;
+    MeshChunk mesh = skinMesh("Body", {"Skin"});
+    mesh.channels[1].fill() = *mesh.channels[0];
+    mesh.channels[1].fill().coordinates[2] = {7, 8, 0};
+    save("painted.qm2", MaterialListChunk{"", {paint}}, mesh);
+    const auto model = load("model", "[model] { [geometry] exportdata = \"painted.qm2\"; }");
+    const P_VertexBuffer& vertices = model->getMesh(0)->getTriangleMesh(0)->getVertexBuffer();
+    ASSERT_EQ(vertices.getFormat().getTextureCoordinateCount(), 3);
+    EXPECT_EQ(vertices.getTextureCoordinate(0, 2), M_Vector4(2, 0.5f, 0, 0));
+    EXPECT_EQ(vertices.getTextureCoordinate(1, 2), M_Vector4(0, 0, 0, 0));
+    EXPECT_EQ(vertices.getTextureCoordinate(2, 2), M_Vector4(7, 8, 0, 0));
+    EXPECT_NEAR(vertices.getAlpha(2), 127.5f, 0.6f);
+}
+
 TEST_F(Models, PlayAndBlendTheirAnimations) {
     const auto model = load("bones");
     P_VirtualObject &hips = *model->getMesh(0), &arm = *model->getMesh(1);
@@ -204,7 +235,8 @@ TEST_F(Models, ThatCannotBeLoadedLeaveEverythingAsItWas) {
 }
 
 TEST_F(Models, GiveAProgramWhatTheyHaveNoPlaceFor) {
-    save("lights.qm2", SpotLightChunk{node("Lamp")}, bone("Hips", "Nobody", {}), EnvironmentChunk());
+    save("lights.qm2", SpotLightChunk{node("Lamp")}, bone("Hips", "Nobody", {}), bone("Self", "Self", {}),
+         EnvironmentChunk());
     save("shine.qm2", moves("Lamp", {{0, {}}}));
     struct : QM_LightCallback, QM_MeshParentNotFoundCallback, QM_ObjectKeyframeAnimationCallback {
         using QM_LightCallback::operator();
@@ -227,7 +259,7 @@ TEST_F(Models, GiveAProgramWhatTheyHaveNoPlaceFor) {
     QM_Loader::setLightCallback(nullptr);
     QM_ObjectAnimation::setMeshParentNotFoundCallback(nullptr);
     QM_ObjectAnimation::setKeyframeAnimationCallback(nullptr);
-    EXPECT_EQ(program.heard, "light Lamp, Nobody, 4 Lamp");
+    EXPECT_EQ(program.heard, "light Lamp, Nobody, Self, 4 Lamp");
 }
 
 TEST_F(Models, ChangeTheirDetailWithTheDistance) {

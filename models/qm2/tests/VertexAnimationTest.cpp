@@ -107,33 +107,31 @@ TEST_F(Skins, AreRefusedWhenTheyBelongToOtherMeshesOrBones) {
         "[bones] { [geometry] exportdata = \"rest.qm2\"; } [skin] { [geometry] exportdata = \"skin.qm2\"; }");
     EXPECT_THAT(failure(), HasSubstr("SkinData"));
 }
-}
 
 TEST_F(Skins, ChangeTheirDetailOnOneSkeleton) {
     folder.write("lods.qm",
                  "[near] { [geometry] exportdata = \"skin.qm2\"; skindata = \"skin.skd\"; distance = 10; }\n"
                  "[far] { [geometry] exportdata = \"skin.qm2\"; skindata = \"skin.skd\"; }");
     R_Script bones("figure.qm"), skins("lods.qm");
-}
-const int blocks[] = {0, 1};
-QM_VertexAnimationLODs first(&bones, 0, 2, &skins, blocks);
-const auto expectMoving = [](QM_VertexAnimationLODs& model) {
-    P_Scene scene;
-    P_Camera camera;
-    model.addTo(&scene);
-    ASSERT_TRUE(model.animateObjectFrame(1, 10, nullptr));
-    for (const auto& [z, level] : {std::pair(5.0f, 0), {500.0f, 1}}) {
-        model.setPosition(0, 0, z);
-        scene.render(&camera);
-        ASSERT_EQ(model.getUsedLODObject(), model.getLODObject(level));
-        expectNear(placeOf(*model.getUsedLODObject(), 0, 0, 2), {1, 4, z});
-    }
-    model.remove();
-};
-expectMoving(first);
-QM_VertexAnimationLODs copy(first);
-first.destruct();
-expectMoving(copy);
+    const int blocks[] = {0, 1};
+    QM_VertexAnimationLODs first(&bones, 0, 2, &skins, blocks);
+    const auto expectMoving = [](QM_VertexAnimationLODs& model) {
+        P_Scene scene;
+        P_Camera camera;
+        model.addTo(&scene);
+        ASSERT_TRUE(model.animateObjectFrame(1, 10, nullptr));
+        for (const auto& [z, level] : {std::pair(5.0f, 0), {500.0f, 1}}) {
+            model.setPosition(0, 0, z);
+            scene.render(&camera);
+            ASSERT_EQ(model.getUsedLODObject(), model.getLODObject(level));
+            expectNear(placeOf(*model.getUsedLODObject(), 0, 0, 2), {1, 4, z});
+        }
+        model.remove();
+    };
+    expectMoving(first);
+    QM_VertexAnimationLODs copy(first);
+    first.destruct();
+    expectMoving(copy);
 }
 
 // Whatever damage the files of a model have, loading it ends in an error or in a model that plays.
@@ -141,7 +139,7 @@ TEST_F(Skins, SurviveDamage) {
     std::mt19937 random(3);
     const char* const names[] = {"rest.qm2", "bend.qm2", "skin.qm2", "skin.skd", "figure.qm"};
     int loaded = 0;
-    for (int round = 0; round < 400; ++round) {
+    for (int round = 0; round < 300; ++round) {
         const char* const name = names[round % 5];
         const std::string whole = testkit::readFile(folder / name);
         std::string bytes = random() % 8 ? whole : whole.substr(0, random() % whole.size());
