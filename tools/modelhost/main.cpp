@@ -1,4 +1,5 @@
 #include "bedrock/File.h"
+#include "bedrock/System.h"
 #include "platform/services/Files.h"
 #include "platform/services/Module.h"
 #include "platform/windows/Session.h"
@@ -44,6 +45,7 @@ static bool run(const CommandLine& line) {
 int main(int argc, char** argv) {
     R_File::setArchiveHandling(0);
     platform::changeFolder(R_File::getStartupDirectory()); // where the user stands
+    Sys->ceaseVerbose(1);
     std::optional<CommandLine> line = parseCommandLine(argc, argv);
     if (!line) return 1;
     // Pictures are written by a library that has a current folder of its own.
