@@ -15,7 +15,7 @@ void X_LevelDBLevelObject::saveBase(R_MemoryFile& file) const {
 
 void X_LevelDBLevelObject::validateRoomPointer() {
     m_occupiedRoom = getLevel()->getRoomContainer().find(m_occupiedRoomIndex);
-    m_parent = getLevel()->getDynamicMeshContainer().find(m_parentName);
+    m_parent = m_parentName.empty() ? nullptr : getLevel()->getDynamicMeshContainer().find(m_parentName);
 }
 
 void X_LevelDBLevelObject::transformToWorldSpace(const M_Matrix4x3& roomToWorld) {

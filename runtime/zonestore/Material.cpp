@@ -20,8 +20,8 @@ void X_LevelDBMaterial::createMap(const X_LevelDBImage* image, const X_LevelDBIm
         return;
     }
     // Of the whole process, and never taken down: a level may outlive it.
-    static auto& maps = *new std::map<std::pair<R_String, R_String>, std::weak_ptr<P_Map>>;
-    const std::pair id(m_textureName, m_alphaTextureName);
+    static auto& maps = *new std::map<MapID, std::weak_ptr<P_Map>>;
+    const MapID id = getMapID();
     if (const auto found = maps.find(id); found != maps.end()) {
         m_map = found->second.lock();
         return;
@@ -31,13 +31,20 @@ void X_LevelDBMaterial::createMap(const X_LevelDBImage* image, const X_LevelDBIm
 
     const G_Image picture = image->decode();
     const G_Image transparency = alpha && alpha->hasSource() ? alpha->decode() : G_Image();
-    auto map = std::make_unique<P_Map>(&picture, transparency.getWidth() ? &transparency : nullptr);
-    sm_creation.finish(*map, ("LDB: " + std::string(m_textureName)).c_str());
+    auto map = makeMap(&picture, transparency.getWidth() ? &transparency : nullptr,
+                       (R_String("LDB: ") + m_textureName).c_str());
     m_map = std::shared_ptr<P_Map>(map.release(), [id](P_Map* unused) {
         maps.erase(id);
         delete unused;
     });
     maps.emplace(id, m_map);
+}
+
+std::unique_ptr<P_Map> X_LevelDBMaterial::makeMap(const G_Image* image, const G_Image* alpha,
+                                                  const char* name) {
+    auto map = std::make_unique<P_Map>(image, alpha);
+    sm_creation.finish(*map, name);
+    return map;
 }
 
 const X_SharedDBSurfaceMaterial* X_LevelDBMaterial::getSurfaceMaterialProperties() const {

@@ -44,7 +44,12 @@ public:
     static void setBitmapCreationMipmaps(int levels) { sm_creation.mipmaps = levels; }
     static int getBitmapCreationID() { return X_LevelDBMapCreation::ID; }
 
+    // With the settings above, ready to be shown.
+    static std::unique_ptr<P_Map> makeMap(const G_Image* image, const G_Image* alpha, const char* name);
+
 private:
+    using MapID = std::pair<R_String, R_String>;
+    MapID getMapID() const { return {m_textureName, m_alphaTextureName}; }
     void createMap(const X_LevelDBImage* image, const X_LevelDBImage* alpha);
 
     static X_LevelDBMapCreation sm_creation;

@@ -55,8 +55,8 @@ int X_LevelDBMaterialContainer::getMaterialTag(const R_String& category, const R
 }
 
 void X_LevelDBMaterialContainer::setAdultContentMaps(G_Image* opaque, G_Image* alpha) {
-    m_adultOpaque = std::make_shared<P_Map>(opaque, nullptr);
-    m_adultAlpha = std::make_shared<P_Map>(alpha, nullptr);
+    m_adultOpaque = X_LevelDBMaterial::makeMap(opaque, nullptr, "LDB adult content");
+    m_adultAlpha = X_LevelDBMaterial::makeMap(alpha, nullptr, "LDB adult content, alpha");
 }
 void X_LevelDBMaterialContainer::freeAdultMaps() {
     m_adultOpaque.reset();

@@ -101,7 +101,7 @@ protected:
     virtual void free(void* block) = 0;
 
     void read(R_MemoryFile& file, Load form) override {
-        const int count = int(file.readCount(T::SmallestSize));
+        const int count = int(file.readCount(SmallestKey + T::SmallestSize));
         allocateData(count);
         for (int i = 0; i < count; ++i) {
             T* const element = getDataForNextInsertion();
@@ -121,6 +121,7 @@ protected:
 
 private:
     using Entry = std::pair<Key, T*>;
+    static constexpr unsigned SmallestKey = 2;           // in a file
     static constexpr std::size_t None = std::size_t(-1); // from which the next one is the first
 
     void expect(int count) {
@@ -136,15 +137,30 @@ private:
         m_cursor = std::min(position, m_index.size());
         return m_cursor < m_index.size() ? m_index[m_cursor].second : nullptr;
     }
+    // Rooms and links name elements mostly in the order of their keys, so the search begins behind the last
+    // one that was found and widens from there.
     T* lookUp(const Key& key) const {
-        const auto found = std::lower_bound(m_index.begin(), m_index.end(), key,
-                                            [](const Entry& a, const Key& b) { return Less()(a.first, b); });
-        return found != m_index.end() && !Less()(key, found->first) ? found->second : nullptr;
+        const auto less = [](const Entry& a, const Key& b) { return Less()(a.first, b); };
+        auto from = m_index.begin(), to = m_index.end();
+        if (m_found < m_index.size() && less(m_index[m_found], key)) {
+            from += std::ptrdiff_t(m_found) + 1;
+            for (std::ptrdiff_t step = 1; step < to - from; step *= 2) {
+                if (!less(from[step - 1], key)) {
+                    to = from + step;
+                    break;
+                }
+                from += step;
+            }
+        }
+        const auto found = std::lower_bound(from, to, key, less);
+        if (found == m_index.end() || Less()(key, found->first)) return nullptr;
+        m_found = std::size_t(found - m_index.begin());
+        return found->second;
     }
 
     std::vector<Entry, R_Allocator<Entry>> m_index;
     std::size_t m_expected = 0;
-    mutable std::size_t m_cursor = None;
+    mutable std::size_t m_cursor = None, m_found = None;
     void* m_block = nullptr;
     T* m_first = nullptr;
     int m_stride = 0;

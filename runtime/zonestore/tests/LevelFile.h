@@ -11,6 +11,7 @@
 class LevelFile {
 public:
     int version = 32;
+    bool adultContent = false;
     std::string skin = "Guard", levelItem = "Pistol", category = "Glass";
 
     std::string write() {
@@ -113,7 +114,7 @@ private:
         file << 2 << string("Concrete") << 1 << string("wall");
         file << string("wall") << string() << false << false;
         file << category << 2 << string("broken") << string("gone") << string() << false << false;
-        file << string("window") << string("pane") << string("wall") << true << false;
+        file << string("window") << string("pane") << string("wall") << true << adultContent;
     }
 
     void writeExits() {

@@ -242,6 +242,38 @@ TEST_F(LevelDBTest, LevelsShareTheMapsOfTheirMaterials) {
     EXPECT_EQ(P_Map::getFirstMap(), nullptr);
 }
 
+TEST_F(LevelDBTest, AdultContentShowsTheMapsGivenForIt) {
+    LevelFile file;
+    file.adultContent = true;
+    G_Image opaque(1, 1), alpha(3, 3);
+    X_LevelDBMaterialContainer& materials = level.getMaterialContainer();
+    materials.setAdultContentMaps(&opaque, &alpha);
+    ASSERT_EQ(errorOf(level, file.write()), "");
+    const X_LevelDBMaterial& window = *materials.findMaterial("glass", "window");
+    EXPECT_EQ(window.getMap(), materials.getAdultMapAlpha());
+    EXPECT_STREQ(materials.findMaterial("concrete", "wall")->getMap()->getName(), "LDB: wall");
+    materials.freeAdultMaps();
+    EXPECT_FALSE(materials.adultMapsSet());
+    EXPECT_EQ(window.getMap()->getWidth(), 3); // as long as somebody shows it
+}
+
+TEST_F(LevelDBTest, RoomsTakeWhatTheLevelHas) {
+    ASSERT_EQ(errorOf(level, LevelFile().write()), "");
+    struct Room : X_LevelDBRoom {
+        using X_LevelDBRoom::addCharacter, X_LevelDBRoom::addStaticMesh, X_LevelDBRoom::deleteStaticMesh;
+        using X_LevelDBRoom::X_LevelDBRoom;
+    } room(&level);
+    for (const int key : {5, 7, 9}) room.addStaticMesh(key);
+    EXPECT_EQ(room.getFirstStaticMesh(), nullptr);
+    EXPECT_EQ(room.getNextStaticMesh(), level.getStaticMeshContainer().find(7));
+    room.deleteStaticMesh(5);
+    room.deleteStaticMesh(6);
+    EXPECT_EQ(room.getStaticMeshCount(), 2);
+    EXPECT_EQ(room.getFirstStaticMesh(), level.getStaticMeshContainer().find(7));
+    room.addCharacter("GUARD");
+    EXPECT_EQ(room.getFirstCharacter(), level.getCharacterContainer().getFirst());
+}
+
 TEST(LevelDBMaterialTest, TagsStandForNames) {
     struct Materials : X_LevelDBMaterialContainer {
         Materials() : X_LevelDBMaterialContainer(nullptr, nullptr) {}
