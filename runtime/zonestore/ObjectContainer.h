@@ -3,6 +3,7 @@
 #include "bedrock/Assert.h"
 #include "runtime/zonestore/ObjectBase.h"
 
+#include <atomic>
 #include <functional>
 #include <limits>
 
@@ -142,8 +143,9 @@ private:
     T* lookUp(const Key& key) const {
         const auto less = [](const Entry& a, const Key& b) { return Less()(a.first, b); };
         auto from = m_index.begin(), to = m_index.end();
-        if (m_found < m_index.size() && less(m_index[m_found], key)) {
-            from += std::ptrdiff_t(m_found) + 1;
+        const std::size_t last = m_found.load(std::memory_order_relaxed);
+        if (last < m_index.size() && less(m_index[last], key)) {
+            from += std::ptrdiff_t(last) + 1;
             for (std::ptrdiff_t step = 1; step < to - from; step *= 2) {
                 if (!less(from[step - 1], key)) {
                     to = from + step;
@@ -154,13 +156,14 @@ private:
         }
         const auto found = std::lower_bound(from, to, key, less);
         if (found == m_index.end() || Less()(key, found->first)) return nullptr;
-        m_found = std::size_t(found - m_index.begin());
+        m_found.store(std::size_t(found - m_index.begin()), std::memory_order_relaxed);
         return found->second;
     }
 
     std::vector<Entry, R_Allocator<Entry>> m_index;
     std::size_t m_expected = 0;
-    mutable std::size_t m_cursor = None, m_found = None;
+    mutable std::size_t m_cursor = None;
+    mutable std::atomic<std::size_t> m_found = None; // several threads may look up
     void* m_block = nullptr;
     T* m_first = nullptr;
     int m_stride = 0;

@@ -5,10 +5,15 @@
 #include "runtime/zonestore/Level.h"
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
+#include <limits>
 #include <string>
 
 namespace {
+
+// Memory that was freed is used again: the system takes longer to give new pages than a level takes to save.
+const bool keepsMemory = mallopt(M_MMAP_MAX, 0) && mallopt(M_TRIM_THRESHOLD, std::numeric_limits<int>::max());
 
 constexpr int Kinds = 5; // static meshes, exits, start points, triggers and level items
 
@@ -107,6 +112,7 @@ struct Stored {
 
 void streamAlone(benchmark::State& state) {
     const Stored stored(state);
+    if (!keepsMemory) state.SkipWithError("memory is not kept");
     for (auto _ : state) {
         R_MemoryFile file(stored.file.getAddress(), stored.file.getSize(), false);
         readValues(file);

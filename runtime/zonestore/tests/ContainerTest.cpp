@@ -59,6 +59,22 @@ TEST(LevelDBContainerTest, GivesTheNumberBehindTheLargest) {
     EXPECT_EQ(container.insert(&first), 0);
 }
 
+// Each search begins where the last one ended.
+TEST(LevelDBContainerTest, FindsKeysInAnyOrder) {
+    constexpr int Count = 21;
+    Indexed container;
+    container.construct(Count);
+    for (int i = Count; i-- > 0;) container.insert(2 * i, container.getDataForNextInsertion());
+    for (int last = 0; last < 2 * Count; last += 2)
+        for (int key = -1; key <= 2 * Count; ++key) {
+            container.find(last);
+            const Element* const found = container.find(key);
+            const bool exists = key >= 0 && key < 2 * Count && key % 2 == 0;
+            ASSERT_EQ(found != nullptr, exists) << last << " " << key;
+            ASSERT_TRUE(!found || *container.keyForPtr(found) == key);
+        }
+}
+
 TEST(LevelDBContainerTest, SortsNamesWithoutTheirCase) {
     Named container;
     fill(container, "b", "A", "c", "_", "a", "", "ab", "1");

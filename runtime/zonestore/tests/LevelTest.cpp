@@ -204,6 +204,19 @@ TEST_F(LevelDBTest, AnimationsStandAtTheirEnds) {
     EXPECT_EQ(X_LevelDBDynamicMeshAnimation().getMatrixAt(1), M_Matrix4x3());
 }
 
+TEST_F(LevelDBTest, AParentKeepsItsObjectsWhereTheyAre) {
+    ASSERT_EQ(errorOf(level, LevelFile().write()), "");
+    X_LevelDBLevelObject& carried = *level.getTriggerContainer().find("switch");
+    X_LevelDBLevelObject& alone = *level.getStartpointContainer().find("start");
+    const M_Matrix4x3 roomToWorld({0, 0, 1, 0, 1, 0, -1, 0, 0}, {10, 0, 0}); // x becomes z
+    for (X_LevelDBLevelObject* const object : {&carried, &alone}) {
+        object->transformToWorldSpace(roomToWorld);
+        EXPECT_EQ(object->getPositionInRoomSpace(), M_Vector3(10, 0, 1));
+    }
+    EXPECT_EQ(carried.getObjectToParentMatrix().translation, M_Vector3(2, 0, 0));
+    EXPECT_EQ(alone.getObjectToParentMatrix().translation, M_Vector3(10, 0, 2));
+}
+
 TEST_F(LevelDBTest, LightsOfTheEngine) {
     ASSERT_EQ(errorOf(level, LevelFile().write()), "");
     P_SpotLight* const spot = level.getStaticLightContainer().getFirst()->createP_SpotLight();
