@@ -8,7 +8,6 @@ void X_LevelDBBSP_BoundingSphere::unify(const X_LevelDBBSP_BoundingSphere& other
         *this = other;
         return;
     }
-    if (other.m_radius < None) return;
     const M_Vector3 way = other.m_center - m_center;
     const float distance = way.length();
     if (distance + other.m_radius <= m_radius) return;
@@ -39,6 +38,7 @@ X_LevelDBBSP_Polygon::PointInsidePolygonResult X_LevelDBBSP_Polygon::isInside(co
     for (int i = 0; i < count; ++i) {
         const M_Vector3& from = getVertex(i);
         const M_Vector3 across = M_Vector3(m_normal ^ (getVertex((i + 1) % count) - from)).normalizeSafe();
+        if (across == M_Vector3()) continue; // two vertices in one place
         const float distance = across.dot(point - from);
         if (std::abs(distance) < Tolerance)
             onEdge = true;

@@ -80,6 +80,8 @@ TEST(LevelDBBSPTest, SpheresGrowAroundOthers) {
     EXPECT_EQ(sphere.getRadius(), 3);
     EXPECT_TRUE(sphere.doesOverlapSphere({7, 0, 0}, 1));
     EXPECT_FALSE(sphere.doesOverlapSphere({7.5f, 0, 0}, 1));
+    sphere.unify({{10, 0, 0}, 0}); // a point
+    EXPECT_EQ(sphere.getRadius(), 5);
 }
 
 TEST(LevelDBBSPTest, StoresWhereItsPartsLie) {
