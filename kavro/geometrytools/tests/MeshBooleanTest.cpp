@@ -173,6 +173,29 @@ TEST_F(MeshBooleanTest, ASquareCutsARoomOfManyTiles) {
     EXPECT_NEAR(volumeOf(*rest), 0.825 * volumeOf(*room), 1e-6);
 }
 
+// Also where the two walls run so close together that welding would take them for one.
+TEST_F(MeshBooleanTest, AWallAtAFractionOfADegreeKeepsItsAngle) {
+    const Vector corner(4, 0, 0);
+    Placement turn;
+    turn.rotation.makeRotation({0, 1, 0}, static_cast<float>(0.9 * std::numbers::pi / 180));
+    turn.translation = corner - corner * turn.rotation;
+    const Mesh still = box({0, 0, 0}, corner + Vector(0, 2, 2)), turned = box({1, 0, 0}, {4, 2, 3}, turn);
+    for (const KV_BooleanKind kind : {Union, Difference, Intersection})
+        for (const bool swapped : {false, true}) {
+            const Mesh result = combine(swapped ? turned : still, swapped ? still : turned, kind);
+            int walls = 0;
+            auto made = last.made[swapped ? 0 : 1].begin();
+            for (const KV_Polygon& wall : turned->m_polygons)
+                for (const KV_Polygon* part : *made++) {
+                    ++walls;
+                    EXPECT_NEAR(std::abs(part->m_normal.dot(wall.m_normal)), 1, 1e-12);
+                    for (const KV_Edge& edge : part->m_edges)
+                        EXPECT_NEAR(wall.distLocal(edge.getLocal(0)), 0, 1e-6);
+                }
+            EXPECT_GE(walls, 2);
+        }
+}
+
 // Boxes on the grid touch, lie in one plane and meet edge to edge; the others stand at any angle, or at one
 // that is hardly one.
 TEST_F(MeshBooleanTest, VolumesAddUpAndNothingGapes) {
