@@ -1,3 +1,4 @@
+#include "kavro/commands/entities/EntityTools.h"
 #include "kavro/commands/fsm/FSMTools.h"
 #include "kavro/commands/lighting/LightingTools.h"
 #include "kavro/commands/materials/MaterialTools.h"
@@ -30,6 +31,7 @@ int main(int argc, char** argv) {
     KV_addTransformTools(contributions);
     KV_addFSMTools(contributions);
     KV_addPrefabTools(contributions);
+    KV_addEntityTools(contributions);
     KV_addMaterialTools(contributions);
     KV_addLightingTools(contributions);
     KV_addTextureTools(contributions);

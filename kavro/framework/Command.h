@@ -10,6 +10,7 @@
 
 class CWnd;
 class KV_LevelEntity;
+class KV_MeshAnimation;
 class R_MemoryFile;
 struct ArgumentReplacementMap;
 
@@ -28,6 +29,7 @@ struct KV_CommandParams {
     class KV_Command* caller = nullptr;
     R_MemoryFile* stream = nullptr;
     KV_LevelEntity* parent = nullptr;
+    KV_MeshAnimation* animation = nullptr; // of the entity in `parent`
     const std::vector<CString>* files = nullptr;
     ArgumentReplacementMap* replacements = nullptr;
     const M_Vector3d* position = nullptr; // in the world

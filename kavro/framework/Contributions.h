@@ -8,6 +8,7 @@
 #include <string>
 
 class CSizingControlBar;
+struct CRuntimeClass;
 class KV_KavroView;
 class KV_MaterialController;
 class KV_Mode;
@@ -49,6 +50,8 @@ public:
 
     // The panes beside the views; the frame docks them. Null while there are none.
     std::function<CSizingControlBar*(MFC_MainFrame*)> makeHierarchyPane, makeMaterialPane;
+    // The windows in which the curves of animations are edited.
+    CRuntimeClass *graphFrame = nullptr, *graphView = nullptr;
     // What a document keeps for the material and the prefab commands.
     std::function<std::shared_ptr<KV_MaterialController>(MFC_KavroDoc*)> makeMaterialController;
     std::function<std::shared_ptr<KV_PrefabUpdater>(MFC_KavroDoc*)> makePrefabState;

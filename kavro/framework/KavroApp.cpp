@@ -2,8 +2,6 @@
 
 #include "bedrock/File.h"
 #include "bedrock/System.h"
-#include "grapheditor/GraphEditFrame.h"
-#include "grapheditor/GraphEditView.h"
 #include "kavro/framework/CommandTable.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/DisplayFilter.h"
@@ -86,8 +84,10 @@ BOOL MFC_KavroApp::InitInstance() {
     auto* const scenes = new CMultiDocTemplate(kavro, RUNTIME_CLASS(MFC_KavroDoc),
                                                RUNTIME_CLASS(MFC_SceneFrame), RUNTIME_CLASS(MFC_SceneView));
     AddDocTemplate(scenes);
-    m_graphTemplate = std::make_unique<CMultiDocTemplate>(
-        kavro, RUNTIME_CLASS(MFC_KavroDoc), RUNTIME_CLASS(CGraphEditFrame), RUNTIME_CLASS(CGraphEditView));
+    KV_Contributions& contributions = KV_Contributions::instance();
+    if (contributions.graphFrame)
+        m_graphTemplate = std::make_unique<CMultiDocTemplate>(
+            kavro, RUNTIME_CLASS(MFC_KavroDoc), contributions.graphFrame, contributions.graphView);
     m_driverSettings.load(this);
 
     auto* const frame = new MFC_MainFrame;
@@ -97,7 +97,7 @@ BOOL MFC_KavroApp::InitInstance() {
     frame->SetTitle(frame->GetTitle() + getBuildText());
     frame->OnUpdateFrameTitle(FALSE);
 
-    KV_registerCommands(KV_Contributions::instance(), scenes);
+    KV_registerCommands(contributions, scenes);
     MFC_DisplayFilterDlg::instance().readProfile();
     // Before anything is opened, or the first level is not checked.
     KV_ModeMgr::instance().start();
@@ -149,9 +149,9 @@ BOOL MFC_KavroApp::OnIdle(LONG count) {
     auto* const frame = dynamic_cast<MFC_MainFrame*>(m_pMainWnd);
     auto* const scene = frame ? dynamic_cast<MFC_SceneFrame*>(frame->MDIGetActive()) : nullptr;
     const bool flying = scene && scene->onIdle();
-    if (m_animation && !m_animatedEntity)
+    if (m_animationView && !(m_animation && m_animatedEntity))
         startAnimation(nullptr, nullptr, nullptr, nullptr); // it was deleted
-    if (m_animation && m_animationView) {
+    if (m_animationView) {
         m_animationView->PostMessage(KV_EVENT_PREVIEW);
         CWinApp::OnIdle(count);
         return TRUE;

@@ -36,6 +36,7 @@ public:
     bool isReady() const { return m_ready; } // InitInstance has ended
     KV_SystemPreferences& accessPreferences() { return m_preferences; }
     KV_Q7_Driver_Settings* getDriverSettings() { return &m_driverSettings; }
+    // Makes the windows in which the curves of animations are edited; null when nobody handed them in.
     CMultiDocTemplate* getGraphTemplate() const { return m_graphTemplate.get(); }
 
     // Null when it cannot be loaded; the user has been told.
@@ -52,7 +53,7 @@ public:
     // Plays an animation of an entity in a view; all null ends it.
     void startAnimation(KV_MeshAnimation* animation, KV_LevelEntity* entity, MFC_SceneView* view,
                         MFC_KavroDoc* document);
-    KV_MeshAnimation* getPlayingAnimation() const { return m_animatedEntity ? m_animation : nullptr; }
+    KV_MeshAnimation* getPlayingAnimation() const { return m_animatedEntity ? m_animation.get() : nullptr; }
     KV_LevelEntity* getPlayingEntity() const { return m_animatedEntity; }
 
 protected:
@@ -65,7 +66,7 @@ private:
     KV_Q7_Driver_Settings m_driverSettings;
     KV_SystemPreferences m_preferences;
     std::unique_ptr<CMultiDocTemplate> m_graphTemplate;
-    KV_MeshAnimation* m_animation = nullptr;
+    KV_Reference<KV_MeshAnimation> m_animation; // undo may free it
     KV_Reference<KV_LevelEntity> m_animatedEntity;
     MFC_SceneView* m_animationView = nullptr;
     MFC_KavroDoc* m_animationDocument = nullptr;

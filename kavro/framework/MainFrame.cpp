@@ -205,6 +205,9 @@ BOOL MFC_MainFrame::PreTranslateMessage(MSG* message) {
     const KV_Mode* const mode = KV_ModeMgr::instance().getCurrentMode();
     if (message->message < WM_KEYDOWN || message->message > lastKeyMessage || !mode || !m_activeView)
         return FALSE;
+    // Whether a key counts depends on what the mouse is over, which a change of the level forgets.
+    if (message->message == WM_KEYDOWN && m_document && !m_document->getActiveEntity())
+        m_document->pickActiveElement();
     return TranslateAccelerator(this, mode->getAccelerators(m_activeView->getViewKind()), message);
 }
 

@@ -26,6 +26,12 @@ KV_MessageTest FSMPred_EntityReferencedViaTargetOrArgument(const KV_LevelEntity*
     };
 }
 
+bool refersToAny(const E_FSM::Message& message, const std::unordered_set<const KV_LevelEntity*>& entities) {
+    if (entities.empty() || message.isCommentMessage()) return false;
+    const auto isOne = [&](const KV_LevelEntity* entity) { return entity && entities.count(entity); };
+    return isOne(message.m_pTarget) || std::ranges::any_of(message.m_argumentEntities, isOne);
+}
+
 static KV_MessageTest firstArgument(const KV_LevelEntity* entity, const E_FSM::Names& names,
                                     E_FSM::Names calls) {
     return [entity, &names, calls = std::move(calls)](const E_FSM::Message& message) {

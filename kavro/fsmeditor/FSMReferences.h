@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <set>
+#include <unordered_set>
 #include <vector>
 
 class KV_LevelEntity;
@@ -17,6 +18,7 @@ using KV_MessageTest = std::function<bool(const E_FSM::Message&)>;
 // Which messages refer to what. Comments refer to nothing.
 KV_MessageTest EntitySetMember_ReferencedViaTargetOrArgument(const std::set<const KV_LevelEntity*>& entities);
 KV_MessageTest FSMPred_EntityReferencedViaTargetOrArgument(const KV_LevelEntity* entity);
+bool refersToAny(const E_FSM::Message& message, const std::unordered_set<const KV_LevelEntity*>& entities);
 KV_MessageTest FSMPred_EntityStateReferenced(const KV_LevelEntity* entity, const E_FSM::Names& states);
 KV_MessageTest FSMPred_EntityCustomEventReferenced(const KV_LevelEntity* entity, const E_FSM::Names& events);
 KV_MessageTest FSMPred_EntityTimerReferenced(const KV_LevelEntity* entity, const E_FSM::Names& timers);

@@ -6,6 +6,7 @@
 #include "curvelib/GraphEdit.h"
 #include "outside/maths/Quaternion.h"
 #include "scenedoc/animation/Keyframes.h"
+#include "scenedoc/entities/Reference.h"
 
 // A movement from one keyframe to another, shaped by two curves over its time, 0 to 1. The position curve
 // gives the distance travelled, as the game reads it, the rotation curve the share of the turn, 0 to 1. Both
@@ -41,6 +42,8 @@ public:
     M_Matrix4x3Template<float> getMatrixAt(float time) const; // in seconds
     R_Timer& accessTimer() { return m_timer; }                // of a playback
 
+    const std::shared_ptr<KV_MeshAnimation*>& getPlace() { return m_place.of(this); } // for references
+
     void load(R_MemoryFile& file);
     void save(R_MemoryFile& file) const;
 
@@ -57,6 +60,7 @@ private:
     T_GraphEdit m_positionGraph, m_rotationGraph;
     const KV_Keyframes* m_pKeyframes;
     double m_length = 0;
+    KV_Place<KV_MeshAnimation> m_place;
 };
 
 // Names ignore letter case.

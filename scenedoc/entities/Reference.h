@@ -19,3 +19,21 @@ public:
 private:
     std::shared_ptr<T*> m_target; // shared with the target, which clears it
 };
+
+// For a target that is copied: a copy is another target.
+template <class T> class KV_Place {
+public:
+    KV_Place() = default;
+    KV_Place(const KV_Place&) {}
+    KV_Place& operator=(const KV_Place&) { return *this; }
+    ~KV_Place() {
+        if (m_place) *m_place = nullptr;
+    }
+    const std::shared_ptr<T*>& of(T* target) {
+        if (!m_place) m_place = std::make_shared<T*>(target);
+        return m_place;
+    }
+
+private:
+    std::shared_ptr<T*> m_place;
+};

@@ -67,12 +67,6 @@ bool isAddressed(const KV_LevelEntity* entity) {
     return entity->hasFSM() || type == KV_TYPE_WAYPOINT || type == KV_TYPE_ITEM || type == KV_TYPE_PORTAL;
 }
 
-bool namesAny(const E_FSM::Message& message, const std::unordered_set<const KV_LevelEntity*>& entities) {
-    if (entities.empty() || message.isCommentMessage()) return false;
-    const auto isOne = [&](const KV_LevelEntity* entity) { return entity && entities.count(entity); };
-    return isOne(message.m_pTarget) || std::ranges::any_of(message.m_argumentEntities, isOne);
-}
-
 } // namespace
 
 bool KV_DeleteCommand::canExecute() {
@@ -97,7 +91,7 @@ KV_CommandResult KV_DeleteCommand::execute(KV_CommandParams*) {
     }
     const KV_MessageTest addresses = EntitySetMember_ReferencedViaTargetOrArgument(addressed);
     KV_ReferringMessages messages([&](const E_FSM::Message& message) {
-        return addresses(message) || namesAny(message, doors.portals);
+        return addresses(message) || refersToAny(message, doors.portals);
     });
     for (KV_PreIterator i = level.createIterator(); !i.end(); ++i)
         if (!deleted.isInSelection(*i)) messages.collect(*i);

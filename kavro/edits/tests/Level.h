@@ -42,6 +42,39 @@ inline std::string positionOf(const KV_Polygon* polygon) {
     return std::string(polygon->getParent()->getName()) + ":" + std::to_string(position) + " ";
 }
 
+inline void addKind(const KV_Mesh& mesh, EntityState& state) {
+    const KV_MeshProperties& properties = mesh.getMeshProperties();
+    for (const bool is : {mesh.isDynamic(), mesh.isTrigger(), mesh.getGeneralProperties().gameplayCritical,
+                          properties.collisions, properties.castNoShadows, properties.useLightmaps})
+        state.facts += is ? "yes " : "no ";
+    for (const std::string& name :
+         {mesh.getCurrentKeyframe(), mesh.getDefaultKeyframe(), mesh.getLightingKeyframe()})
+        state.facts += "'" + name + "' ";
+    if (mesh.getKeyframes())
+        for (const auto& [name, keyframe] : *mesh.getKeyframes()) {
+            state.facts += name + " ";
+            for (int row = 0; row < 4; ++row) state.add(keyframe->getMatrix()[row]);
+        }
+    if (!mesh.getAnimations()) return;
+    for (const auto& [name, animation] : *mesh.getAnimations()) {
+        state.facts += std::string(name.c_str()) + " from " + animation->getStartFrame() + " to " +
+                       animation->getEndFrame() + " ";
+        state.numbers.push_back(animation->getLength());
+        for (const T_GraphEdit* curve : {animation->getPositionGraph(), animation->getRotationGraph()})
+            for (const T_GraphEditNode& node : curve->nodes)
+                state.numbers.insert(state.numbers.end(), {node.x, node.values[0] / curve->valueRange[1]});
+        // It holds copies of its keyframes' places.
+        const KV_Keyframe* const start = mesh.getKeyframes()->find(animation->getStartFrame());
+        const KV_Keyframe* const end = mesh.getKeyframes()->find(animation->getEndFrame());
+        const auto isStale = [](const KV_Keyframe* keyframe, const M_Matrix4x3Template<float>& copy) {
+            const M_Vector3d at(copy.translation);
+            return !keyframe || (keyframe->getMatrix().translation - at).length() > 1e-3;
+        };
+        if (isStale(start, animation->getStartMatrix()) || isStale(end, animation->getEndMatrix()))
+            state.facts += "stale ";
+    }
+}
+
 inline EntityState stateOf(KV_LevelEntity* entity) {
     EntityState state;
     state.facts = std::to_string(entity->getEntityId()) + " ";
@@ -55,11 +88,7 @@ inline EntityState stateOf(KV_LevelEntity* entity) {
             state.add(polygon.m_normal);
             for (const KV_Edge& edge : polygon.m_edges) state.add(edge.getWorld(0));
         }
-        if (const KV_Keyframes* const keyframes = const_cast<KV_Mesh*>(mesh)->accessKeyframes())
-            for (const auto& [name, keyframe] : *keyframes) {
-                state.facts += name + " ";
-                for (int row = 0; row < 4; ++row) state.add(keyframe->getMatrix()[row]);
-            }
+        addKind(*mesh, state);
     }
     if (const auto* const portal = dynamic_cast<const KV_LevelEntityPortal*>(entity))
         state.facts += positionOf(portal->getPortalPolygon());

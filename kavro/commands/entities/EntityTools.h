@@ -1,0 +1,5 @@
+#pragma once
+
+class KV_Contributions;
+
+void KV_addEntityTools(KV_Contributions& contributions);

@@ -1,0 +1,99 @@
+#include "kavro/commands/entities/GraphWindow.h"
+
+#include "kavro/commands/entities/SceneViewFinder.h"
+#include "kavro/framework/KavroApp.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/SceneView.h"
+#include "platform/windows/DocTemplate.h"
+#include "platform/windows/Keys.h"
+#include "platform/windows/MessageMap.h"
+#include "scenedoc/entities/KavroLevel.h"
+
+// --- the view
+
+IMPLEMENT_DYNCREATE(KV_GraphEditView, CGraphEditView)
+
+BEGIN_MESSAGE_MAP(KV_GraphEditView, CGraphEditView)
+ON_WM_KEYDOWN()
+END_MESSAGE_MAP()
+
+void KV_GraphEditView::open(KV_LevelEntity* entity, KV_MeshAnimation* animation, bool rotation) {
+    CMultiDocTemplate* const windows = MFC_KavroApp::getInstance()->getGraphTemplate();
+    CFrameWnd* const frame = windows ? windows->CreateNewFrame(nullptr, nullptr) : nullptr;
+    if (!frame) return;
+    frame->SetTitle("");
+    windows->InitialUpdateFrame(frame, nullptr);
+    auto& view = dynamic_cast<KV_GraphEditView&>(*frame->GetActiveView());
+    view.m_entity = entity;
+    view.m_animation = animation;
+    view.setGraph(rotation ? animation->getRotationGraph() : animation->getPositionGraph());
+}
+
+bool KV_GraphEditView::isAnimationInLevel() const {
+    return m_animation && m_entity && m_entity->isParent(MFC_KavroDoc::getActive()->getLevel());
+}
+
+void KV_GraphEditView::edited() {
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    if (!m_animation || !document) return; // a drag that ends with its window
+    m_animation->updatePositionGraph();
+    m_animation->updateRotationGraph();
+    document->SetModifiedFlag(TRUE);
+    document->setAutosavePending(true);
+}
+
+void KV_GraphEditView::OnKeyDown(UINT key, UINT repeats, UINT flags) {
+    if (GetAsyncKeyState(VK_CONTROL) >= 0) return CGraphEditView::OnKeyDown(key, repeats, flags);
+    if (key == 'R' && m_animation) {
+        const double length = m_animation->getLength();
+        OnReset();
+        m_animation->reset();
+        m_animation->setLength(length);
+        Invalidate();
+    } else if (key == 'G') {
+        OnNextGridResolution();
+    } else if (key == 'C') {
+        OnEditCopy();
+    } else if (key == 'V') {
+        OnEditPaste();
+    } else {
+        CGraphEditView::OnKeyDown(key, repeats, flags);
+    }
+}
+
+// --- the window
+
+IMPLEMENT_DYNCREATE(KV_GraphEditFrame, CGraphEditFrame)
+
+KV_GraphEditFrame::KV_GraphEditFrame() {
+    if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) document->addDocObserver(this);
+}
+
+KV_GraphEditFrame::~KV_GraphEditFrame() {
+    if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) document->removeDocObserver(this);
+}
+
+BOOL KV_GraphEditFrame::PreCreateWindow(CREATESTRUCT& create) {
+    if (const MFC_SceneView* const view = KV_findSceneView()) {
+        CRect place;
+        view->GetWindowRect(place);
+        create.x = create.y = 0;
+        create.cx = place.Width();
+        create.cy = place.Height();
+    }
+    return CGraphEditFrame::PreCreateWindow(create);
+}
+
+void KV_GraphEditFrame::documentChangedNotification(MFC_KavroDoc* editorDocument, KV_Document*,
+                                                    KV_DocObserver*) {
+    if (!editorDocument) DestroyWindow();
+}
+
+void KV_GraphEditFrame::documentUpdatedNotification(KV_DocObserver*) {
+    auto* const view = dynamic_cast<KV_GraphEditView*>(GetActiveView());
+    if (!view) return;
+    if (view->isAnimationInLevel())
+        view->Invalidate(); // undo may have changed the curve
+    else
+        DestroyWindow();
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "grapheditor/GraphEditFrame.h"
+#include "grapheditor/GraphEditView.h"
+#include "scenedoc/animation/MeshAnimation.h"
+#include "scenedoc/document/HostInterfaces.h"
+#include "scenedoc/entities/Reference.h"
+
+class KV_LevelEntity;
+
+// Where a curve of an animation is edited. What the user changes is what the game will play, at once.
+class KV_GraphEditView : public CGraphEditView {
+    DECLARE_DYNCREATE(KV_GraphEditView)
+    DECLARE_MESSAGE_MAP()
+
+public:
+    KV_GraphEditView() { m_maximumSampleRate = T_GraphEdit::MaximumSampleRate; }
+
+    // In a window of its own; the undo record of the curve stands already.
+    static void open(KV_LevelEntity* entity, KV_MeshAnimation* animation, bool rotation);
+    bool isAnimationInLevel() const;
+
+protected:
+    void edited() override;
+    void OnKeyDown(UINT key, UINT repeats, UINT flags);
+
+private:
+    KV_Reference<KV_LevelEntity> m_entity;
+    KV_Reference<KV_MeshAnimation> m_animation;
+};
+
+// Its window, as large as the scene view. It closes with the document, and when the animation goes.
+class KV_GraphEditFrame : public CGraphEditFrame, public KV_DocObserver {
+    DECLARE_DYNCREATE(KV_GraphEditFrame)
+
+public:
+    KV_GraphEditFrame();
+    ~KV_GraphEditFrame() override;
+
+    void documentChangedNotification(MFC_KavroDoc* editorDocument, KV_Document* document,
+                                     KV_DocObserver* sender) override;
+    void documentUpdatedNotification(KV_DocObserver* sender) override;
+
+protected:
+    BOOL PreCreateWindow(CREATESTRUCT& create) override;
+};

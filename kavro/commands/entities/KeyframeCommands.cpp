@@ -1,0 +1,155 @@
+#include "kavro/commands/entities/KeyframeCommands.h"
+
+#include "kavro/commands/entities/AnimationDialog.h"
+#include "kavro/commands/entities/GraphWindow.h"
+#include "kavro/commands/entities/KeyframeDialog.h"
+#include "kavro/commands/entities/SceneViewFinder.h"
+#include "kavro/edits/AnimationUndo.h"
+#include "kavro/framework/KavroApp.h"
+#include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/MainFrame.h"
+#include "kavro/framework/ModeMgr.h"
+#include "scenedoc/animation/AnimationInterface.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/MeshInterface.h"
+
+namespace {
+
+bool isDynamicMesh(const KV_LevelEntity* entity) {
+    const auto* const mesh = dynamic_cast<const KV_MeshInterface*>(entity);
+    return mesh && mesh->isDynamic();
+}
+
+// Where meshes stood, and at which keyframe.
+class KV_GotoKeyframeUndo : public KV_UndoOperation {
+public:
+    using KV_UndoOperation::KV_UndoOperation;
+    void add(KV_LevelEntity* entity) {
+        m_places.push_back({KV_SavedTransform(entity), animationOf(entity).getCurrentKeyframe()});
+    }
+    void undo() override {
+        for (const Place& place : m_places) {
+            KV_stopPlayback(place.saved.entity);
+            place.saved.restore();
+            animationOf(place.saved.entity).setCurrentKeyframe(place.keyframe);
+        }
+        MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
+        destroy();
+    }
+
+private:
+    static KV_AnimationInterface& animationOf(KV_LevelEntity* entity) {
+        return dynamic_cast<KV_AnimationInterface&>(*entity);
+    }
+    struct Place {
+        KV_SavedTransform saved;
+        std::string keyframe;
+    };
+    std::vector<Place> m_places;
+};
+
+} // namespace
+
+// --- all meshes
+
+bool KV_GotoDefaultKeyframesCommand::canExecute() {
+    if (!MFC_KavroDoc::getActive()) return false;
+    for (KV_PreIterator i = MFC_KavroDoc::getActive()->accessLevel()->createIterator(); !i.end(); ++i)
+        if (isDynamicMesh(*i)) return true;
+    return false;
+}
+
+KV_CommandResult KV_GotoDefaultKeyframesCommand::execute(KV_CommandParams*) {
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    auto* const undo = R_new<KV_GotoKeyframeUndo>(this);
+    document.getUndoStack()->push(undo);
+    document.accessLevel()->visitTree([&](KV_LevelEntity* entity) {
+        if (!isDynamicMesh(entity)) return;
+        undo->add(entity);
+        KV_stopPlayback(entity);
+        auto& animation = dynamic_cast<KV_AnimationInterface&>(*entity);
+        animation.gotoKeyframe(m_useDefault ? animation.getDefaultKeyframe()
+                                            : animation.getLightingKeyframe());
+    });
+    return KV_DOCUMENT_CHANGED;
+}
+
+// --- playing
+
+bool KV_PlayAnimationCommand::canExecute() { return MFC_KavroDoc::getActive() != nullptr; }
+
+KV_CommandResult KV_PlayAnimationCommand::execute(KV_CommandParams* params) {
+    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    MFC_SceneView* const view = KV_findSceneView();
+    if (!params->animation || !params->parent || !view) return KV_NOT_EXECUTED;
+    if (const KV_MeshAnimation* const playing = app->getPlayingAnimation())
+        dynamic_cast<KV_AnimationInterface&>(*app->getPlayingEntity()).gotoKeyframe(playing->getEndFrame());
+
+    auto* const undo = R_new<KV_GotoKeyframeUndo>(this);
+    undo->add(params->parent);
+    document->getUndoStack()->push(undo);
+    app->startAnimation(params->animation, params->parent, view, document);
+    return KV_DOCUMENT_CHANGED;
+}
+
+KV_CommandResult KV_ToggleAnimateModeCommand::execute(KV_CommandParams*) {
+    MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
+    if (!frame) return KV_NOT_EXECUTED;
+    frame->toggleAnimate();
+    return KV_DONE;
+}
+
+// --- dialogs
+
+bool KV_ShowAnimationMgrCommand::canExecute() {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    return document && isDynamicMesh(document->getActiveEntity());
+}
+
+KV_CommandResult KV_ShowAnimationMgrCommand::execute(KV_CommandParams*) {
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    KV_LevelEntity* const entity = document.getActiveEntity();
+    KV_ChangeAnimationsUndo* undo = nullptr;
+    MFC_AnimationDlg dialog(entity, undo);
+    dialog.DoModal();
+    if (undo) {
+        undo->command = this;
+        document.getUndoStack()->push(undo);
+    }
+    // What follows the dialog is a step after it.
+    KV_MeshAnimation* const animation = dialog.getChosen();
+    if (dialog.getNext() == MFC_AnimationDlg::Play) {
+        KV_CommandParams params;
+        params.animation = animation;
+        params.parent = entity;
+        KV_ModeMgr::instance().executeCommand("KV_PlayAnimationCommand", &params);
+    } else if (dialog.getNext() != MFC_AnimationDlg::Nothing) {
+        KV_GraphEditView::open(entity, animation, dialog.getNext() == MFC_AnimationDlg::EditRotation);
+    }
+    return undo ? KV_DOCUMENT_CHANGED : KV_DONE;
+}
+
+bool KV_ShowKeyFrameMgrCommand::canExecute() {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    if (!document) return false;
+    m_viewOnly = !isDynamicMesh(document->getActiveEntity());
+    return !m_viewOnly || isDynamicMesh(document->getActivePortalEntity());
+}
+
+KV_CommandResult KV_ShowKeyFrameMgrCommand::execute(KV_CommandParams*) {
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    const bool viewOnly = m_viewOnly; // menus ask again while the dialog is open
+    KV_LevelEntity* const entity = viewOnly ? document.getActivePortalEntity() : document.getActiveEntity();
+    if (viewOnly) document.clearActive(false);
+    KV_ChangeKeyframesUndo* undo = nullptr;
+    MFC_KeyFrameDlg(entity, viewOnly, undo).DoModal();
+    if (!undo) return KV_DONE;
+    if (viewOnly) {
+        undo->undo();
+        return KV_DONE;
+    }
+    undo->command = this;
+    document.getUndoStack()->push(undo);
+    return KV_DOCUMENT_CHANGED;
+}

@@ -1,0 +1,298 @@
+#include "kavro/commands/entities/GraphWindow.h"
+#include "kavro/commands/entities/tests/EntityEditor.h"
+#include "kavro/rendering/Grid.h"
+#include "scenedoc/entities/EntityFactory.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
+
+#include <gmock/gmock.h>
+
+#include <numbers>
+
+namespace {
+
+using testing::ElementsAre;
+
+constexpr int keyframes = 1093, animations = 2009;
+
+class EntityCommandsTest : public EntityEditorTest {
+protected:
+    EntityCommandsTest() {
+        // From the hall the exit hides the door, and its trigger does from everywhere.
+        trigger->setPosition({-4, 1, -4});
+        document()->accessCamera()->setPosition(0, 1.5, 4);
+        document()->accessCamera()->setAngles(0, std::numbers::pi_v<float>, 0);
+        (void)picture();
+        pointAt(door);
+        EXPECT_EQ(document()->getActiveEntity(), door);
+    }
+
+    static void pointAt(const KV_LevelEntity* shown) {
+        gui::move(view(), {5, 5}); // the level is new, and has not heard of the mouse yet
+        gui::move(view(), placeOf((shown->getBBoxMin() + shown->getBBoxMax()) / 2));
+    }
+    static std::vector<std::string> column(int listId, int column) {
+        std::vector<std::string> texts;
+        for (int row = 0; row < list(listId).GetItemCount(); ++row)
+            texts.emplace_back(list(listId).GetItemText(row, column));
+        return texts;
+    }
+    // Opens a dialog on the door by its key, and does there what the test wants.
+    static void inDialog(Qt::KeyboardModifiers modifiers, std::function<void()> act) {
+        gui::whenModal([=](QWidget&) {
+            act();
+            if (CWnd::fromWidget(QApplication::activeModalWidget())) gui::press(dialog(), IDOK);
+        });
+        gui::key(view(), modifiers ? Qt::Key_Backtab : Qt::Key_Tab, modifiers);
+        gui::show(frame());
+    }
+    static void inKeyframes(std::function<void()> act) { inDialog({}, std::move(act)); }
+    static void inAnimations(std::function<void()> act) { inDialog(Qt::ShiftModifier, std::move(act)); }
+    static KV_GraphEditView* graph() {
+        return dynamic_cast<KV_GraphEditView*>(frame().children().back()->GetActiveView());
+    }
+
+    KV_LevelEntityMesh* const door = entity<KV_LevelEntityMesh>("::Store::Door");
+    KV_LevelEntity* const trigger = entity("::Hall::DoorTrigger");
+};
+
+TEST_F(EntityCommandsTest, ANewEntityStandsWhereTheMousePoints) {
+    gui::key(view(), Qt::Key_F3);
+    ASSERT_EQ(modeName(), "Build Mode");
+    const LevelState before = level();
+    for (const char* kind : {"Waypoint", "Prefab Parent", "Enemy"}) {
+        gui::move(view(), {5, 5});
+        gui::move(view(), placeOf({1, 0, 1}));
+        const M_Vector3d place = document()->getGrid()->getCursorPoint();
+        gui::whenModal([&](QWidget&) {
+            dynamic_cast<CComboBox&>(*dialog().GetDlgItem(1002)).SelectString(-1, kind);
+            gui::picture(dialog(), "new entity");
+            gui::move(view(), {50, 50});
+            gui::press(dialog(), IDOK);
+        });
+        gui::key(view(), Qt::Key_N);
+        ASSERT_GT(document()->accessSelection()->getCount(), 0) << kind;
+        KV_LevelEntity* const created = document()->accessSelection()->getEntities().front();
+        EXPECT_EQ(created->getParent(), entity("::Store"));
+        EXPECT_NEAR((created->getWorldPosition() - place).length(), 0, 1e-9);
+        if (auto* const prefab = dynamic_cast<KV_LevelEntityPrefab*>(created)) {
+            EXPECT_NE(prefab->getPrefabContent(), nullptr);
+        }
+        CWnd& sheet = *openSheet();
+        gui::picture(sheet, "new " + std::string(kind));
+        gui::press(sheet, IDCANCEL);
+        EXPECT_EQ(differences(level(), before), "") << kind;
+        gui::show(frame());
+    }
+}
+
+TEST_F(EntityCommandsTest, KeysConvertTheSelection) {
+    const LevelState before = level();
+    KV_LevelEntityMesh* const lamp = entity<KV_LevelEntityMesh>("::Hall::Lamp");
+    const testkit::Messages yes{platform::Answer::Yes, platform::Answer::Yes, platform::Answer::Yes};
+    document()->accessSelection()->add(lamp);
+    gui::key(view(), Qt::Key_D);
+    EXPECT_TRUE(lamp->isDynamic());
+    EXPECT_TRUE(lamp->getMeshProperties().useLightmaps);
+    gui::key(view(), Qt::Key_D, Qt::ShiftModifier);
+    EXPECT_FALSE(lamp->isDynamic());
+    gui::key(view(), Qt::Key_D, Qt::ControlModifier);
+    EXPECT_TRUE(lamp->isTrigger());
+    CWnd& sheet = *openSheet();
+    gui::picture(sheet, "new trigger");
+    gui::press(sheet, IDCANCEL);
+    EXPECT_FALSE(lamp->isTrigger());
+    undo();
+    undo();
+    EXPECT_EQ(differences(level(), before), "");
+}
+
+TEST_F(EntityCommandsTest, KeyframesAreOneStepForEachDialog) {
+    const LevelState before = level();
+    const testkit::Messages messages;
+    inKeyframes([&] {
+        EXPECT_THAT(column(keyframes, 0), ElementsAre("Keyframe_0", "Keyframe_Open"));
+        EXPECT_THAT(column(keyframes, 1), ElementsAre("YES", ""));
+        selectRow(keyframes, 1);
+        gui::press(dialog(), 1092);
+        EXPECT_EQ(door->getCurrentKeyframe(), "Keyframe_Open");
+        answer("Ajar");
+        gui::press(dialog(), 1090);
+        EXPECT_EQ(door->getCurrentKeyframe(), "Ajar");
+        gui::press(dialog(), 2037);
+        EXPECT_THAT(column(keyframes, 2), ElementsAre("YES", "", ""));
+        gui::picture(dialog(), "keyframes");
+        gui::press(dialog(), 1091); // it is the lighting keyframe
+        selectRow(keyframes, 1);
+        gui::press(dialog(), 1091); // the default one is in use as well
+        answer("Closed");
+        gui::press(dialog(), 1095);
+        EXPECT_THAT(column(keyframes, 0), ElementsAre("Ajar", "Closed", "Keyframe_Open"));
+        EXPECT_EQ(door->getDefaultKeyframe(), "Closed");
+        EXPECT_EQ(door->accessAnimations()->find("OPEN")->getStartFrame(), "Closed");
+    });
+    EXPECT_THAT(messages.texts, ElementsAre("Cannot delete lighting keyframe!",
+                                            "Keyframe 'Keyframe_0' is in use, cannot delete!"));
+    EXPECT_EQ(steps(), 1);
+    inKeyframes([] {
+        answer("Other");
+        gui::press(dialog(), 1090);
+        gui::press(dialog(), 1091);
+        EXPECT_EQ(list(keyframes).GetNextItem(-1, LVNI_SELECTED), 0); // it was the last one
+    });
+    EXPECT_EQ(door->getCurrentKeyframe(), "Ajar");
+    inKeyframes([] {}); // nothing changed: no step
+    EXPECT_EQ(steps(), 2);
+    undo();
+    undo();
+    EXPECT_EQ(differences(level(), before), "");
+}
+
+TEST_F(EntityCommandsTest, InAClosedPrefabKeyframesCanOnlyBeLookedAt) {
+    auto* const prefab = static_cast<KV_LevelEntityPrefab*>(
+        KV_EntityFactory::instance()->createEntity(KV_TYPE_PREFAB, document()->getDocument()));
+    entity("::Store")->add(prefab, true);
+    prefab->createPrefabContent()->add(door, true);
+    prefab->setEditable(false);
+    document()->SetModifiedFlag(FALSE);
+    document()->notifyDocObservers(nullptr);
+    pointAt(door);
+    const LevelState before = level();
+    inKeyframes([&] {
+        for (const int id : {1090, 1091, 1094, 1095, 2037})
+            EXPECT_FALSE(dialog().GetDlgItem(id)->IsWindowEnabled()) << id;
+        selectRow(keyframes, 1);
+        gui::press(dialog(), 1092);
+        EXPECT_NE(differences(level(), before), "");
+    });
+    EXPECT_EQ(differences(level(), before), "");
+    EXPECT_EQ(steps(), 0);
+    EXPECT_FALSE(document()->IsModified());
+}
+
+TEST_F(EntityCommandsTest, AnimationsTakeTheirMessagesAlong) {
+    const LevelState before = level();
+    const auto mentions = [&](const char* text) {
+        return trigger->getFSM()->anyMessage(
+            [&](const E_FSM::Message& message) { return message.m_text.find(text) != E_FSM::Name::npos; });
+    };
+    const testkit::Messages messages{platform::Answer::Ok, platform::Answer::Yes, platform::Answer::Yes,
+                                     platform::Answer::Yes};
+    inAnimations([&] {
+        EXPECT_THAT(column(animations, 0), ElementsAre("close", "open"));
+        selectRow(animations, 1);
+        answer("swing");
+        gui::press(dialog(), 2010);
+        EXPECT_THAT(column(animations, 0), ElementsAre("close", "swing"));
+        EXPECT_TRUE(mentions("( swing )"));
+        whenNested([] {
+            for (const char* length : {"0", "2.5"}) {
+                gui::enter(dialog(), 1001, length);
+                gui::press(dialog(), IDOK);
+            }
+        });
+        gui::press(dialog(), 2004);
+        EXPECT_THAT(column(animations, 1), ElementsAre("1.500", "2.500"));
+        whenNested([] { // from the first keyframe to the first one, which needs a word
+            gui::picture(dialog(), "keyframe selection");
+            gui::press(dialog(), IDOK);
+        });
+        gui::press(dialog(), 2002);
+        EXPECT_THAT(column(animations, 0), ElementsAre("Animation_0", "close", "swing"));
+        EXPECT_THAT(column(animations, 2), ElementsAre("Keyframe_0", "Keyframe_Open", "Keyframe_0"));
+        gui::picture(dialog(), "animations");
+        selectRow(animations, 1);
+        gui::press(dialog(), 2008);
+        EXPECT_THAT(column(animations, 0), ElementsAre("Animation_0", "swing"));
+        EXPECT_FALSE(mentions("( close )"));
+    });
+    EXPECT_THAT(messages.texts,
+                ElementsAre("AnimationLength cannot be <= 0!", "Same keyframes selected; are you sure?",
+                            "Delete animation: Are you sure?",
+                            "This animation is being referenced by other objects: Are you absolutely sure?"));
+    EXPECT_NE(door->getFSM()->getMessageHandler("Animation(swing)"), nullptr);
+    EXPECT_EQ(door->getFSM()->getMessageHandler("Animation(close)"), nullptr);
+    EXPECT_EQ(steps(), 1);
+    undo();
+    EXPECT_EQ(differences(level(), before), "");
+    EXPECT_NE(door->getFSM()->getMessageHandler("Animation(close)"), nullptr);
+}
+
+TEST_F(EntityCommandsTest, APlaybackEndsAtItsKeyframeOrWithItsStep) {
+    MFC_KavroApp& app = *MFC_KavroApp::getInstance();
+    KV_MeshAnimation& animation = *door->accessAnimations()->find("open");
+    animation.setLength(100);
+    const LevelState before = level();
+    const auto play = [&] {
+        inAnimations([] {
+            CListCtrl& rows = list(animations);
+            CRect row;
+            rows.GetItemRect(1, &row);
+            const CPoint middle(20, (row.top + row.bottom) / 2);
+            gui::click(rows, middle);
+            gui::doubleClick(rows, middle);
+        });
+        return door->getCurrentKeyframe() == "Keyframe_Open" || app.getPlayingAnimation() == &animation;
+    };
+    ASSERT_TRUE(play());
+    EXPECT_NE(differences(level(), before), "");
+    undo();
+    EXPECT_EQ(app.getPlayingAnimation(), nullptr);
+    EXPECT_EQ(differences(level(), before), "");
+
+    animation.setLength(0.05);
+    ASSERT_TRUE(play());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !app.getPlayingAnimation(); }, 10000));
+    EXPECT_EQ(door->getCurrentKeyframe(), "Keyframe_Open");
+    picture("open door");
+    EXPECT_TRUE(modes().executeCommand("KV_GotoDefaultKeyframesCommand"));
+    EXPECT_EQ(door->getCurrentKeyframe(), "Keyframe_0");
+    undo();
+    EXPECT_EQ(door->getCurrentKeyframe(), "Keyframe_Open");
+    undo();
+    animation.setLength(100);
+    EXPECT_EQ(differences(level(), before), "");
+}
+
+TEST_F(EntityCommandsTest, ACurveIsEditedInAWindowOfItsOwn) {
+    const LevelState before = level();
+    const auto open = [&] {
+        inAnimations([] {
+            selectRow(animations, 1);
+            gui::press(dialog(), 2005);
+        });
+        return graph() != nullptr;
+    };
+    ASSERT_TRUE(open());
+    const KV_MeshAnimation& animation = *door->getAnimations()->find("open");
+    EXPECT_EQ(graph()->getGraph(), animation.getPositionGraph());
+    document()->SetModifiedFlag(FALSE);
+    CRect area;
+    graph()->GetClientRect(area);
+    gui::doubleClick(*graph(), {area.Width() / 2, area.Height() / 3});
+    gui::release(*graph(), {area.Width() / 2, area.Height() / 3});
+    EXPECT_EQ(animation.getPositionGraph()->nodes.count(), 3);
+    EXPECT_TRUE(document()->IsModified());
+    gui::picture(frame(), "curve");
+    gui::key(*graph(), Qt::Key_R, Qt::ControlModifier);
+    EXPECT_EQ(animation.getPositionGraph()->nodes.count(), 2);
+    EXPECT_EQ(animation.getLength(), 1.5);
+    undo();
+    EXPECT_EQ(differences(level(), before), "");
+    EXPECT_NE(graph(), nullptr); // the animation is still there
+
+    const testkit::Messages yes{platform::Answer::Yes};
+    document()->accessSelection()->add(door);
+    frame().MDIActivate(frame().children().front());
+    gui::key(view(), Qt::Key_D, Qt::ShiftModifier);
+    gui::settle();
+    EXPECT_FALSE(door->isDynamic());
+    EXPECT_EQ(frame().children().size(), 1u);
+    undo();
+    EXPECT_EQ(differences(level(), before), "");
+
+    ASSERT_TRUE(open());
+    close();
+    EXPECT_TRUE(frame().children().empty());
+}
+
+} // namespace
