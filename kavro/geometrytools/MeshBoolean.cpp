@@ -300,7 +300,9 @@ void splitAgainst(Side& side, const Side& other) {
     ClearRegions regions(side.mesh);
     std::vector<std::size_t> clear;
     for (std::size_t i = 0; i < side.polygons.size(); ++i)
-        if (!side.polygons[i]->m_triangles.empty() && !divide(side, i, other, side.divisions[i])) {
+        // Repairing a mesh that is hardly there leaves polygons without an outline.
+        if (!side.polygons[i]->m_triangles.empty() && !side.polygons[i]->m_edges.empty() &&
+            !divide(side, i, other, side.divisions[i])) {
             clear.push_back(i);
             regions.add(*side.polygons[i]);
         }

@@ -173,6 +173,15 @@ TEST_F(MeshBooleanTest, ASquareCutsARoomOfManyTiles) {
     EXPECT_NEAR(volumeOf(*rest), 0.825 * volumeOf(*room), 1e-6);
 }
 
+TEST_F(MeshBooleanTest, APolygonWithoutAnOutlineIsLeftOut) {
+    const Mesh a = box({0, 0, 0}, {2, 2, 2}), b = box({1, 0, 0}, {3, 2, 2});
+    KV_Polygon* const broken = a->addPolygon();
+    broken->copyPropertiesLocal(&a->m_polygons.front());
+    broken->m_triangles.emplace_back(broken, 0, 1, 2);
+    EXPECT_NEAR(volumeOf(*combine(a, b, Union)), 12, 1e-6);
+    EXPECT_TRUE(last.made[0].back().empty());
+}
+
 // Also where the two walls run so close together that welding would take them for one.
 TEST_F(MeshBooleanTest, AWallAtAFractionOfADegreeKeepsItsAngle) {
     const Vector corner(4, 0, 0);
