@@ -182,6 +182,19 @@ TEST_F(MeshBooleanTest, APolygonWithoutAnOutlineIsLeftOut) {
     EXPECT_TRUE(last.made[0].back().empty());
 }
 
+// A corner that the other box only just cuts lies on planes that meet at a degree or two.
+TEST_F(MeshBooleanTest, WeldingAResultMovesNoWall) {
+    Placement turn;
+    turn.rotation.makeRotation(Vector(0, 1, 1).normalize(), static_cast<float>(1.637973 * 3.14159265 / 180));
+    const Mesh rest = combine(box({0, 1, 2}, {3, 4, 3}), box({0, 0, 3}, {1, 1, 5}, turn), Difference);
+    const double volume = volumeOf(*rest);
+    CString report;
+    rest->createVerticesInTJunctions(0.0005);
+    rest->temporaryCreateWeldGroupsAndWeldVertices(0.0005, 0.0005, report);
+    EXPECT_NE(report, CString());
+    EXPECT_NEAR(volumeOf(*rest), volume, 0.001);
+}
+
 // Also where the two walls run so close together that welding would take them for one.
 TEST_F(MeshBooleanTest, AWallAtAFractionOfADegreeKeepsItsAngle) {
     const Vector corner(4, 0, 0);
