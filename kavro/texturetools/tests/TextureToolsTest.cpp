@@ -241,6 +241,21 @@ TEST_F(TextureToolsTest, PutsMaterialsOnPolygonsAndGroups) {
     EXPECT_EQ(steps(), 1);
     undo();
 
+    // A material whose properties say that its textures have no width says nothing about their scale.
+    double width, height;
+    other->getTiles(width, height, true);
+    other->setTiles(0, height, true);
+    for (int i = 0; i < 2; ++i)
+        gui::click(view(), placeOf(inRoom({8, 1, 6})), Qt::LeftButton, Qt::ControlModifier);
+    EXPECT_EQ(right().getMaterial(), other);
+    EXPECT_NEAR(right().getUVSpace(0).basis[0].length(), 1, 1e-9);
+    EXPECT_EQ(steps(), 1);
+    run("KV_TexturizeMeshCommand", 1);
+    EXPECT_NEAR(left().getUVSpace(0).basis[0].length(), 1, 1e-9);
+    undo();
+    undo();
+    other->setTiles(width, height, true);
+
     // The whole room is one group, and the texture of one wall covers it.
     document()->accessSelection()->clear();
     document()->accessSelection()->add(room);
