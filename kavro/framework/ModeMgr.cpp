@@ -134,6 +134,7 @@ void redrawSceneViews(MFC_KavroDoc& document) {
 KV_CommandResult KV_ModeMgr::executeCommand(unsigned id, KV_CommandParams* params, bool restricted) {
     // A change of the level forgets what was picked, but the mouse may still be over something.
     MFC_KavroDoc* const edited = MFC_KavroDoc::getActive();
+    if (edited && !edited->getActivePick().isAlive()) edited->clearActive(false);
     if (edited && !edited->getActiveEntity()) edited->pickActiveElement();
     KV_Command* const command = findCommand(id, restricted);
     if (!command || !command->canExecute()) return KV_NOT_EXECUTED;

@@ -69,9 +69,19 @@ private:
 
 } // namespace
 
+// A polygon that was flipped or mirrored has other edges.
+static bool hasEdge(const KV_Polygon* polygon, const KV_Edge* edge) {
+    if (!edge) return true;
+    const std::less<const KV_Edge*> before;
+    const std::vector<KV_Edge>& edges = polygon->m_edges;
+    return !before(edge, edges.data()) && before(edge, edges.data() + edges.size());
+}
+
 bool KV_ActivePick::isAlive() const {
     if (livingEntity != entity || livingPortal != portalEntity || (polygon && livingPolygon != polygon) ||
         (secondPolygon && livingPolygon != secondPolygon))
+        return false;
+    if ((polygon && !hasEdge(polygon, edge)) || (secondPolygon && !hasEdge(secondPolygon, secondEdge)))
         return false;
     const auto* const mesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity);
     if (!mesh || !triangle) return true;

@@ -4,6 +4,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/geometrytools/MeshSeparation.h"
+#include "kavro/geometrytools/PolygonDeletion.h"
 #include "kavro/geometrytools/PolygonPlane.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 
@@ -11,11 +12,17 @@
 
 namespace {
 
+// Polygons that turn over get new edges: the one under the mouse has to be found again.
+void flip(KV_Mesh& mesh) {
+    mesh.flipFaces();
+    MFC_KavroDoc::getActive()->clearActive(false);
+}
+
 class KV_FlipNormalsUndo : public KV_UndoOperation {
 public:
     KV_FlipNormalsUndo(KV_Command* command, KV_Mesh* mesh) : KV_UndoOperation(command), m_mesh(mesh) {}
     void undo() override {
-        m_mesh->flipFaces();
+        flip(*m_mesh);
         destroy();
     }
 
@@ -38,7 +45,7 @@ bool KV_FlipNormalsCommand::canExecute() {
 KV_CommandResult KV_FlipNormalsCommand::execute(KV_CommandParams*) {
     KV_LevelEntityMesh* const mesh = activeMesh();
     auto* const undo = R_new<KV_FlipNormalsUndo>(this, mesh);
-    mesh->flipFaces();
+    flip(*mesh);
     MFC_KavroDoc::getActive()->getUndoStack()->push(undo);
     return KV_DOCUMENT_CHANGED;
 }
@@ -61,11 +68,14 @@ KV_CommandResult KV_FixCommand::execute(KV_CommandParams*) {
     float tolerance = 0;
     if (!askWeldTolerance(tolerance)) return KV_NOT_EXECUTED;
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    document.accessSelection()->clear();
     {
         const KV_UndoScope step(document.getUndoStack(), this);
-        for (KV_LevelEntityMesh* mesh : meshes) fixMeshGeometry(mesh, tolerance);
+        for (KV_LevelEntityMesh* mesh : meshes) {
+            fixMeshGeometry(mesh, tolerance);
+            deleteRemains(*mesh, *document.getUndoStack()); // polygons thinner than the tolerance have gone
+        }
     }
-    document.accessSelection()->clear();
     document.accessSelection()->notifyObservers(nullptr);
     document.notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;

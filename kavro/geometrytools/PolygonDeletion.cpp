@@ -33,20 +33,6 @@ static void closeExits(KV_LevelEntityMesh& mesh, const Polygons& polygons, MFC_K
     }
 }
 
-static void deleteLights(KV_LevelEntityMesh& mesh, const Polygons& polygons, KV_UndoStack& undoStack) {
-    KV_DeleteEntitySelectionUndo* undo = nullptr;
-    for (KV_Polygon& polygon : mesh.m_polygons) {
-        KV_LevelEntityRadiosityLight* const light =
-            polygons.count(&polygon) ? polygon.getRadiosityLight() : nullptr;
-        KV_LevelEntity* const parent = light ? light->getParent() : nullptr;
-        if (!parent) continue;
-        if (!undo) undo = createDeleteEntitySelectionUndo();
-        parent->remove(light);
-        undo->addRelation(light, parent);
-    }
-    undoStack.push(undo);
-}
-
 static void deleteEmptyMesh(KV_LevelEntityMesh& mesh, KV_UndoStack& undoStack) {
     KV_Selection alone;
     alone.add(&mesh);
@@ -58,6 +44,20 @@ static void deleteEmptyMesh(KV_LevelEntityMesh& mesh, KV_UndoStack& undoStack) {
     undoStack.push(undo);
 }
 
+void deleteRemains(KV_LevelEntityMesh& mesh, KV_UndoStack& undoStack) {
+    KV_DeleteEntitySelectionUndo* undo = nullptr;
+    for (KV_LevelEntity* child : std::vector(mesh.getChildren().begin(), mesh.getChildren().end())) {
+        const auto* const light = dynamic_cast<const KV_LevelEntityRadiosityLight*>(child);
+        if (!light || light->getRadiosityPolygon()) continue;
+        // No message names a light: a search of the level for each would find nothing.
+        if (!undo) undo = R_new<KV_DeleteEntitySelectionUndo>(false);
+        mesh.remove(child);
+        undo->addRelation(child, &mesh);
+    }
+    undoStack.push(undo);
+    if (mesh.m_polygons.empty()) deleteEmptyMesh(mesh, undoStack);
+}
+
 void deletePolygons(KV_LevelEntityMesh& mesh, const Polygons& polygons, KV_Command* command) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_UndoStack& undoStack = *document.getUndoStack();
@@ -66,9 +66,8 @@ void deletePolygons(KV_LevelEntityMesh& mesh, const Polygons& polygons, KV_Comma
     document.accessSelection()->clear();
     undoStack.push(createMeshChangeUndo(&mesh));
     closeExits(mesh, polygons, document);
-    deleteLights(mesh, polygons, undoStack);
     erasePolygons(mesh, polygons);
-    if (mesh.m_polygons.empty()) deleteEmptyMesh(mesh, undoStack);
+    deleteRemains(mesh, undoStack);
     document.accessSelection()->notifyObservers(nullptr);
     document.notifyDocObservers(nullptr);
 }

@@ -48,6 +48,8 @@ static bool liesOn(const M_Vector3d& point, const M_Vector3d& from, const M_Vect
 }
 
 bool KV_PolygonDrawing::mayContinueTo(const M_Vector3d& point) const {
+    // Menus can move the grid meanwhile. What began in one plane ends there.
+    if (m_polygon->getPlane().distance(point) > 0.001) return false;
     const M_Vector3d* last = nullptr;
     for (const KV_Vertex* corner : m_polygon->m_vertices) {
         if (liesOn(point, last ? *last : corner->m_local, corner->m_local)) return false;

@@ -10,6 +10,8 @@
 inline R_MemoryFile& operator<<(R_MemoryFile& file, const G_FColor& c) {
     return file << c.r << c.g << c.b << c.a;
 }
+// Formats differ in the order of its bytes; it must not be written as the floats that it can become.
+R_MemoryFile& operator<<(R_MemoryFile& file, const G_Color& c) = delete;
 inline R_MemoryFile& operator>>(R_MemoryFile& file, G_FColor& c) { return file >> c.r >> c.g >> c.b >> c.a; }
 
 inline R_MemoryFile& operator<<(R_MemoryFile& file, const M_Vector2d& v) { return file << v.x << v.y; }

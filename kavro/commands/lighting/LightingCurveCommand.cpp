@@ -3,10 +3,11 @@
 #include "kavro/framework/KavroDoc.h"
 #include "scenedoc/entities/KavroLevel.h"
 
+#include <cmath>
 #include <cstdlib>
 
 bool MFC_LightingFloatValidator::validate(const std::string& text, std::string& error) {
-    const double value = std::atof(text.c_str());
+    const float value = std::strtof(text.c_str(), nullptr); // as it is kept
     const struct {
         bool accepted;
         const char* fault;
@@ -15,8 +16,9 @@ bool MFC_LightingFloatValidator::validate(const std::string& text, std::string& 
                  {value >= 0, "Minimum output value cannot be < 0!"},
                  {value >= 128 && value <= 255, "Maximum output value cannot be > 255 or < 128!"},
                  {value >= 0 && value <= 100, "Equalization percentage must be 0-100!"}};
-    if (!rules[m_kind].accepted) error = rules[m_kind].fault;
-    return rules[m_kind].accepted;
+    const bool accepted = rules[m_kind].accepted && std::isfinite(value);
+    if (!accepted) error = rules[m_kind].fault;
+    return accepted;
 }
 
 // False when the user cancels.
@@ -26,7 +28,7 @@ static bool ask(const char* title, const char* prompt, MFC_LightingFloatValidato
     MFC_LightingFloatValidator validator(kind);
     MFC_TextInputDlg dialog(title, prompt, text, &validator);
     if (dialog.DoModal() != IDOK) return false;
-    value = static_cast<float>(std::atof(dialog.getText()));
+    value = std::strtof(dialog.getText(), nullptr);
     return true;
 }
 

@@ -8,6 +8,7 @@
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Polygon.h"
 
+#include <cmath>
 #include <cstdlib>
 
 enum : UINT {
@@ -69,9 +70,9 @@ void MFC_LightmapResolutionDlg::DoDataExchange(CDataExchange* dx) {
     if (!dx->m_bSaveAndValidate) return;
     char* end;
     const float resolution = std::strtof(m_text, &end);
-    const char* const fault = end == m_text.GetString() ? "Insert a value!"
-                              : !(resolution >= 0)      ? "Resolution cannot be < 0!"
-                                                        : nullptr;
+    const char* const fault = end == m_text.GetString() || !std::isfinite(resolution) ? "Insert a value!"
+                              : resolution < 0 ? "Resolution cannot be < 0!"
+                                               : nullptr;
     if (fault) {
         AfxMessageBox(fault, MB_OK | MB_ICONERROR);
         dx->Fail();

@@ -233,7 +233,8 @@ TEST_F(PolygonEditorTest, KeysWorkOnThePolygonUnderTheMouse) {
 
     gui::key(view(), Qt::Key_F, Qt::ControlModifier);
     EXPECT_NE(differences(stateOf(*document()), before), "");
-    undo();
+    gui::key(view(), Qt::Key_Left); // about an edge that the flip has made anew
+    while (!document()->getUndoStack()->isEmpty()) undo();
     EXPECT_EQ(differences(stateOf(*document()), before), "");
 
     gui::key(view(), Qt::Key_Delete);

@@ -1,3 +1,4 @@
+#include "kavro/framework/TextDialogs.h"
 #include "kavro/geometrytools/MeshCommands.h"
 #include "kavro/geometrytools/MeshJoin.h"
 #include "kavro/geometrytools/MeshSeparation.h"
@@ -5,6 +6,7 @@
 #include "kavro/geometrytools/PolygonPlane.h"
 #include "kavro/geometrytools/tests/Exits.h"
 #include "kavro/geometrytools/tests/Soundness.h"
+#include "platform/windows/tests/Modal.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
 
 namespace {
@@ -47,6 +49,20 @@ TEST_F(MeshToolsTest, AnEmptyMeshGoesAndItsContentsStay) {
     EXPECT_EQ(find("::Thing")->getWorldPosition(), Vector(3, 0, 0));
     undo();
     EXPECT_EQ(differences(level(), oneLeft), "");
+    expectUndo(before);
+}
+
+TEST_F(MeshToolsTest, ARepairTakesLightsWithTheirPolygons) {
+    KV_addTextDialogs();
+    KV_LevelEntityMesh* const plate = addBox(root, "Plate", {0, 0, 0}, {1, 0.0001, 1});
+    for (KV_Polygon& polygon : plate->m_polygons)
+        add<KV_LevelEntityRadiosityLight>(plate, "Lamp")->setRadiosityPolygon(&polygon);
+    select({plate});
+    const LevelState before = level();
+    gui::whenModal([](QWidget& dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
+    EXPECT_EQ(label.execute(nullptr), KV_DOCUMENT_CHANGED);
+    EXPECT_EQ(plate->m_polygons.size(), 2);
+    EXPECT_EQ(plate->getChildren().size(), 2u);
     expectUndo(before);
 }
 

@@ -55,6 +55,8 @@ TEST_F(PolygonDrawingTest, RefusesWhatCannotBeFilled) {
     draw(drawing, {{0, 0}, {2, 0}, {1, 5}});
     drawing.removeLastCorner();
     EXPECT_EQ(draw(drawing, {{1, 5}, {0, 1}}), 0) << "a corner that was taken back is free";
+    document.getGrid()->moveAlongNormal(1);
+    EXPECT_EQ(draw(drawing, {{-1, 0}}), 1) << "the grid has left the outline";
 }
 
 TEST_F(PolygonDrawingTest, MakesASolidInTheRoomWhereItStands) {

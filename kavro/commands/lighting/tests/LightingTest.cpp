@@ -232,6 +232,8 @@ TEST_F(LightingTest, TheCurveChangesOnlyWhenAllIsConfirmed) {
             enter(instead)(dialog);
         };
     };
+    std::string fault;
+    EXPECT_FALSE(MFC_LightingFloatValidator(MFC_LightingFloatValidator::OutputMin).validate("1e99", fault));
     inDialogs({enter("10"), enter("100"), [](CWnd& dialog) { gui::press(dialog, IDCANCEL); }});
     EXPECT_EQ(command.execute(nullptr), KV_NOT_EXECUTED);
     EXPECT_EQ(curve.getOutputMin(), 0);
