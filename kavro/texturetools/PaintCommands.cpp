@@ -9,7 +9,7 @@
 #include "kavro/texturetools/TextureMapping.h"
 #include "scenedoc/geometry/TMVertex.h"
 
-// Whether it says how large its textures are. A size of 0, which its properties allow, would leave nothing to map.
+// Whether it says how large its textures are. Of a size of 0, which its properties allow, nothing can be made.
 static bool hasScale(const KV_Material* material) {
     if (!material) return false;
     const auto isSet = [&](bool diffuse) {
