@@ -6,7 +6,6 @@
 #include "platform/windows/DialogTemplate.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
-#include "scenedoc/entities/LevelEntityEnemy.h"
 #include "scenedoc/entities/NameValidator.h"
 
 enum : UINT { groupsDialog = 224, groupList = 2031, renameButton, addButton, deleteButton };
@@ -119,14 +118,23 @@ void MFC_AICharacterGroupsDlg::OnDelete() {
 
 // --- the command
 
-static void showGroups(MFC_KavroDoc& document, MFC_PropertyCtrl& sheet) {
+// The sheet may show other enemies than are selected by now, and a choice that is not applied yet: what it
+// shows follows the changes.
+static void showGroups(const KV_Document& document, const KV_UndoRecords& changes, MFC_PropertyCtrl& sheet) {
+    constexpr int row = node_options::Group;
     std::vector<CString> groups;
-    for (const auto& [group, members] : document.getDocument()->getAICharacterGroups())
-        groups.emplace_back(group.c_str());
-    sheet.resetOption(node_options::Group);
-    for (const KV_LevelEntity* entity : document.accessSelection()->getEntities())
-        if (const auto* const enemy = dynamic_cast<const KV_LevelEntityEnemy*>(entity))
-            sheet.addEnumOption(node_options::Group, enemy->getGroup().c_str(), groups);
+    for (const auto& [group, members] : document.getAICharacterGroups()) groups.emplace_back(group.c_str());
+
+    CString shown;
+    const bool isOne = sheet.getTextOption(row, shown), isEdited = sheet.isEdited(row);
+    for (const KV_UndoOperation* record : changes)
+        if (const auto* const change = dynamic_cast<const KV_ChangeCharacterGroupsUndo*>(record);
+            change && !change->oldName.empty() && change->oldName == shown.GetString())
+            shown = change->newName.c_str();
+    sheet.resetOption(row);
+    sheet.addEnumOption(row, shown, groups);
+    if (!isOne) sheet.addEnumOption(row, "PLAYER_GROUP", groups); // the enemies still differ
+    if (isEdited) sheet.editOption(row, shown);
 }
 
 KV_CommandResult KV_ManageAICharacterGroupsCommand::execute(KV_CommandParams* params) {
@@ -134,12 +142,12 @@ KV_CommandResult KV_ManageAICharacterGroupsCommand::execute(KV_CommandParams* pa
     if (!document) return KV_NOT_EXECUTED;
     KV_UndoRecords records;
     MFC_AICharacterGroupsDlg(*document->getDocument(), records).DoModal();
+    if (auto* const sheet = dynamic_cast<MFC_PropertyCtrl*>(params ? params->view : nullptr);
+        sheet && sheet->hasRow(node_options::Group))
+        showGroups(*document->getDocument(), records, *sheet);
     if (!records.empty()) {
         const KV_UndoScope step(document->getUndoStack(), this);
         for (KV_UndoOperation* record : records) document->getUndoStack()->push(record);
     }
-    if (auto* const sheet = dynamic_cast<MFC_PropertyCtrl*>(params ? params->view : nullptr);
-        sheet && sheet->hasRow(node_options::Group))
-        showGroups(*document, *sheet);
     return records.empty() ? KV_DONE : KV_DOCUMENT_CHANGED;
 }

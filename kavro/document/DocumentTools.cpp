@@ -8,6 +8,7 @@
 #include "kavro/document/InsertDocumentCommand.h"
 #include "kavro/document/IntegrityTestCommand.h"
 #include "kavro/document/MatrixViewCommand.h"
+#include "kavro/document/PortalDebugCommand.h"
 #include "kavro/document/PrefabRepairCommand.h"
 #include "kavro/document/RenderingStatisticsCommand.h"
 #include "kavro/document/StatisticsCommand.h"
@@ -22,6 +23,7 @@ void KV_addDocumentTools(KV_Contributions& to) {
     to.addCommand<KV_ManageAICharacterGroupsCommand>();
     to.addCommand<KV_AlterAngleSnapCommand, int>();
     to.addCommand<KV_MatrixViewCommand>();
+    to.addCommand<KV_PortalDebugCommand>();
     to.addCommand<KV_RenderingStatisticsCommand>();
     to.addCommand<KV_ChangeFileReferencesCommand>();
     to.addCommand<KV_ReparePrefabsCommand>();

@@ -53,15 +53,24 @@ void mergeMachines(E_FSM& merged, E_FSM& kept, KV_KavroLevel& level, KV_FSMEditU
     undo.saveCopy(&merged);
     undo.saveCopy(&kept);
     FreeNames names(merged.getParent());
+    // A handler may have outlived what it was for: no item can take its name.
+    const auto hasHandler = [&](const char* event, const Name& name) {
+        const Name handler = event + ("(" + name + ")");
+        return kept.getMessageHandler(handler) || merged.getMessageHandler(handler);
+    };
     for (const Name& state : merged.getStates())
-        names.add(state, Rename::State,
-                  [&](const Name& name) { return kept.hasState(name) || merged.hasState(name); });
+        names.add(state, Rename::State, [&](const Name& name) {
+            return kept.hasState(name) || merged.hasState(name) || hasHandler("FSM_Switch", name);
+        });
     for (const Name& event : merged.getCustomStrings())
-        names.add(event, Rename::CustomEvent,
-                  [&](const Name& name) { return kept.hasCustomEvent(name) || merged.hasCustomEvent(name); });
+        names.add(event, Rename::CustomEvent, [&](const Name& name) {
+            return kept.hasCustomEvent(name) || merged.hasCustomEvent(name) || hasHandler("FSM_Send", name);
+        });
     for (const auto& [timer, data] : merged.getTimers())
-        names.add(timer, Rename::Timer,
-                  [&](const Name& name) { return kept.hasTimer(name) || merged.hasTimer(name); });
+        names.add(timer, Rename::Timer, [&](const Name& name) {
+            return kept.hasTimer(name) || merged.hasTimer(name) || hasHandler("OnStartTimer", name) ||
+                   hasHandler("OnEndTimer", name);
+        });
 
     renameReferences(&level, names.get(), &undo);
     for (const Rename& rename : names.get())

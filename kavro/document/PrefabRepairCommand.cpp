@@ -4,6 +4,7 @@
 #include "kavro/edits/PrefabUpdater.h"
 #include "kavro/framework/BusyCursor.h"
 #include "kavro/framework/KavroDoc.h"
+#include "platform/mfc/MessageBox.h"
 #include "platform/services/Files.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
@@ -34,6 +35,25 @@ private:
     KV_LevelEntityPrefab* m_prefab;
 };
 
+// The new names, for as long as a file is written with them. The next file names the old ones again, and has
+// to find the level's materials equal to its own: it would get copies of them under other names.
+class TexturesAtNewPlace {
+public:
+    explicit TexturesAtNewPlace(KV_TextureList& textures) {
+        for (KV_Texture& texture : textures.list()) m_names.emplace_back(&texture, texture.name());
+        KV_moveTextures(textures);
+    }
+    ~TexturesAtNewPlace() {
+        for (const auto& [texture, name] : m_names)
+            if (texture->name() != name) texture->setName(name);
+    }
+    TexturesAtNewPlace(const TexturesAtNewPlace&) = delete;
+    TexturesAtNewPlace& operator=(const TexturesAtNewPlace&) = delete;
+
+private:
+    std::vector<std::pair<KV_Texture*, CString>> m_names;
+};
+
 void removeUnusedMaterials(KV_MaterialWrapper& materials) {
     for (KV_MaterialsCategory& category : materials.categories())
         for (KV_Material* material : KV_MaterialList(category.accessList()))
@@ -46,9 +66,14 @@ bool repair(MFC_KavroDoc& document, const CString& path) {
     KV_PrefabUpdater& updater = *document.getPrefabState();
     const KV_UndoScope step(document.getUndoStack(), nullptr);
     if (!updater.refreshPrefab(prefab.get(), true)) return false;
-    KV_moveTextures(*document.accessTextures());
-    updater.savePrefab(prefab.get(), path, false, 0);
-    return true;
+    const TexturesAtNewPlace textures(*document.accessTextures());
+    try {
+        updater.savePrefab(prefab.get(), path, false, 0);
+        return true;
+    } catch (const R_Exception* error) {
+        AfxMessageBox(error->getErrorMessage()); // the others can be written all the same
+        return false;
+    }
 }
 
 } // namespace
@@ -65,6 +90,7 @@ int repairPrefabFiles(MFC_KavroDoc& document, const CString& library) {
             removeUnusedMaterials(*document.accessMaterials());
         }
     }
+    if (written) KV_moveTextures(*document.accessTextures());
     return written;
 }
 

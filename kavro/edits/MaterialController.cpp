@@ -70,8 +70,8 @@ KV_MaterialsCategory* KV_MaterialController::addCategory(const CString& name) {
 
 KV_MaterialsCategory* KV_MaterialController::getDefaultCategory() {
     KV_MaterialWrapper& materials = *m_document.accessMaterials();
-    if (KV_MaterialsCategory* const category = materials.find("Default")) return category;
     KV_MaterialsCategory* const category = materials.addCategory("Default");
+    if (category->hasMaterials()) return category;
     KV_Material* const material = category->add(m_document.getPreferences()->getDefaultUVScale());
     material->editName() = "Default";
     return category;

@@ -25,6 +25,8 @@ KV_PrefabRefresh::~KV_PrefabRefresh() {
 }
 
 bool KV_PrefabRefresh::refresh(KV_LevelEntityPrefab* prefab, bool takeName) {
+    // One that lay in another has gone with its old content.
+    if (!prefab->isParent(m_document.getLevel())) return true;
     try {
         if (!read(*prefab, takeName)) return false;
         m_refreshed.emplace_back(prefab);

@@ -105,6 +105,8 @@ bool KV_PrefabUpdater::checkPrefabFile(const KV_LevelEntityPrefab* prefab, CStri
 void KV_PrefabUpdater::rollBack(MFC_KavroDoc* document, const CString& message) {
     document->accessSelection()->clear();
     if (KV_UndoOperation* const step = document->getUndoStack()->popLast()) step->undo();
+    document->accessSelection()->notifyObservers(nullptr);
+    document->notifyDocObservers(nullptr);
     KV_OutputWindowController::instance().error(message);
 }
 
@@ -144,7 +146,8 @@ void KV_PrefabUpdater::findPrefabsUsingMaterials(const std::set<KV_Material*>& m
     KV_KavroLevel* const level = MFC_KavroDoc::getActive()->accessLevel();
     for (KV_PreIterator i = level->createIterator(); !i.end(); ++i) {
         auto* const prefab = dynamic_cast<KV_LevelEntityPrefab*>(*i);
-        if (!prefab) continue;
+        if (!prefab || prefab->getPrefabType().empty())
+            continue; // a new one has no file yet that could follow
         KV_PreIterator inside = prefab->createIterator();
         while (!inside.end() && !usesAny(*inside, materials)) ++inside;
         if (!inside.end()) result.push_back(prefab);

@@ -181,6 +181,10 @@ constexpr Binding bindings[] = {
     // Object, run by name alone
     {"Object", 0, 0, 0, "KV_RemoveChildrenCommand", 0, 0, 1},
     {"Object", 0, 0, 0, "KV_RemoveSaveChildrenCommand", 0, 0, 1},
+    {"Object", 0, 0, 0, "KV_AddLightLayerCommand", 0, 0, 1},
+    {"Object", 0, 0, 0, "KV_PortalDebugCommand", 0, 0, 1},
+    {"Object", 0, 0, 0, "KV_ReparePrefabsCommand", 0, 0, 1},
+    {"Object", 0, 0, 0, "KV_ViewDisplayFiltersCommand", 0, 0, 1},
 };
 
 // An entry of a context menu, without a label a separator. Those without a mode are the popups of the menu

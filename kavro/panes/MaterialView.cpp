@@ -7,6 +7,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/ModeMgr.h"
+#include "platform/mfc/MessageBox.h"
 #include "platform/windows/App.h"
 #include "platform/windows/Desktop.h"
 #include "platform/windows/MessageMap.h"
@@ -127,10 +128,15 @@ void MFC_MaterialView::OnDropFiles(HDROP drop) {
     bool isChanged = false;
     std::vector<CString> pictures;
     for (const CString& file : drop->files)
-        if (file.Right(4).CompareNoCase(".lv2") == 0)
-            isChanged |= addMaterialsOfLevel(file);
-        else
+        if (file.Right(4).CompareNoCase(".lv2") != 0) {
             pictures.push_back(file);
+        } else {
+            try {
+                isChanged |= addMaterialsOfLevel(file);
+            } catch (const R_Exception* error) {
+                AfxMessageBox(error->getErrorMessage()); // the others can be read all the same
+            }
+        }
     isChanged |= KV_addMaterialsFromPictures(pictures, nullptr);
     if (!isChanged) return;
     document->SetModifiedFlag(TRUE);

@@ -250,6 +250,9 @@ bool KV_MaterialPropertiesDlg::canApply(const std::set<KV_Material*>& materials,
 }
 
 void KV_MaterialPropertiesDlg::change(KV_Material& material, const KV_MaterialTextures& textures) const {
+    // For layers that are new to it; files do not hold it.
+    material.setDefaultScale(
+        static_cast<int>(MFC_KavroDoc::getActive()->getPreferences()->getDefaultUVScale()));
     CString text;
     if (m_rows->isEdited(Name) && m_rows->getTextOption(Name, text) && text != material.name()) {
         material.editName() = text;

@@ -1,5 +1,13 @@
 #include "platform/windows/Resource.h"
 
+static const AFX_MODULE_STATE* currentModule = nullptr;
+
+const AFX_MODULE_STATE* AfxGetModuleState() { return currentModule; }
+
+ModuleStateSwitch::ModuleStateSwitch(const AFX_MODULE_STATE* module)
+    : m_before(std::exchange(currentModule, module)) {}
+ModuleStateSwitch::~ModuleStateSwitch() { currentModule = m_before; }
+
 BOOL AfxExtractSubString(CString& piece, const char* text, int index, char separator) {
     piece.Empty();
     std::string_view rest = text ? text : "";

@@ -88,6 +88,8 @@ void KV_Document::load(R_MemoryFile& file) {
     m_level->load(file);
 
     m_pPlayer = m_level->hasChildNamed("player");
+    for (KV_LevelEntity* child : m_level->getChildren()) // one that the designer gave another name
+        if (!m_pPlayer && child->getEntityId() == KV_TYPE_PLAYER) m_pPlayer = child;
     const bool playerMissing = !m_pPlayer;
     if (playerMissing) addPlayer(false);
     reportBrokenEntities();

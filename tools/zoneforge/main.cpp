@@ -1,8 +1,10 @@
 #include "bedrock/File.h"
+#include "bedrock/System.h"
 #include "platform/services/Files.h"
 #include "zoneforge/export/LevelFile.h"
 #include "zoneforge/export/Zoneforge.h"
 
+#include <algorithm>
 #include <cstdio>
 
 // Exports a level without the editor. The exit status is 0 only when the file was written and nothing is
@@ -11,11 +13,14 @@ int main(int argc, char** argv) {
     // The library has entered the program's folder; names count from where the user stands.
     R_File::setArchiveHandling(0);
     platform::changeFolder(R_File::getStartupDirectory());
+    R_File::changeDirectory(R_File::getStartupDirectory());
+    Sys->ceaseVerbose(1);
     zoneforge::setVerboseCallback([](const char* text) {
         std::puts(text);
         std::fflush(stdout);
     });
-    if (argc < 4) {
+    // Options stand behind the three names.
+    if (argc < 4 || std::any_of(argv + 1, argv + 4, [](const char* name) { return *name == '-'; })) {
         zoneforge::exportLevel(nullptr, 0, nullptr, nullptr); // prints the usage
         return 1;
     }

@@ -1,5 +1,6 @@
 #include "zoneforge/export/LevelFile.h"
 
+#include "bedrock/File.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/document/Scenedoc.h"
 #include "scenedoc/document/SharedDB.h"
@@ -35,13 +36,18 @@ std::vector<std::string> getLevelParameters(const KV_Document& document) {
 
 bool exportLevelFile(const std::string& databasePath, const std::string& levelPath, int argumentCount,
                      const char* const* arguments) {
-    databasePathOf() = databasePath.c_str();
+    // Opening the database makes names count from the program's folder again.
+    const std::string folder = R_File::getCurrentDirectory();
+    R_String database;
+    R_File::relativeToAbsolutePath(database, databasePath.c_str());
+    databasePathOf() = database.c_str();
     KV_Scenedoc::instance()->setSharedDBPathCallback(databasePathOf);
-    const struct Database {
-        KV_SharedDB* const opened = KV_SharedDB::createInstance(); // or the user has been told
-        ~Database() { KV_SharedDB::deleteInstance(); }
-    } database;
-    if (!database.opened) return false;
+    const struct Opening {
+        KV_SharedDB* const database = KV_SharedDB::createInstance(); // or the user has been told
+        ~Opening() { KV_SharedDB::deleteInstance(); }
+    } opening;
+    if (!opening.database) return false;
+    R_File::changeDirectory(folder.c_str());
 
     KV_Document document;
     R_MemoryFile file(levelPath.c_str(), R_MemoryFile::FileMethod);

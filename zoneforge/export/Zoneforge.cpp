@@ -136,10 +136,11 @@ int run(LevelExport& level) {
     if (level.ascDump) level.ascDump->destruct();
 
     const bool hasErrors = reportErrors(level);
-    const bool saved = (!hasErrors || level.options.saveDespiteErrors) && saveLevel(level);
+    const bool saves = !hasErrors || level.options.saveDespiteErrors;
+    const bool saved = saves && saveLevel(level);
     levelWritten = saved && !hasErrors;
     printDuration(levelWritten ? "complete" : "failed", int(timer.getAge()));
-    return hasErrors || saved ? 0 : 1;
+    return saves && !saved ? 1 : 0;
 }
 
 } // namespace

@@ -177,7 +177,7 @@ void CollisionPieces::addMesh(const KV_LevelEntityMesh& mesh) {
                 if (a != b && b != c && c != a) piece->triangles.push_back({{a, b, c}, index, &mesh});
         }
     }
-    if (m_mode == CollisionMode::Room && materialIndex >= 0)
+    if (materialIndex >= 0)
         addBoundingBoxHull(&mesh, static_cast<unsigned char>(materialIndex), meshToObject);
 }
 
@@ -198,7 +198,7 @@ void CollisionPieces::addTriMesh(const KV_LevelEntityTriMesh& mesh) {
         }
         piece->triangles.push_back({{corners[0], corners[1], corners[2]}, index, &mesh});
     }
-    if (m_mode == CollisionMode::Room && materialIndex >= 0)
+    if (materialIndex >= 0)
         addBoundingBoxHull(&mesh, static_cast<unsigned char>(materialIndex), meshToObject);
 }
 
@@ -209,7 +209,12 @@ void CollisionPieces::addBoundingBoxHull(const KV_LevelEntity* entity, unsigned 
     if (!properties.getBoundingBoxHull(entity) || !properties.characterCollisions) return;
     M_Vector3d min, max;
     KV_HierarchyUtils::calculateBoundingBoxLocal(mesh, min, max);
-    CollisionPiece& piece = roomPiece(entity, HullMask, true);
+    CollisionPiece& piece =
+        m_mode == CollisionMode::Room ? roomPiece(entity, HullMask, true) : m_pieces.emplace_back();
+    if (m_mode == CollisionMode::Trigger) {
+        piece.mask = TriggerMask;
+        piece.entity = entity;
+    }
     const int first = int(piece.vertices.size());
     for (const double y : {min.y, max.y})
         for (const auto& [x, z] : {std::pair{min.x, min.z}, {max.x, min.z}, {max.x, max.z}, {min.x, max.z}})

@@ -139,7 +139,8 @@ void Room::combine(const LevelExport& level, const MaterialOrder& materials) {
     }
     images = std::move(sorted);
 
-    packing = std::make_unique<LightmapPacking>(images, CombinedLightmaps::MapSize);
+    packing = std::make_unique<LightmapPacking>(images, CombinedLightmaps::MapSize,
+                                                level.options.ddsLightmaps ? 4 : 1);
     for (int map = 0; map < packing->getMapCount(); ++map)
         files.push_back(encode(packing->getMap(map).getImage(), level.options, RESIZE_NONE));
 }

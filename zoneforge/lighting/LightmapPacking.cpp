@@ -18,6 +18,17 @@ G_Image turn(const G_Image& image) {
     return turned;
 }
 
+// With its last texels repeated up to whole blocks.
+G_Image fillBlocks(const G_Image& image, int blockSize) {
+    const auto roundUp = [blockSize](int texels) { return (texels + blockSize - 1) / blockSize * blockSize; };
+    G_Image filled(roundUp(image.getWidth()), roundUp(image.getHeight()));
+    for (int y = 0; y < filled.getHeight(); ++y)
+        for (int x = 0; x < filled.getWidth(); ++x)
+            filled.getPixel(x, y) =
+                image.getPixel(std::min(x, image.getWidth() - 1), std::min(y, image.getHeight() - 1));
+    return filled;
+}
+
 // Bilinear filtering reads up to half a texel beyond a point, and mipmaps a little more.
 float keepInside(float at, int texels) {
     const float margin = 1.5f / float(texels);
@@ -28,13 +39,14 @@ int texelsOf(const G_Image& image) { return image.getWidth() * image.getHeight()
 
 } // namespace
 
-LightmapPacking::LightmapPacking(const std::vector<G_Image>& images, int mapSize)
+LightmapPacking::LightmapPacking(const std::vector<G_Image>& images, int mapSize, int blockSize)
     : m_images(images), m_mapSize(mapSize), m_places(images.size()) {
     std::int64_t left = 0;
     std::vector<std::size_t> waiting;
     for (std::size_t i = 0; i < images.size(); ++i) {
-        m_turned.push_back(turn(images[i]));
-        left += texelsOf(images[i]);
+        m_whole.push_back(fillBlocks(images[i], blockSize));
+        m_turned.push_back(turn(m_whole[i]));
+        left += texelsOf(m_whole[i]);
         waiting.push_back(i);
     }
     const auto addMap = [this](int size) {
@@ -47,18 +59,18 @@ LightmapPacking::LightmapPacking(const std::vector<G_Image>& images, int mapSize
         const std::size_t image = waiting.back();
         waiting.pop_back();
         if (placeInFullMap(image) || (m_small >= 0 && placeIn(m_small, image))) {
-            left -= texelsOf(images[image]);
+            left -= texelsOf(m_whole[image]);
             continue;
         }
         waiting.push_back(image);
         if (m_small >= 0) {
             for (std::size_t i = 0; i < images.size(); ++i)
-                if (m_places[i].map == m_small) left += texelsOf(images[i]);
+                if (m_places[i].map == m_small) left += texelsOf(m_whole[i]);
             growSmallMap(waiting);
             continue;
         }
         const int needed = std::max({SmallestMap, int(std::ceil(std::sqrt(double(left)))),
-                                     images[image].getWidth(), images[image].getHeight()});
+                                     m_whole[image].getWidth(), m_whole[image].getHeight()});
         const int size = std::min(int(std::bit_ceil(unsigned(needed))), mapSize);
         if (size < mapSize) m_small = int(m_maps.size());
         addMap(size);
@@ -67,7 +79,7 @@ LightmapPacking::LightmapPacking(const std::vector<G_Image>& images, int mapSize
 
 bool LightmapPacking::placeIn(int map, std::size_t image) {
     G_ImageCollection& collection = *m_maps[std::size_t(map)];
-    unsigned id = collection.insert(m_images[image]);
+    unsigned id = collection.insert(m_whole[image]);
     const bool turned = id == G_ImageCollection::ID_None && m_turned[image].getWidth();
     if (turned) id = collection.insert(m_turned[image]);
     if (id == G_ImageCollection::ID_None) return false;
@@ -98,8 +110,10 @@ void LightmapPacking::growSmallMap(std::vector<std::size_t>& waiting) {
 
 M_Vector2 LightmapPacking::mapPoint(std::size_t image, const M_Vector2& point) const {
     const Place& place = m_places[image];
-    M_Vector2 inside(keepInside(point.x, m_images[image].getWidth()),
-                     keepInside(point.y, m_images[image].getHeight()));
+    const G_Image &own = m_images[image], &whole = m_whole[image];
+    M_Vector2 inside(keepInside(point.x, own.getWidth()) * float(own.getWidth()) / float(whole.getWidth()),
+                     keepInside(point.y, own.getHeight()) * float(own.getHeight()) /
+                         float(whole.getHeight()));
     if (place.turned) inside = {1 - inside.y, inside.x};
     return m_maps[std::size_t(place.map)]->mapUV(inside, place.id);
 }

@@ -11,7 +11,8 @@ namespace zoneforge {
 class LightmapPacking {
 public:
     // The last image is placed first: large ones belong there. None is larger than the map.
-    LightmapPacking(const std::vector<G_Image>& images, int mapSize);
+    // Compressed maps hold blocks of texels, which no two images may share.
+    LightmapPacking(const std::vector<G_Image>& images, int mapSize, int blockSize = 1);
 
     int getMapCount() const { return int(m_maps.size()); }
     const G_ImageCollection& getMap(int index) const { return *m_maps[std::size_t(index)]; }
@@ -32,7 +33,7 @@ private:
     void growSmallMap(std::vector<std::size_t>& waiting);
 
     const std::vector<G_Image>& m_images;
-    std::vector<G_Image> m_turned;
+    std::vector<G_Image> m_whole, m_turned; // as many blocks as they need, as they are and turned
     const int m_mapSize;
     std::vector<std::unique_ptr<G_ImageCollection>> m_maps;
     std::vector<Place> m_places;

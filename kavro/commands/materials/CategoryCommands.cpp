@@ -93,9 +93,11 @@ KV_CommandResult KV_MergeCategoryIntoCommand::execute(KV_CommandParams*) {
     KV_MaterialsCategory* const target = askForOtherCategory("Select category to merge");
     if (!target) return KV_NOT_EXECUTED;
     const CString targetName = target->name(), sourceName = controller.getCurrentCategory()->name();
-    const KV_MaterialList materials = controller.getCurrentCategory()->accessList();
+    const KV_MaterialList& known = controller.getCurrentCategory()->accessList();
     KV_MaterialStep step;
-    if (!step.begin({materials.begin(), materials.end()})) return KV_NOT_EXECUTED;
+    if (!step.begin({known.begin(), known.end()})) return KV_NOT_EXECUTED;
+    // Prefabs that were read anew may have brought others into the category.
+    const KV_MaterialList materials = allMaterials().find(sourceName)->accessList();
 
     KV_UndoStack& stack = *MFC_KavroDoc::getActive()->getUndoStack();
     auto* const moved = KV_MoveMaterialUndo::create();

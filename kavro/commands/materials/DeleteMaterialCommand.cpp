@@ -37,6 +37,7 @@ Doomed askWhichToDelete() {
 KV_CommandResult deleteChosen(KV_Command* label) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_MaterialController& controller = *KV_openMaterials();
+    controller.getDefaultCategory(); // a level may come without the material that takes over
     const Doomed doomed = askWhichToDelete();
     if (doomed.unused.empty() && doomed.used.empty()) return KV_DOCUMENT_CHANGED;
     KV_UndoStack& stack = *document.getUndoStack();

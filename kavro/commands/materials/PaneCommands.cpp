@@ -39,11 +39,13 @@ bool KV_ResetScalingCommand::canExecute() { return KV_hasChosenMaterials(); }
 KV_CommandResult KV_ResetScalingCommand::execute(KV_CommandParams*) {
     using Tiling = KV_SetMaterialDefaultUVUndo;
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    const int defaultScale = static_cast<int>(document.getPreferences()->getDefaultUVScale());
     {
         const KV_UndoScope step(document.getUndoStack(), this);
         for (KV_Material* material : KV_chosenMaterials()) {
             for (const int kind : {Tiling::DiffuseTiling, Tiling::LightTiling})
                 document.getUndoStack()->push(Tiling::create(kind, material));
+            material->setDefaultScale(defaultScale); // files do not hold it
             material->resetScalings();
         }
     }
@@ -63,7 +65,10 @@ KV_CommandResult KV_AddLightLayerCommand::execute(KV_CommandParams*) {
     KV_TextureList& textures = *document.accessTextures();
     const CString path = dialog.GetPathName();
     if (!textures.add(path, false)) return KV_NOT_EXECUTED;
-    for (KV_Material* material : KV_chosenMaterials()) material->setLightTexture(textures.get(path));
+    for (KV_Material* material : KV_chosenMaterials()) {
+        material->setDefaultScale(static_cast<int>(document.getPreferences()->getDefaultUVScale()));
+        material->setLightTexture(textures.get(path));
+    }
     document.accessLevel()->invalidateMapping();
     document.notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;

@@ -2,6 +2,7 @@
 
 #include "bedrock/String.h"
 
+#include <cstdint>
 #include <map>
 #include <string>
 
@@ -14,7 +15,7 @@ struct KV_PrefabInfo {
 
     explicit KV_PrefabInfo(const char* path); // of a file that the level does not use
     void countTriangles(KV_LevelEntityPrefab& instance);
-    int total(int ofOne) const { return ofOne == Unknown ? 0 : count * ofOne; }
+    std::int64_t total(int ofOne) const { return ofOne == Unknown ? 0 : std::int64_t(count) * ofOne; }
 
     std::string path, typeName;
     int count = 0;

@@ -153,7 +153,7 @@ static bool isLocated(const KV_PrefabInfo& info) {
 }
 
 CString MFC_PrefabManagerDlg::textOf(const KV_PrefabInfo& info, int column) const {
-    const auto number = [](int value, const char* unknown) {
+    const auto number = [](std::int64_t value, const char* unknown) {
         return value == KV_PrefabInfo::Unknown ? CString(unknown) : CString(std::to_string(value).c_str());
     };
     switch (column) {
@@ -217,22 +217,22 @@ static int compare(const KV_PrefabInfo& a, const KV_PrefabInfo& b, int column) {
     const auto compareTexts = [](const std::string& left, const std::string& right) {
         return R_StringI(left.c_str()).compare(right.c_str());
     };
-    const auto value = [column](const KV_PrefabInfo& info) {
+    const auto value = [column](const KV_PrefabInfo& info) -> std::int64_t {
         switch (column) {
         case Count:
             return info.count;
         case Collision:
             return info.collisionTriangles;
         case TotalCollision:
-            return info.count * info.collisionTriangles;
+            return std::int64_t(info.count) * info.collisionTriangles;
         case Render:
             return info.renderTriangles;
         case TotalRender:
-            return info.count * info.renderTriangles;
+            return std::int64_t(info.count) * info.renderTriangles;
         case FileSize:
             return info.fileSizeKB;
         default:
-            return info.count * info.fileSizeKB;
+            return std::int64_t(info.count) * info.fileSizeKB;
         }
     };
     if (column == TypeName) return compareTexts(a.typeName, b.typeName);

@@ -1,5 +1,6 @@
 #include "kavro/document/AngleSnapCommand.h"
 #include "kavro/document/MatrixViewCommand.h"
+#include "kavro/document/PortalDebugCommand.h"
 #include "kavro/edits/tests/Level.h"
 #include "platform/windows/tests/Modal.h"
 #include "scenedoc/entities/KavroLevel.h"
@@ -35,7 +36,8 @@ TEST_F(EntityCommandsTest, PlacesTheFirstSelectedEntityByNumbers) {
     auto* const first = add<KV_LevelEntityFSM>(document.accessLevel(), "first", {1. / 3, 2, 3});
     auto* const second = add<KV_LevelEntityFSM>(document.accessLevel(), "second", {4, 5, 6});
     first->setRotation(M_Matrix3d().makeRotation(M_Vector3d::unitY(), 0.3f));
-    select({second, first}); // the one that was selected last stands first
+    add<KV_LevelEntityFSM>(first, "child", {7, 8, 9}); // goes along
+    select({second, first});                           // the one that was selected last stands first
     const LevelState before = level();
     const auto run = [&](std::vector<std::pair<int, const char*>> entries) {
         gui::whenModal([=](QWidget& widget) {
@@ -58,6 +60,31 @@ TEST_F(EntityCommandsTest, PlacesTheFirstSelectedEntityByNumbers) {
     EXPECT_EQ(second->getPosition(), M_Vector3d(4, 5, 6));
     undo();
     EXPECT_EQ(differences(level(), before), "");
+}
+
+TEST_F(EntityCommandsTest, TellsWhichPolygonAPortalStandsFor) {
+    KV_LevelEntityMesh* const left = addBox(document.accessLevel(), "Left", {0, 0, 0}, {4, 4, 4});
+    KV_LevelEntityMesh* const right = addBox(document.accessLevel(), "Right", {4, 0, 0}, {8, 4, 4});
+    join(left, right); // the fourth wall of one with the third of the other
+    auto* const glow = add<KV_LevelEntityRadiosityLight>(left, "Glow");
+    glow->setRadiosityPolygon(&left->m_polygons[0]);
+    const auto describe = [&](KV_LevelEntity* entity) {
+        return std::string(describePolygonOf(entity, *document.getDocument()));
+    };
+    KV_LevelEntity* const portal = left->hasChildNamed("ToRight");
+    EXPECT_EQ(describe(portal), "ToRight: polygon 0x00000004, exit polygon 0x00000009");
+    EXPECT_EQ(describe(add<KV_LevelEntityPortal>(left, "Lost")),
+              "Lost: polygon 0x00000000, exit polygon 0x00000000");
+    EXPECT_EQ(describe(glow), "Glow: polygon 0x00000001");
+    EXPECT_EQ(describe(left), "");
+
+    KV_PortalDebugCommand command;
+    select({glow});
+    EXPECT_FALSE(command.canExecute());
+    select({portal, left});
+    EXPECT_FALSE(command.canExecute());
+    select({portal});
+    EXPECT_TRUE(command.canExecute());
 }
 
 } // namespace

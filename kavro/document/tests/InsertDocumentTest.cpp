@@ -62,6 +62,13 @@ protected:
         message.m_name = "FSM_Switch";
         message.m_arguments = {state};
         message.m_argumentEntities = {nullptr};
+        E_FSM::Message aim;
+        aim.m_text = "Left->AI_SetTarget( player );";
+        aim.m_name = "AI_SetTarget";
+        aim.m_pTarget = left;
+        aim.m_arguments = {"player"};
+        aim.m_argumentEntities = {player()};
+        lever->accessFSM()->accessMessageHandler("Event")->sendAfter.push_back(aim);
         KV_FSMChangeManager::instance()->setNameHasChanged();
         document.notifyDocObservers(nullptr);
     }
@@ -105,7 +112,10 @@ TEST_F(InsertDocumentTest, AMergedLevelHasOnePlayer) {
 
     const KV_LevelEntity* const lever = document.accessLevel()->mapNameToObject("::Left01::Lever");
     ASSERT_NE(lever, nullptr);
-    const E_FSM::Message& message = lever->getFSM()->getMessageHandler("Event")->sendAfter.front();
+    const E_FSM::Messages& sent = lever->getFSM()->getMessageHandler("Event")->sendAfter;
+    const E_FSM::Message &message = sent.front(), &aim = sent.back();
+    EXPECT_EQ(aim.m_argumentEntities.front(), player());
+    EXPECT_EQ(aim.m_text, "parent->AI_SetTarget( ::player );");
     EXPECT_EQ(message.m_pTarget, player());
     EXPECT_EQ(message.m_text, "player->FSM_Switch( merged_Idle_01 );");
     EXPECT_EQ(document.getDocument()->getAICharacterGroups().at("Idle"), 2);
@@ -114,6 +124,16 @@ TEST_F(InsertDocumentTest, AMergedLevelHasOnePlayer) {
     undo();
     EXPECT_EQ(differences(level(), levelBefore), "");
     EXPECT_TRUE(bytes() == before);
+}
+
+TEST_F(InsertDocumentTest, AHandlerOfATimerThatIsGoneIsNotInTheWay) {
+    build("Idle");
+    player()->accessFSM()->createMessageHandler("OnEndTimer(merged_clock)");
+    saveLevel();
+    player()->accessFSM()->deleteMessageHandler("OnEndTimer(merged_clock)");
+    ASSERT_TRUE(insertDocument(other.c_str(), false, &command));
+    EXPECT_TRUE(player()->getFSM()->hasTimer("merged_clock_01"));
+    undo();
 }
 
 TEST_F(InsertDocumentTest, MaterialsComeAlone) {

@@ -2,6 +2,8 @@
 #include "kavro/document/FileReferencesCommand.h"
 #include "kavro/edits/tests/Level.h"
 #include "kavro/framework/TextDialogs.h"
+#include "platform/services/DiskPath.h"
+#include "platform/services/Settings.h"
 #include "platform/windows/tests/Modal.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityFSM.h"
@@ -98,6 +100,28 @@ TEST_F(ReportsTest, MovesReferencesToWhereTheFilesAre) {
     for (const KV_Texture& texture : document.getTextures()->list()) now.emplace_back(texture.name());
     EXPECT_THAT(now, testing::ElementsAre("x:\\art\\ps2\\textures", "x:\\art\\ps2\\texturesOld\\a.dds",
                                           "y:\\textures\\b.dds"));
+}
+
+// An open level knows its path on the disk, not the drive letter.
+TEST_F(ReportsTest, SavesTheLevelWhereLevelsLieNow) {
+    KV_addTextDialogs();
+    const testkit::TemporaryFolder drive;
+    ASSERT_TRUE(platform::sharedSettings().setString("Drives", "X:", drive.path().string()));
+    std::filesystem::create_directories(drive / "Art/Levels");
+    std::filesystem::create_directories(drive / "Art/PS2/Levels");
+    document.SetPathName("x:\\art\\levels\\one.lv2", FALSE);
+    KV_Texture* const chosen = document.accessTextures()->addNew();
+    chosen->setName(platform::storedName(drive / "Textures/a.dds").c_str());
+
+    const testkit::Messages messages{platform::Answer::Yes};
+    gui::whenModal([](QWidget& widget) { gui::press(*CWnd::fromWidget(&widget), IDCANCEL); });
+    EXPECT_EQ(KV_ChangeFileReferencesCommand().execute(nullptr), KV_DONE);
+    EXPECT_EQ(messages.texts.size(), 1u);
+    EXPECT_TRUE(std::filesystem::exists(drive / "Art/PS2/Levels/one.lv2"));
+    EXPECT_EQ(platform::diskPath(document.GetPathName().GetString()), drive / "Art/PS2/Levels/one.lv2");
+    EXPECT_FALSE(document.IsModified());
+    EXPECT_EQ(chosen->name(), "x:\\art\\ps2\\textures\\a.dds");
+    EXPECT_TRUE(platform::sharedSettings().setString("Drives", "X:", "/"));
 }
 
 } // namespace

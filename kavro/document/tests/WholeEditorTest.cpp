@@ -73,6 +73,33 @@ TEST_F(WholeEditorTest, TheSheetShowsGroupsThatWereRenamed) {
     EXPECT_EQ(guard->getGroup(), "GUARDS");
 }
 
+// The sheet goes on with its own enemies, and keeps what has been chosen but not applied.
+TEST_F(WholeEditorTest, TheGroupsInASheetAreThoseOfItsEnemies) {
+    auto* const guard = dynamic_cast<KV_LevelEntityEnemy*>(entity("::Hall::guard1"));
+    ASSERT_NE(guard, nullptr);
+    auto* const wolf = add<KV_LevelEntityEnemy>("wolf", entity("::Hall"));
+    wolf->setGroup("WOLVES");
+    const auto editGroups = [&] {
+        gui::whenModal([](QWidget& widget) { gui::press(*CWnd::fromWidget(&widget), IDOK); });
+        click(node_options::EditGroups);
+    };
+    open({guard});
+    document()->accessSelection()->clear();
+    document()->accessSelection()->add(wolf);
+    editGroups();
+    EXPECT_EQ(text(node_options::Group), "GUARDS");
+    list().editOption(node_options::Group, CString("WOLVES"));
+    editGroups();
+    EXPECT_TRUE(viewer.apply());
+    EXPECT_EQ(guard->getGroup(), "WOLVES");
+
+    guard->setGroup("GUARDS");
+    open({guard, wolf});
+    editGroups();
+    CString common;
+    EXPECT_FALSE(list().getTextOption(node_options::Group, common));
+}
+
 TEST_F(WholeEditorTest, InsertsALevelThatTheUserChooses) {
     const std::string before = levelBytes();
     const std::string other = folder / "other.lv2";

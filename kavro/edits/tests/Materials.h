@@ -104,4 +104,11 @@ protected:
     testkit::TemporaryFolder pictures;
 };
 
-class MaterialsTest : public EditorTest, protected MaterialHands {};
+class MaterialsTest : public EditorTest, protected MaterialHands {
+protected:
+    void openEmptyLevel() {
+        close();
+        MFC_KavroApp::getInstance()->OnCmdMsg(ID_FILE_NEW, CN_COMMAND, nullptr, nullptr);
+        gui::settle();
+    }
+};

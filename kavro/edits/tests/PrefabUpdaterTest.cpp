@@ -174,12 +174,29 @@ TEST_F(PrefabUpdaterTest, ReplacesPrefabsAlone) {
 
 TEST_F(PrefabUpdaterTest, FollowsMaterials) {
     KV_Material* const brick = document.accessMaterials()->find("Stone", "Brick");
+    addLamp("New", {15, 0, 15})->setPrefabType(""); // never saved
     std::vector<KV_LevelEntityPrefab*> users;
     Messages messages({platform::Answer::Cancel});
     EXPECT_TRUE(updater().confirmMaterialChange({document.accessMaterials()->find("Stone")->add()}, users));
     EXPECT_TRUE(messages.texts.empty());
     EXPECT_FALSE(updater().confirmMaterialChange({brick}, users));
     EXPECT_EQ(users, (std::vector{one, two}));
+}
+
+TEST_F(PrefabUpdaterTest, WhatLiesInAnotherGoesWithItsContent) {
+    save(one);
+    KV_LevelEntityPrefab* const inner = addLamp("Inner", {11, 0, 6});
+    two->setEditable(true);
+    two->accessPrefabContent()->add(inner, true);
+    const LevelState before = level();
+    document.getUndoStack()->beginMacro();
+    EXPECT_TRUE(updater().refreshPrefabs({one, two, inner}));
+    document.getUndoStack()->endMacro(nullptr);
+    EXPECT_EQ(inner->getParent(), nullptr);
+    for (const KV_LevelEntity* entity : document.accessSelection()->getEntities())
+        EXPECT_TRUE(entity->isParent(root)) << entity->getName();
+    undo();
+    EXPECT_EQ(differences(level(), before), "");
 }
 
 TEST_F(PrefabUpdaterTest, AllOrNone) {

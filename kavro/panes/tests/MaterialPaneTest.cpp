@@ -142,7 +142,10 @@ TEST_F(MaterialPaneTest, MakesMaterialsOfDroppedFiles) {
     ASSERT_TRUE(document()->OnSaveDocument(other.c_str()));
     open(file);
     ASSERT_FALSE(all().listExists("Metal"));
-    drop({other});
+    const testkit::Messages messages;
+    drop({other, folder.write("damaged.lv2", "no level")});
+    EXPECT_THAT(messages.texts, SizeIs(1));
+    EXPECT_TRUE(document()->IsModified());
     EXPECT_THAT(names("Metal"), ElementsAre("Rust"));
     EXPECT_FALSE(all().find("Metal", "Rust")->getTexture()->isPlaceholder());
     undo();

@@ -271,6 +271,20 @@ TEST(DialogTest, PlacesGrowWithTheFont) {
     QApplication::setFont(usual);
 }
 
+TEST(DialogTest, PluginsNumberTheirOwn) {
+    static const AFX_MODULE_STATE plugin;
+    resources<CString>().add(1, "the program's");
+    resources<CString>().add(2, "everybody's");
+    {
+        AFX_MANAGE_STATE(&plugin);
+        resources<CString>().add(1, "the plug-in's");
+        EXPECT_EQ(AfxLoadString(1), "the plug-in's");
+        EXPECT_EQ(AfxLoadString(2), "everybody's");
+        EXPECT_EQ(AfxLoadString(3), "");
+    }
+    EXPECT_EQ(AfxLoadString(1), "the program's");
+}
+
 TEST(DialogTest, TemplatesSayWhereTheyAreWrong) {
     const std::pair<const char*, const char*> cases[] = {
         {"CHECKBOX \"a\", 1", "line 1: DIALOG expected"},

@@ -33,6 +33,8 @@ public:
         return testkit::bytesOf(whole);
     }
 
+    int firstParent = -1; // the state machine that carries the first one
+
 private:
     int text(const std::string& text) {
         const int at = int(m_pool.size());
@@ -148,8 +150,9 @@ private:
     void writeFSMs() {
         const int none = text("");
         file << 2;
-        for (const int parent : {-1, 0}) {
-            file << text(parent ? "door" : "handle") << at(1) << parent << at(2) << 0 << text("Closed");
+        for (const int parent : {firstParent, 0}) {
+            file << text(parent == firstParent ? "door" : "handle") << at(1) << parent << at(2) << 0
+                 << text("Closed");
             file << std::vector<std::string>{"closed", "open"} << none << none << none << none;
             file << 1 << text("wait") << true << 1.5f << none << none;
         }

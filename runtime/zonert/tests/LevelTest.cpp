@@ -161,6 +161,9 @@ TEST_F(LevelTest, TextsLiveAsLongAsTheirLevel) {
 TEST_F(LevelTest, RefusesWhatIsNoLevel) {
     EXPECT_EQ(errorOf("LDB3"), "X_Level: File 'test.ldb' is not a valid level file");
     EXPECT_THAT(errorOf(LevelFile(21).write()), HasSubstr("too old to be loaded into game"));
+    LevelFile circle(34);
+    circle.firstParent = 1; // whose parent is the first one
+    EXPECT_THAT(errorOf(circle.write()), HasSubstr("not a valid level file"));
 }
 
 // Cut or damaged anywhere it is an error or a level, whose objects can be asked for everything.

@@ -62,13 +62,17 @@ TEST_F(Document, StartsWithAPlayer) {
 TEST_F(Document, GivesALevelItsPlayer) {
     KV_LevelEntity* room = addRoom("Room", {});
     addRoom("Other", {});
-    document.accessPlayer()->setName("PLAYER", true);
-    EXPECT_EQ(read(write(document))->getPlayer()->getName(), "PLAYER");
+    for (const char* name : {"PLAYER", "somebody"}) { // whatever the designer calls it
+        document.accessPlayer()->setName(name, true);
+        EXPECT_EQ(read(write(document))->getPlayer()->getName(), name);
+    }
 
-    document.accessPlayer()->setName("somebody", true);
+    KV_LevelEntity* const player = document.accessPlayer();
+    level->remove(player);
+    R_delete(player);
     document.accessSelection()->add(room);
     const std::unique_ptr<KV_Document> copy = read(write(document));
-    EXPECT_THAT(childrenOf(copy->getLevel()), ElementsAre("somebody", "Room", "Other", "player"));
+    EXPECT_THAT(childrenOf(copy->getLevel()), ElementsAre("Room", "Other", "player"));
     EXPECT_EQ(copy->getPlayer(), copy->getLevel()->getChildren().back());
     EXPECT_THAT(copy->getSelection()->getEntities(), ElementsAre(copy->getLevel()->hasChildNamed("Room")));
 }

@@ -13,10 +13,11 @@
 #include "samples/levels/RoomBuilder.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
+#include "testkit/FullDisk.h"
 #include "testkit/Messages.h"
 #include "testkit/Streams.h"
 #include "testkit/TemporaryFolder.h"
-#include "zoneforge/export/tests/ExportFixture.h"
+#include "zoneforge/export/tests/ExportedLevel.h"
 
 #include <gmock/gmock.h>
 
@@ -27,36 +28,8 @@ using testing::StartsWith;
 
 namespace {
 
-struct ExportTest : ExportFixture {
+struct ExportTest : ExportedLevel {
     ExportTest() { buildTwoRooms(document); }
-
-    // The file's bytes; none when it was not written.
-    std::string exportLevel(std::vector<const char*> options = {}) {
-        const std::string name = folder / "test.ldb";
-        std::filesystem::remove(name);
-        options.insert(options.begin(), name.c_str());
-        zoneforge::prepareLevel(document);
-        result = zoneforge::exportLevel(&document, int(options.size()), options.data(), nullptr);
-        return testkit::readFile(name);
-    }
-
-    // What the game makes of a file.
-    struct Game {
-        explicit Game(const std::string& bytes) {
-            X_PhysicalSimulation::setup();
-            testkit::Reading file(bytes);
-            level.construct(file, KV_SharedDB::instance());
-            EXPECT_EQ(file.getRemaining(), 0u);
-        }
-        ~Game() {
-            level.destruct();
-            X_PhysicalSimulation::cleanup();
-        }
-        X_Level level;
-    };
-
-    const testkit::TemporaryFolder folder;
-    int result = -1;
 };
 
 TEST_F(ExportTest, TheGameReadsTheSampleLevel) {
@@ -196,15 +169,21 @@ TEST_F(ExportTest, ErrorsKeepTheLevelFromBeingWritten) {
 }
 
 TEST_F(ExportTest, AFullDiskKeepsTheOldFile) {
-    const std::string name = folder.write("sub/old.ldb", "old");
-    std::filesystem::permissions(folder / "sub",
-                                 std::filesystem::perms::owner_read | std::filesystem::perms::owner_exec);
-    const char* const full[] = {"/dev/full/new.ldb"};
-    EXPECT_EQ(zoneforge::exportLevel(&document, 1, full, nullptr), 1);
-    EXPECT_THAT(lines, Contains(StartsWith("Error while saving:")));
-    EXPECT_THAT(lines.back(), StartsWith("Export failed"));
-    std::filesystem::permissions(folder / "sub", std::filesystem::perms::owner_all);
-    EXPECT_EQ(testkit::readFile(name), "old");
+    const std::string name = folder.write("old.ldb", "old");
+    const char* const options[] = {name.c_str(), "-x"};
+    find("::Hall")->addNew(KV_TYPE_WAYPOINT, "Twin");
+    for (const bool hasErrors : {false, true}) {
+        SCOPED_TRACE(hasErrors);
+        if (hasErrors) find("::Hall")->addNew(KV_TYPE_WAYPOINT, "Twin");
+        lines.clear();
+        {
+            const testkit::FullDisk full(1000);
+            EXPECT_EQ(zoneforge::exportLevel(&document, 2, options, nullptr), 1);
+        }
+        EXPECT_THAT(lines, Contains(StartsWith("Error while saving:")));
+        EXPECT_THAT(lines.back(), StartsWith("Export failed"));
+        EXPECT_EQ(testkit::readFile(name), "old");
+    }
 }
 
 } // namespace

@@ -79,52 +79,88 @@ TEST(ImageResampler, HalvesWhatLosesLittle) {
     EXPECT_EQ(resampled(std::move(stripes)).second, 32);
 }
 
-struct LightmapTest : ExportFixture, testing::WithParamInterface<bool> {};
+struct LightmapTest : ExportFixture, testing::WithParamInterface<bool> {
+    // Panels with lightmaps of all shapes, of which the first is longer than a map of the game.
+    void buildGallery() {
+        RoomBuilder builder(document);
+        KV_LevelEntityMesh& gallery = *builder.addRoom("Gallery", {0, 0, 50}, {90, 8, 60}, {});
+        for (int i = 0; i < 80; ++i) {
+            const double x = i + 1;
+            gallery.addFace({{x, 0, 51}, {x, 4, 51}, {x, 4, 59}, {x, 0, 59}}, builder.plaster);
+        }
+        builder.addLamp(gallery, {45, 8, 55});
+        std::mt19937 random(5);
+        int width = 500, height = 60;
+        for (const KV_Polygon& polygon : gallery.m_polygons) {
+            KV_Lightmap* const own =
+                document.accessLightmapPool()->getLightmap(polygon.m_lightmapMapping.getLightmapID());
+            if (!own) continue; // an exit
+            own->create(width, height);
+            width = int(48 + random() % 200);
+            height = int(48 + random() % 60);
+            if (random() % 2) std::swap(width, height);
+        }
+    }
+};
+
 INSTANTIATE_TEST_SUITE_P(, LightmapTest, testing::Bool(),
                          [](const auto& run) { return run.param ? "Compressed" : "Plain"; });
 
 // In the middle of each piece of a wall the game sees the light that the document has there.
 TEST_P(LightmapTest, WallsKeepTheirLight) {
     buildTwoRooms(document);
+    buildGallery();
     for (const auto& [id, lightmap] : document.accessLightmapPool()->lightmaps())
         lightmap->set8BitMap(paintSlope(lightmap->width(), lightmap->height(), int(id) * 40));
+    const bool compressed = GetParam();
     ExportOptions options;
-    options.ddsLightmaps = GetParam();
+    options.ddsLightmaps = compressed;
     LevelExport level(document, options, "");
     ASSERT_TRUE(level.lightmaps.combine(level));
     std::vector<G_Image> maps;
     for (const auto& file : level.lightmaps.getFiles())
-        maps.push_back(GetParam() ? G_decodeDds(G_DdsHeader(file), file)
+        maps.push_back(compressed ? G_decodeDds(G_DdsHeader(file), file)
                                   : G_Image(G_Image::TGA, file.data(), int(file.size())));
 
-    // Compressed, small neighbours of unlike colours share blocks.
-    const float shared = GetParam() ? 30 : 0;
-    int compared = 0;
+    int compared = 0, halved = 0, turned = 0;
     for (const KV_LevelEntityMesh* mesh : level.objects.collect<KV_LevelEntityMesh>())
         for (const KV_Polygon& polygon : mesh->m_polygons) {
+            const KV_LightmapMapping& mapping = polygon.m_lightmapMapping;
             const auto* const coordinates = level.lightmaps.coordinatesOf(polygon);
-            const KV_Lightmap* const own =
-                document.getLightmaps()->getLightmap(polygon.m_lightmapMapping.getLightmapID());
+            const KV_Lightmap* const own = document.getLightmaps()->getLightmap(mapping.getLightmapID());
             if (!coordinates || !own) continue;
             KV_LightmapCurve curve = *document.getLightmaps()->getLightmapCurve();
             curve.setScale(KV_LightmapCurve::getEqualization(&polygon));
             const std::unique_ptr<G_Image> image = own->getImage(curve);
+            halved += own->width() > CombinedLightmaps::MapSize;
             for (std::size_t i = 0; i < polygon.m_triangles.size(); ++i) {
                 const KV_Triangle& piece = polygon.m_triangles[i];
+                const std::vector<M_Vector2>& places = (*coordinates)[i];
                 M_Vector2 there;
                 M_Vector3d here;
                 for (int corner = 0; corner < piece.size(); ++corner) {
-                    there += (*coordinates)[i][std::size_t(corner)] / float(piece.size());
+                    there += places[std::size_t(corner)] / float(piece.size());
                     here += piece.getVertexLocal(corner) / piece.size();
                 }
-                const G_FColor wanted = sample(*image, polygon.m_lightmapMapping.getRenderingUV(here));
+                const M_Vector2 step = mapping.getRenderingUV(piece.getVertexLocal(1)) -
+                                       mapping.getRenderingUV(piece.getVertexLocal(0));
+                const M_Vector2 stepThere = places[1] - places[0];
+                turned +=
+                    (std::abs(step.x) > std::abs(step.y)) != (std::abs(stepThere.x) > std::abs(stepThere.y));
+
+                const G_FColor wanted = sample(*image, mapping.getRenderingUV(here));
                 const G_FColor found = sample(maps[std::size_t(level.lightmaps.indexOf(polygon))], there);
-                EXPECT_NEAR(found.r, wanted.r, 20 + shared);
-                EXPECT_NEAR(found.b, wanted.b, 8 + shared);
+                const bool isLarge = std::min(own->width(), own->height()) >= 48;
+                EXPECT_NEAR(found.r, wanted.r, isLarge || !compressed ? 20 : 40)
+                    << own->width() << " x " << own->height();
+                EXPECT_NEAR(found.g, wanted.g, isLarge ? 20 : 40);
+                EXPECT_NEAR(found.b, wanted.b, compressed ? 12 : 8);
                 ++compared;
             }
         }
-    EXPECT_GT(compared, 15);
+    EXPECT_GT(compared, 80);
+    EXPECT_GT(halved, 0);
+    EXPECT_GT(turned, 0);
 }
 
 } // namespace

@@ -1,13 +1,17 @@
 #include "kavro/commands/materials/MaterialTools.h"
 #include "kavro/commands/transform/TransformTools.h"
 #include "kavro/edits/MeshChangeUndo.h"
+#include "kavro/edits/PrefabUpdater.h"
 #include "kavro/edits/tests/Materials.h"
 #include "kavro/panes/MaterialView.h"
 #include "kavro/panes/Panes.h"
 #include "kavro/properties/PropertySheets.h"
+#include "platform/services/DiskPath.h"
 #include "platform/windows/Clipboard.h"
 #include "platform/windows/tests/Modal.h"
 #include "scenedoc/document/SharedDB.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
+#include "scenedoc/geometry/tests/MeshFixture.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -95,6 +99,40 @@ TEST_F(MaterialCommandsTest, MovesMaterialsBetweenCategories) {
     EXPECT_TRUE(undoStack().isEmpty());
 }
 
+// A prefab that another level has written may know materials that this one has not.
+TEST_F(MaterialCommandsTest, MergingAlsoMovesWhatPrefabsBring) {
+    KV_Material* const moss = add("Stone", "Moss", paint("moss.tga", {60, 160, 60}));
+    auto* const crate = document()->accessLevel()->addNew<KV_LevelEntityPrefab>(KV_TYPE_PREFAB, "Crate");
+    crate->setPrefabType(platform::storedName(folder / "Crate.pre").c_str());
+    crate->createPrefabContent();
+    auto* const box = crate->accessPrefabContent()->addNew<KV_LevelEntityMesh>(KV_TYPE_MESH, "Box");
+    addRoom(*box, {}, {1, 1, 1});
+    box->invalidateObject(true);
+    crate->setEditable(false);
+    box->m_polygons[0].setMaterial(clay);
+    box->m_polygons[1].setMaterial(moss);
+    document()->getPrefabState()->savePrefab(crate, crate->getPrefabType().c_str(), false, 0);
+    box->m_polygons[1].setMaterial(clay);
+    undoStack().clear();
+    moss->getParent()->remove(moss, true);
+
+    choose({clay});
+    const testkit::Messages messages({platform::Answer::Ok});
+    gui::whenModal([](QWidget& dialog) {
+        auto* const box = dialog.findChild<QComboBox*>();
+        box->setCurrentIndex(box->findText("Metal"));
+        gui::whenModal([](QWidget& welding) { QTest::keyClick(&welding, Qt::Key_Escape); });
+        QTest::keyClick(box, Qt::Key_Return);
+    });
+    ASSERT_TRUE(run("KV_MergeCategoryIntoCommand"));
+    EXPECT_FALSE(all().listExists("Stone"));
+    const auto* const read = dynamic_cast<KV_Mesh*>(crate->accessPrefabContent()->getChildren().front());
+    EXPECT_EQ(read->m_polygons[1].getMaterial(), all().find("Metal", "Moss"));
+    undo();
+    EXPECT_THAT(names("Stone"), ElementsAre("Clay", "Ash"));
+    EXPECT_EQ(box->m_polygons[1].getMaterial(), clay);
+}
+
 TEST_F(MaterialCommandsTest, AddsAndRemovesCategories) {
     const std::string before = levelBytes();
     const KV_SharedDB& database = *KV_SharedDB::instance();
@@ -140,6 +178,20 @@ TEST_F(MaterialCommandsTest, DeletesWhatIsInUseIfTheUserAgrees) {
     EXPECT_EQ(wall().getMaterial(), clay);
     EXPECT_EQ(controller().getLocatedMaterial(), nullptr);
     EXPECT_TRUE(levelBytes() == before);
+}
+
+TEST_F(MaterialCommandsTest, NoSurfaceIsLeftBare) {
+    openEmptyLevel();
+    auto* const room = document()->accessLevel()->addNew<KV_LevelEntityMesh>(KV_TYPE_MESH, "Room");
+    addRoom(*room, {}, {4, 2, 4});
+    KV_Material* const moss = add("Stone", "Moss");
+    room->m_polygons[0].setMaterial(moss);
+    choose({moss});
+    if (KV_MaterialsCategory* const standard = all().find("Default")) all().removeCategory(standard);
+    const testkit::Messages messages({platform::Answer::Yes});
+    EXPECT_TRUE(run("KV_DeleteMaterialCommand"));
+    EXPECT_THAT(names("Stone"), IsEmpty());
+    EXPECT_NE(room->m_polygons[0].getMaterial(), nullptr);
 }
 
 TEST_F(MaterialCommandsTest, OlderRecordsMayOutliveAMaterial) {
@@ -318,11 +370,12 @@ TEST_F(MaterialCommandsTest, LocatesAndResetsScalings) {
     EXPECT_FALSE(run("KV_LocateMaterialCommand"));
 
     clay->setTiles(3, 4, true);
+    clay->setDefaultScale(0); // as one comes from a file
     const std::string before = levelBytes();
     EXPECT_TRUE(run("KV_ResetScalingCommand"));
     double u, v;
     clay->getTiles(u, v, true);
-    EXPECT_EQ(u, 8.0 / 64);
+    EXPECT_EQ(u, 8.0 / document()->getPreferences()->getDefaultUVScale());
     EXPECT_EQ(undoStack().getStepCount(), 1);
     undo();
     EXPECT_TRUE(levelBytes() == before);

@@ -4,6 +4,8 @@
 #include "kavro/commands/selection/DeleteCommand.h"
 #include "kavro/commands/selection/HideCommands.h"
 #include "kavro/commands/transform/SelectionCommands.h"
+#include "kavro/edits/MaterialStep.h"
+#include "kavro/edits/MaterialUndo.h"
 #include "kavro/edits/tests/Prefabs.h"
 #include "kavro/framework/TextDialogs.h"
 #include "scenedoc/document/Scenedoc.h"
@@ -14,6 +16,26 @@
 #include <random>
 
 namespace {
+
+// Prefab files hold copies of materials, and follow them.
+class RenameMaterial : public KV_Command {
+public:
+    RenameMaterial() : KV_Command("Rename Material") {}
+    bool canExecute() override { return true; }
+    KV_CommandResult execute(KV_CommandParams*) override {
+        MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+        KV_Material* const material = document.accessMaterials()->find("Stone")->accessList().back();
+        KV_MaterialStep step;
+        if (!step.begin({material})) return KV_NOT_EXECUTED;
+        document.getUndoStack()->push(R_new<KV_ChangeMaterialNameUndo>(material));
+        material->editName() = ("Brick " + std::to_string(++m_number)).c_str();
+        step.end(this);
+        return KV_DOCUMENT_CHANGED;
+    }
+
+private:
+    int m_number = 0;
+};
 
 // Whatever is done to prefabs, undo brings back the level and the files. RANDOM_COMMANDS runs it longer, and
 // RANDOM_SEED from another beginning.
@@ -79,9 +101,11 @@ protected:
         static KV_DeleteCommand deletion;
         static KV_HideCommand hide;
         static KV_MoveSelectionCommand move(0);
+        static RenameMaterial rename;
         static const std::vector<KV_Command*> commands = {
-            &openMaster,   &openThis, &openThis, &close, &close, &close,    &refreshAll, &refreshTypes,
-            &refreshThese, &dissolve, &place,    &place, &place, &deletion, &hide,       &move};
+            &openMaster, &openThis,     &openThis,     &close,    &close, &close,
+            &refreshAll, &refreshTypes, &refreshThese, &dissolve, &place, &place,
+            &place,      &deletion,     &hide,         &move,     &rename};
 
         document.accessSelection()->clear();
         for (int i = upTo(3) ? 0 : upTo(3); i >= 0; --i) document.accessSelection()->add(anyEntity());

@@ -1,0 +1,117 @@
+#pragma once
+
+#include "outside/mathgfx/Color.h"
+#include "outside/maths/Matrix4x3.h"
+
+#include <cmath>
+#include <vector>
+
+template <class T> bool isUnchanged(const T& a, const T& b) { return a == b; }
+// A bone that stands still within one that moves trembles in the last digits.
+inline bool isUnchanged(const M_Matrix4x3d& a, const M_Matrix4x3d& b) {
+    constexpr double digits = 1e-9;
+    for (int row = 0; row < 4; ++row)
+        if ((a[row] - b[row]).maxNorm() > digits) return false;
+    return true;
+}
+
+// A value over time: samples with their numbers. What stays the same for a while has one where that begins
+// and one where it ends.
+template <class T> class KeyTrack {
+public:
+    struct Sample {
+        int index;
+        T value;
+    };
+
+    KeyTrack() { m_samples.reserve(100); }
+
+    // Samples come in order, without a gap.
+    void add(const T& value, int index) {
+        if (!m_samples.empty()) {
+            const Sample last = m_samples.back();
+            if (isUnchanged(last.value, value)) return;
+            if (last.index != index - 1) m_samples.push_back({index - 1, last.value});
+        }
+        m_samples.push_back({index, value});
+    }
+
+    // The samples that are needed so that all others lie on the lines between them, within the tolerance.
+    template <class Tolerance> std::vector<Sample> reduce(const Tolerance& tolerance) const {
+        std::vector<Sample> keys;
+        if (m_samples.empty()) return keys;
+        keys.push_back(m_samples.front());
+        std::size_t kept = 0;
+        for (std::size_t end = 2; end < m_samples.size(); ++end) {
+            const std::size_t last = end - 1;
+            const bool endsStandstill =
+                last == kept + 1 && m_samples[last].index != m_samples[kept].index + 1;
+            if (!endsStandstill && isLine(kept, end, tolerance)) continue;
+            keys.push_back(m_samples[last]);
+            kept = last;
+        }
+        if (!(keys.back().value == m_samples.back().value)) keys.push_back(m_samples.back());
+        return keys;
+    }
+
+private:
+    template <class Tolerance>
+    bool isLine(std::size_t begin, std::size_t end, const Tolerance& tolerance) const {
+        const Sample &a = m_samples[begin], &b = m_samples[end];
+        for (std::size_t i = end - 1; i > begin; --i) {
+            const Sample& sample = m_samples[i];
+            const double share = double(sample.index - a.index) / double(b.index - a.index);
+            if (tolerance.differs(sample.value, tolerance.interpolate(a.value, b.value, share))) return false;
+        }
+        return true;
+    }
+
+    std::vector<Sample> m_samples;
+};
+
+// When two values differ too much for one to stand for the other, and what lies between two of them.
+
+struct FloatKeyTolerance {
+    float tolerance;
+
+    static float interpolate(float a, float b, double share) {
+        return float(double(a) * (1 - share) + double(b) * share);
+    }
+    bool differs(float a, float b) const { return std::abs(a - b) > tolerance; }
+};
+
+struct ColorKeyTolerance {
+    float tolerance; // of a colour from 0 to 1
+
+    static G_FColor interpolate(const G_FColor& a, const G_FColor& b, double share) {
+        return a * float(1 - share) + b * float(share);
+    }
+    bool differs(const G_FColor& a, const G_FColor& b) const {
+        const float most = tolerance * 255;
+        return std::abs(a.r - b.r) > most || std::abs(a.g - b.g) > most || std::abs(a.b - b.b) > most;
+    }
+};
+
+struct MatrixKeyTolerance {
+    double rotation, position;
+    int interpolation; // as the engine does it: 0 plain, 1 with rows of unit length, 2 perpendicular ones too
+    bool keepsScale;   // and then as long as the rows of both
+
+    M_Matrix4x3d interpolate(const M_Matrix4x3d& a, const M_Matrix4x3d& b, double share) const {
+        M_Matrix4x3d m = a * (1 - share) + b * share;
+        if (interpolation == 1)
+            for (M_Vector3d& row : m.rotation.rows) row.normalizeSafe();
+        else if (interpolation == 2)
+            m.rotation.orthonormalize();
+        if (keepsScale)
+            for (int row = 0; row < 3; ++row)
+                m[row] *= a[row].length() * (1 - share) + b[row].length() * share;
+        return m;
+    }
+    bool differs(const M_Matrix4x3d& a, const M_Matrix4x3d& b) const {
+        if ((a.translation - b.translation).maxNorm() > position) return true;
+        for (int row = 0; row < 3; ++row)
+            if ((a[row] - b[row]).maxNorm() > rotation) return true;
+        return false;
+    }
+};

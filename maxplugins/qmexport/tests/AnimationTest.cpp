@@ -1,0 +1,209 @@
+#include "maxplugins/qmexport/tests/ExportedScene.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+#include <numbers>
+
+using namespace max;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+struct AnimationTest : ExportedScene {
+    AnimationTest() { settings.useGlobalRange = 1; }
+
+    INode& moving(const char* name, std::function<double(double frame)> x) {
+        INode& node = add(name, nothing());
+        node.transform = [x = std::move(x)](TimeValue t) { return Matrix3({}, {x(t / 160.0), 0, 0}); };
+        return node;
+    }
+    static std::vector<unsigned> frames(const QM2::KeyframeAnimationChunk& animation) {
+        std::vector<unsigned> result;
+        for (const QM2::TransformKey& key : animation.transformKeys) result.push_back(key.frame);
+        return result;
+    }
+    // As the engine plays it.
+    static double at(const QM2::KeyframeAnimationChunk& animation, unsigned frame) {
+        const auto& keys = animation.transformKeys;
+        std::size_t next = 0;
+        while (next < keys.size() && keys[next].frame <= frame) ++next;
+        const QM2::TransformKey& last = keys[next - 1];
+        if (next == keys.size()) return last.value.translation.x;
+        const double share = double(frame - last.frame) / double(keys[next].frame - last.frame);
+        return last.value.translation.x * (1 - share) + keys[next].value.translation.x * share;
+    }
+};
+
+TEST_F(AnimationTest, KeepsTheKeysThatAreNeeded) {
+    scene.animRange = {0, 20 * 160};
+    moving("Still", [](double) { return 3; });
+    moving("Straight", [](double frame) { return frame; });
+    moving("Jump", [](double frame) { return frame < 10 ? 0 : 5; });
+    moving("Corner", [](double frame) { return std::min(frame, 10.0); });
+    moving("Back", [](double frame) { return std::abs(frame - 10); });
+    const Model model = exported();
+    EXPECT_THAT(frames(model.animation("Still")), ElementsAre(0));
+    EXPECT_THAT(frames(model.animation("Straight")), ElementsAre(0, 20));
+    EXPECT_THAT(frames(model.animation("Jump")), ElementsAre(0, 9, 10));
+    EXPECT_THAT(frames(model.animation("Corner")), ElementsAre(0, 10));
+    EXPECT_THAT(frames(model.animation("Back")), ElementsAre(0, 10, 20));
+    EXPECT_EQ(model.animation("Still").totalFrames, 21);
+    EXPECT_EQ(model.animation("Still").header.frameRate, 30);
+}
+
+TEST_F(AnimationTest, StaysWithinTheTolerance) {
+    scene.animRange = {0, 999 * 160};
+    const auto wave = [](double frame) { return std::sin(frame * 0.005) * 5; };
+    moving("Wave", wave);
+    const Model model = exported();
+    const QM2::KeyframeAnimationChunk& animation = model.animation("Wave");
+    for (unsigned frame = 0; frame < 1000; ++frame)
+        ASSERT_NEAR(at(animation, frame), wave(frame), 0.0011) << frame;
+    EXPECT_LT(animation.transformKeys.size(), 300);
+}
+
+TEST_F(AnimationTest, TurnsAsTheEngineWillTurnIt) {
+    INode& node = add("Wheel", nothing());
+    node.transform = [](TimeValue t) { return RotateXMatrix(double(t) / 1600); };
+    const std::size_t plain = exported().animation("Wheel").transformKeys.size();
+    settings.interpolation = 2;
+    const Model model = exported();
+    EXPECT_EQ(model.animation("Wheel").interpolation, 2);
+    EXPECT_LT(model.animation("Wheel").transformKeys.size(), plain);
+}
+
+TEST_F(AnimationTest, LoopsCountFromTheFirstFrame) {
+    moving("Node", [](double frame) { return frame; });
+    scene.animRange = {0, 10 * 160};
+    std::ofstream(folder / "QMExportAdditional.cfg")
+        << "[animation] loop = 1; loopToFrame = 4; startFrame = 2; endFrame = 8;";
+    const Model model = exported();
+    EXPECT_EQ(model.animation("Node").totalFrames, 7);
+    EXPECT_EQ(model.animation("Node").loopToFrame, 2);
+    EXPECT_EQ(at(model.animation("Node"), 0), 2);
+    EXPECT_EQ(at(model.animation("Node"), 6), 8);
+    EXPECT_TRUE(model.animation("Node").header.looping);
+    EXPECT_EQ(GetFrameRate(), 30);
+}
+
+TEST_F(AnimationTest, NodesMoveWithinTheirOwnRange) {
+    scene.animRange = {0, 100 * 160};
+    INode& node = moving("Node", [](double frame) { return frame; });
+    node.timeRange = {20 * 160, 40 * 160};
+    moving("Late", [](double frame) { return frame; }).timeRange = {200 * 160, 300 * 160};
+    Model model = exported();
+    EXPECT_THAT(frames(model.animation("Node")), ElementsAre(0, 20, 40));
+    EXPECT_EQ(at(model.animation("Node"), 0), 20);
+    EXPECT_EQ(at(model.animation("Node"), 100), 40);
+    settings.useGlobalRange = 0;
+    settings.dumpInfo = 1;
+    model = exported();
+    EXPECT_EQ(model.animation("Node").totalFrames, 21);
+    EXPECT_THAT(frames(model.animation("Node")), ElementsAre(0, 20));
+    EXPECT_EQ(model.animation("Late").totalFrames, 1);
+    EXPECT_EQ(at(model.animation("Late"), 0), 200);
+    EXPECT_THAT(messages,
+                HasSubstr("WARNING: Object \"Late\" animation range out of given bounds(32000, 48000; given "
+                          "animation range 0, 16000). Used range 32000, 32000."));
+}
+
+// In a hierarchy a node moves within the next one above it that is exported and no group.
+TEST_F(AnimationTest, PlacesHangOnTheExportedParent) {
+    const auto up = [](TimeValue) { return Matrix3({}, {0, 0, 1}); };
+    INode& parent = moving("Parent", [](double) { return 100; });
+    INode& group = add("Group", new HelperObject, &parent);
+    group.isGroupHead = true;
+    group.transform = up;
+    INode& hidden = add("Hidden", nothing(), &group);
+    hidden.isHidden = true;
+    hidden.transform = up;
+    add("Child", nothing(), &hidden).transform = up;
+    const auto child = [this] { return exported().meshes.back().node; };
+    EXPECT_EQ(child().parentName, "Parent");
+    EXPECT_TRUE(child().hasParent);
+    EXPECT_EQ(child().transform.translation, M_Vector3(0, 0, -3));
+    settings.retainHierarchies = 0;
+    EXPECT_EQ(child().parentName, "Parent");
+    EXPECT_FALSE(child().hasParent);
+    EXPECT_NEAR(child().transform.translation.x, 100, 1e-5);
+    EXPECT_NEAR(child().transform.translation.y, 3, 1e-5); // y is up
+}
+
+TEST_F(AnimationTest, VisibilityIsTheNodesOwnWhereItInherits) {
+    INode& parent = moving("Parent", [](double) { return 0; });
+    parent.visibility = [](TimeValue t) { return t < 800 ? 1.0f : 0.5f; };
+    INode& child = add("Child", nothing(), &parent);
+    child.visibility = [](TimeValue) { return 0.25f; };
+    const Model model = exported();
+    EXPECT_EQ(model.animation("Parent").visibilityKeys,
+              (QM2::Vector<QM2::FloatKey>{{0, 1}, {4, 1}, {5, 0.5f}}));
+    EXPECT_EQ(model.animation("Child").visibilityKeys, (QM2::Vector<QM2::FloatKey>{{0, 0.25f}}));
+}
+
+// ---- lights, cameras and the rest
+
+TEST_F(AnimationTest, LightsBecomeTheEnginesKinds) {
+    const auto light = [this](const char* name, int type, float intensity) -> INode& {
+        return add(name, new LightObject([=](TimeValue t) {
+                       LightState state;
+                       state.type = type;
+                       state.color = {1, 0.5f, 0};
+                       state.intens = intensity * (1 + float(t) / 1600);
+                       state.hotsize = 90, state.fallsize = 180;
+                       state.attenStart = 10, state.attenEnd = 20;
+                       return state;
+                   }));
+    };
+    light("Omni", OMNI_LGT, 1);
+    light("Sun", DIR_LIGHT, -2);
+    light("Spot", FSPOT_LIGHT, 1).timeRange = {99 * 160, 100 * 160};
+    light("Target", TSPOT_LIGHT, 1);
+    light("Strange", 7, 1);
+    settings.rescale = 1, settings.rescaleValue = 0.5f;
+    settings.useGlobalRange = 0;
+    const Model model = exported();
+    ASSERT_EQ(model.pointLights.size(), 1);
+    EXPECT_EQ(model.pointLights[0].color, G_FColor(255, 127.5f, 0));
+    EXPECT_EQ(model.pointLights[0].attenuationStart, 5);
+    ASSERT_EQ(model.directionalLights.size(), 1);
+    EXPECT_EQ(model.directionalLights[0].color, G_FColor(-255, -127.5f, 0));
+    EXPECT_EQ(model.directionalLights[0].multiplier, 2);
+    ASSERT_EQ(model.spotLights.size(), 2);
+    EXPECT_NEAR(model.spotLights[0].fallOffAngle, std::numbers::pi, 1e-6);
+
+    ASSERT_EQ(model.pointLightAnimations.size(), 1);
+    EXPECT_EQ(model.pointLightAnimations[0].brightnessKeys, (QM2::Vector<QM2::FloatKey>{{0, 1}, {10, 2}}));
+    EXPECT_EQ(model.pointLightAnimations[0].hotSpotKeys, (QM2::Vector<QM2::FloatKey>{{0, 5}}));
+    ASSERT_EQ(model.spotLightAnimations.size(), 2);
+    EXPECT_EQ(model.spotLightAnimations[0].brightnessKeys.size(),
+              1); // its own time is over before the scene's
+    EXPECT_EQ(model.directionalLightAnimations.size(), 1);
+    // Each light's animation follows the node's own.
+    const auto first = std::ranges::find(model.chunks, unsigned(QM2::KeyframeAnimationId));
+    EXPECT_EQ(first[1], QM2::PointLightAnimationId);
+}
+
+TEST_F(AnimationTest, CamerasHelpersAndColours) {
+    const auto camera = [this](const char* name, float hither) {
+        add(name,
+            new CameraObject([=](TimeValue) { return CameraState{.fov = 1, .hither = hither, .yon = 100}; }));
+    };
+    camera("Near", 0.0005f);
+    camera("Right", 0.001f);
+    add("Mark", new HelperObject);
+    scene.ambient = {0.5f, 0, 1};
+    settings.environment = settings.dumpInfo = 1;
+    const Model model = exported();
+    ASSERT_EQ(model.cameras.size(), 2);
+    EXPECT_EQ(model.cameras[0].nearClipping, 0.001f);
+    EXPECT_EQ(model.cameras[1].farClipping, 100);
+    EXPECT_THAT(messages,
+                HasSubstr("INFO: Camera \"Near\" had front plane set to 0.0005. It was changed to 0.0010"));
+    EXPECT_THAT(messages, testing::Not(HasSubstr("Right")));
+    EXPECT_EQ(model.helpers.at(0).text, "Dummy");
+    EXPECT_EQ(model.environments.at(0).ambient, G_Color(127, 0, 255));
+}
+
+} // namespace

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "platform/max/Animatable.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+// How the objects of a scene keep their values: in chunks, one after another or one inside another, each with
+// a number of 16 bits.
+namespace max {
+
+class ISave {
+public:
+    void BeginChunk(WORD id);
+    void EndChunk();
+    IOResult Write(const void* data, unsigned size);
+    template <class T> IOResult Write(const T& value) { return Write(&value, sizeof(value)); }
+    IOResult WriteString(std::string_view text);
+
+    const std::string& data() const { return m_data; }
+
+private:
+    std::string m_data;
+    std::vector<std::size_t> m_open; // where the sizes of open chunks stand
+};
+
+class ILoad {
+public:
+    explicit ILoad(std::string_view data) : m_data(data), m_ends{data.size()} {}
+
+    IOResult OpenChunk(); // IO_END when no other chunk follows here
+    WORD CurChunkID() const { return m_id; }
+    IOResult CloseChunk(); // whatever is left in it
+    // IO_ERROR, and nothing is changed, when the chunk has not that much left.
+    IOResult Read(void* data, unsigned size);
+    template <class T> IOResult Read(T& value) { return Read(&value, sizeof(value)); }
+    IOResult Read(bool& value); // a byte, of which files may hold any
+    IOResult ReadString(std::string& text);
+
+private:
+    std::string_view m_data;
+    std::size_t m_position = 0;
+    std::vector<std::size_t> m_ends; // of the data and of the chunks that are open
+    WORD m_id = 0;
+};
+
+// Reads values in turn up to the first that fails.
+template <class... Values> IOResult readAll(ILoad& file, Values&... values) {
+    IOResult result = IO_OK;
+    (void)((result = file.Read(values), result == IO_OK) && ...);
+    return result;
+}
+
+} // namespace max

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "curvelib/Graph.h"
+#include "outside/maths/Quaternion.h"
+#include "runtime/zonestore/ArrayContainer.h"
+#include "runtime/zonestore/MessageNames.h"
+
+// A way from one place to another.
+class X_LevelDBDynamicMeshAnimation : public X_LevelDBObjectBase {
+public:
+    static constexpr unsigned SmallestSize = 117;
+
+    void loadBase(R_MemoryFile& file) override;
+    void saveBase(R_MemoryFile& file) const override;
+
+    float getLength() const { return m_length; }
+    void setLength(float length) { m_length = length; }
+    const M_Matrix4x3& getStartMatrix() const { return m_start; }
+    void setStartMatrix(const M_Matrix4x3& matrix);
+    const M_Matrix4x3& getEndMatrix() const { return m_end; }
+    void setEndMatrix(const M_Matrix4x3& matrix);
+    M_Matrix4x3 getMatrixAt(float time) const;
+
+    const X_LevelDBMessageNames& getMessagesToBeSentWhenLeavingFirstFrame() const { return m_leavingFirst; }
+    const X_LevelDBMessageNames& getMessagesToBeSentWhenEnteringFirstFrame() const { return m_enteringFirst; }
+    const X_LevelDBMessageNames& getMessagesToBeSentWhenEnteringLastFrame() const { return m_enteringLast; }
+
+private:
+    void calculatePath();
+
+    float m_length = 0;
+    M_Matrix4x3 m_start, m_end;
+    X_LevelDBMessageNames m_leavingFirst, m_enteringFirst, m_enteringLast;
+    T_Graph m_positionGraph, m_rotationGraph; // the distance travelled, and the part of the turn
+
+    M_Quaternion m_startRotation, m_endRotation;
+    float m_inversePathLength = 0;
+};
+
+class X_LevelDBDynamicMeshAnimationContainer
+    : public X_LevelDBArrayContainer<X_LevelDBNamedObjectContainer<X_LevelDBDynamicMeshAnimation>> {};

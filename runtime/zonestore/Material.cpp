@@ -1,0 +1,62 @@
+#include "runtime/zonestore/Material.h"
+
+#include "runtime/zonestore/MaterialContainer.h"
+
+X_LevelDBMapCreation X_LevelDBMaterial::sm_creation{.mipmaps = 16};
+
+void X_LevelDBMaterial::loadBase(R_MemoryFile& file) {
+    file >> m_textureName >> m_alphaTextureName >> m_alphaTest >> m_adultContent;
+    const X_LevelDBTextureImageContainer& images = m_container->getTextureImageContainer();
+    createMap(images.find(m_textureName), images.find(m_alphaTextureName));
+}
+
+void X_LevelDBMaterial::saveBase(R_MemoryFile& file) const {
+    file << m_textureName << m_alphaTextureName << m_alphaTest << m_adultContent;
+}
+
+void X_LevelDBMaterial::createMap(const X_LevelDBImage* image, const X_LevelDBImage* alpha) {
+    if (m_adultContent && m_container->adultMapsSet()) {
+        m_map = m_container->shareAdultMap(isAlpha());
+        return;
+    }
+    // Of the whole process, and never taken down: a level may outlive it.
+    static auto& maps = *new std::map<MapID, std::weak_ptr<P_Map>>;
+    const MapID id = getMapID();
+    if (const auto found = maps.find(id); found != maps.end()) {
+        m_map = found->second.lock();
+        return;
+    }
+    m_map.reset();
+    if (!image || !image->hasSource()) return;
+
+    const G_Image picture = image->decode();
+    const G_Image transparency = alpha && alpha->hasSource() ? alpha->decode() : G_Image();
+    auto map = makeMap(&picture, transparency.getWidth() ? &transparency : nullptr,
+                       (R_String("LDB: ") + m_textureName).c_str());
+    m_map = std::shared_ptr<P_Map>(map.release(), [id](P_Map* unused) {
+        maps.erase(id);
+        delete unused;
+    });
+    maps.emplace(id, m_map);
+}
+
+std::unique_ptr<P_Map> X_LevelDBMaterial::makeMap(const G_Image* image, const G_Image* alpha,
+                                                  const char* name) {
+    auto map = std::make_unique<P_Map>(image, alpha);
+    sm_creation.finish(*map, name);
+    return map;
+}
+
+const X_SharedDBSurfaceMaterial* X_LevelDBMaterial::getSurfaceMaterialProperties() const {
+    return m_category ? m_category->getSurfaceMaterial() : nullptr;
+}
+
+void X_LevelDBMaterialCategory::adopt(X_LevelDBMaterial& material) {
+    material.setMaterialCategory(this);
+    material.setMaterialContainer(m_parent);
+}
+
+void X_LevelDBMaterialCategory::free(void* block) {
+    if (m_parent) m_parent->forgetFoundMaterials();
+    X_LevelDBArrayContainer::free(block);
+}

@@ -1,0 +1,160 @@
+#include "tools/modelhost/GltfFile.h"
+
+#include "platform/services/Files.h"
+
+#include <cmath>
+#include <cstring>
+
+void GltfFile::fail(const std::string& what) const { R_throw<GltfException>(m_name, what); }
+
+// ----------------------------------------------------------------------------------------------- other files
+
+static bool readFile(std::vector<unsigned char>* content, std::string* error, const std::string& path,
+                     void*) {
+    std::FILE* const file = platform::openFile(path, "rb");
+    if (!file) {
+        if (error) *error += "cannot read " + path + ": " + platform::lastError() + "\n";
+        return false;
+    }
+    unsigned char buffer[65536];
+    while (const std::size_t count = std::fread(buffer, 1, sizeof(buffer), file))
+        content->insert(content->end(), buffer, buffer + count);
+    std::fclose(file);
+    return true;
+}
+
+// A scene names what lies beside it or below, and nothing else on this machine.
+static bool isNear(std::string_view folder, std::string_view path) {
+    if (!path.starts_with(folder)) return false;
+    path.remove_prefix(folder.size());
+    for (std::size_t start = 0; start <= path.size();) {
+        const std::size_t end = std::min(path.find_first_of("/\\", start), path.size());
+        if (path.substr(start, end - start) == "..") return false;
+        start = end + 1;
+    }
+    return path.find(':') == path.npos;
+}
+
+static bool readNear(std::vector<unsigned char>* content, std::string* error, const std::string& path,
+                     void* folder) {
+    if (isNear(*static_cast<const std::string*>(folder), path))
+        return readFile(content, error, path, nullptr);
+    if (error) *error += path + " lies outside the scene's folder\n";
+    return false;
+}
+
+static bool exists(const std::string& path, void*) { return platform::fileInfo(path).has_value(); }
+static std::string unchanged(const std::string& path, void*) { return path; }
+static bool writeNothing(std::string*, const std::string&, const std::vector<unsigned char>&, void*) {
+    return false;
+}
+
+// Pictures stay as their files are. One within the scene's data is looked for later, where its place is
+// checked.
+static bool keepImage(tinygltf::Image* image, int, std::string*, std::string*, int, int,
+                      const unsigned char* data, int size, void*) {
+    if (image->bufferView < 0) image->image.assign(data, data + size);
+    return true;
+}
+
+GltfFile::GltfFile(const std::string& name) : m_name(name) {
+    std::vector<unsigned char> content;
+    std::string error, warning;
+    if (!readFile(&content, &error, name, nullptr)) fail(platform::lastError());
+    if (content.size() > 0x7FFFFFFF) fail("the file is too large");
+    std::string folder = name.substr(0, name.find_last_of("/\\") + 1);
+    if (folder.empty()) folder = "./";
+
+    tinygltf::TinyGLTF loader;
+    loader.SetFsCallbacks({exists, unchanged, readNear, writeNothing, &folder});
+    loader.SetImageLoader(keepImage, nullptr);
+    const bool isBinary = content.size() >= 4 && !std::memcmp(content.data(), "glTF", 4);
+    const unsigned size = unsigned(content.size());
+    const std::string base = folder.substr(0, folder.size() - 1);
+    bool isLoaded = false;
+    try {
+        isLoaded =
+            isBinary ? loader.LoadBinaryFromMemory(&m_model, &error, &warning, content.data(), size, base)
+                     : loader.LoadASCIIFromString(&m_model, &error, &warning,
+                                                  reinterpret_cast<const char*>(content.data()), size, base);
+    } catch (const std::exception& problem) {
+        error = problem.what();
+    }
+    if (!isLoaded) fail(error.empty() ? "this is no glTF scene" : error.substr(0, error.find('\n')));
+}
+
+// --------------------------------------------------------------------------------------------------- numbers
+
+std::string_view GltfFile::bytes(int bufferView) const {
+    const tinygltf::BufferView& view = at(m_model.bufferViews, bufferView, "buffer view");
+    const std::vector<unsigned char>& buffer = at(m_model.buffers, view.buffer, "buffer").data;
+    if (view.byteOffset > buffer.size() || view.byteLength > buffer.size() - view.byteOffset)
+        fail("a buffer view reaches beyond its buffer");
+    return {reinterpret_cast<const char*>(buffer.data()) + view.byteOffset, view.byteLength};
+}
+
+std::string_view GltfFile::imageFile(const tinygltf::Image& image) const {
+    if (image.bufferView >= 0) return bytes(image.bufferView);
+    return {reinterpret_cast<const char*>(image.image.data()), image.image.size()};
+}
+
+template <class T> static double number(const char* from, bool isShare) {
+    T value;
+    std::memcpy(&value, from, sizeof(value));
+    if constexpr (std::is_integral_v<T>)
+        if (isShare) return std::max(double(value) / double(std::numeric_limits<T>::max()), -1.0);
+    return double(value);
+}
+
+std::vector<double> GltfFile::numbers(int index, int components) const {
+    const tinygltf::Accessor& accessor = at(m_model.accessors, index, "accessor");
+    if (accessor.sparse.isSparse) fail("sparse accessors are not supported");
+    if (accessor.type < 0 || tinygltf::GetNumComponentsInType(std::uint32_t(accessor.type)) != components)
+        fail("accessor " + std::to_string(index) + " has the wrong type");
+
+    double (*read)(const char*, bool) = nullptr;
+    switch (accessor.componentType) {
+    case TINYGLTF_COMPONENT_TYPE_BYTE:
+        read = number<std::int8_t>;
+        break;
+    case TINYGLTF_COMPONENT_TYPE_UNSIGNED_BYTE:
+        read = number<std::uint8_t>;
+        break;
+    case TINYGLTF_COMPONENT_TYPE_SHORT:
+        read = number<std::int16_t>;
+        break;
+    case TINYGLTF_COMPONENT_TYPE_UNSIGNED_SHORT:
+        read = number<std::uint16_t>;
+        break;
+    case TINYGLTF_COMPONENT_TYPE_UNSIGNED_INT:
+        read = number<std::uint32_t>;
+        break;
+    case TINYGLTF_COMPONENT_TYPE_FLOAT:
+        read = number<float>;
+        break;
+    default:
+        fail("accessor " + std::to_string(index) + " has the wrong type");
+    }
+    const std::size_t size = std::size_t(
+                          tinygltf::GetComponentSizeInBytes(std::uint32_t(accessor.componentType))),
+                      element = size * std::size_t(components);
+    const std::string_view data = bytes(accessor.bufferView);
+    const std::size_t given = m_model.bufferViews[std::size_t(accessor.bufferView)].byteStride,
+                      stride = given ? given : element, count = accessor.count;
+    if (!count) return {};
+    if (accessor.byteOffset > data.size() || data.size() - accessor.byteOffset < element ||
+        (data.size() - accessor.byteOffset - element) / stride < count - 1)
+        fail("accessor " + std::to_string(index) + " reaches beyond its buffer view");
+
+    std::vector<double> result;
+    result.reserve(count * std::size_t(components));
+    for (std::size_t i = 0; i < count; ++i)
+        for (int component = 0; component < components; ++component) {
+            const double value =
+                read(data.data() + accessor.byteOffset + i * stride + std::size_t(component) * size,
+                     accessor.normalized);
+            if (!std::isfinite(value)) fail("accessor " + std::to_string(index) + " holds what is no number");
+            result.push_back(value);
+        }
+    return result;
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "platform/max/Mesh.h"
+#include "tools/modelhost/GltfFile.h"
+
+#include <map>
+
+// Gathers a mesh of the file. There a vertex carries everything; in the scene, texture coordinates have
+// vertices of their own. Vertices that differ in nothing else become one, or the seams of the textures would
+// show as edges.
+class MeshReader {
+public:
+    struct Weight {
+        int joint; // of the skin
+        float weight;
+    };
+
+    explicit MeshReader(const GltfFile& file) : m_file(file) {}
+
+    // Points and lines are left out.
+    void add(const tinygltf::Primitive& primitive, unsigned short material);
+
+    max::Mesh mesh;
+    std::vector<std::vector<Weight>> weights; // of each vertex; empty without a skin
+
+private:
+    // Place, normal, four joints and their weights.
+    using Vertex = std::array<double, 14>;
+
+    std::vector<Vertex> readVertices(const tinygltf::Primitive& primitive) const;
+    std::vector<DWORD> readCorners(const tinygltf::Primitive& primitive, std::size_t vertices) const;
+    void addCoordinates(const tinygltf::Primitive& primitive, const char* name, std::size_t vertices,
+                        std::vector<max::Point3>& coordinates) const;
+    DWORD placeOf(const Vertex& vertex);
+
+    const GltfFile& m_file;
+    std::map<Vertex, DWORD> m_places;
+};

@@ -1,0 +1,256 @@
+#include "tools/modelhost/SceneBuilder.h"
+
+#include "platform/max/Physique.h"
+#include "platform/services/Text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+using namespace max;
+
+static constexpr int deepest = 200; // that nodes hang below each other
+
+SceneBuilder::SceneBuilder(const GltfFile& file, SceneMaterials& materials, Interface& scene,
+                           const std::string& animation)
+    : m_file(file), m_materials(materials), m_scene(scene), m_isMoving(!animation.empty()) {
+    const tinygltf::Model& model = file.model();
+    for (const tinygltf::Node& node : model.nodes) m_nodes.push_back({NodeMotion(file, node)});
+    readSkins();
+    scene.animRange = {0, 0};
+    if (m_isMoving) readClip(animation);
+
+    if (model.scenes.empty()) file.fail("there is no scene in it");
+    const std::vector<int>& roots = file.at(model.scenes, std::max(model.defaultScene, 0), "scene").nodes;
+    const Matrix3 zUp = RotateXMatrix(std::numbers::pi / 2);
+    for (const int root : roots) addNode(root, scene.root, zUp, false, 0);
+    for (std::size_t i = 0; i < m_nodes.size(); ++i) {
+        const tinygltf::Node& from = model.nodes[i];
+        if (m_nodes[i].node && from.mesh >= 0 && from.skin >= 0)
+            addSkinnedMesh(nameOf(int(i)), from.mesh, from.skin);
+    }
+}
+
+std::string SceneBuilder::nameOf(int index) const {
+    const std::string& name = m_file.model().nodes[std::size_t(index)].name;
+    return name.empty() ? "Node " + std::to_string(index) : platform::fromUtf8(name);
+}
+
+// ----------------------------------------------------------------------------------------------------
+// movement
+
+void SceneBuilder::readClip(const std::string& name) {
+    const std::vector<tinygltf::Animation>& clips = m_file.model().animations;
+    const auto clip = std::ranges::find_if(
+        clips, [&](const tinygltf::Animation& clip) { return platform::fromUtf8(clip.name) == name; });
+    if (clip == clips.end()) m_file.fail("there is no animation \"" + name + "\"");
+    double duration = 0;
+    for (const tinygltf::AnimationChannel& channel : clip->channels) {
+        if (channel.target_node < 0) continue;
+        m_file.at(m_nodes, channel.target_node, "node");
+        NodeMotion& motion = m_nodes[std::size_t(channel.target_node)].motion;
+        motion.addChannel(m_file, m_file.at(clip->samplers, channel.sampler, "sampler"), channel.target_path);
+        duration = std::max(duration, motion.duration());
+    }
+    if (duration > 3600) m_file.fail("the animation is longer than an hour");
+    const int frames = int(std::ceil(duration * GetFrameRate() - 0.001));
+    m_scene.animRange = {0, frames * GetTicksPerFrame()};
+}
+
+// -------------------------------------------------------------------------------------------------------
+// skins
+
+static Matrix3 readMatrix(const std::vector<double>& values, std::size_t index) {
+    Matrix3 m;
+    for (int row = 0; row < 4; ++row)
+        for (int column = 0; column < 3; ++column)
+            m[row][column] = values[16 * index + std::size_t(4 * row + column)];
+    return m;
+}
+
+static std::vector<Matrix3> readTies(const GltfFile& file, const tinygltf::Skin& skin) {
+    std::vector<Matrix3> ties(skin.joints.size());
+    if (skin.inverseBindMatrices < 0) return ties;
+    const std::vector<double> values = file.numbers(skin.inverseBindMatrices, 16);
+    if (values.size() < 16 * ties.size()) file.fail("a skin has more joints than matrices");
+    for (std::size_t i = 0; i < ties.size(); ++i) {
+        ties[i] = readMatrix(values, i);
+        if (std::abs(ties[i].rotation.determinant()) < 1e-30) file.fail("a joint of a skin has no size");
+    }
+    return ties;
+}
+
+void SceneBuilder::readSkins() {
+    const Matrix3 zUp = RotateXMatrix(std::numbers::pi / 2);
+    for (const tinygltf::Skin& skin : m_file.model().skins) {
+        const std::vector<Matrix3> ties = readTies(m_file, skin);
+        for (std::size_t i = 0; i < ties.size(); ++i) {
+            m_file.at(m_nodes, skin.joints[i], "node");
+            Node& joint = m_nodes[std::size_t(skin.joints[i])];
+            joint.isJoint = true;
+            if (!joint.bindPlace) joint.bindPlace = Inverse(ties[i]) * zUp;
+        }
+    }
+}
+
+void SceneBuilder::addSkinnedMesh(const std::string& name, int mesh, int skinIndex) {
+    const tinygltf::Skin& skin = m_file.at(m_file.model().skins, skinIndex, "skin");
+    const std::vector<Matrix3> ties = readTies(m_file, skin);
+    const Geometry& geometry = geometryOf(mesh);
+    auto* const physique = new Physique;
+    auto* const object = new IDerivedObject(geometry.object);
+    object->AddModifier(physique);
+    INode& node = m_scene.root.AddChild(name);
+    node.SetObjectRef(object);
+    node.SetMtl(geometry.material);
+
+    for (std::size_t i = 0; i < ties.size(); ++i) {
+        const Node& joint = m_nodes[std::size_t(skin.joints[i])];
+        if (!joint.node) m_file.fail("a joint is not in the scene");
+        Matrix3 tie = ties[i];
+        if (joint.isMirrored) // as its node stands in the scene without that
+            for (int row = 0; row < 4; ++row) tie[row].x = -tie[row].x;
+        physique->meshToBone[joint.node] = tie;
+    }
+    for (const std::vector<MeshReader::Weight>& weights : geometry.weights) {
+        std::vector<Physique::Influence>& vertex = physique->vertices.emplace_back();
+        for (const MeshReader::Weight& weight : weights)
+            vertex.push_back(
+                {m_nodes[std::size_t(m_file.at(skin.joints, weight.joint, "joint"))].node, weight.weight});
+    }
+}
+
+// -------------------------------------------------------------------------------------------------------
+// nodes
+
+// A mirrored node stands in the scene without that, and its object with it: mirror * place in the scene =
+// place.
+static Matrix3 mirrored(const Matrix3& m, bool before, bool after) {
+    Matrix3 result = m;
+    if (before) result[0] = -result[0];
+    if (after)
+        for (int row = 0; row < 4; ++row) result[row].x = -result[row].x;
+    return result;
+}
+
+void SceneBuilder::addNode(int index, INode& parent, const Matrix3& parentPlace, bool parentIsMirrored,
+                           int depth) {
+    m_file.at(m_nodes, index, "node");
+    Node& node = m_nodes[std::size_t(index)];
+    const tinygltf::Node& from = m_file.model().nodes[std::size_t(index)];
+    if (node.node) m_file.fail("node " + std::to_string(index) + " hangs in two places");
+    if (depth > deepest) m_file.fail("the nodes hang too deep");
+    const bool isSkinned = from.mesh >= 0 && from.skin >= 0;
+    node.node = &parent.AddChild(isSkinned ? nameOf(index) + " (place)" : nameOf(index));
+
+    // Turned with the root, as nothing in the file stands above it.
+    const Matrix3 above = depth ? Matrix3() : parentPlace;
+    const auto atTime = [motion = node.motion, above](TimeValue t) {
+        return motion.at(double(t) / TIME_TICKSPERSEC) * above;
+    };
+    const Matrix3 start = atTime(0) * (depth ? parentPlace : Matrix3()),
+                  place = !m_isMoving && node.bindPlace ? *node.bindPlace : start;
+    node.isMirrored = place.rotation.determinant() < 0;
+    if (m_isMoving && node.motion.isAnimated())
+        node.node->transform = [=, own = node.isMirrored](TimeValue t) {
+            return mirrored(atTime(t), own, parentIsMirrored);
+        };
+    else // it keeps its place within the parent
+        node.node->transform = [within = mirrored(depth ? place * Inverse(parentPlace) : place,
+                                                  node.isMirrored, parentIsMirrored)](TimeValue) {
+            return within;
+        };
+    if (node.isMirrored) node.node->objOffsetScale.s.x = -1;
+    if (!isSkinned)
+        fillNode(node, from);
+    else
+        node.node->isGroupHead = true;
+    for (const int child : from.children) addNode(child, *node.node, place, node.isMirrored, depth + 1);
+}
+
+void SceneBuilder::fillNode(Node& node, const tinygltf::Node& from) {
+    INode& to = *node.node;
+    if (from.mesh >= 0) {
+        const Geometry& geometry = geometryOf(from.mesh);
+        to.SetObjectRef(geometry.object);
+        to.SetMtl(geometry.material);
+        return;
+    }
+    if (node.isJoint) {
+        to.SetObjectRef(new TriObject);
+        to.SetMtl(m_materials.bones());
+        return;
+    }
+    to.isGroupHead = true; // so that nothing names it as its parent: the game finds only meshes
+    if (from.camera >= 0)
+        addCamera(to, m_file.at(m_file.model().cameras, from.camera, "camera"));
+    else if (!addLight(to, from))
+        to.SetObjectRef(new HelperObject);
+}
+
+void SceneBuilder::addCamera(INode& node, const tinygltf::Camera& from) {
+    const tinygltf::PerspectiveCamera& view = from.perspective;
+    CameraState state;
+    const double aspect = view.aspectRatio > 0 ? view.aspectRatio : 4.0 / 3;
+    state.fov =
+        float(2 * std::atan(std::tan(view.yfov / 2) * aspect)); // the scene counts it from side to side
+    state.hither = float(view.znear);
+    state.yon = view.zfar > 0 ? float(view.zfar) : 10000.0f;
+    node.SetObjectRef(new CameraObject([state](TimeValue) { return state; }));
+}
+
+bool SceneBuilder::addLight(INode& node, const tinygltf::Node& from) {
+    const auto extension = from.extensions.find("KHR_lights_punctual");
+    if (extension == from.extensions.end()) return false;
+    const tinygltf::Light& light =
+        m_file.at(m_file.model().lights, extension->second.Get("light").GetNumberAsInt(), "light");
+    LightState state;
+    state.type = light.type == "directional" ? DIR_LIGHT : light.type == "spot" ? FSPOT_LIGHT : OMNI_LGT;
+    if (light.color.size() == 3)
+        state.color = {float(light.color[0]), float(light.color[1]), float(light.color[2])};
+    state.intens = float(light.intensity);
+    state.hotsize = float(light.spot.innerConeAngle * 360 / std::numbers::pi); // the whole cone, in degrees
+    state.fallsize = float(light.spot.outerConeAngle * 360 / std::numbers::pi);
+    state.attenEnd = float(light.range);
+    node.SetObjectRef(new LightObject([state](TimeValue) { return state; }));
+    return true;
+}
+
+SceneBuilder::Geometry& SceneBuilder::geometryOf(int index) {
+    const auto [found, isNew] = m_meshes.try_emplace(index);
+    Geometry& geometry = found->second;
+    if (!isNew) return geometry;
+    MeshReader reader(m_file);
+    std::vector<Mtl*> materials;
+    for (const tinygltf::Primitive& primitive : m_file.at(m_file.model().meshes, index, "mesh").primitives) {
+        Mtl* const material = m_materials.get(primitive.material);
+        const auto place = std::ranges::find(materials, material) - materials.begin();
+        if (place == std::ptrdiff_t(materials.size())) materials.push_back(material);
+        reader.add(primitive, static_cast<unsigned short>(place));
+    }
+    geometry.object = new TriObject;
+    geometry.object->mesh = std::move(reader.mesh);
+    geometry.weights = std::move(reader.weights);
+    if (materials.size() == 1) {
+        geometry.material = materials[0];
+    } else {
+        auto* const all = new MultiMtl;
+        for (Mtl* const material : materials) all->AddSubMtl(material);
+        geometry.material = all;
+    }
+    return geometry;
+}
+
+std::string showOnly(INode& root, const std::vector<std::string>& names) {
+    if (names.empty()) return {};
+    std::vector<bool> isFound(names.size());
+    const auto visit = [&](const auto& self, INode& node, bool isShown) -> void {
+        for (std::size_t i = 0; i < names.size(); ++i)
+            if (names[i] == node.GetName()) isShown = isFound[i] = true;
+        node.isHidden = !isShown;
+        for (int i = 0; i < node.NumberOfChildren(); ++i) self(self, *node.GetChildNode(i), isShown);
+    };
+    visit(visit, root, false);
+    const auto missing = std::ranges::find(isFound, false);
+    return missing == isFound.end() ? std::string() : names[std::size_t(missing - isFound.begin())];
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "platform/max/Interface.h"
+#include "tools/modelhost/MeshReader.h"
+#include "tools/modelhost/NodeMotion.h"
+#include "tools/modelhost/SceneMaterials.h"
+
+#include <optional>
+
+// Puts a glTF scene into the modelling program's own. There everything hangs below one root, z points up, and
+// only meshes can be bones: joints get an empty one.
+//
+// With a clip the scene moves as that says. Without one it stands as its skins were tied to their joints.
+class SceneBuilder {
+public:
+    SceneBuilder(const GltfFile& file, SceneMaterials& materials, max::Interface& scene,
+                 const std::string& animation);
+
+private:
+    struct Node {
+        Node(NodeMotion motion) : motion(std::move(motion)) {}
+
+        NodeMotion motion;
+        max::INode* node = nullptr;
+        std::optional<max::Matrix3> bindPlace; // in the world, of a joint
+        bool isJoint = false, isMirrored = false;
+    };
+
+    void readClip(const std::string& name);
+    void readSkins();
+    void addNode(int index, max::INode& parent, const max::Matrix3& parentPlace, bool parentIsMirrored,
+                 int depth);
+    void fillNode(Node& node, const tinygltf::Node& from);
+    void addSkinnedMesh(const std::string& name, int mesh, int skin);
+    void addCamera(max::INode& node, const tinygltf::Camera& from);
+    bool addLight(max::INode& node, const tinygltf::Node& from);
+    std::string nameOf(int index) const;
+
+    struct Geometry {
+        max::TriObject* object;
+        max::Mtl* material;
+        std::vector<std::vector<MeshReader::Weight>> weights;
+    };
+    Geometry& geometryOf(int mesh);
+
+    const GltfFile& m_file;
+    SceneMaterials& m_materials;
+    max::Interface& m_scene;
+    bool m_isMoving;
+    std::vector<Node> m_nodes;
+    std::map<int, Geometry> m_meshes; // nodes that share a mesh share its object
+};
+
+// Hides all nodes but those of the names, with what hangs on them. Returns the first name that no node has.
+std::string showOnly(max::INode& root, const std::vector<std::string>& names);

@@ -1,0 +1,195 @@
+#include "tools/modelhost/SceneMaterials.h"
+
+#include "maxplugins/qmmaterial/Material.h"
+#include "outside/mathgfx/Image.h"
+#include "platform/max/SceneStream.h"
+#include "platform/services/Files.h"
+#include "platform/services/Text.h"
+
+#include <algorithm>
+#include <memory>
+
+#define STB_IMAGE_IMPLEMENTATION
+#define STB_IMAGE_STATIC
+#define STBI_ONLY_PNG
+#define STBI_ONLY_JPEG
+#define STBI_NO_STDIO
+#include <stb/stb_image.h>
+
+using namespace max;
+
+SceneMaterials::SceneMaterials(const GltfFile& file, ClassDesc& materialClass, ClassDesc& textureClass)
+    : m_file(file), m_materialClass(materialClass), m_textureClass(textureClass) {
+    const std::string stem = file.name().substr(0, file.name().rfind('.'));
+    m_folder = stem + "_textures";
+    m_savedName = stem + ".materials";
+    for (std::size_t i = 0; i < file.model().materials.size(); ++i) get(int(i));
+    load();
+}
+
+Mtl* SceneMaterials::add(const std::string& name) {
+    auto* const material = static_cast<Mtl*>(m_materialClass.Create());
+    material->SetName(name);
+    m_all.AddSubMtl(material);
+    return material;
+}
+
+Mtl* SceneMaterials::get(int index) {
+    Mtl*& material = m_made[index];
+    if (material) return material;
+    if (index < 0) {
+        material = add("Default");
+        material->SetDiffuse({1, 1, 1}, 0);
+        return material;
+    }
+    const tinygltf::Material& from = m_file.at(m_file.model().materials, index, "material");
+    material = add(from.name.empty() ? "Material " + std::to_string(index) : platform::fromUtf8(from.name));
+    fill(material, from);
+    return material;
+}
+
+Mtl* SceneMaterials::bones() {
+    if (!m_bones) {
+        m_bones = add("Bones");
+        m_bones->SetDiffuse({1, 1, 1}, 0);
+    }
+    return m_bones;
+}
+
+Texmap* SceneMaterials::makeTexture(const std::string& name, const std::string& picture) {
+    auto* const texture = static_cast<BitmapTex*>(static_cast<Texmap*>(m_textureClass.Create()));
+    texture->SetName(name);
+    texture->SetMapName(picture.c_str());
+    return texture;
+}
+
+void SceneMaterials::fill(Mtl* material, const tinygltf::Material& from) {
+    auto& values = static_cast<QMMaterial&>(*material);
+    values.m_twoSided = from.doubleSided;
+    const std::vector<double>& color = from.pbrMetallicRoughness.baseColorFactor;
+    if (color.size() == 4) material->SetDiffuse({float(color[0]), float(color[1]), float(color[2])}, 0);
+    const tinygltf::TextureInfo& texture = from.pbrMetallicRoughness.baseColorTexture;
+    if (texture.index < 0) return;
+    material->SetSubTexmap(QMMaterial::Diffuse,
+                           makeTexture(material->GetName(), pictureFile(texture, false)));
+    if (from.alphaMode == "OPAQUE") return;
+    material->SetSubTexmap(QMMaterial::Opacity,
+                           makeTexture(material->GetName() + " alpha", pictureFile(texture, true)));
+    values.m_alphaCompare = true;
+    values.m_edgeBlend = from.alphaMode == "BLEND"; // half transparent places stay so
+    values.m_alphaReference =
+        values.m_edgeBlend ? 1 : int(std::clamp(from.alphaCutoff, 0.0, 1.0) * 255 + 0.5);
+}
+
+// -------------------------------------------------------------------------------------------------- pictures
+
+std::string SceneMaterials::pictureFile(const tinygltf::TextureInfo& info, bool isAlpha) {
+    const tinygltf::Model& model = m_file.model();
+    const int index = m_file.at(model.textures, info.index, "texture").source;
+    const tinygltf::Image& image = m_file.at(model.images, index, "image");
+    const std::string_view file = m_file.imageFile(image);
+
+    int width, height, channels;
+    const std::unique_ptr<stbi_uc, decltype(&std::free)> pixels(
+        stbi_load_from_memory(reinterpret_cast<const stbi_uc*>(file.data()), int(file.size()), &width,
+                              &height, &channels, 4),
+        std::free);
+    if (!pixels) m_file.fail("picture " + std::to_string(index) + " cannot be read");
+    G_Image picture(width, height);
+    const stbi_uc* from = pixels.get();
+    for (std::size_t i = 0; i < std::size_t(width) * std::size_t(height); ++i, from += 4)
+        picture.getPixels()[i] =
+            isAlpha ? G_Color(from[3], from[3], from[3]) : G_Color(from[0], from[1], from[2]);
+
+    // A name is only a name here, whatever the file says. The number keeps two of one name apart.
+    std::string name = SplitPathFile(platform::fromUtf8(image.uri.empty() ? image.name : image.uri));
+    name = name.substr(0, name.rfind('.'));
+    std::erase_if(name,
+                  [](char c) { return std::string_view("*?\"<>|%").find(c) != std::string_view::npos; });
+    const auto hasSameName = [&](const tinygltf::Image& other) {
+        return other.name == image.name && other.uri == image.uri;
+    };
+    if (name.empty() || std::ranges::count_if(model.images, hasSameName) > 1) name += std::to_string(index);
+    platform::createFolder(m_folder);
+    const std::string path = m_folder + "/" + name + (isAlpha ? "_alpha.tga" : ".tga");
+    picture.save(path.c_str());
+    return path;
+}
+
+// ------------------------------------------------------------------------------------- what the pages change
+
+enum : WORD { MaterialChunk = 1, ValuesChunk = 2, LayerChunk = 3 };
+
+void SceneMaterials::save() {
+    ISave file;
+    for (int i = 0; i < count(); ++i) {
+        Mtl* const material = at(i);
+        if (material == m_bones) continue;
+        file.BeginChunk(MaterialChunk);
+        file.WriteString(material->GetName());
+        file.BeginChunk(ValuesChunk);
+        material->Save(&file);
+        file.EndChunk();
+        for (int layer = 0; layer < material->NumSubTexmaps(); ++layer) {
+            Texmap* const map = material->GetSubTexmap(layer);
+            if (!map) continue;
+            file.BeginChunk(LayerChunk);
+            file.Write(layer);
+            map->Save(&file);
+            file.EndChunk();
+        }
+        file.EndChunk();
+    }
+    platform::ReplacingFile to(m_savedName);
+    if (!to.write(file.data().data(), file.data().size()) || !to.commit())
+        R_throw<GltfException>(m_savedName, platform::lastError());
+}
+
+bool SceneMaterials::loadMaterial(ILoad& file) {
+    std::string name;
+    if (file.ReadString(name) != IO_OK) return false;
+    Mtl* material = nullptr;
+    for (int i = 0; i < count(); ++i)
+        if (at(i)->GetName() == name) material = at(i);
+    if (!material) return true;                  // the scene has it no more
+    std::map<std::string, std::string> pictures; // where this scene's are now
+    for (int layer = 0; layer < material->NumSubTexmaps(); ++layer) {
+        if (auto* const map = static_cast<BitmapTex*>(material->GetSubTexmap(layer)))
+            pictures[SplitPathFile(map->GetMapName())] = map->GetMapName();
+        material->ReplaceReference(layer, nullptr);
+    }
+    IOResult result;
+    while ((result = file.OpenChunk()) == IO_OK) {
+        if (file.CurChunkID() == ValuesChunk) {
+            result = material->Load(&file);
+        } else if (file.CurChunkID() == LayerChunk) {
+            int layer;
+            if (file.Read(layer) != IO_OK || layer < 0 || layer >= material->NumSubTexmaps()) return false;
+            auto* const map = static_cast<BitmapTex*>(makeTexture("", ""));
+            material->ReplaceReference(layer, map);
+            result = map->Load(&file);
+            const auto picture = pictures.find(SplitPathFile(map->GetMapName()));
+            if (picture != pictures.end()) map->SetMapName(picture->second.c_str());
+        }
+        if (result != IO_OK || file.CloseChunk() != IO_OK) return false;
+    }
+    return result == IO_END;
+}
+
+void SceneMaterials::load() {
+    std::FILE* const saved = platform::openFile(m_savedName, "rb");
+    if (!saved) return;
+    std::string content;
+    char buffer[65536];
+    while (const std::size_t size = std::fread(buffer, 1, sizeof(buffer), saved))
+        content.append(buffer, size);
+    std::fclose(saved);
+    ILoad file(content);
+    IOResult result;
+    while ((result = file.OpenChunk()) == IO_OK)
+        if (file.CurChunkID() == MaterialChunk && !loadMaterial(file))
+            R_throw<GltfException>(m_savedName, "the file is damaged");
+        else
+            file.CloseChunk();
+    if (result != IO_END) R_throw<GltfException>(m_savedName, "the file is damaged");
+}

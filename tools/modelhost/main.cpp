@@ -1,0 +1,62 @@
+#include "bedrock/File.h"
+#include "bedrock/System.h"
+#include "platform/services/Files.h"
+#include "platform/services/Module.h"
+#include "platform/windows/Session.h"
+#include "tools/modelhost/CommandLine.h"
+#include "tools/modelhost/MaterialEditor.h"
+#include "tools/modelhost/SceneBuilder.h"
+
+#include <cstdio>
+#include <filesystem>
+#include <memory>
+#include <optional>
+
+// Stands in for the modelling program: loads its two plug-ins and gives them a scene.
+
+static max::ClassDesc& classOf(platform::Module& plugin, const std::string& name, int index) {
+    const std::string file =
+        platform::programPath().substr(0, platform::programPath().rfind('/')) + "/plugins/" + name + ".so";
+    if (!plugin.isLoaded() && !plugin.load(file)) R_throw<GltfException>(file, platform::lastError());
+    auto* const find = plugin.function<max::LibClassDescFunction>("LibClassDesc");
+    max::ClassDesc* const found = find ? find(index) : nullptr;
+    if (!found) R_throw<GltfException>(file, "this is not the plug-in that it should be");
+    return *found;
+}
+
+static bool run(const CommandLine& line) {
+    platform::Module materialPlugin, exportPlugin; // which outlive all that they made
+    const GltfFile file(line.scene);
+    max::Interface scene;
+    scene.plugCfgDir = line.settings;
+    SceneMaterials materials(file, classOf(materialPlugin, "qmmaterial", 0),
+                             classOf(materialPlugin, "qmmaterial", 1));
+    if (line.showsMaterials) return MaterialEditor(materials).DoModal() != -1;
+
+    const SceneBuilder builder(file, materials, scene, line.animation);
+    if (const std::string missing = showOnly(scene.root, line.only); !missing.empty())
+        file.fail("there is no node \"" + missing + "\"");
+    platform::createFolders(line.settings);
+    const std::unique_ptr<max::SceneExport> exporter(
+        static_cast<max::SceneExport*>(classOf(exportPlugin, "qmexport", 0).Create()));
+    return exporter->DoExport(line.model.c_str(), nullptr, &scene, line.isQuiet);
+}
+
+int main(int argc, char** argv) {
+    R_File::setArchiveHandling(0);
+    platform::changeFolder(R_File::getStartupDirectory()); // where the user stands
+    Sys->ceaseVerbose(1);
+    std::optional<CommandLine> line = parseCommandLine(argc, argv);
+    if (!line) return 1;
+    // Pictures are written by a library that has a current folder of its own.
+    for (std::string* const name : {&line->scene, &line->model, &line->settings})
+        if (!name->empty()) *name = std::filesystem::absolute(*name);
+    std::optional<WindowSession> session;
+    if (!line->isQuiet || line->showsMaterials) session.emplace(argc, argv);
+    try {
+        return run(*line) ? 0 : 1;
+    } catch (const R_Exception* error) {
+        std::fprintf(stderr, "%s\n", error->getErrorMessage());
+        return 1;
+    }
+}

@@ -1,0 +1,250 @@
+#include "bedrock/File.h"
+#include "maxplugins/qmmaterial/Material.h"
+#include "maxplugins/qmmaterial/Texture.h"
+#include "platform/max/Physique.h"
+#include "platform/services/Process.h"
+#include "platform/windows/tests/Modal.h"
+#include "testkit/Errors.h"
+#include "tools/modelhost/CommandLine.h"
+#include "tools/modelhost/MaterialEditor.h"
+#include "tools/modelhost/SceneBuilder.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+using namespace max;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testkit::errorOf;
+
+namespace {
+
+// The plug-in's classes, as its library would hand them out.
+template <class Thing, class Base> struct Class : ClassDesc {
+    int IsPublic() override { return 1; }
+    void* Create(BOOL) override { return static_cast<Base*>(new Thing); }
+    const char* ClassName() override { return ""; }
+    SClass_ID SuperClassID() override { return 0; }
+    Class_ID ClassID() override { return {}; }
+    const char* Category() override { return ""; }
+};
+
+// A triangle on two joints, the second of which a clip turns; with a picture of one red pixel. The buffer
+// holds, as floats: 0 the corners, 9 texture coordinates, 15 weights, 27 two matrices, 59 times, 61
+// rotations; then the joints.
+constexpr const char* scene = R"~({
+  "asset": {"version": "2.0"}, "scene": 0, "scenes": [{"nodes": [0, 3]}],
+  "nodes": [
+    {"name": "Empty", "children": [1], "scale": [-1, 1, 1]},
+    {"name": "Hips", "children": [2], "translation": [0, 1, 0]},
+    {"name": "Arm", "translation": [0, 1, 0]},
+    {"name": "Body", "mesh": 0, "skin": 0}
+  ],
+  "skins": [{"joints": [1, 2], "inverseBindMatrices": 3}],
+  "meshes": [{"primitives": [{"material": 0,
+    "attributes": {"POSITION": 0, "TEXCOORD_0": 1, "WEIGHTS_0": 2, "JOINTS_0": 6}}]}],
+  "materials": [{"name": "Red", "doubleSided": true, "alphaMode": "MASK",
+    "pbrMetallicRoughness": {"baseColorTexture": {"index": 0}}}],
+  "textures": [{"source": 0}],
+  "images": [{"name": "../../red", "uri": "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg=="}],
+  "animations": [{"name": "Turn", "samplers": [{"input": 4, "output": 5}],
+    "channels": [{"sampler": 0, "target": {"node": 2, "path": "rotation"}}]}],
+  "accessors": [
+    {"bufferView": 0, "byteOffset": 0, "componentType": 5126, "count": 3, "type": "VEC3"},
+    {"bufferView": 0, "byteOffset": 36, "componentType": 5126, "count": 3, "type": "VEC2"},
+    {"bufferView": 0, "byteOffset": 60, "componentType": 5126, "count": 3, "type": "VEC4"},
+    {"bufferView": 0, "byteOffset": 108, "componentType": 5126, "count": 2, "type": "MAT4"},
+    {"bufferView": 0, "byteOffset": 236, "componentType": 5126, "count": 2, "type": "SCALAR"},
+    {"bufferView": 0, "byteOffset": 244, "componentType": 5126, "count": 2, "type": "VEC4"},
+    {"bufferView": 0, "byteOffset": 276, "componentType": 5121, "count": 3, "type": "VEC4"}
+  ],
+  "bufferViews": [{"buffer": 0, "byteLength": 288}],
+  "buffers": [{"uri": "scene.bin", "byteLength": 288}]
+})~";
+
+struct HostTest : testing::Test {
+    testkit::TemporaryFolder folder;
+    Class<QMMaterial, Mtl> materialClass;
+    Class<QMTexture, Texmap> textureClass;
+    std::string file;
+
+    HostTest() {
+        R_File::setArchiveHandling(0);
+        SetFrameRate(30);
+        const float half = std::sqrt(0.5f);
+        const float numbers[] = {
+            0,  0,    0, 1, 0, 0, 0, 1, 0,                            // corners
+            0,  0,    1, 0, 0, 1,                                     // texture coordinates
+            1,  0,    0, 0, 0, 2, 0, 0, 1,    3,   0, 0,              // weights
+            -1, 0,    0, 0, 0, 1, 0, 0, 0,    0,   1, 0, 0, -1, 0, 1, // Hips, mirrored with what is above
+            -1, 0,    0, 0, 0, 1, 0, 0, 0,    0,   1, 0, 0, -2, 0, 1, // Arm
+            0,  0.5f, 0, 0, 0, 1, 0, 0, half, half};                  // turns a quarter about z
+        const unsigned char joints[] = {0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0};
+        std::string data(reinterpret_cast<const char*>(numbers), sizeof(numbers));
+        data.append(reinterpret_cast<const char*>(joints), sizeof(joints));
+        folder.write("scene.bin", data);
+        file = folder.write("scene.gltf", scene);
+    }
+
+    struct Built {
+        GltfFile file;
+        SceneMaterials materials;
+        Interface scene;
+
+        Built(HostTest& test, const std::string& animation)
+            : file(test.file), materials(file, test.materialClass, test.textureClass) {
+            SceneBuilder(file, materials, scene, animation);
+        }
+        INode& node(const char* name) {
+            std::function<INode*(INode&)> find = [&](INode& node) -> INode* {
+                if (node.GetName() == std::string_view(name)) return &node;
+                for (int i = 0; i < node.NumberOfChildren(); ++i)
+                    if (INode* const found = find(*node.GetChildNode(i))) return found;
+                return nullptr;
+            };
+            INode* const found = find(scene.root);
+            if (!found) throw std::out_of_range(name);
+            return *found;
+        }
+        Point3 corner(int i, TimeValue t) {
+            return static_cast<TriObject*>(node("Body").EvalWorldState(t).obj)->mesh.verts[std::size_t(i)];
+        }
+    };
+};
+
+#define EXPECT_PLACE(point, X, Y, Z)                                                                         \
+    {                                                                                                        \
+        const Point3 p = point;                                                                              \
+        EXPECT_NEAR(p.x, X, 1e-5);                                                                           \
+        EXPECT_NEAR(p.y, Y, 1e-5);                                                                           \
+        EXPECT_NEAR(p.z, Z, 1e-5);                                                                           \
+    }
+
+TEST_F(HostTest, BuildsTheSceneOfTheFile) {
+    {
+        Built still(*this, "");
+        // z is up in the scene.
+        for (const TimeValue t : {0, 2400}) {
+            EXPECT_PLACE(still.corner(1, t), 1, 0, 0);
+            EXPECT_PLACE(still.corner(2, t), 0, 0, 1);
+        }
+        EXPECT_TRUE(still.node("Empty").IsGroupHead());
+        EXPECT_EQ(still.node("Arm").EvalWorldState(0).obj->SuperClassID(), GEOMOBJECT_CLASS_ID);
+        EXPECT_GT(still.node("Arm").GetNodeTM(0).rotation.determinant(), 0); // only its object is mirrored
+        EXPECT_LT(still.node("Arm").GetObjectTM(0).rotation.determinant(), 0);
+        auto& material = static_cast<QMMaterial&>(*still.node("Body").GetMtl());
+        EXPECT_TRUE(material.m_twoSided && material.m_alphaCompare && material.m_opacityOn);
+        EXPECT_EQ(material.m_alphaReference, 128);
+        auto* const map = static_cast<BitmapTex*>(material.GetSubTexmap(QMMaterial::Diffuse));
+        EXPECT_EQ(map->GetMapName(), folder / "scene_textures/red.tga"); // and nowhere else
+        BMM_Color_64 pixel;
+        ASSERT_NE(map->GetBitmap(0), nullptr);
+        map->GetBitmap(0)->GetPixels(0, 0, 1, &pixel);
+        EXPECT_GT(pixel.r, 0xF000);
+        EXPECT_LT(pixel.b, 0x1000);
+        EXPECT_EQ(showOnly(still.scene.root, {"Hips", "Lost"}), "Lost");
+        EXPECT_TRUE(still.node("Empty").isHidden && still.node("Body").isHidden);
+        EXPECT_FALSE(still.node("Arm").isHidden);
+    }
+    Built turning(*this, "Turn");
+    EXPECT_EQ(turning.scene.animRange.End(), 15 * 160);
+    EXPECT_PLACE(turning.corner(1, 0), 1, 0, 0);
+    // The arm stands at (0, 2, 0) and turns the corner about it; the third one only by three quarters.
+    EXPECT_PLACE(turning.corner(1, 2400), -2, 0, 1);
+    EXPECT_PLACE(turning.corner(2, 2400), -0.75f, 0, 1.75f);
+    EXPECT_THAT(errorOf([this] { Built(*this, "Run"); }), HasSubstr("there is no animation \"Run\""));
+}
+
+// Whatever stands in a file, it ends in a scene or in an error.
+TEST_F(HostTest, SurvivesDamagedFiles) {
+    std::mt19937 random(11);
+    int errors = 0, scenes = 0;
+    const std::string_view values[] = {"-1",         "0",     "1",    "2",  "7",    "99999999",
+                                       "4294967296", "1e300", "null", "[]", "\"x\""};
+    for (int round = 0; round < 1000; ++round) {
+        std::string text = scene;
+        for (int changes = 1 + int(random() % 2); changes; --changes) {
+            std::size_t at = text.find_first_of("0123456789", random() % text.size());
+            if (at == text.npos || (at > text.find("data:") && at < text.find("ggg"))) continue;
+            std::size_t end = text.find_first_not_of("0123456789.", at);
+            text.replace(at, end - at, values[random() % std::size(values)]);
+        }
+        folder.write("scene.gltf", text);
+        const std::string error = errorOf([&] {
+            Built built(*this, round % 2 ? "Turn" : "");
+            const std::function<void(INode&)> evaluate = [&](INode& node) {
+                node.EvalWorldState(1000);
+                for (int i = 0; i < node.NumberOfChildren(); ++i) evaluate(*node.GetChildNode(i));
+            };
+            evaluate(built.scene.root);
+        });
+        ++(error.empty() ? scenes : errors);
+    }
+    EXPECT_GT(errors, 150);
+    EXPECT_GT(scenes, 50);
+}
+
+TEST_F(HostTest, KeepsToItsFolder) {
+    std::string text = scene;
+    text.replace(text.find("scene.bin"), 9, "../scene.bin");
+    std::filesystem::create_directory(folder / "inner");
+    file = folder.write("inner/scene.gltf", text);
+    EXPECT_THAT(errorOf([this] { GltfFile reading(file); }), HasSubstr("scene.gltf"));
+}
+
+TEST_F(HostTest, KeepsWhatThePagesChange) {
+    {
+        Built built(*this, "");
+        MaterialEditor editor(built.materials);
+        EXPECT_EQ(gui::run(editor,
+                           [&] {
+                               gui::picture(editor, "materials");
+                               auto& material = static_cast<QMMaterial&>(*built.materials.at(0));
+                               material.m_fogging = true;
+                               static_cast<QMTexture*>(material.GetSubTexmap(0))->m_filtering = 4;
+                               // A layer without a map gets one.
+                               editor.PostMessage(WM_TEXMAP_BUTTON, QMMaterial::Specular,
+                                                  reinterpret_cast<LPARAM>(static_cast<Mtl*>(&material)));
+                               gui::settle();
+                               EXPECT_NE(material.GetSubTexmap(QMMaterial::Specular), nullptr);
+                               gui::press(editor, 1001);
+                               gui::press(editor, IDOK);
+                           }),
+                  IDOK);
+    }
+    {
+        Built again(*this, "");
+        auto& material = static_cast<QMMaterial&>(*again.materials.at(0));
+        EXPECT_TRUE(material.m_fogging);
+        EXPECT_EQ(static_cast<QMTexture*>(material.GetSubTexmap(0))->m_filtering, 4);
+        EXPECT_EQ(material.GetSubTexmap(QMMaterial::Specular)->GetName(), "Red Specular");
+    }
+    const std::string saved = testkit::readFile(folder / "scene.materials");
+    for (std::size_t length = 1; length < saved.size(); length += 7) {
+        folder.write("scene.materials", saved.substr(0, length));
+        EXPECT_THAT(errorOf([this] { Built(*this, ""); }), HasSubstr("damaged")) << length;
+    }
+}
+
+TEST_F(HostTest, RunsAsAProgram) {
+    const auto run = [this](std::vector<std::string> arguments) {
+        platform::Process program;
+        EXPECT_TRUE(program.start(PROGRAM, arguments));
+        EXPECT_TRUE(program.wait(std::chrono::minutes(2)));
+        return program.exitCode();
+    };
+    const std::string settings = folder / "settings";
+    EXPECT_EQ(run({file, folder / "body.qm2", "-quiet", "-settings", settings, "-only", "Body"}), 0);
+    EXPECT_TRUE(std::filesystem::exists(folder / "body.skd"));
+    EXPECT_EQ(run({file, folder / "bones.qm2", "-quiet", "-settings", settings, "-only", "Hips"}), 0);
+    EXPECT_FALSE(std::filesystem::exists(folder / "bones.skd"));
+    EXPECT_EQ(run({file, folder / "all.qm2", "-quiet", "-settings", settings}), 1); // joints have no skin
+    EXPECT_FALSE(std::filesystem::exists(folder / "all.qm2"));
+    EXPECT_EQ(run({file, folder / "a.qm2", "-quiet", "-settings", settings, "-only", "Nobody"}), 1);
+    EXPECT_EQ(run({folder / "lost.glb", folder / "a.qm2", "-quiet"}), 1);
+    EXPECT_EQ(run({file}), 1);
+    EXPECT_EQ(run({file, "a.qm2", "-animation"}), 1);
+}
+
+} // namespace

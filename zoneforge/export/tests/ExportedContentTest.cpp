@@ -1,0 +1,331 @@
+#include "outside/enginecore/geometry/TriangleMesh.h"
+#include "runtime/bodysim/RigidBodyTrigger.h"
+#include "runtime/zonert/LevelDynamicMesh.h"
+#include "runtime/zonert/LevelFSM.h"
+#include "runtime/zonert/LevelMaterials.h"
+#include "runtime/zonert/LevelMirror.h"
+#include "runtime/zonert/LevelObjects.h"
+#include "runtime/zonert/LevelRoom.h"
+#include "runtime/zonert/LevelTrigger.h"
+#include "samples/levels/RoomBuilder.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
+#include "scenedoc/entities/LevelEntityTriMesh.h"
+#include "zoneforge/export/tests/ExportedLevel.h"
+
+#include <gmock/gmock.h>
+
+using testing::Contains;
+using testing::StartsWith;
+
+namespace {
+
+// A room of ten by four by ten metres, and a closet behind it.
+struct ContentTest : ExportedLevel {
+    ContentTest() { builder.connect(hall, closet, doorway); }
+
+    KV_Material* addMaterial(const char* category) {
+        KV_Material* const material = document.accessMaterials()->addCategory(category)->add();
+        material->editName() = category;
+        material->setDiffuseTextures(builder.planks->getDiffuseTextures());
+        return material;
+    }
+    KV_LevelEntityTriMesh& addTriangles(int count, KV_Material* material) {
+        auto* const mesh = hall.addNew<KV_LevelEntityTriMesh>(KV_TYPE_TRI_MESH, "Statue");
+        mesh->accessVertices().resize(3);
+        for (int i = 0; i < 3; ++i) {
+            mesh->accessVertices()[std::size_t(i)].m_position = {i == 1 ? 1.0 : 0.0, i == 2 ? 1.0 : 0.0, 1};
+            mesh->accessVertices()[std::size_t(i)].m_normal = {0, 0, 1};
+        }
+        mesh->accessTriangles().resize(std::size_t(count));
+        for (KV_TMTriangle& triangle : mesh->accessTriangles()) {
+            triangle.setParent(mesh);
+            triangle.setMaterial(material);
+            for (int i = 0; i < 3; ++i) triangle.m_vertices[i] = i;
+        }
+        return *mesh;
+    }
+    static void takeOut(KV_LevelEntity& entity) {
+        entity.getParent()->remove(&entity);
+        delete &entity;
+    }
+    static const X_LevelDynamicMesh* findMesh(const X_Level& level, const std::string& name) {
+        for (int i = 0; i < level.getDynamicMeshCount(); ++i)
+            if (level.getDynamicMesh(i)->getFSM()->getName() == name) return level.getDynamicMesh(i);
+        ADD_FAILURE() << name;
+        return nullptr;
+    }
+
+    RoomBuilder builder{document};
+    const Doorway doorway{{5, 0, 10}, M_Vector3d::unitX()};
+    KV_LevelEntityMesh& hall = *builder.addRoom("Hall", {0, 0, 0}, {10, 4, 10}, {doorway});
+    KV_LevelEntityMesh& closet = *builder.addRoom("Closet", {0, 0, 10}, {10, 4, 12}, {doorway});
+};
+
+// Two rooms with a doorway, which someone has drawn in the editor.
+TEST(DrawnRooms, AreAllThereInTheGame) {
+    struct Drawn : ExportedLevel {
+        void TestBody() override {}
+    } fixture;
+    KV_Document& document = fixture.document;
+    R_MemoryFile file(TEST_FIXTURES "/drawnrooms.lv2", R_MemoryFile::FileMethod);
+    document.load(file);
+    KV_Material* const paint = RoomBuilder(document).plaster;
+    document.accessLevel()->visitTree([&](KV_LevelEntity* entity) {
+        if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(entity))
+            for (KV_Polygon& polygon : mesh->m_polygons)
+                if (!polygon.isExitPolygon()) polygon.setMaterial(paint);
+    });
+    const ExportedLevel::Game game(fixture.exportLevel());
+    ASSERT_TRUE(game.level.isConstructed());
+    ASSERT_EQ(game.level.getRoomCount(), 2);
+    EXPECT_EQ(game.level.getExitCount(), 2);
+    for (int i = 0; i < 2; ++i) {
+        const X_LevelRoom& room = *game.level.getRoom(i);
+        const auto& mesh = dynamic_cast<KV_LevelEntityMesh&>(*fixture.find(room.getName().c_str()));
+        unsigned drawn = 0, wanted = 0;
+        for (int j = 0; j < room.getMesh()->getPrimitiveCount(); ++j)
+            drawn += room.getMesh()->getTriangleMesh(j)->getTriangleCount();
+        for (const KV_Polygon& polygon : mesh.m_polygons)
+            for (const KV_Triangle& piece : polygon.m_triangles)
+                if (polygon.getMaterial()) wanted += unsigned(piece.size() - 2);
+        EXPECT_GE(drawn, wanted);
+        EXPECT_GT(wanted, 10u);
+        const X_LevelExit& exit = *game.level.getExit(i);
+        EXPECT_EQ(game.level.getExit(exit.getDestinationExitIndex())->getDestinationExitIndex(), i);
+        EXPECT_NE(exit.getDestinationRoomIndex(), game.level.getExit(1 - i)->getDestinationRoomIndex());
+    }
+}
+
+TEST_F(ContentTest, AnEmptyLevelLoads) {
+    takeOut(closet);
+    takeOut(hall);
+    const Game game(exportLevel());
+    EXPECT_TRUE(game.level.isConstructed());
+    EXPECT_EQ(game.level.getFSMCount(), 1) << "the player's";
+}
+
+// Its first triangle has no area, since a corner lies on a side.
+TEST_F(ContentTest, AMirrorShowsAPictureAndReflects) {
+    const M_Vector3d ring[] = {{2, 1, 0.1}, {3, 1, 0.1}, {4, 1, 0.1}, {4, 3, 0.1}, {2, 3, 0.1}};
+    hall.addFace({std::rbegin(ring), std::rend(ring)}, addMaterial("Mirror"));
+    const Game game(exportLevel());
+    ASSERT_EQ(game.level.getMirrorCount(), 1);
+    const X_LevelMirror& mirror = *game.level.getMirror(0);
+    EXPECT_TRUE(mirror.getFresnel());
+    EXPECT_EQ(game.level.getRoom(mirror.getRoomIndex())->getName(), "::Hall");
+    EXPECT_NEAR(std::abs(mirror.getPlane().normal.z), 1, 1e-5);
+    EXPECT_EQ(mirror.getBoundBoxMax(), M_Vector3(4, 3, 0.1f));
+    for (const X_LevelMirror::Triangle& triangle : mirror.getGeometry())
+        EXPECT_NE(mirror.getMap(triangle.material), nullptr);
+}
+
+TEST_F(ContentTest, EqualPartsOfPrefabsShareTheirGeometry) {
+    for (const double x : {2, 4, 6}) {
+        auto* const prefab = hall.addNew<KV_LevelEntityPrefab>(KV_TYPE_PREFAB, "Barrels");
+        prefab->setPrefabType(x < 5 ? "Barrel" : "BARREL");
+        prefab->setPosition({x, 0, 5});
+        KV_LevelEntityMesh* const barrel = builder.addBox(*prefab->createPrefabContent(), "Barrel",
+                                                          {-0.5, 0, -0.5}, {0.5, 1, 0.5}, builder.planks);
+        barrel->makeDynamic(false);
+        barrel->m_meshProperties.useLightmaps = x > 5;
+    }
+    const Game game(exportLevel());
+    ASSERT_EQ(game.level.getDynamicMeshCount(), 3);
+    const X_LevelDynamicMesh& first = *game.level.getDynamicMesh(0);
+    std::set<float> places;
+    for (int i = 0; i < 3; ++i) {
+        const X_LevelDynamicMesh& mesh = *game.level.getDynamicMesh(i);
+        EXPECT_EQ(mesh.getRigidBody()->getGeometry(0), first.getRigidBody()->getGeometry(0));
+        EXPECT_EQ(mesh.getMeshMidpoint(), first.getMeshMidpoint());
+        ASSERT_EQ(mesh.getMesh()->getPrimitiveCount(), 1);
+        EXPECT_EQ(mesh.getMesh()->getTriangleMesh(0)->getTriangleCount(), 12u);
+        places.insert((mesh.getMeshMidpoint() * mesh.getFSM()->getMatrix()).x);
+    }
+    EXPECT_EQ(places, (std::set<float>{2, 4, 6}));
+}
+
+// Keyframes that are gone, as in levels that an older editor has damaged.
+TEST_F(ContentTest, AWayKeepsItsPlacesWithoutItsKeyframes) {
+    KV_LevelEntityMesh* const lift = builder.addBox(hall, "Lift", {1, 0, 1}, {2, 0.2, 2}, builder.planks);
+    lift->makeDynamic(false);
+    const std::string below = lift->getDefaultKeyframe();
+    lift->setPosition(lift->getPosition() + M_Vector3d(0, 3, 0));
+    lift->addKeyframe("above");
+    lift->gotoKeyframe(below);
+    std::unique_ptr<KV_MeshAnimation> rise = lift->accessAnimations()->allocate();
+    rise->setStartFrame(below);
+    rise->setEndFrame("above");
+    rise->setLength(2);
+    rise->updateAllGraphs();
+    lift->accessAnimations()->insert("rise", std::move(rise));
+    const M_Vector3 start(lift->getWorldPosition());
+
+    for (const bool damaged : {false, true}) {
+        SCOPED_TRACE(damaged);
+        if (damaged)
+            for (const std::string& name : {below, std::string("above")})
+                lift->accessKeyframes()->erase(name);
+        const Game game(exportLevel());
+        const X_LevelDynamicMesh* const mesh = findMesh(game.level, "::Hall::Lift");
+        ASSERT_NE(mesh, nullptr);
+        EXPECT_LT((mesh->getFSM()->getMatrix().translation - start).length(), 1e-5);
+        const X_LevelDynamicMeshAnimation& way = *mesh->getAnimation(0);
+        EXPECT_LT((way.getMatrixAt(0).translation - start).length(), 1e-5);
+        EXPECT_LT((way.getMatrixAt(1).translation - start - M_Vector3(0, 1.5f, 0)).length(), 1e-3);
+        EXPECT_LT((way.getMatrixAt(2).translation - start - M_Vector3(0, 3, 0)).length(), 1e-5);
+    }
+}
+
+// What hangs on something that moves stands in the game where the editor shows it.
+TEST_F(ContentTest, WhatIsCarriedKnowsItsCarrier) {
+    hall.setRotation(M_Matrix3d().makeRotation(M_Vector3d::unitY(), 0.3));
+    hall.setPosition({1, 0, -2});
+    KV_LevelEntityMesh* const wagon = builder.addBox(hall, "Wagon", {2, 0, 2}, {4, 1, 3}, builder.planks);
+    wagon->setRotation(M_Matrix3d().makeRotation(M_Vector3d::unitY(), 0.5));
+    wagon->makeDynamic(false);
+    KV_LevelEntityMesh* const lever =
+        builder.addBox(*wagon, "Lever", {0, 1, 0}, {0.1, 2, 0.3}, builder.planks);
+    lever->setRotation(M_Matrix3d().makeRotation(M_Vector3d::unitX(), 0.4));
+    lever->makeDynamic(false);
+
+    const Game game(exportLevel());
+    for (KV_LevelEntityMesh* mesh : {wagon, lever}) {
+        const X_LevelDynamicMesh* const found = findMesh(game.level, mesh->getQualifiedName().c_str());
+        ASSERT_NE(found, nullptr);
+        M_Vector3d min(1e9, 1e9, 1e9), max = -min;
+        for (const KV_Polygon& polygon : mesh->m_polygons)
+            for (const KV_Edge& edge : polygon.m_edges)
+                for (int axis = 0; axis < 3; ++axis) {
+                    min[axis] = std::min(min[axis], edge.getLocal(0)[axis]);
+                    max[axis] = std::max(max[axis], edge.getLocal(0)[axis]);
+                }
+        const M_Matrix4x3d place(mesh->getWorldRotation(), mesh->getWorldPosition());
+        EXPECT_LT((found->getMeshMidpoint() - M_Vector3((min + max) / 2)).length(), 1e-5);
+        EXPECT_LT(
+            (found->getMeshMidpoint() * found->getFSM()->getMatrix() - M_Vector3((min + max) / 2 * place))
+                .length(),
+            1e-5);
+    }
+    const X_LevelFSM& carried = *findMesh(game.level, "::Hall::Wagon::Lever")->getFSM();
+    const X_LevelFSM& carrier = *findMesh(game.level, "::Hall::Wagon")->getFSM();
+    ASSERT_EQ(carried.getParentDynamicMeshFSM(), &carrier);
+    const M_Vector3 tip(0.1f, 0.2f, 0.3f);
+    EXPECT_LT((tip * carried.getObjectToParent() * carrier.getMatrix() - tip * carried.getMatrix()).length(),
+              1e-5);
+}
+
+// The frames of a picture that moves follow each other, also when other materials show some of them alone.
+TEST_F(ContentTest, MovingPicturesShowTheirFrames) {
+    KV_Material* const fire = addMaterial("Concrete");
+    std::vector<KV_Texture*> frames;
+    for (KV_Material* material : {builder.plaster, builder.bricks, builder.lamp})
+        frames.push_back(material->getDiffuseTextures().front());
+    fire->setDiffuseTextures(frames);
+    builder.addBox(hall, "Torch", {2, 1, 2}, {3, 2, 3}, fire)->makeDynamic(false);
+
+    const Game game(exportLevel());
+    const X_LevelDynamicMesh* const torch = findMesh(game.level, "::Hall::Torch");
+    ASSERT_NE(torch, nullptr);
+    ASSERT_EQ(torch->getLevelMesh()->getTextureAnimationFrameCount(), 3);
+    for (unsigned char i = 0; i < 3; ++i) {
+        torch->getLevelMesh()->setTextureAnimationFrame(i);
+        EXPECT_EQ(torch->getMesh()->getPrimitiveInstance(0)->getMaterial()->getTexture(0)->getName(),
+                  std::string("LDB: ") + frames[i]->name().GetString());
+    }
+}
+
+// Regrouped meshes belong to the room that they stand in, if the game has it.
+TEST_F(ContentTest, RegroupedMeshesMoveToTheirRoom) {
+    KV_LevelEntityMesh* const crate =
+        builder.addBox(hall, "Crate", {2, 0, 10.5}, {3, 1, 11.5}, builder.planks);
+    crate->accessGeneralProperties()->exportRegroupingEnabled = true;
+    const auto countTriangles = [](const X_Level& level) {
+        std::map<std::string, unsigned> counts;
+        for (int i = 0; i < level.getRoomCount(); ++i)
+            for (int j = 0; j < level.getRoom(i)->getMesh()->getPrimitiveCount(); ++j)
+                counts[level.getRoom(i)->getName()] +=
+                    level.getRoom(i)->getMesh()->getTriangleMesh(j)->getTriangleCount();
+        return counts;
+    };
+    const auto whole = countTriangles(Game(exportLevel()).level);
+    EXPECT_EQ(whole.at("::Closet"), whole.at("::Hall") + 12);
+
+    document.accessSelection()->clear();
+    document.accessSelection()->add(&hall);
+    document.accessSelection()->add(crate);
+    const auto part = countTriangles(Game(exportLevel({"-p"})).level);
+    EXPECT_EQ(part.size(), 1u);
+    EXPECT_GE(part.at("::Hall"), whole.at("::Hall") + 12) << "and the doorway is closed";
+}
+
+// The game counts a material's vertices in 16 bits.
+TEST_F(ContentTest, TooManyVerticesAreToldAndLeftOut) {
+    constexpr int Most = 65535 / 3;
+    KV_LevelEntityTriMesh& statue = addTriangles(Most, addMaterial("Metal"));
+    KV_MeshProperties properties = statue.getMeshProperties();
+    properties.collisions = false;
+    statue.setMeshProperties(properties);
+    const auto countMost = [](const X_Level& level) {
+        unsigned most = 0;
+        for (int room = 0; room < level.getRoomCount(); ++room)
+            for (int i = 0; i < level.getRoom(room)->getMesh()->getPrimitiveCount(); ++i)
+                most = std::max(
+                    most, unsigned(level.getRoom(room)->getMesh()->getTriangleMesh(i)->getTriangleCount()));
+        return most;
+    };
+    {
+        const Game game(exportLevel());
+        ASSERT_TRUE(game.level.isConstructed());
+        EXPECT_EQ(countMost(game.level), unsigned(Most));
+    }
+    statue.accessTriangles().push_back(statue.getTriangles().back());
+    EXPECT_EQ(exportLevel(), "");
+    EXPECT_THAT(lines, Contains("Some of the objects didn't fit into vertex buffer."));
+    const Game game(exportLevel({"-x"}));
+    EXPECT_EQ(countMost(game.level), unsigned(Most));
+}
+
+TEST_F(ContentTest, MaterialsThatTheDatabaseLacksEndTheExport) {
+    KV_LevelEntityTriMesh& statue = addTriangles(1, addMaterial("Cheese"));
+    for (const bool ofPolygon : {false, true}) {
+        if (ofPolygon) {
+            takeOut(statue);
+            hall.m_polygons.front().setMaterial(addMaterial("Cheese"));
+        }
+        lines.clear();
+        EXPECT_EQ(exportLevel(), "");
+        EXPECT_EQ(result, 1);
+        EXPECT_THAT(lines, Contains("Error: Could not find material category [Cheese] from shared DB"));
+    }
+}
+
+// A trigger is as large as the box around its mesh where that is asked for.
+TEST_F(ContentTest, TriggersOfMeshesHaveTheirShapeOrABox) {
+    const M_Vector3d pyramid[] = {{0, 0, 0}, {1, 0, 0}, {0, 0, 1}, {0, 1, 0}};
+    constexpr int faces[][3] = {{0, 1, 2}, {0, 2, 3}, {0, 3, 1}, {1, 3, 2}};
+    for (const char* name : {"Plain", "Boxed", "Empty"}) {
+        auto* const mesh = hall.addNew<KV_LevelEntityMesh>(KV_TYPE_MESH, name);
+        for (const auto& [a, b, c] : faces)
+            mesh->addFace({pyramid[a], pyramid[b], pyramid[c]}, builder.planks);
+        mesh->setPosition({5, 1, 5});
+        mesh->m_pTriggerProperties = std::make_unique<KV_TriggerProperties>();
+        mesh->createFSM();
+        mesh->m_meshProperties.setBoundingBoxHull(name[0] == 'B');
+        mesh->m_meshProperties.collisions = name[0] != 'E';
+        mesh->calculateBoundingBox();
+    }
+    const Game game(exportLevel());
+    ASSERT_EQ(game.level.getTriggerCount(), 3);
+    std::map<std::string, int> pieces;
+    for (int i = 0; i < 3; ++i) {
+        const X_LevelTrigger& trigger = *game.level.getTrigger(i);
+        pieces[trigger.getFSM()->getName()] = trigger.getRigidBody()->getGeometryCount();
+        for (int j = 0; j < trigger.getRigidBody()->getGeometryCount(); ++j)
+            EXPECT_EQ(trigger.getRigidBody()->getGeometry(j)->getCollisionMask(), 0x2000000u);
+    }
+    EXPECT_EQ(pieces,
+              (std::map<std::string, int>{{"::Hall::Boxed", 2}, {"::Hall::Empty", 0}, {"::Hall::Plain", 1}}));
+}
+
+} // namespace
