@@ -9,7 +9,7 @@
 #include "kavro/texturetools/TextureMapping.h"
 #include "scenedoc/geometry/TMVertex.h"
 
-// Whether it says how large its textures are. Of a size of 0, which its properties allow, nothing can be made.
+// Whether it says how large its textures are. Its properties allow a size of 0, which tells nothing.
 static bool hasScale(const KV_Material* material) {
     if (!material) return false;
     const auto isSet = [&](bool diffuse) {
