@@ -54,8 +54,8 @@ void layTextureIntoGrid(KV_Polygon& polygon, const MFC_KavroDoc& document, KV_Ma
     const double side = grid.normal.dot(polygon.m_normal) < 0 ? -1 : 1; // behind, the grid turns about its x
     for (auto& [id, space] : polygon.m_uvSpaces) {
         space = {{grid.basis[0], grid.basis[1] * side, grid.basis[2] * side}, grid.origin};
-        space.setULength(u);
-        space.setVLength(v);
+        if (u > 0) space.setULength(u); // the sheet of materials allows 0
+        if (v > 0) space.setVLength(v);
     }
 }
 
