@@ -9,7 +9,10 @@ X_LevelDBMapCreation X_LevelDBMaterial::sm_creation{.mipmaps = 16};
 void X_LevelDBMaterial::loadBase(R_MemoryFile& file) {
     file >> m_textureName >> m_alphaTextureName >> m_alphaTest >> m_adultContent;
     const X_LevelDBTextureImageContainer& images = m_container->getTextureImageContainer();
-    createMap(images.find(m_textureName), images.find(m_alphaTextureName), file.getFilename());
+    const auto find = [&](const R_String& name) { // an empty one means none, even if an image bears it
+        return name.empty() ? nullptr : images.find(name);
+    };
+    createMap(find(m_textureName), find(m_alphaTextureName), file.getFilename());
 }
 
 void X_LevelDBMaterial::saveBase(R_MemoryFile& file) const {
