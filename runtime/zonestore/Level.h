@@ -23,8 +23,8 @@ class X_SharedDB;
 //     level.load(file);
 //     X_LevelDBExit* door = level.getExitContainer().find("door");
 //
-// Reading throws an R_Exception* and leaves the level empty, or as it was when the file is of another
-// version.
+// Reading throws an R_Exception* and leaves the level empty, or as it was when the file does not begin with
+// this version.
 //
 // A derived level can have containers of its own. It calls construct() in its constructor and destruct() in
 // its destructor, because only there its factories run.

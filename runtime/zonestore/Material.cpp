@@ -1,5 +1,7 @@
 #include "runtime/zonestore/Material.h"
 
+#include "bedrock/System.h"
+#include "outside/mathgfx/ImageException.h"
 #include "runtime/zonestore/MaterialContainer.h"
 
 X_LevelDBMapCreation X_LevelDBMaterial::sm_creation{.mipmaps = 16};
@@ -7,14 +9,28 @@ X_LevelDBMapCreation X_LevelDBMaterial::sm_creation{.mipmaps = 16};
 void X_LevelDBMaterial::loadBase(R_MemoryFile& file) {
     file >> m_textureName >> m_alphaTextureName >> m_alphaTest >> m_adultContent;
     const X_LevelDBTextureImageContainer& images = m_container->getTextureImageContainer();
-    createMap(images.find(m_textureName), images.find(m_alphaTextureName));
+    const auto find = [&](const R_String& name) { // an empty one means none, even if an image bears it
+        return name.empty() ? nullptr : images.find(name);
+    };
+    createMap(find(m_textureName), find(m_alphaTextureName), file.getFilename());
 }
 
 void X_LevelDBMaterial::saveBase(R_MemoryFile& file) const {
     file << m_textureName << m_alphaTextureName << m_alphaTest << m_adultContent;
 }
 
-void X_LevelDBMaterial::createMap(const X_LevelDBImage* image, const X_LevelDBImage* alpha) {
+// An image knows neither its name nor its file, which its error should tell.
+static G_Image decode(const X_LevelDBImage& image, const R_String& name, const char* fileName) {
+    try {
+        return image.decode();
+    } catch (const G_ImageException* error) {
+        R_throw<G_ImageLoaderException>(R_STR("the texture \"%s\" of \"%s\"", name.c_str(), fileName),
+                                        error->getErrorMessage());
+    }
+}
+
+void X_LevelDBMaterial::createMap(const X_LevelDBImage* image, const X_LevelDBImage* alpha,
+                                  const char* fileName) {
     if (m_adultContent && m_container->adultMapsSet()) {
         m_map = m_container->shareAdultMap(isAlpha());
         return;
@@ -29,8 +45,9 @@ void X_LevelDBMaterial::createMap(const X_LevelDBImage* image, const X_LevelDBIm
     m_map.reset();
     if (!image || !image->hasSource()) return;
 
-    const G_Image picture = image->decode();
-    const G_Image transparency = alpha && alpha->hasSource() ? alpha->decode() : G_Image();
+    const G_Image picture = decode(*image, m_textureName, fileName);
+    const G_Image transparency =
+        alpha && alpha->hasSource() ? decode(*alpha, m_alphaTextureName, fileName) : G_Image();
     auto map = makeMap(&picture, transparency.getWidth() ? &transparency : nullptr,
                        (R_String("LDB: ") + m_textureName).c_str());
     m_map = std::shared_ptr<P_Map>(map.release(), [id](P_Map* unused) {

@@ -50,7 +50,7 @@ public:
 private:
     using MapID = std::pair<R_String, R_String>;
     MapID getMapID() const { return {m_textureName, m_alphaTextureName}; }
-    void createMap(const X_LevelDBImage* image, const X_LevelDBImage* alpha);
+    void createMap(const X_LevelDBImage* image, const X_LevelDBImage* alpha, const char* fileName);
 
     static X_LevelDBMapCreation sm_creation;
 

@@ -20,7 +20,7 @@ void X_LevelDBMaterialContainer::construct() {
 
 void X_LevelDBMaterialContainer::destruct() {
     X_LevelDBArrayContainer::destruct();
-    m_textureImages.reset();
+    if (m_textureImages) m_textureImages->destruct(); // and stays, so that the next level can be read
     m_namesByTag.clear();
     m_tagsByNames.clear();
     forgetFoundMaterials();

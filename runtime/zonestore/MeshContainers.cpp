@@ -19,6 +19,7 @@ void X_LevelDBMeshPolygonContainer::copyPolygons(const X_LevelDBMeshPolygonConta
         *to = *from;
         insert(other.getCurrentIndex(), to);
     }
+    numberLike(other);
 }
 
 const M_Vector3& X_LevelDBMeshPolygonContainer::getInitialRadiosity(int polygon) const {

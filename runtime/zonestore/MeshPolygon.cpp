@@ -28,9 +28,9 @@ std::string X_LevelDBMeshPolygon::getMaterialID() const {
     if (!m_material) return {};
     // Beside its pictures a material looks as its surface does.
     int surface = -1;
-    if (const X_SharedDBSurfaceMaterial* const properties = m_material->getSurfaceMaterialProperties())
-        m_material->getMaterialContainer()->getSurfaceMaterialContainer()->findIndexByName(
-            properties->getName().c_str(), surface);
+    const X_SharedDBSurfaceMaterial* const properties = m_material->getSurfaceMaterialProperties();
+    const auto* const surfaces = m_material->getMaterialContainer()->getSurfaceMaterialContainer();
+    if (properties && surfaces) surfaces->findIndexByName(properties->getName().c_str(), surface);
     std::string id(m_material->getTextureName());
     id.append("::").append(m_material->getAlphaTextureName());
     for (const int part : {surface, int(m_material->isAdultContent()), int(m_material->doesAlphaTest())})

@@ -3,7 +3,8 @@
 #include <string_view>
 
 static bool belongsToName(char c) {
-    return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '_';
+    return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '_' ||
+           static_cast<unsigned char>(c) >= 0xC0; // letters with accents
 }
 
 // The first one that ends a name: "BIG.DOOR" has none.

@@ -187,6 +187,9 @@ public:
     }
 
 protected:
+    // For copies: new elements get the numbers that they would get there.
+    void numberLike(const X_LevelDBIndexedObjectContainer& other) { m_nextIndex = other.m_nextIndex; }
+
     void read(R_MemoryFile& file, typename Base::Load form) override {
         Base::read(file, form);
         m_nextIndex = 0;

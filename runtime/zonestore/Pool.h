@@ -4,7 +4,8 @@
 #include <span>
 #include <vector>
 
-// One array for the lists of many objects. It only grows: copies of an object share its list.
+// One array for the lists of many objects. It only grows: copies of an object share its list. References to
+// items last until then.
 template <class T> class X_LevelDBPool {
 public:
     bool holds(int first, int count) const {
@@ -18,7 +19,6 @@ public:
         m_items.insert(m_items.end(), items.begin(), items.end());
         return first;
     }
-    bool endsAt(int index) const { return std::size_t(index) == m_items.size(); }
 
 private:
     std::vector<T> m_items;
@@ -29,8 +29,14 @@ private:
 template <class T> class X_LevelDBPoolRange {
 public:
     explicit X_LevelDBPoolRange(X_LevelDBPool<T>& pool) : m_pool(&pool) {}
-    X_LevelDBPoolRange(const X_LevelDBPoolRange&) = default;
-    X_LevelDBPoolRange& operator=(const X_LevelDBPoolRange&) = default;
+    // A copy has no part in the room behind the items.
+    X_LevelDBPoolRange(const X_LevelDBPoolRange& other)
+        : m_pool(other.m_pool), m_first(other.m_first), m_count(other.m_count) {}
+    X_LevelDBPoolRange& operator=(const X_LevelDBPoolRange& other) {
+        m_pool = other.m_pool;
+        set(other.m_first, other.m_count);
+        return *this;
+    }
 
     int getFirst() const { return m_first; }
     int getCount() const { return m_pool->holds(m_first, m_count) ? m_count : 0; }
@@ -42,20 +48,22 @@ public:
         return items;
     }
 
-    void set(int first, int count) { m_first = first, m_count = count; }
-    void set(std::span<const T> items) {
-        const int count = int(items.size());
-        m_first = count ? m_pool->add(items) : -1;
-        m_count = count;
-    }
-    void add(const T& item) {
-        if (!getCount() || !m_pool->endsAt(m_first + m_count)) set(copy()); // others lie behind it
-        const int first = m_pool->add({&item, 1});
-        if (!m_count) m_first = first;
-        ++m_count;
+    void set(int first, int count) { m_first = first, m_count = count, m_room = 0; }
+    void set(std::span<const T> items) { set(items.empty() ? -1 : m_pool->add(items), int(items.size())); }
+    void add(T item) { // by value: it may lie in the pool, which moves
+        if (getCount() >= m_room) {
+            // Twice the room each time, because lists grow by turns and none can grow where it lies.
+            std::vector<T> items = copy();
+            const int count = int(items.size());
+            items.resize(2 * items.size() + 4);
+            set(m_pool->add(items), count);
+            m_room = int(items.size());
+        }
+        (*this)[m_count++] = item;
     }
 
 private:
     X_LevelDBPool<T>* m_pool;
     int m_first = -1, m_count = 0;
+    int m_room = 0; // for how many items there is a place, in a list that grows
 };

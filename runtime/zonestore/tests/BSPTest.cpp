@@ -70,6 +70,35 @@ TEST(LevelDBBSPTest, PolygonsKnowTheirPoints) {
     EXPECT_NEAR(polygon.getBoundingSphere().getRadius(), std::sqrt(2.0f), 1e-6);
 }
 
+TEST(LevelDBBSPTest, ListsGrowByTurns) {
+    X_LevelDBBSP_Polygon polygon, other;
+    polygon.setVertices(square());
+    for (int i = 0; i < 100; ++i) { // from the pool that grows
+        other.addVertex(polygon.getVertex(i));
+        polygon.addVertex(polygon.getVertex(i));
+    }
+    EXPECT_EQ(polygon.getVertex(103), M_Vector3(-1, 0, 1));
+
+    constexpr int Count = 10000;
+    X_LevelDBBSP_HalfSpace front, back, copy;
+    for (int i = 0; i < Count; ++i) {
+        front.addPolygonIndex(i);
+        if (i == 4) copy = front;
+        back.addPolygonIndex(-i);
+    }
+    copy.addPolygonIndex(77);
+    EXPECT_EQ(copy.getPolygonIndex(5), 77);
+    for (const int i : {0, 5, Count - 1}) {
+        EXPECT_EQ(front.getPolygonIndex(i), i);
+        EXPECT_EQ(back.getPolygonIndex(i), -i);
+    }
+    const std::string bytes = testkit::written([&](R_MemoryFile& file) { file << copy; });
+    testkit::Reading file(bytes);
+    int first; // behind all the others
+    file >> first;
+    EXPECT_LT(first, 10 * Count);
+}
+
 TEST(LevelDBBSPTest, SpheresGrowAroundOthers) {
     X_LevelDBBSP_BoundingSphere sphere;
     sphere.unify({{1, 0, 0}, 1});

@@ -12,6 +12,7 @@ class LevelFile {
 public:
     int version = 32;
     bool adultContent = false;
+    unsigned pictureFormat = G_Image::TGA;
     std::string skin = "Guard", levelItem = "Pistol", category = "Glass";
 
     std::string write() {
@@ -91,7 +92,7 @@ private:
         G_Image image(2, 2);
         for (int i = 0; i < 4; ++i) image.getPixels()[i] = color;
         const G_Image::Buffer bytes = image.saveBuffer(G_Image::TGA);
-        file << 0u << int(bytes.size());
+        file << pictureFormat << int(bytes.size());
         file.write(bytes.data(), unsigned(bytes.size()));
     }
 

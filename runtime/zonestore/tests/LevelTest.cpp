@@ -87,6 +87,48 @@ TEST_F(LevelDBTest, LoadsLinksAndSavesTheSameBytes) {
     X_LevelDBStaticMesh copy(*door.getMeshData());
     copy.getPolygonContainer()->getFirst()->setNeighbourPolygon(1, -1, 3, true);
     EXPECT_EQ(door.getMeshData()->getPolygonContainer()->getFirst()->getNeighbourEdge(1), 3); // one pool
+    X_LevelDBMeshPolygon more;
+    EXPECT_EQ(copy.getPolygonContainer()->insert(&more), 1);
+}
+
+// Counts are refused when the file cannot hold so many, and the shortest records must not be.
+TEST_F(LevelDBTest, LoadsTheShortestRecords) {
+    X_LevelDBLevel free(nullptr);
+    const auto fill = [](auto& container) {
+        container.construct(50);
+        while (auto* const element = container.getDataForNextInsertion()) container.insert({}, element);
+    };
+    const auto check = [&](auto& container) {
+        fill(container);
+        for (const bool tags : {true, false}) {
+            const std::string bytes = testkit::written([&](R_MemoryFile& file) {
+                file.enableTags(tags);
+                container.save(file);
+            });
+            testkit::Reading file(bytes);
+            file.enableTags(tags);
+            EXPECT_EQ(testkit::errorOf([&] { container.load(file); }), "") << typeid(container).name();
+            EXPECT_EQ(container.getCount(), 50);
+            EXPECT_EQ(file.getRemaining(), 0u);
+        }
+    };
+    check(free.getMaterialContainer());
+    check(*free.getMaterialContainer().getFirst());
+    check(free.getMaterialContainer().getTextureImageContainer());
+    check(free.getLightmapContainer());
+    check(free.getExitContainer());
+    check(free.getStaticMeshContainer());
+    check(*free.getStaticMeshContainer().getFirst()->getPolygonContainer());
+    check(free.getStaticLightContainer());
+    check(free.getStartpointContainer());
+    check(free.getFSMContainer());
+    check(free.getCharacterContainer());
+    check(free.getTriggerContainer());
+    check(free.getDynamicMeshContainer());
+    check(*free.getDynamicMeshContainer().getFirst()->getAnimationContainer());
+    check(free.getLevelItemContainer());
+    check(free.getStaticPointLightContainer());
+    check(free.getRoomContainer());
 }
 
 TEST_F(LevelDBTest, DumpsWhatItHolds) {
@@ -132,8 +174,16 @@ TEST_F(LevelDBTest, RefusesOtherVersionsAndWhatTheSharedDatabaseLacks) {
     EXPECT_EQ(errorOf(level, category.write()),
               "X_LevelDBMaterialContainer: Material category 'Jelly' not found in X_SharedDB!");
 
+    LevelFile picture;
+    picture.pictureFormat = G_Image::SCX;
+    EXPECT_EQ(errorOf(level, picture.write()), "Unable to read the texture \"wall\" of \"test.ldb\": "
+                                               "Unable to read the image: its format is not supported");
     X_LevelDBLevel free(nullptr);
     EXPECT_EQ(errorOf(free, strangeSkin), "");
+
+    level.getMaterialContainer().destruct();
+    EXPECT_EQ(saved(level), empty);
+    EXPECT_EQ(errorOf(level, bytes), "");
 }
 
 // Cut or damaged anywhere it is an error, and the level is empty, or a level that can be asked for
@@ -337,10 +387,10 @@ TEST(LevelDBImageTest, IsReadThroughOneBuffer) {
 TEST(LevelDBMessageTest, LosesTheKindOfItsObject) {
     X_LevelDBMessageNames messages = {"lamp.TRIGGER", "door.DO",   "BIG.DOOR",          "BIG.DOOR.DO",
                                       "a.TRIGGER.DO", "a.DO open", "a.TRIGGERS",        "a.DO_1",
-                                      "lamp.trigger", ".DO",       "a.TRIGGER.TRIGGER", ""};
+                                      "lamp.trigger", ".DO",       "a.TRIGGER.TRIGGER", "a.DO\xD6R"};
     removeObjectKinds(messages);
     EXPECT_THAT(messages, ElementsAre("lamp", "door", "BIG.DOOR", "BIG.DOOR", "a", "a open", "a.TRIGGERS",
-                                      "a.DO_1", "lamp.trigger", "", "a.TRIGGER", ""));
+                                      "a.DO_1", "lamp.trigger", "", "a.TRIGGER", "a.DO\xD6R"));
 }
 
 } // namespace
