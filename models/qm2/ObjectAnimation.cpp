@@ -115,8 +115,8 @@ const M_Vector3& QM_ObjectAnimation::getBoundingBoxMax() {
     return m_useBox ? m_boxMax : P_BaseObject::getBoundingBoxMax();
 }
 
-// The core's own bounds of a model leave out its meshes: beside those given by hand they would hide it as soon
-// as its origin is out of sight.
+// The core's own bounds of a model leave out its meshes: beside those given by hand they would hide it as
+// soon as its origin is out of sight.
 bool QM_ObjectAnimation::isInsideViewVolume(P_Camera* camera) {
     if (m_useSphere || m_useBox) {
         setFlag(SPHERE_TEST, m_useSphere);

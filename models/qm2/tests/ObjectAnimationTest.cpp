@@ -229,9 +229,10 @@ TEST_F(Models, HaveTheBoundsOfTheirScript) {
     EXPECT_TRUE(sphere->hasFlag(P_BaseObject::VISIBLE));
 
     // What reaches into the view is seen wherever its origin is, also when only one of the two is given.
-    for (const char* bounds : {"boundingBoxMin = (-50,-1,-1); boundingBoxMax = (50,1,1);",
-                               "boundingSphereRadius = 50;"}) {
-        const auto wide = load("model", R_STR("[model] { [geometry] exportdata = \"rest.qm2\"; %s }", bounds));
+    for (const char* bounds :
+         {"boundingBoxMin = (-50,-1,-1); boundingBoxMax = (50,1,1);", "boundingSphereRadius = 50;"}) {
+        const auto wide =
+            load("model", R_STR("[model] { [geometry] exportdata = \"rest.qm2\"; %s }", bounds));
         wide->addTo(&scene);
         for (const float x : {40.0f, 400.0f}) {
             wide->setPosition(x, 0, 10);
