@@ -40,7 +40,7 @@ void QM_AnimationLODs<Level>::nameAsCloneOf(const QM_AnimationLODs& other, const
 }
 
 template <class Level> Level* QM_AnimationLODs<Level>::getUsedLODObject() const {
-    return m_lod ? static_cast<Level*>(m_lod->getUsedLODObject()) : nullptr;
+    return m_lod ? dynamic_cast<Level*>(m_lod->getUsedLODObject()) : nullptr;
 }
 
 template <class Level> float QM_AnimationLODs<Level>::getBoundingRadius() {
@@ -152,8 +152,10 @@ void QM_VertexAnimationLODs::construct(R_Script* skeletonScript, int skeletonBlo
 void QM_VertexAnimationLODs::construct(const QM_ObjectAnimation& skeleton, int levels, R_Script* skinScript,
                                        const int* skinBlocks) {
     const std::vector<float> distances = readDistances(*skinScript, levels, skinBlocks);
+    QM_ObjectAnimation source(skeleton); // which may be this object's
+    source.setName(skeleton.getName());
     const auto makeFirst = [&] {
-        return std::make_unique<QM_VertexAnimation>(skeleton, skinScript, skinBlocks[0]);
+        return std::make_unique<QM_VertexAnimation>(source, skinScript, skinBlocks[0]);
     };
     buildSkins(makeFirst, levels, skinScript, skinBlocks, distances.data());
 }

@@ -108,8 +108,13 @@ private:
         m_material.setMaterialSwitchObjectBefore(&specularSwitch);
         m_material.setSpecularColor(m_record.specular);
         m_material.setSpecularExponent(m_record.specularExponent);
-        if (has(Diffuse)) textures[Diffuse] = 0;
         textures[Specular] = 1;
+        if (has(Diffuse)) {
+            textures[Diffuse] = 0;
+        } else { // without a picture the shader would see black
+            solidTexture = 0;
+            m_material.setDiffuseColor(m_record.diffuse);
+        }
     }
 
     // The reflection shows where the gloss lets it, below everything else.

@@ -21,7 +21,7 @@ struct QM_GeometryKeys {
     QM_CrossMode crossMode = CrossNormalized;
     float distance = FLT_MAX; // up to which the object serves as a level of detail
     bool hasBox = true, hasSphere = true;
-    // Given by hand; automatic ones are worked out from the meshes.
+    // Given by hand; without, the core works out the bounds of each mesh.
     bool manualBox = false, manualSphere = false;
     M_Vector3 boxMin, boxMax;
     float radius = 0;

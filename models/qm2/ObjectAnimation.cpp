@@ -19,6 +19,7 @@ void QM_ObjectAnimation::construct(const QM_ObjectAnimation& other, const QM_Mat
     if (&other == this) return;
     destruct();
     P_BaseObject::duplicate(other);
+    setFlag(VISIBLE, true); // the other may be hidden for where it stands
     setName(*other.getName() ? R_STR("%s (clone)", other.getName()) : "QM_ObjectAnimation clone(no name)");
     m_crossMode = other.m_crossMode;
     m_useSphere = other.m_useSphere;
@@ -52,6 +53,7 @@ void QM_ObjectAnimation::destruct() {
     m_constructed = m_useSphere = m_useBox = false;
     m_radius = FLT_MAX;
     m_boxMin = m_boxMax = {FLT_MAX, FLT_MAX, FLT_MAX};
+    setFlag(VISIBLE, true);
 }
 
 void QM_ObjectAnimation::dump(bool withChildren) const {
@@ -111,6 +113,16 @@ const M_Vector3& QM_ObjectAnimation::getBoundingBoxMin() {
 }
 const M_Vector3& QM_ObjectAnimation::getBoundingBoxMax() {
     return m_useBox ? m_boxMax : P_BaseObject::getBoundingBoxMax();
+}
+
+// The core's own bounds of a model leave out its meshes: beside those given by hand they would hide it as
+// soon as its origin is out of sight.
+bool QM_ObjectAnimation::isInsideViewVolume(P_Camera* camera) {
+    if (m_useSphere || m_useBox) {
+        setFlag(SPHERE_TEST, m_useSphere);
+        setFlag(BOX_TEST, m_useBox);
+    }
+    return P_BaseObject::isInsideViewVolume(camera);
 }
 
 // Bounds given by hand are those of the whole model: outside the view nothing of it is drawn.

@@ -176,8 +176,15 @@ public:
     float getBoundingRadius() override;
     const M_Vector3& getBoundingBoxMin() override;
     const M_Vector3& getBoundingBoxMax() override;
-    void setUseManualBoundingSphere(bool use) { m_useSphere = use; }
-    void setUseManualBoundingBox(bool use) { m_useBox = use; }
+    bool isInsideViewVolume(P_Camera* camera) override;
+    void setUseManualBoundingSphere(bool use) {
+        m_useSphere = use;
+        setFlag(VISIBLE, true); // until the bounds that are left hide it again
+    }
+    void setUseManualBoundingBox(bool use) {
+        m_useBox = use;
+        setFlag(VISIBLE, true);
+    }
     bool getUseManualBoundingSphere() const { return m_useSphere; }
     bool getUseManualBoundingBox() const { return m_useBox; }
     void setManualBoundingSphereRadius(float radius) { m_radius = radius; }
@@ -206,7 +213,6 @@ private:
     struct Part;
 
     template <class Build> void build(Build&& build);
-    void constructBlock(R_Script& script, QM_MeshCallback* callback, bool withVisibility);
     void loadModel(const R_String& modelFile, QM_MeshCallback* callback);
     void setBounds(const QM_GeometryKeys& keys);
     void loadAnimations(R_Script& script, bool withVisibility);

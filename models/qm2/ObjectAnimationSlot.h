@@ -38,17 +38,22 @@ struct QM_ObjectAnimationSlot {
     explicit QM_ObjectAnimationSlot(unsigned meshes) : animations(meshes), lastKeys(meshes) {}
 
     void insert(unsigned mesh, QM_KeyframeAnimation* animation) {
+        QM_KeyframeAnimationHandle handle(animation); // first: it may be the one that is there
         remove(mesh);
+        if (mesh >= animations.size()) { // the model got it later
+            animations.resize(mesh + 1);
+            lastKeys.resize(mesh + 1);
+        }
         if (!count) {
             frameRate = animation->getFrameRate();
             loopToFrame = animation->getLoopToFrame();
         }
         frames = std::max(frames, animation->getTotalFrameCount());
-        animations[mesh] = QM_KeyframeAnimationHandle(animation);
+        animations[mesh] = std::move(handle);
         ++count;
     }
     void remove(unsigned mesh) {
-        if (!animations[mesh]) return;
+        if (mesh >= animations.size() || !animations[mesh]) return;
         animations[mesh] = {};
         --count;
     }

@@ -31,7 +31,7 @@ public:
     }
     // How many bones hold each vertex of the primitive.
     std::span<const int> getVertexBoneCountList(unsigned primitive) const {
-        return {&m_record.boneCount[0] + m_record.primitiveFirstVertex[primitive],
+        return {m_record.boneCount.data() + m_record.primitiveFirstVertex[primitive],
                 getPrimitiveVertexCount(primitive)};
     }
     int getVertexBoneCount(unsigned primitive, unsigned vertex) const {

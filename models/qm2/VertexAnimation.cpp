@@ -33,6 +33,7 @@ void QM_VertexAnimation::destruct() {
     m_textured.clear();
     m_skin.reset();
     m_skinData.reset();
+    if (m_skeleton && m_skeleton->getParent() == this) m_skeleton->remove(); // others may go on with it
     m_skeleton.reset();
     m_inverseBindMatrices.clear();
     m_boneMatrices.clear();
@@ -126,6 +127,7 @@ void QM_VertexAnimation::construct(const QM_VertexAnimation& other, const QM_Mat
     if (!other.isConstructed()) return destruct();
     build([&] {
         P_BaseObject::duplicate(other);
+        setFlag(VISIBLE, true); // the other may be a level of detail that is not shown
         takeSkeleton(std::make_shared<QM_ObjectAnimation>(*other.m_skeleton));
         copySkin(other, materials);
         setName(*other.getName() ? R_STR("%s (clone)", other.getName())
@@ -136,18 +138,24 @@ void QM_VertexAnimation::construct(const QM_VertexAnimation& other, const QM_Mat
 }
 
 void QM_VertexAnimation::construct(const QM_ObjectAnimation* skeleton, const QM_ObjectAnimation* skin) {
+    // Copied first, here and below: they may be this object's.
+    const R_String name = R_STR("QM_VertexAnimation %s %s", skeleton->getName(), skin->getName());
+    auto ownSkeleton = std::make_shared<QM_ObjectAnimation>(*skeleton);
+    auto ownSkin = std::make_unique<QM_ObjectAnimation>(*skin);
     build([&] {
-        takeSkeleton(std::make_shared<QM_ObjectAnimation>(*skeleton));
-        takeSkin(std::make_unique<QM_ObjectAnimation>(*skin));
-        setName(R_STR("QM_VertexAnimation %s %s", skeleton->getName(), skin->getName()));
+        takeSkeleton(std::move(ownSkeleton));
+        takeSkin(std::move(ownSkin));
+        setName(name.c_str());
     });
 }
 
 void QM_VertexAnimation::construct(const QM_ObjectAnimation& skeleton, R_Script* skinScript, int skinBlock) {
+    const R_String name = skeleton.getName();
+    auto ownSkeleton = std::make_shared<QM_ObjectAnimation>(skeleton);
     build([&] {
-        takeSkeleton(std::make_shared<QM_ObjectAnimation>(skeleton));
+        takeSkeleton(std::move(ownSkeleton));
         loadSkin(*skinScript, skinBlock);
-        setName(R_STR("QM_VertexAnimation %s %s %s", skeleton.getName(), skinScript->staticNesting(),
+        setName(R_STR("QM_VertexAnimation %s %s %s", name.c_str(), skinScript->staticNesting(),
                       skinScript->getBlockName()));
     });
 }
@@ -164,6 +172,7 @@ void QM_VertexAnimation::construct(QM_VertexAnimation* skeletonOwner, R_Script* 
 
 void QM_VertexAnimation::construct(QM_VertexAnimation* skeletonOwner, const QM_VertexAnimation& skinSource,
                                    const QM_MaterialManager* materials) {
+    if (&skinSource == this) return construct(skeletonOwner, QM_VertexAnimation(skinSource), materials);
     const std::shared_ptr<QM_ObjectAnimation> skeleton = skeletonOwner->m_skeleton;
     build([&] {
         takeSkeleton(skeleton);

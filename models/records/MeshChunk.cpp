@@ -112,7 +112,9 @@ static void write(R_MemoryFile& file, const MeshVertexChunk& vertices) {
     file.closeChunk();
 }
 
+// A damaged mesh may hold a part twice, in two versions: nothing of the first stays.
 static void read(R_MemoryFile::Chunk& data, MeshVertexChunk& vertices) {
+    vertices.clear();
     vertices.current = data.getVersion();
     if (vertices.current) {
         const unsigned count = data.readCount<unsigned>(2 * sizeof(M_Vector3));
@@ -134,6 +136,7 @@ static void write(R_MemoryFile& file, const MeshTriangleChunk& triangles) {
 }
 
 static void read(R_MemoryFile::Chunk& data, MeshTriangleChunk& triangles) {
+    triangles.clear();
     triangles.current = data.getVersion();
     if (triangles.current) {
         readBulk(data, triangles.indices, data.readCount<unsigned>(2));

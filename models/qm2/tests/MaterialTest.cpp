@@ -82,9 +82,11 @@ TEST_F(Materials, ShowHighlightsThroughAPictureWhereTheDeviceHasShaders) {
     const QMMaterialChunk chunk = record({Diffuse, Specular});
     EXPECT_EQ(QM_Material(chunk).getMaterial()->getPixelShader(), nullptr);
     const unsigned before = std::exchange(P_Driver::accessCoreDriverCaps().pixelShaderVersion, 0x100);
-    const QM_Material material(chunk);
+    const QM_Material material(chunk), plain(record({Specular}, 2));
     P_Driver::accessCoreDriverCaps().pixelShaderVersion = before;
     EXPECT_EQ(describe(material), "0@0; 1@0+; 1");
+    EXPECT_EQ(describe(plain), "0@0; 1@0+; 1");
+    EXPECT_NE(plain.getMaterial()->getTexture(0), nullptr);
     EXPECT_NE(material.getMaterial()->getMaterialSwitchObjectBefore(), nullptr);
 }
 

@@ -164,6 +164,21 @@ TEST_F(Models, ShowAndHideMeshes) {
     EXPECT_TRUE(model->getMesh(1)->isEnabled());
 }
 
+TEST_F(Models, TakeAnimationsForMeshesThatCameLater) {
+    const auto model = load("bones");
+    auto* const hat = new P_VirtualObject(0);
+    hat->setName("Hat");
+    model->addMesh(hat);
+    auto* const animation = new QM_KeyframeAnimation(moves("Hat", {{0, at(5, 0, 0)}}), false);
+    EXPECT_TRUE(model->insertAnimation("Hat", 1, animation));
+    animation->release();
+    EXPECT_TRUE(model->insertAnimation("Hat", 1, animation)); // which the model alone holds now
+    EXPECT_TRUE(model->animateObjectFrame(1, 0, nullptr));
+    EXPECT_EQ(hat->getPosition(), M_Vector3(5, 0, 0));
+    model->deleteAnimation("Hat", 1);
+    model->deleteAnimation("Hat", 0);
+}
+
 TEST_F(Models, AreCopiedWithAllThatHangsOnThem) {
     auto model = load("bones");
     QM_ObjectAnimation copy(*model);
@@ -207,6 +222,23 @@ TEST_F(Models, HaveTheBoundsOfTheirScript) {
         sphere->setPosition(0, 0, z);
         scene.render(&camera);
         EXPECT_EQ(sphere->hasFlag(P_BaseObject::VISIBLE), z > 0);
+    }
+    EXPECT_TRUE(QM_ObjectAnimation(*sphere).hasFlag(P_BaseObject::VISIBLE));
+    sphere->setUseManualBoundingSphere(false);
+    scene.render(&camera);
+    EXPECT_TRUE(sphere->hasFlag(P_BaseObject::VISIBLE));
+
+    // What reaches into the view is seen wherever its origin is, also when only one of the two is given.
+    for (const char* bounds :
+         {"boundingBoxMin = (-50,-1,-1); boundingBoxMax = (50,1,1);", "boundingSphereRadius = 50;"}) {
+        const auto wide =
+            load("model", R_STR("[model] { [geometry] exportdata = \"rest.qm2\"; %s }", bounds));
+        wide->addTo(&scene);
+        for (const float x : {40.0f, 400.0f}) {
+            wide->setPosition(x, 0, 10);
+            scene.render(&camera);
+            EXPECT_EQ(wide->hasFlag(P_BaseObject::VISIBLE), x == 40) << bounds;
+        }
     }
 }
 

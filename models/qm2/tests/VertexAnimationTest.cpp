@@ -73,15 +73,35 @@ TEST_F(Skins, ShareASkeletonThatOutlivesItsFirstOwner) {
     EXPECT_NE(copy.getSkeleton(), first->getSkeleton());
     QM_ObjectAnimationState state(second);
     EXPECT_EQ(state.accessMatrixVector().size(), 2);
-    first.reset();
+    first->setPosition(0, 0, 70);
+    first->destruct();
     ASSERT_TRUE(second.animateObjectFrame(1, 10, nullptr));
     second.setPosition(0, 0, 20);
     frame(second);
     expectNear(placeOf(second, 0, 0, 2), {1, 4, 20});
+    first.reset();
     QM_VertexAnimation again(copy);
     ASSERT_TRUE(again.animateObjectFrame(1, 10, nullptr));
     frame(again);
     expectNear(placeOf(again, 0, 0, 2), {1, 4, 0});
+}
+
+TEST_F(Skins, AreBuiltAgainFromTheirOwnParts) {
+    R_Script script("figure.qm");
+    const QM_VertexAnimation other("figure.qm", "bones", "skin");
+    QM_VertexAnimation model(other);
+    model.construct(*model.getSkeleton(), &script, 1);
+    model.construct(&model, model, nullptr);
+    ASSERT_TRUE(model.animateObjectFrame(1, 10, nullptr));
+    frame(model);
+    expectNear(placeOf(model, 0, 0, 2), {1, 4, 0});
+    model.construct(model.getSkeleton(), model.getSkin());
+    EXPECT_EQ(model.getSkin()->getTotalMeshes(), 2);
+
+    const int blocks[] = {1};
+    QM_VertexAnimationLODs levels(&script, 0, 1, &script, blocks);
+    levels.construct(*levels.getSkeleton(), 1, &script, blocks);
+    EXPECT_TRUE(levels.animateObjectFrame(1, 10, nullptr));
 }
 
 TEST_F(Skins, AreRefusedWhenTheyBelongToOtherMeshesOrBones) {

@@ -215,6 +215,15 @@ TEST(Meshes, AreRefusedWhenTheyReferToWhatIsNotThere) {
     refused([](MeshChunk& mesh) { mesh.triangles.fill().groups[0].count = 9; });
     refused([](MeshChunk& mesh) { mesh.channels[0].fill().groups[0].count = 2; });
     refused([](MeshChunk& mesh) { mesh.vertices.clear(); });
+
+    // A second list of vertices, of an old version and empty, takes the place of the first.
+    const std::string twice = chunk(MeshId, 2, [](R_MemoryFile& file) {
+        append(file, bytesOf(smallMesh()).substr(13));
+        append(file, chunk(MeshVertexId, 0, [](R_MemoryFile& file) { file << 0; }));
+    });
+    Reading file(twice);
+    MeshChunk read;
+    EXPECT_THROW(file >> read, R_MemoryFileException*);
 }
 
 // A square of two triangles, each with its own material or both with one; the second triangle has other
