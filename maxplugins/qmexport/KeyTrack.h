@@ -110,8 +110,11 @@ struct MatrixKeyTolerance {
     }
     bool differs(const M_Matrix4x3d& a, const M_Matrix4x3d& b) const {
         if ((a.translation - b.translation).maxNorm() > position) return true;
+        // Of a skeleton in other units than its figure the rows are short, and so is what they may be off.
         for (int row = 0; row < 3; ++row)
-            if ((a[row] - b[row]).maxNorm() > rotation) return true;
+            if (const double off = (a[row] - b[row]).maxNorm();
+                off > rotation || off * off > rotation * rotation * a[row].lengthSquared())
+                return true;
         return false;
     }
 };

@@ -74,6 +74,20 @@ TEST_F(AnimationTest, TurnsAsTheEngineWillTurnIt) {
     EXPECT_LT(model.animation("Wheel").transformKeys.size(), plain);
 }
 
+// Skeletons made in centimetres stand under a scaling of a hundredth.
+TEST_F(AnimationTest, SmallBonesTurnAsSmoothlyAsOthers) {
+    const auto wheel = [this](const char* name, double size) {
+        add(name, nothing()).transform = [size](TimeValue t) {
+            return Matrix3(RotateXMatrix(double(t) / 1600).rotation * size, {});
+        };
+    };
+    wheel("Wheel", 1);
+    wheel("Small", 1 / 128.0);
+    const Model model = exported();
+    EXPECT_GT(model.animation("Wheel").transformKeys.size(), 5);
+    EXPECT_EQ(frames(model.animation("Small")), frames(model.animation("Wheel")));
+}
+
 TEST_F(AnimationTest, LoopsCountFromTheFirstFrame) {
     moving("Node", [](double frame) { return frame; });
     scene.animRange = {0, 10 * 160};

@@ -156,6 +156,18 @@ TEST_F(HostTest, BuildsTheSceneOfTheFile) {
     EXPECT_THAT(errorOf([this] { Built(*this, "Run"); }), HasSubstr("there is no animation \"Run\""));
 }
 
+// The skin and its animations are exported one by one, and must agree about each joint.
+TEST_F(HostTest, JointsAreMirroredAsTheirSkinSays) {
+    std::string text = scene;
+    text.replace(text.find("[-1, 1, 1]"), 10, "[1, 1, 1]"); // now only the matrices of the skin mirror
+    folder.write("scene.gltf", text);
+    for (const char* const animation : {"", "Turn"}) {
+        Built built(*this, animation);
+        EXPECT_EQ(built.node("Hips").objOffsetScale.s.x, -1) << animation;
+        EXPECT_EQ(built.node("Arm").objOffsetScale.s.x, -1) << animation;
+    }
+}
+
 // Whatever stands in a file, it ends in a scene or in an error.
 TEST_F(HostTest, SurvivesDamagedFiles) {
     std::mt19937 random(11);
