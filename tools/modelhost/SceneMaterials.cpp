@@ -184,7 +184,8 @@ bool SceneMaterials::loadMaterial(ILoad& file) {
             const auto found = pictures.find(SplitPathFile(picture));
             // One from elsewhere is the artist's own choice.
             if (found != pictures.end() && folder.substr(0, folder.size() - 1).ends_with(folderEnding))
-                map->SetMapName(found->second.c_str());
+                picture = found->second;
+            map->SetMapName(picture.c_str()); // which also counts its frames anew
         }
         if (result != IO_OK || file.CloseChunk() != IO_OK) return false;
     }
