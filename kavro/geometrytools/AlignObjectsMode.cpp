@@ -42,11 +42,13 @@ void KV_AlignObjectsMode::onMouseButton(UINT message, unsigned, int, int) {
     if (document && m_source && m_source->getParent()->isParent(document->accessLevel())) {
         document->pickActiveElement(); // the view leaves that to who has the mouse
         const KV_Polygon* const target = pickedPolygon();
-        if (!target || target->getParent() == m_source->getParent()) {
+        KV_LevelEntity* const moved = findMoved();
+        // What would move along is no other object.
+        if (!target || target->getParent() == m_source->getParent() || target->getParent()->isParent(moved)) {
             KV_OutputWindowController::instance().warning(
                 "Align failed: select a polygon from another object to align");
         } else {
-            align(*m_source, *target);
+            align(moved, *m_source, *target);
             document->SetModifiedFlag(TRUE);
             document->setAutosavePending(true);
         }
@@ -55,11 +57,13 @@ void KV_AlignObjectsMode::onMouseButton(UINT message, unsigned, int, int) {
     KV_ModeMgr::instance().exitSubMode();
 }
 
-void KV_AlignObjectsMode::align(KV_Polygon& source, const KV_Polygon& target) {
-    KV_LevelEntity* moved = source.accessParent();
-    if (m_inPrefab)
-        if (KV_LevelEntityPrefab* const prefab = KV_HierarchyUtils::getParentPrefab(moved, false))
-            moved = prefab;
+KV_LevelEntity* KV_AlignObjectsMode::findMoved() const {
+    KV_LevelEntity* const mesh = m_source->accessParent();
+    KV_LevelEntity* const prefab = m_inPrefab ? KV_HierarchyUtils::getParentPrefab(mesh, false) : nullptr;
+    return prefab ? prefab : mesh;
+}
+
+void KV_AlignObjectsMode::align(KV_LevelEntity* moved, const KV_Polygon& source, const KV_Polygon& target) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     document.accessSelection()->clear();
     document.accessSelection()->add(moved);

@@ -3,6 +3,7 @@
 #include "kavro/framework/SubMode.h"
 #include "scenedoc/entities/Reference.h"
 
+class KV_LevelEntity;
 class KV_Polygon;
 
 // Turns and moves the object under the mouse until its polygon there lies in the plane of the one that the
@@ -17,7 +18,8 @@ public:
     void onMouseButton(UINT message, unsigned flags, int x, int y) override;
 
 private:
-    void align(KV_Polygon& source, const KV_Polygon& target);
+    KV_LevelEntity* findMoved() const;
+    void align(KV_LevelEntity* moved, const KV_Polygon& source, const KV_Polygon& target);
 
     KV_Reference<KV_Polygon> m_source;
     bool m_inPrefab = false;

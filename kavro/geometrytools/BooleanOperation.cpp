@@ -18,9 +18,10 @@
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
 
 #include <algorithm>
-#include <cstdint>
 #include <memory>
 #include <unordered_map>
+#include <unordered_set>
+#include <utility>
 
 namespace {
 
@@ -66,40 +67,48 @@ const KV_LevelEntityMesh& findNamesake(const KV_LevelEntityMesh& first, const KV
 
 // Whether every side has its counterpart. The vertices tell it at once, also of sides too short to compare.
 bool isClosed(const KV_Mesh& mesh) {
-    const auto key = [](int from, int to) { return std::uint64_t(from) << 32 | std::uint32_t(to); };
-    std::unordered_map<std::uint64_t, int> sides;
+    struct Side {
+        int to, balance, next;
+    };
+    std::vector<int> firstAt(mesh.m_vertices.size(), -1); // the sides at their lower vertex
+    std::vector<Side> sides;
     for (const KV_Polygon& polygon : mesh.m_polygons)
         for (const KV_Edge& edge : polygon.m_edges) {
-            ++sides[key(edge.index(0), edge.index(1))];
-            --sides[key(edge.index(1), edge.index(0))];
+            const auto [from, to] = std::minmax({edge.index(0), edge.index(1)});
+            int at = firstAt[from];
+            while (at >= 0 && sides[at].to != to) at = sides[at].next;
+            if (at < 0) {
+                at = static_cast<int>(sides.size());
+                sides.push_back({to, 0, std::exchange(firstAt[from], at)});
+            }
+            sides[at].balance += edge.index(0) == from ? 1 : -1;
         }
-    return std::all_of(sides.begin(), sides.end(), [](const auto& side) { return side.second == 0; });
+    return std::all_of(sides.begin(), sides.end(), [](const Side& side) { return side.balance == 0; });
 }
 
 // What the operation leaves may fall apart where faces of the operands met nothing.
-void offerToDeleteLooseFaces(KV_LevelEntityMesh& result) {
+void offerToDeleteLooseFaces(KV_LevelEntityMesh& result, KV_BooleanResult& outcome) {
     std::set<KV_Polygon*> loose;
     if (isClosed(result) || result.connected(&loose) ||
         AfxMessageBox("Result is not fully connected. Kill floating faces?", MB_YESNO) != IDYES)
         return;
-    AfxMessageBox(R_STR("Killed %d floating faces.", result.deleteFloatingFaces(loose)));
+    const int killed = result.deleteFloatingFaces(loose);
+    std::unordered_set<const KV_Polygon*> left;
+    for (const KV_Polygon& polygon : result.m_polygons) left.insert(&polygon);
+    for (auto& made : outcome.made)
+        for (auto& polygons : made)
+            std::erase_if(polygons, [&](const KV_Polygon* polygon) { return left.count(polygon) == 0; });
+    AfxMessageBox(R_STR("Killed %d floating faces.", killed));
 }
 
 // The operands with what became of their polygons.
 class Replacement {
 public:
-    Replacement(KV_LevelEntityMesh* const (&operands)[2], const KV_BooleanResult& outcome,
-                const KV_LevelEntityMesh& result) {
-        std::set<const KV_Polygon*> left;
-        for (const KV_Polygon& polygon : result.m_polygons) left.insert(&polygon);
+    Replacement(KV_LevelEntityMesh* const (&operands)[2], const KV_BooleanResult& outcome) {
+        m_made.reserve(outcome.made[0].size() + outcome.made[1].size());
         for (int i = 0; i < 2; ++i) {
             auto made = outcome.made[i].begin();
-            for (KV_Polygon& polygon : operands[i]->m_polygons) {
-                std::vector<KV_Polygon*>& now = m_made[&polygon];
-                std::copy_if(made->begin(), made->end(), std::back_inserter(now),
-                             [&](const KV_Polygon* each) { return left.count(each) != 0; });
-                ++made;
-            }
+            for (const KV_Polygon& polygon : operands[i]->m_polygons) m_made.emplace(&polygon, &*made++);
         }
     }
 
@@ -107,11 +116,11 @@ public:
     const std::vector<KV_Polygon*>& of(const KV_Polygon* polygon) const {
         static const std::vector<KV_Polygon*> none;
         const auto found = m_made.find(polygon);
-        return found == m_made.end() ? none : found->second;
+        return found == m_made.end() ? none : *found->second;
     }
 
 private:
-    std::unordered_map<const KV_Polygon*, std::vector<KV_Polygon*>> m_made;
+    std::unordered_map<const KV_Polygon*, const std::vector<KV_Polygon*>*> m_made;
 };
 
 // What else has to come back around the operands, which do not change themselves: the exits of other meshes
@@ -242,7 +251,7 @@ Copy combineCopies(KV_LevelEntity& parent, KV_LevelEntityMesh& first, KV_LevelEn
     made->handleOwnHierarchy();
     outcome = KV_combineMeshes({*copies[0], first}, {*copies[1], second}, kind, *made);
     if (!outcome.error.IsEmpty()) return nullptr;
-    offerToDeleteLooseFaces(*made);
+    offerToDeleteLooseFaces(*made, outcome);
 
     const KV_LevelEntityMesh* const moving = first.isDynamic()    ? copies[0].get()
                                              : second.isDynamic() ? copies[1].get()
@@ -284,7 +293,7 @@ void replaceOperands(KV_LevelEntity& parent, KV_LevelEntityMesh& first, KV_Level
     creation->addEntity(result);
     undo.push(creation);
 
-    const Replacement replacement(operands, outcome, *result);
+    const Replacement replacement(operands, outcome);
     for (const KV_LevelEntityMesh* operand : operands) linkExits(*operand, replacement, *surroundings);
     undo.push(moveChildren(operands, *result, command));
     KV_VirtualNodeParentChildRelationUndo* const portals = createVirtualNodeParentChildRelationUndo();

@@ -66,32 +66,82 @@ struct Side {
     std::vector<Division> divisions;
 };
 
+// The planes of a mesh, to find the one in which a face lies but for rounding.
+class Planes {
+public:
+    Planes(const KV_Box& around, std::size_t expected)
+        : m_from(around.low - (around.high - around.low) * 0.37),
+          m_reach(reachIn((around.high - m_from).length())), m_feet(4 * m_reach, expected) {}
+
+    // -1 when there is none.
+    int find(const KV_Polygon& polygon) {
+        int found = -1;
+        m_feet.visitNear(footOn(polygon.getPlane()), m_reach, [&](int number, const Vector&) {
+            if ((found < 0 || number < found) && liesIn(polygon, m_planes[number])) found = number;
+            return false;
+        });
+        return found;
+    }
+    int findOrAdd(const KV_Polygon& polygon) {
+        if (const int known = find(polygon); known >= 0) return known;
+        M_Plane3d plane = polygon.getPlane();
+        Vector unused = plane.origin;
+        s_snapPlane(plane.normal, unused);
+        if (!liesIn(polygon, plane)) plane = polygon.getPlane();
+        m_feet.add(footOn(plane), static_cast<int>(m_planes.size()));
+        m_planes.push_back(plane);
+        return static_cast<int>(m_planes.size()) - 1;
+    }
+    const M_Plane3d& operator[](int number) const { return m_planes[number]; }
+
+private:
+    static constexpr double Tolerance = 0.0001;
+    static constexpr double Turned = 0.001; // as a sine; a narrow strip may be turned on purpose
+
+    // How far apart planes that are one may pass a point, seen from a distance.
+    static double reachIn(double distance) {
+        const double reach = Tolerance + 2 * Turned * distance;
+        return std::isfinite(reach) ? reach : Tolerance;
+    }
+    // Planes that lie close together pass m_from at nearly the same place.
+    Vector footOn(const M_Plane3d& plane) const {
+        return m_from + plane.normal * plane.normal.dot(plane.origin - m_from);
+    }
+    static bool liesIn(const KV_Polygon& polygon, const M_Plane3d& plane) {
+        return (plane.normal ^ polygon.m_normal).length() <= Turned &&
+               std::all_of(polygon.m_edges.begin(), polygon.m_edges.end(),
+                           [&](const KV_Edge& edge) { return plane.distance(edge.getLocal(0)) < Tolerance; });
+    }
+
+    Vector m_from; // beside the meshes, so that few planes run through it
+    double m_reach;
+    KV_PointGrid m_feet;
+    std::vector<M_Plane3d> m_planes;
+};
+
 // Faces of the two meshes that lie in one plane but for rounding come to lie exactly in it: then they touch,
 // or they do not. Nothing else moves, for where walls stand at a fraction of a degree to each other, a
 // thousandth of a millimetre across them is a millimetre along them.
 void unifyPlanes(KV_Mesh& first, KV_Mesh& second, SharedPlanes& ofFirst, SharedPlanes& ofSecond) {
-    constexpr double Tolerance = 0.0001, Turned = 0.001; // as a sine; a narrow strip may be turned on purpose
-    KV_Mesh::PlaneGroups groups;
-    KV_Mesh::PolygonPlanes planes;
-    for (KV_Mesh* mesh : {&second, &first}) KV_Mesh::s_matchPlanes(mesh, Tolerance, groups, planes);
-    const std::pair<KV_Mesh*, SharedPlanes*> sides[] = {{&first, &ofFirst}, {&second, &ofSecond}};
-    std::vector<int> users(groups.size()); // the first mesh, the second, or both
-    for (const auto& [mesh, shared] : sides)
+    KV_Box around;
+    for (const KV_Mesh* mesh : {&first, &second})
+        for (const KV_Vertex& vertex : mesh->m_vertices) around.include(vertex.m_local);
+    Planes planes(around, second.m_polygons.size());
+    for (const KV_Polygon& polygon : second.m_polygons) ofSecond.push_back(planes.findOrAdd(polygon));
+    std::unordered_set<int> shared;
+    for (const KV_Polygon& polygon : first.m_polygons) {
+        ofFirst.push_back(planes.find(polygon));
+        if (ofFirst.back() >= 0) shared.insert(ofFirst.back());
+    }
+    for (const auto& [mesh, numbers] : {std::pair(&first, &ofFirst), std::pair(&second, &ofSecond)}) {
+        auto number = numbers->begin();
         for (KV_Polygon& polygon : mesh->m_polygons) {
-            const int group = planes.at(&polygon).first;
-            const bool turned = (groups[group].front().normal ^ polygon.m_normal).length() > Turned;
-            shared->push_back(turned ? -1 : group);
-            if (!turned) users[group] |= mesh == &first ? 1 : 2;
-        }
-    for (const auto& [mesh, shared] : sides) {
-        auto number = shared->begin();
-        for (KV_Polygon& polygon : mesh->m_polygons) {
-            int& group = *number++;
-            if (group < 0 || users[group] != 3) {
-                group = -1;
+            int& own = *number++;
+            if (!shared.count(own)) {
+                own = -1;
                 continue;
             }
-            const M_Plane3d& plane = groups[group].front();
+            const M_Plane3d& plane = planes[own];
             Vector point = polygon.m_pointOnPlane;
             plane.projectPoint(point);
             polygon.adjustPlane(plane.normal.dot(polygon.m_normal) < 0 ? -plane.normal : plane.normal, point);
@@ -250,7 +300,9 @@ void splitAgainst(Side& side, const Side& other) {
     ClearRegions regions(side.mesh);
     std::vector<std::size_t> clear;
     for (std::size_t i = 0; i < side.polygons.size(); ++i)
-        if (!side.polygons[i]->m_triangles.empty() && !divide(side, i, other, side.divisions[i])) {
+        // Repairing a mesh that is hardly there leaves polygons without an outline.
+        if (!side.polygons[i]->m_triangles.empty() && !side.polygons[i]->m_edges.empty() &&
+            !divide(side, i, other, side.divisions[i])) {
             clear.push_back(i);
             regions.add(*side.polygons[i]);
         }
@@ -339,11 +391,24 @@ void appendOperandPolygons(const Side& side, bool ofFirst, KV_BooleanKind kind, 
 
 using Ring = std::vector<int>; // the corners of an outline or a hole, by their vertices
 
-std::vector<Ring> ringsOf(KV_Polygon& polygon) {
+std::vector<Ring> ringsOf(const KV_Polygon& polygon) {
     std::vector<Ring> rings;
-    for (const std::vector<KV_Edge*>& lasso : polygon.getLassos())
-        for (Ring& ring = rings.emplace_back(); const KV_Edge* edge : lasso) ring.push_back(edge->index(0));
+    const KV_Edge* last = nullptr;
+    for (const KV_Edge& edge : polygon.m_edges) {
+        if (!last || last->index(1) != edge.index(0)) rings.emplace_back().reserve(polygon.m_edges.size());
+        rings.back().push_back(edge.index(0));
+        last = &edge;
+    }
     return rings;
+}
+
+// Sides without length, and those that run back where they came from, go.
+void clean(KV_Polygon& polygon) {
+    const std::vector<KV_Edge>& edges = polygon.m_edges;
+    for (std::size_t i = 0; i < edges.size(); ++i) {
+        const KV_Edge &edge = edges[i], &next = edges[i + 1 < edges.size() ? i + 1 : 0];
+        if (edge.index(0) == edge.index(1) || edge.index(0) == next.index(1)) return polygon.killNullEdges();
+    }
 }
 
 void setRings(KV_Polygon& polygon, const std::vector<Ring>& rings) {
@@ -380,21 +445,21 @@ void shareVertices(KV_Mesh& mesh) {
         polygon.m_triangles.clear();
     }
     mesh.m_vertices.swap(vertices);
-    for (KV_Polygon& polygon : mesh.m_polygons) polygon.killNullEdges();
+    for (KV_Polygon& polygon : mesh.m_polygons) clean(polygon);
 }
 
 // Leaves out corners that a side passes straight.
-void straighten(const KV_Mesh& mesh, Ring& ring) {
-    const auto at = [&](int vertex) { return mesh.m_vertices[vertex].m_local; };
-    Ring kept;
+void straighten(const KV_Mesh& mesh, Ring& ring, Ring& kept) {
+    const auto at = [&](int vertex) -> const Vector& { return mesh.m_vertices[vertex].m_local; };
+    kept.clear();
     for (std::size_t i = 0; i < ring.size(); ++i) {
         const int last = kept.empty() ? ring.back() : kept.back();
         const int next = i + 1 < ring.size() ? ring[i + 1] : kept.empty() ? ring[0] : kept[0];
-        const Vector a = at(last), b = at(next), corner = at(ring[i]);
+        const Vector &a = at(last), &b = at(next), &corner = at(ring[i]);
         const bool passed = (corner - a).dot(b - corner) > 0 && pointLineDistance(corner, a, b) < Near / 10;
         if (!passed) kept.push_back(ring[i]);
     }
-    if (kept.size() >= 3) ring = std::move(kept);
+    if (kept.size() >= 3) ring.swap(kept);
 }
 
 // Whether it can be cut into triangles, if need be without corners that lie close together.
@@ -433,10 +498,12 @@ std::unordered_set<const KV_Polygon*> joinCorners(KV_Mesh& mesh) {
         5 * Near; // where an outline lost nearly straight corners, its neighbour did not
     shareVertices(mesh);
     std::vector<std::vector<Ring>> rings;
+    rings.reserve(mesh.m_polygons.size());
     std::vector<bool> isCorner(mesh.m_vertices.size());
+    Ring whole; // lends its memory
     for (KV_Polygon& polygon : mesh.m_polygons)
         for (Ring& ring : rings.emplace_back(ringsOf(polygon))) {
-            straighten(mesh, ring);
+            straighten(mesh, ring, whole);
             for (const int vertex : ring) isCorner[vertex] = true;
         }
     KV_PointGrid grid(mesh.getCellSize(Near), mesh.m_vertices.size());
@@ -448,7 +515,7 @@ std::unordered_set<const KV_Polygon*> joinCorners(KV_Mesh& mesh) {
     std::vector<std::pair<double, int>> passed;
     for (KV_Polygon& polygon : mesh.m_polygons) {
         for (Ring& ring : *ofPolygon) {
-            Ring whole;
+            whole.clear();
             for (std::size_t i = 0; i < ring.size(); ++i) {
                 const int from = ring[i], to = ring[i + 1 < ring.size() ? i + 1 : 0];
                 const Vector start = mesh.m_vertices[from].m_local, end = mesh.m_vertices[to].m_local;
@@ -463,10 +530,10 @@ std::unordered_set<const KV_Polygon*> joinCorners(KV_Mesh& mesh) {
                 whole.push_back(from);
                 for (const auto& [along, vertex] : passed) whole.push_back(vertex);
             }
-            ring = std::move(whole);
+            ring.swap(whole);
         }
         setRings(polygon, *ofPolygon++);
-        polygon.killNullEdges();
+        clean(polygon);
         if (!mendShape(polygon)) thin.insert(&polygon);
     }
     for (auto polygon = mesh.m_polygons.begin(); polygon != mesh.m_polygons.end();)

@@ -93,8 +93,8 @@ void KV_PolygonDrawing::scaleTextures() const {
         u = v = m_document.getPreferences()->getDefaultUVScale();
     for (KV_Polygon& polygon : m_mesh->m_polygons)
         for (auto& [id, space] : polygon.m_uvSpaces) {
-            space.setULength(u);
-            space.setVLength(v);
+            if (u > 0) space.setULength(u); // the sheet of materials allows 0
+            if (v > 0) space.setVLength(v);
         }
 }
 

@@ -9,21 +9,31 @@ KV_Solid::KV_Solid(const KV_Mesh& mesh, const std::function<bool(const KV_Polygo
 
 std::vector<KV_Solid::Face> KV_Solid::facesOf(const KV_Mesh& mesh,
                                               const std::function<bool(const KV_Polygon&)>& open) {
+    std::size_t corners = 0, count = 0;
+    for (const KV_Polygon& polygon : mesh.m_polygons)
+        for (const KV_Triangle& triangle : polygon.m_triangles) {
+            corners += triangle.m_corners.size();
+            ++count;
+        }
+    m_corners.reserve(corners); // they must not move
     std::vector<Face> faces;
+    faces.reserve(count);
     int place = -1;
     for (const KV_Polygon& polygon : mesh.m_polygons) {
         ++place;
         if (open(polygon)) continue;
         for (const KV_Triangle& triangle : polygon.m_triangles) {
             Face face{&polygon, place, {}, {}};
-            for (int i = 0; i < triangle.size(); ++i) face.corners.push_back(triangle.getVertexLocal(i));
+            const std::size_t first = m_corners.size();
+            for (int i = 0; i < triangle.size(); ++i) m_corners.push_back(triangle.getVertexLocal(i));
+            face.corners = std::span(m_corners).subspan(first);
             // The corners may lie beside the polygon's plane by a little.
             for (std::size_t i = 2; i < face.corners.size(); ++i)
                 face.normal += (face.corners[i - 1] - face.corners[0]) ^ (face.corners[i] - face.corners[0]);
             if (face.normal.length() < 1e-12) continue;
             face.normal.normalize();
             if (face.normal.dot(polygon.m_normal) < 0) face.normal = -face.normal;
-            faces.push_back(std::move(face));
+            faces.push_back(face);
         }
     }
     return faces;
@@ -31,6 +41,7 @@ std::vector<KV_Solid::Face> KV_Solid::facesOf(const KV_Mesh& mesh,
 
 std::vector<KV_Box> KV_Solid::boxes() const {
     std::vector<KV_Box> boxes;
+    boxes.reserve(m_faces.size());
     for (const Face& face : m_faces) {
         KV_Box& box = boxes.emplace_back();
         for (const Vector& corner : face.corners) box.include(corner);

@@ -3,6 +3,7 @@
 #include "kavro/geometrytools/BoxTree.h"
 
 #include <functional>
+#include <span>
 #include <vector>
 
 class KV_Mesh;
@@ -16,12 +17,14 @@ public:
     struct Face {
         const KV_Polygon* polygon;
         int place; // of the polygon in the mesh
-        std::vector<M_Vector3d> corners;
+        std::span<const M_Vector3d> corners;
         M_Vector3d normal; // unit
     };
 
     // Polygons for which `open` answers true part nothing, such as the two sides of an exit within a room.
     KV_Solid(const KV_Mesh& mesh, const std::function<bool(const KV_Polygon&)>& open);
+    KV_Solid(const KV_Solid&) = delete; // the faces lend their corners from it
+    KV_Solid& operator=(const KV_Solid&) = delete;
 
     bool isEmpty() const { return m_faces.empty(); } // it bounds nothing
     // For points that do not lie on a face.
@@ -31,13 +34,14 @@ public:
     }
 
 private:
-    static std::vector<Face> facesOf(const KV_Mesh& mesh, const std::function<bool(const KV_Polygon&)>& open);
+    std::vector<Face> facesOf(const KV_Mesh& mesh, const std::function<bool(const KV_Polygon&)>& open);
     std::vector<KV_Box> boxes() const;
     struct Hit {
         bool fromFront = false, clear = false; // clear of edges, and not along the face
     };
     Hit findFirstHit(const M_Vector3d& origin, const M_Vector3d& direction) const;
 
+    std::vector<M_Vector3d> m_corners; // of all faces
     std::vector<Face> m_faces;
     bool m_flipped;
     KV_BoxTree m_tree;

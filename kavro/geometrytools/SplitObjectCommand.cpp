@@ -46,12 +46,16 @@ KV_LevelEntityMesh* copyMesh(MFC_KavroDoc& document, KV_LevelEntityMesh* mesh, K
     return copy;
 }
 
-void scaleTexture(KV_Polygon& polygon, const MFC_KavroDoc& document, KV_Material* material) {
+// The picture runs along the lines of the grid, as on polygons that are drawn there.
+void layTextureIntoGrid(KV_Polygon& polygon, const MFC_KavroDoc& document, KV_Material* material) {
     double u = document.getPreferences()->getDefaultUVScale(), v = u;
     if (material) material->getTiles(u, v, true);
+    const KV_Grid& grid = *document.getGrid();
+    const double side = grid.normal.dot(polygon.m_normal) < 0 ? -1 : 1; // behind, the grid turns about its x
     for (auto& [id, space] : polygon.m_uvSpaces) {
-        space.setULength(u);
-        space.setVLength(v);
+        space = {{grid.basis[0], grid.basis[1] * side, grid.basis[2] * side}, grid.origin};
+        if (u > 0) space.setULength(u); // the sheet of materials allows 0
+        if (v > 0) space.setVLength(v);
     }
 }
 
@@ -74,7 +78,7 @@ KV_LevelEntityMesh* addCuttingMesh(MFC_KavroDoc& document, const KV_LevelEntityM
     if (looksBack != behind) std::reverse(corners.begin(), corners.end());
     KV_Material* const material = document.getMaterialController()->getFirstSelectedMaterial();
     KV_Polygon* const square = mesh->addFace(corners, material);
-    scaleTexture(*square, document, material);
+    layTextureIntoGrid(*square, document, material);
     if (target.m_bFlipped != mesh->m_bFlipped) mesh->flipFaces();
     mesh->handleOwnHierarchy();
     mesh->calculateBoundingBox();

@@ -9,6 +9,17 @@
 #include "kavro/texturetools/TextureMapping.h"
 #include "scenedoc/geometry/TMVertex.h"
 
+// Whether it says how large its textures are. Its properties allow a size of 0, which tells nothing.
+static bool hasScale(const KV_Material* material) {
+    if (!material) return false;
+    const auto isSet = [&](bool diffuse) {
+        double u, v;
+        material->getTiles(u, v, diffuse);
+        return u > 0 && v > 0;
+    };
+    return isSet(true) && (!material->hasLightLayer() || isSet(false));
+}
+
 // --- apply
 
 bool KV_ApplyTextureCommand::canExecute() { return KV_getTexturedPolygon(); }
@@ -17,9 +28,9 @@ KV_CommandResult KV_ApplyTextureCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_Polygon& polygon = *KV_getTexturedPolygon();
     KV_Material* const material = document.getMaterialController()->getFirstSelectedMaterial();
-    if (polygon.getMaterial() == material && !m_fitToTiling) return KV_NOT_EXECUTED;
+    const bool rescale = m_fitToTiling && hasScale(material);
+    if (polygon.getMaterial() == material && !rescale) return KV_NOT_EXECUTED;
 
-    const bool rescale = m_fitToTiling && material;
     auto* const undo = R_new<KV_ApplyTextureUndo>(rescale);
     undo->command = this;
     document.getUndoStack()->push(undo);
@@ -68,7 +79,8 @@ KV_CommandResult KV_TexturizeMeshCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_Material* const material = document.getMaterialController()->getFirstSelectedMaterial();
     const std::vector<KV_Mesh*> meshes = meshesToPaint();
-    auto* const undo = R_new<KV_ApplyTextureUndo>(m_defaultScale);
+    const bool rescale = m_defaultScale && hasScale(material);
+    auto* const undo = R_new<KV_ApplyTextureUndo>(rescale);
     undo->command = this;
     for (KV_Mesh* mesh : meshes) {
         int position = 0;
@@ -82,7 +94,7 @@ KV_CommandResult KV_TexturizeMeshCommand::execute(KV_CommandParams*) {
         return KV_NOT_EXECUTED;
     }
     document.getUndoStack()->push(undo);
-    for (KV_Mesh* mesh : meshes) mesh->texturize(material, m_defaultScale);
+    for (KV_Mesh* mesh : meshes) mesh->texturize(material, rescale);
     KV_markLocatedMaterial(document);
     return KV_DOCUMENT_CHANGED;
 }

@@ -145,15 +145,19 @@ private:
     std::vector<OnEdge> m_onEdges; // by vertex
 };
 
+// Where walls stand at a few degrees to each other, what their planes are off by is many times that along
+// them: such a corner stays where it is, or it would leave its other neighbours.
 Vector weldedPosition(const KV_Mesh& mesh, const std::vector<int>& group,
-                      const std::vector<KV_Polygon*>& polygons) {
+                      const std::vector<KV_Polygon*>& polygons, double tolerance) {
+    constexpr double Farthest = 10; // in tolerances
     if (group.empty() || polygons.empty()) return {};
     Vector mean = mesh.m_vertices[group.front()].m_local, offsets;
     for (int vertex : group) offsets += mesh.m_vertices[vertex].m_local - mean;
     mean += offsets / static_cast<double>(group.size());
     Planes planes;
     for (const KV_Polygon* polygon : polygons) planes.push_back(polygon->getPlane());
-    return positionOnPlanes(mean, planes);
+    const Vector position = positionOnPlanes(mean, planes);
+    return (position - mean).length() > Farthest * tolerance ? mean : position;
 }
 
 template <class Function> void forEachVertexIndex(KV_Mesh& mesh, Function&& function) {
@@ -237,7 +241,8 @@ std::vector<KV_Polygon*> KV_Mesh::getNearbyPolygons(const KV_Vertex& vertex, dou
 
 Vector KV_Mesh::calculateVertexPosition(const KV_Vertex& vertex, double tolerance) const {
     if (m_weldGroups.size() != m_vertices.size()) return {};
-    return weldedPosition(*this, m_weldGroups[vertex.m_index], getNearbyPolygons(vertex, tolerance));
+    return weldedPosition(*this, m_weldGroups[vertex.m_index], getNearbyPolygons(vertex, tolerance),
+                          tolerance);
 }
 
 // Welding
@@ -276,7 +281,7 @@ void KV_Mesh::weldVertices(double tolerance, CString& report) {
         const std::vector<KV_Polygon*> polygons = surroundings.of(vertex.m_index);
         if (polygons.empty()) continue;
         for (int member : group) newIndices[member] = static_cast<int>(welded.size());
-        welded.emplace_back(weldedPosition(*this, group, polygons));
+        welded.emplace_back(weldedPosition(*this, group, polygons, tolerance));
     }
     forEachVertexIndex(*this, [&](int& index) { // what a broken ring leaves over stays as it is
         if (newIndices[index] >= 0) return;

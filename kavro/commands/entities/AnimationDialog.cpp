@@ -12,6 +12,7 @@
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/fsm/FSMFunctors.h"
 
+#include <cmath>
 #include <cstdlib>
 
 enum : UINT {
@@ -161,11 +162,15 @@ private:
     const KV_MeshAnimations& m_animations;
 };
 
+// As it will be kept: with fewer digits than the text may have.
+float lengthIn(const char* text) { return static_cast<float>(std::atof(text)); }
+
 class MFC_AnimationLengthValidator : public MFC_TextInputValidator {
 public:
     bool validate(const std::string& text, std::string& error) override {
-        error = "AnimationLength cannot be <= 0!";
-        return std::atof(text.c_str()) > 0;
+        const float length = lengthIn(text.c_str());
+        error = length > 0 ? "An animation must end!" : "AnimationLength cannot be <= 0!";
+        return length > 0 && std::isfinite(length);
     }
 };
 
@@ -212,7 +217,7 @@ void MFC_AnimationDlg::onLength() {
     MFC_TextInputDlg dialog("Set Animation Length", "Enter Length (s)", length, &validator, this);
     if (dialog.DoModal() != IDOK) return;
     ensureUndo();
-    animation->setLength(static_cast<float>(std::atof(dialog.getText())));
+    animation->setLength(lengthIn(dialog.getText()));
     refill(name.c_str());
 }
 

@@ -173,6 +173,51 @@ TEST_F(MeshBooleanTest, ASquareCutsARoomOfManyTiles) {
     EXPECT_NEAR(volumeOf(*rest), 0.825 * volumeOf(*room), 1e-6);
 }
 
+TEST_F(MeshBooleanTest, APolygonWithoutAnOutlineIsLeftOut) {
+    const Mesh a = box({0, 0, 0}, {2, 2, 2}), b = box({1, 0, 0}, {3, 2, 2});
+    KV_Polygon* const broken = a->addPolygon();
+    broken->copyPropertiesLocal(&a->m_polygons.front());
+    broken->m_triangles.emplace_back(broken, 0, 1, 2);
+    EXPECT_NEAR(volumeOf(*combine(a, b, Union)), 12, 1e-6);
+    EXPECT_TRUE(last.made[0].back().empty());
+}
+
+// A corner that the other box only just cuts lies on planes that meet at a degree or two.
+TEST_F(MeshBooleanTest, WeldingAResultMovesNoWall) {
+    Placement turn;
+    turn.rotation.makeRotation(Vector(0, 1, 1).normalize(), static_cast<float>(1.637973 * 3.14159265 / 180));
+    const Mesh rest = combine(box({0, 1, 2}, {3, 4, 3}), box({0, 0, 3}, {1, 1, 5}, turn), Difference);
+    const double volume = volumeOf(*rest);
+    CString report;
+    rest->createVerticesInTJunctions(0.0005);
+    rest->temporaryCreateWeldGroupsAndWeldVertices(0.0005, 0.0005, report);
+    EXPECT_NE(report, CString());
+    EXPECT_NEAR(volumeOf(*rest), volume, 0.001);
+}
+
+// Also where the two walls run so close together that welding would take them for one.
+TEST_F(MeshBooleanTest, AWallAtAFractionOfADegreeKeepsItsAngle) {
+    const Vector corner(4, 0, 0);
+    Placement turn;
+    turn.rotation.makeRotation({0, 1, 0}, static_cast<float>(0.9 * std::numbers::pi / 180));
+    turn.translation = corner - corner * turn.rotation;
+    const Mesh still = box({0, 0, 0}, corner + Vector(0, 2, 2)), turned = box({1, 0, 0}, {4, 2, 3}, turn);
+    for (const KV_BooleanKind kind : {Union, Difference, Intersection})
+        for (const bool swapped : {false, true}) {
+            const Mesh result = combine(swapped ? turned : still, swapped ? still : turned, kind);
+            int walls = 0;
+            auto made = last.made[swapped ? 0 : 1].begin();
+            for (const KV_Polygon& wall : turned->m_polygons)
+                for (const KV_Polygon* part : *made++) {
+                    ++walls;
+                    EXPECT_NEAR(std::abs(part->m_normal.dot(wall.m_normal)), 1, 1e-12);
+                    for (const KV_Edge& edge : part->m_edges)
+                        EXPECT_NEAR(wall.distLocal(edge.getLocal(0)), 0, 1e-6);
+                }
+            EXPECT_GE(walls, 2);
+        }
+}
+
 // Boxes on the grid touch, lie in one plane and meet edge to edge; the others stand at any angle, or at one
 // that is hardly one.
 TEST_F(MeshBooleanTest, VolumesAddUpAndNothingGapes) {

@@ -107,6 +107,17 @@ TEST_F(ObjectToolsTest, AFaceIsLaidIntoThePlaneOfAnother) {
     expectUndone();
 }
 
+TEST_F(ObjectToolsTest, NothingIsAlignedWithWhatMovesAlong) {
+    right->add(left, true);
+    before = stateOf(*document());
+    pointAt(right);
+    gui::key(view(), Qt::Key_Q);
+    clickAt(left);
+    EXPECT_EQ(modeName(), "Object Mode");
+    EXPECT_EQ(differences(stateOf(*document()), before), "");
+    EXPECT_TRUE(document()->getUndoStack()->isEmpty());
+}
+
 TEST_F(ObjectToolsTest, TheGridCutsPolygonsAndMeshes) {
     KV_Grid& grid = *document()->getGrid();
     *static_cast<M_PlanarSpace3d*>(&grid) = {{{0, 0, 1}, {0, 1, 0}, {1, 0, 0}}, {104, 0, 100}};
@@ -144,7 +155,7 @@ TEST_F(ObjectToolsTest, TheGridCutsPolygonsAndMeshes) {
     EXPECT_EQ(run("KV_SplitObjectCommand"), KV_DOCUMENT_CHANGED);
     EXPECT_EQ(answers.texts.size(), 2u);
     (void)picture("split");
-    int halves = 0;
+    int halves = 0, caps = 0;
     for (KV_LevelEntity* child : document()->accessLevel()->getTopLevelChildren()) {
         const auto* const half = dynamic_cast<const KV_LevelEntityMesh*>(child);
         if (!half || half->getBBoxMin().x < 102.5) continue;
@@ -152,8 +163,15 @@ TEST_F(ObjectToolsTest, TheGridCutsPolygonsAndMeshes) {
         EXPECT_TRUE(std::abs(half->getBBoxMax().x - 104) < 1e-6 ||
                     std::abs(half->getBBoxMin().x - 104) < 1e-6);
         EXPECT_EQ(half->m_polygons.size(), 6);
+        for (const KV_Polygon& polygon : half->m_polygons)
+            if (std::abs(polygon.m_worldNormal.x) > 0.999) {
+                const M_Matrix3d texture = polygon.getUVSpace(0).basis * half->getWorldRotation();
+                EXPECT_GT(Vector(texture[0]).normalize().dot(grid.basis[0]), 0.999) << "runs along the grid";
+                ++caps;
+            }
     }
     EXPECT_EQ(halves, 2);
+    EXPECT_EQ(caps, 2);
     EXPECT_EQ((std::vector<Vector>{grid.origin, grid.normal}), corners);
     expectUndone();
 }

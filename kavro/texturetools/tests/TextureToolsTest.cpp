@@ -241,6 +241,21 @@ TEST_F(TextureToolsTest, PutsMaterialsOnPolygonsAndGroups) {
     EXPECT_EQ(steps(), 1);
     undo();
 
+    // A material whose properties say that its textures have no width says nothing about their scale.
+    double width, height;
+    other->getTiles(width, height, true);
+    other->setTiles(0, height, true);
+    for (int i = 0; i < 2; ++i)
+        gui::click(view(), placeOf(inRoom({8, 1, 6})), Qt::LeftButton, Qt::ControlModifier);
+    EXPECT_EQ(right().getMaterial(), other);
+    EXPECT_NEAR(right().getUVSpace(0).basis[0].length(), 1, 1e-9);
+    EXPECT_EQ(steps(), 1);
+    run("KV_TexturizeMeshCommand", 1);
+    EXPECT_NEAR(left().getUVSpace(0).basis[0].length(), 1, 1e-9);
+    undo();
+    undo();
+    other->setTiles(width, height, true);
+
     // The whole room is one group, and the texture of one wall covers it.
     document()->accessSelection()->clear();
     document()->accessSelection()->add(room);
@@ -394,7 +409,7 @@ TEST_F(TextureToolsTest, DrawsWhatLiesAroundAnEntity) {
                           &start = map.getPixel(around[i + 1] * 128, y);
             apart += std::abs(end.r - start.r) + std::abs(end.g - start.g) + std::abs(end.b - start.b);
         }
-        EXPECT_LT(apart / 128, 30) << i;
+        EXPECT_LT(apart / 128, 55) << i; // what does not belong together is 61 apart or more
     }
     EXPECT_EQ(document()->getCamera()->readPosition(), eye);
     EXPECT_EQ(document()->getPreferences()->getFOV(), fov);

@@ -21,7 +21,7 @@ TEST_F(MeshModelTest, AddsFinishedFaces) {
     } cases[] = {
         {{{0, 0, 0}, {0, 0, 2}, {2, 0, 2}, {2, 0, 0}}, {0, 1, 0}, {1, 0, 0}, 4},
         {{{2, 1, 0}, {2, 1, 2}, {0, 1, 2}, {0, 1, 0}}, {0, -1, 0}, {1, 0, 0}, 4},
-        {{{0, 0, 5}, {0, 3, 5}, {4, 3, 5}, {4, 0, 5}}, {0, 0, -1}, {-1, 0, 0}, 12},
+        {{{0, 0, 5}, {0, 3, 5}, {4, 3, 5}, {4, 0, 5}}, {0, 0, -1}, {1, 0, 0}, 12},
         {{{0, 0, 0}, {0, 3, 4}, {1, 3, 4}, {1, 0, 0}}, {0, 0.8, -0.6}, {1, 0, 0}, 5},
         // The ring turns in at its first corner, and runs on straight there.
         {{{0, 0, 1}, {1, 0, 1}, {1, 0, 2}, {3, 0, 2}, {3, 0, 0}, {0, 0, 0}}, {0, 1, 0}, {1, 0, 0}, 5},
@@ -33,6 +33,7 @@ TEST_F(MeshModelTest, AddsFinishedFaces) {
         EXPECT_EQ(cornersOf(*face), is.ring);
         EXPECT_LT((face->m_normal - is.normal).length(), 1e-12);
         EXPECT_LT((face->getUVSpace(0).basis[0] - is.right).length(), 1e-12);
+        EXPECT_NEAR(face->getUVSpace(0).basis.determinant(), 1, 1e-12); // or it would be a mirror image
         EXPECT_NEAR(face->calcArea(), is.area, 1e-12);
         EXPECT_EQ(face->getMaterial(), material);
     }

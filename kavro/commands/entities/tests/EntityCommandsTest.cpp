@@ -175,8 +175,8 @@ TEST_F(EntityCommandsTest, AnimationsTakeTheirMessagesAlong) {
         return trigger->getFSM()->anyMessage(
             [&](const E_FSM::Message& message) { return message.m_text.find(text) != E_FSM::Name::npos; });
     };
-    const testkit::Messages messages{platform::Answer::Ok, platform::Answer::Yes, platform::Answer::Yes,
-                                     platform::Answer::Yes};
+    const testkit::Messages messages{platform::Answer::Ok,  platform::Answer::Ok,  platform::Answer::Ok,
+                                     platform::Answer::Yes, platform::Answer::Yes, platform::Answer::Yes};
     inAnimations([&] {
         EXPECT_THAT(column(animations, 0), ElementsAre("close", "open"));
         selectRow(animations, 1);
@@ -185,7 +185,7 @@ TEST_F(EntityCommandsTest, AnimationsTakeTheirMessagesAlong) {
         EXPECT_THAT(column(animations, 0), ElementsAre("close", "swing"));
         EXPECT_TRUE(mentions("( swing )"));
         whenNested([] {
-            for (const char* length : {"0", "2.5"}) {
+            for (const char* length : {"0", "1e-60", "1e60", "2.5"}) {
                 gui::enter(dialog(), 1001, length);
                 gui::press(dialog(), IDOK);
             }
@@ -206,7 +206,8 @@ TEST_F(EntityCommandsTest, AnimationsTakeTheirMessagesAlong) {
         EXPECT_FALSE(mentions("( close )"));
     });
     EXPECT_THAT(messages.texts,
-                ElementsAre("AnimationLength cannot be <= 0!", "Same keyframes selected; are you sure?",
+                ElementsAre("AnimationLength cannot be <= 0!", "AnimationLength cannot be <= 0!",
+                            "An animation must end!", "Same keyframes selected; are you sure?",
                             "Delete animation: Are you sure?",
                             "This animation is being referenced by other objects: Are you absolutely sure?"));
     EXPECT_NE(door->getFSM()->getMessageHandler("Animation(swing)"), nullptr);
