@@ -24,8 +24,11 @@ bool QMSceneExport::exportAnimations(INode* node) {
 // ------------------------------------------------------------------------------------------------------ time
 
 QMSceneExport::SampleRange QMSceneExport::sampleRange(const INode* node, DWORD flags, bool warns) {
-    const TimeValue givenStart = m_startTime,
-                    givenEnd = std::max(givenStart, m_options.m_iEndFrame * m_iTicksPerFrame);
+    TimeValue end = m_options.m_iEndFrame * m_iTicksPerFrame;
+    // A loop lacks its last sample, which is its first one again: at a higher rate that is less than a frame.
+    if (m_options.m_bLoop && m_options.m_bEndsBeforeLoop)
+        end += std::max(m_iTicksPerFrame - TIME_TICKSPERSEC / m_options.m_iSampleRate, 0);
+    const TimeValue givenStart = m_startTime, givenEnd = std::max(givenStart, end);
     SampleRange range{givenStart, givenEnd, givenStart, givenEnd, 0, 0};
     const Interval own = node->GetTimeRange(flags);
     if (!own.Empty() && own != FOREVER) {
