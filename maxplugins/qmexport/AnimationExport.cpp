@@ -76,8 +76,9 @@ static void fillKeys(QM2::Vector<Key>& keys, const KeyTrack<T>& track, const Tol
 
 void QMSceneExport::exportKeyframeAnimation(const INode* node) {
     const SampleRange range = sampleRange(node, 2, true);
-    KeyTrack<Matrix3> transforms;
-    KeyTrack<float> visibility;
+    const int loopTo = m_options.m_bLoopInterpolation ? int(range.loopToFrame) : 0;
+    KeyTrack<Matrix3> transforms(loopTo);
+    KeyTrack<float> visibility(loopTo);
     for (int frame = 0; frame < range.frames; ++frame) {
         const TimeValue t = sampleTime(range, frame);
         transforms.add(getNodeExportTransform(node, t), frame);
@@ -130,8 +131,10 @@ void QMSceneExport::exportLightAnimation(const INode* node) {
 
 template <class Record> void QMSceneExport::exportLightAnimation(const INode* node, Record record) {
     const SampleRange range = sampleRange(node, 12, false);
-    KeyTrack<G_FColor> color;
-    KeyTrack<float> brightness, hotSpot, fallOff, hotSpotAngle, fallOffAngle;
+    const int loopTo = m_options.m_bLoopInterpolation ? int(range.loopToFrame) : 0;
+    KeyTrack<G_FColor> color(loopTo);
+    KeyTrack<float> brightness(loopTo), hotSpot(loopTo), fallOff(loopTo), hotSpotAngle(loopTo),
+        fallOffAngle(loopTo);
     for (int frame = 0; frame < range.frames; ++frame) {
         const LightValues values(*node, sampleTime(range, frame), m_options.m_fScale);
         color.add(values.color, frame);

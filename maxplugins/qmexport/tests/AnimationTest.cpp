@@ -102,6 +102,19 @@ TEST_F(AnimationTest, LoopsCountFromTheFirstFrame) {
     EXPECT_EQ(GetFrameRate(), 30);
 }
 
+// The engine leads a loop from its end to the first key from there on.
+TEST_F(AnimationTest, ALoopHasAKeyWhereItGoesOn) {
+    moving("Straight", [](double frame) { return frame; });
+    moving("Waiting", [](double frame) { return std::max(frame, 8.0); });
+    moving("Still", [](double) { return 3; });
+    std::ofstream(folder / "QMExportAdditional.cfg")
+        << "[animation] loop = 1; loopInterpolation = 1; loopToFrame = 4; startFrame = 0; endFrame = 10;";
+    const Model model = exported();
+    EXPECT_THAT(frames(model.animation("Straight")), ElementsAre(0, 4, 10));
+    EXPECT_THAT(frames(model.animation("Waiting")), ElementsAre(0, 4, 8, 10));
+    EXPECT_THAT(frames(model.animation("Still")), ElementsAre(0));
+}
+
 TEST_F(AnimationTest, NodesMoveWithinTheirOwnRange) {
     scene.animRange = {0, 100 * 160};
     INode& node = moving("Node", [](double frame) { return frame; });
