@@ -24,8 +24,11 @@ bool QMSceneExport::exportAnimations(INode* node) {
 // ------------------------------------------------------------------------------------------------------ time
 
 QMSceneExport::SampleRange QMSceneExport::sampleRange(const INode* node, DWORD flags, bool warns) {
-    const TimeValue givenStart = m_startTime,
-                    givenEnd = std::max(givenStart, m_options.m_iEndFrame * m_iTicksPerFrame);
+    TimeValue end = m_options.m_iEndFrame * m_iTicksPerFrame;
+    // A loop lacks its last sample, which is its first one again: at a higher rate that is less than a frame.
+    if (m_options.m_bLoop && m_options.m_bEndsBeforeLoop)
+        end += std::max(m_iTicksPerFrame - TIME_TICKSPERSEC / m_options.m_iSampleRate, 0);
+    const TimeValue givenStart = m_startTime, givenEnd = std::max(givenStart, end);
     SampleRange range{givenStart, givenEnd, givenStart, givenEnd, 0, 0};
     const Interval own = node->GetTimeRange(flags);
     if (!own.Empty() && own != FOREVER) {
@@ -73,8 +76,9 @@ static void fillKeys(QM2::Vector<Key>& keys, const KeyTrack<T>& track, const Tol
 
 void QMSceneExport::exportKeyframeAnimation(const INode* node) {
     const SampleRange range = sampleRange(node, 2, true);
-    KeyTrack<Matrix3> transforms;
-    KeyTrack<float> visibility;
+    const int loopTo = m_options.m_bLoopInterpolation ? int(range.loopToFrame) : 0;
+    KeyTrack<Matrix3> transforms(loopTo);
+    KeyTrack<float> visibility(loopTo);
     for (int frame = 0; frame < range.frames; ++frame) {
         const TimeValue t = sampleTime(range, frame);
         transforms.add(getNodeExportTransform(node, t), frame);
@@ -127,8 +131,10 @@ void QMSceneExport::exportLightAnimation(const INode* node) {
 
 template <class Record> void QMSceneExport::exportLightAnimation(const INode* node, Record record) {
     const SampleRange range = sampleRange(node, 12, false);
-    KeyTrack<G_FColor> color;
-    KeyTrack<float> brightness, hotSpot, fallOff, hotSpotAngle, fallOffAngle;
+    const int loopTo = m_options.m_bLoopInterpolation ? int(range.loopToFrame) : 0;
+    KeyTrack<G_FColor> color(loopTo);
+    KeyTrack<float> brightness(loopTo), hotSpot(loopTo), fallOff(loopTo), hotSpotAngle(loopTo),
+        fallOffAngle(loopTo);
     for (int frame = 0; frame < range.frames; ++frame) {
         const LightValues values(*node, sampleTime(range, frame), m_options.m_fScale);
         color.add(values.color, frame);

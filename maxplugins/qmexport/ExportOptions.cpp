@@ -6,7 +6,10 @@
 
 #include <algorithm>
 
-void QMExportOptions::decreaseEndFrame(int endFrame) { m_iEndFrame = std::max(endFrame - 1, m_iStartFrame); }
+void QMExportOptions::decreaseEndFrame(int endFrame) {
+    m_bEndsBeforeLoop = endFrame > m_iStartFrame;
+    m_iEndFrame = std::max(endFrame - 1, m_iStartFrame);
+}
 
 void QMExportOptions::take(const QMExportDialog& dialog) {
     const ExportSettings& settings = dialog.settings;
@@ -39,6 +42,7 @@ void QMExportOptions::take(const QMExportDialog& dialog) {
     m_iStartFrame = dialog.startFrame;
     m_iEndFrame = dialog.endFrame;
     m_iLoopToFrame = dialog.loopToFrame;
+    m_bEndsBeforeLoop = false;
     if (m_bLoop && settings.decreaseEndFrame) {
         decreaseEndFrame(m_iEndFrame);
         m_iLoopToFrame = std::min(m_iLoopToFrame, m_iEndFrame);
@@ -89,6 +93,7 @@ std::string QMExportOptions::readScript(const std::string& fileName, int sceneFr
         m_iLoopToFrame = frame(loopToFrame);
         m_iStartFrame = frame(startFrame);
         m_iEndFrame = frame(endFrame);
+        m_bEndsBeforeLoop = false;
     }
     if (loop != -1) m_bLoop = loop;
     if (loopInterpolation != -1) m_bLoopInterpolation = loopInterpolation;

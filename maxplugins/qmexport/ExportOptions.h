@@ -14,6 +14,7 @@ struct QMExportOptions {
     std::string m_sTexturePath;
     float m_fScale = 1;
     int m_iStartFrame = 0, m_iEndFrame = 0, m_iLoopToFrame = 0;
+    bool m_bEndsBeforeLoop = false; // the end frame is the last one before the loop begins anew
     bool m_bUseGlobalAnimationRange = false;
     float m_fPositionDelta = 0, m_fRotationDelta = 0;
     int m_iFrameToFrameInterpolation = 0; // 0 none, 1 normalised, 2 orthonormalised

@@ -24,13 +24,17 @@ public:
         T value;
     };
 
-    KeyTrack() { m_samples.reserve(100); }
+    // From its end a loop goes over to its first key from `loopTo` on, so that there must be one.
+    explicit KeyTrack(int loopTo) : m_loopTo(loopTo) { m_samples.reserve(100); }
 
     // Samples come in order, without a gap.
     void add(const T& value, int index) {
         if (!m_samples.empty()) {
             const Sample last = m_samples.back();
-            if (isUnchanged(last.value, value)) return;
+            if (isUnchanged(last.value, value)) {
+                if (index == m_loopTo) m_samples.push_back({index, last.value});
+                return;
+            }
             if (last.index != index - 1) m_samples.push_back({index - 1, last.value});
         }
         m_samples.push_back({index, value});
@@ -46,7 +50,8 @@ public:
             const std::size_t last = end - 1;
             const bool endsStandstill =
                 last == kept + 1 && m_samples[last].index != m_samples[kept].index + 1;
-            if (!endsStandstill && isLine(kept, end, tolerance)) continue;
+            if (!endsStandstill && m_samples[last].index != m_loopTo && isLine(kept, end, tolerance))
+                continue;
             keys.push_back(m_samples[last]);
             kept = last;
         }
@@ -66,6 +71,7 @@ private:
         return true;
     }
 
+    const int m_loopTo;
     std::vector<Sample> m_samples;
 };
 
@@ -110,8 +116,11 @@ struct MatrixKeyTolerance {
     }
     bool differs(const M_Matrix4x3d& a, const M_Matrix4x3d& b) const {
         if ((a.translation - b.translation).maxNorm() > position) return true;
+        // Of a skeleton in other units than its figure the rows are short, and so is what they may be off.
         for (int row = 0; row < 3; ++row)
-            if ((a[row] - b[row]).maxNorm() > rotation) return true;
+            if (const double off = (a[row] - b[row]).maxNorm();
+                off > rotation || off * off > rotation * rotation * a[row].lengthSquared())
+                return true;
         return false;
     }
 };

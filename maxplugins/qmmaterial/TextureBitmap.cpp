@@ -76,6 +76,7 @@ BMMRES QMTexture::loadBitmap(TimeValue t) {
 
 BMMRES QMTexture::reloadBitmap(TimeValue t) {
     m_warnedMissing = false;
+    TheManager->GetImageInfo(&m_bitmapInfo); // a sequence may have other frames now
     if (!m_bitmap) return loadBitmap(t);
     m_bitmapInfo.SetCurrentFrame(CalcFrame(t));
     return TheManager->LoadInto(&m_bitmapInfo, &m_bitmap, true);

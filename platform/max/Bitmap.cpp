@@ -133,8 +133,9 @@ void Bitmap::GetFiltered(float u, float v, float du, float dv, BMM_Color_64* col
 // ----------------------------------------------------------------------------------------------- the manager
 
 BMMRES BitmapManager::GetImageInfo(BitmapInfo* info) {
-    if (!platform::fileInfo(info->Name())) return BMMRES_FILENOTFOUND;
     info->SetFirstFrame(0);
+    info->SetLastFrame(0);
+    if (!platform::fileInfo(info->Name())) return BMMRES_FILENOTFOUND;
     info->SetLastFrame(std::max(int(frames(*info).size()) - 1, 0));
     return BMMRES_SUCCESS;
 }

@@ -99,7 +99,7 @@ void ICustButton::OnLButtonUp(UINT flags, CPoint point) {
     CPoint screen = point;
     ClientToScreen(&screen);
     CButton::OnLButtonUp(flags, point);
-    if (!m_manager || !IsWindow(self)) return;
+    if (!IsWindow(self) || !m_manager) return;
     CWnd* const target = fromWidget(QApplication::widgetAt(toQt(screen)));
     if (!target || target == this) return;
     ReferenceTarget* const thing = m_manager->GetInstance(self);

@@ -1,6 +1,7 @@
 #include "tools/modelhost/CommandLine.h"
 
 #include "platform/services/Settings.h"
+#include "platform/services/Text.h"
 
 #include <cstdio>
 #include <string_view>
@@ -20,6 +21,11 @@ static constexpr const char usage[] =
     "without an\n"
     "animation, and then one of the bones for each animation.\n";
 
+// Terminals speak UTF-8, the scene's names do not.
+static std::string nameFrom(std::string_view argument) {
+    return platform::isUtf8(argument) ? platform::fromUtf8(argument) : std::string(argument);
+}
+
 std::optional<CommandLine> parseCommandLine(int count, const char* const* arguments) {
     CommandLine line;
     std::vector<std::string> files;
@@ -31,9 +37,9 @@ std::optional<CommandLine> parseCommandLine(int count, const char* const* argume
         } else if (argument == "-materials") {
             line.showsMaterials = true;
         } else if (argument == "-animation" && hasValue) {
-            line.animation = arguments[++i];
+            line.animation = nameFrom(arguments[++i]);
         } else if (argument == "-only" && hasValue) {
-            line.only.emplace_back(arguments[++i]);
+            line.only.push_back(nameFrom(arguments[++i]));
         } else if (argument == "-settings" && hasValue) {
             line.settings = arguments[++i];
         } else if (!argument.starts_with('-')) {

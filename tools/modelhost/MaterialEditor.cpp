@@ -71,6 +71,7 @@ void MaterialEditor::close() {
 }
 
 void MaterialEditor::OnOK() {
+    GetDlgItem(IDOK)->SetFocus(); // a number that is still being typed counts too
     try {
         m_materials.save();
         CDialog::OnOK();

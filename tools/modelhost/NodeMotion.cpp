@@ -2,13 +2,22 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 using Numbers = std::array<double, 4>;
+
+// Models hold single precision.
+static void checkSize(const GltfFile& file, const std::vector<double>& values) {
+    for (const double value : values)
+        if (!(std::abs(value) <= double(std::numeric_limits<float>::max())))
+            file.fail("a node's place has numbers that are too large");
+}
 
 static Numbers given(const GltfFile& file, const std::vector<double>& values, std::size_t count,
                      const Numbers& otherwise) {
     if (values.empty()) return otherwise;
     if (values.size() != count) file.fail("a node's place has the wrong number of values");
+    checkSize(file, values);
     Numbers result{};
     std::ranges::copy(values, result.begin());
     return result;
@@ -16,6 +25,7 @@ static Numbers given(const GltfFile& file, const std::vector<double>& values, st
 
 NodeMotion::NodeMotion(const GltfFile& file, const tinygltf::Node& node) {
     m_isFixed = node.matrix.size() == 16;
+    checkSize(file, node.matrix);
     if (m_isFixed)
         for (int row = 0; row < 4; ++row)
             for (int column = 0; column < 3; ++column)

@@ -150,7 +150,10 @@ void SceneBuilder::addNode(int index, INode& parent, const Matrix3& parentPlace,
     };
     const Matrix3 start = atTime(0) * (depth ? parentPlace : Matrix3()),
                   place = !m_isMoving && node.bindPlace ? *node.bindPlace : start;
-    node.isMirrored = place.rotation.determinant() < 0;
+    // A joint is the same in all exports of a figure, whatever moves it.
+    node.isMirrored = (node.bindPlace ? *node.bindPlace : place).rotation.determinant() < 0;
+    if (!from.children.empty() && !std::isnormal(place.rotation.determinant())) // they stand within it
+        m_file.fail("node " + std::to_string(index) + " has no size, but others hang on it");
     if (m_isMoving && node.motion.isAnimated())
         node.node->transform = [=, own = node.isMirrored](TimeValue t) {
             return mirrored(atTime(t), own, parentIsMirrored);

@@ -2,7 +2,9 @@
 
 #include "maxplugins/qmmaterial/Material.h"
 #include "outside/mathgfx/Image.h"
+#include "platform/max/Interface.h"
 #include "platform/max/SceneStream.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "platform/services/Text.h"
 
@@ -18,11 +20,14 @@
 
 using namespace max;
 
+static constexpr const char* folderEnding = "_textures"; // of the pictures that are made here
+
 SceneMaterials::SceneMaterials(const GltfFile& file, ClassDesc& materialClass, ClassDesc& textureClass)
     : m_file(file), m_materialClass(materialClass), m_textureClass(textureClass) {
-    const std::string stem = file.name().substr(0, file.name().rfind('.'));
-    m_folder = stem + "_textures";
-    m_savedName = stem + ".materials";
+    std::string path, stem;
+    BMMSplitFilename(file.name(), &path, &stem, nullptr);
+    m_folder = path + stem + folderEnding;
+    m_savedName = path + stem + ".materials";
     for (std::size_t i = 0; i < file.model().materials.size(); ++i) get(int(i));
     load();
 }
@@ -83,6 +88,15 @@ void SceneMaterials::fill(Mtl* material, const tinygltf::Material& from) {
 
 // -------------------------------------------------------------------------------------------------- pictures
 
+// A name is only a name here, whatever the file says.
+static std::string nameOf(const tinygltf::Image& image) {
+    std::string name = SplitPathFile(platform::fromUtf8(image.uri.empty() ? image.name : image.uri));
+    name = name.substr(0, name.rfind('.'));
+    std::erase_if(name,
+                  [](char c) { return std::string_view("*?\"<>|%").find(c) != std::string_view::npos; });
+    return name;
+}
+
 std::string SceneMaterials::pictureFile(const tinygltf::TextureInfo& info, bool isAlpha) {
     const tinygltf::Model& model = m_file.model();
     const int index = m_file.at(model.textures, info.index, "texture").source;
@@ -101,15 +115,12 @@ std::string SceneMaterials::pictureFile(const tinygltf::TextureInfo& info, bool 
         picture.getPixels()[i] =
             isAlpha ? G_Color(from[3], from[3], from[3]) : G_Color(from[0], from[1], from[2]);
 
-    // A name is only a name here, whatever the file says. The number keeps two of one name apart.
-    std::string name = SplitPathFile(platform::fromUtf8(image.uri.empty() ? image.name : image.uri));
-    name = name.substr(0, name.rfind('.'));
-    std::erase_if(name,
-                  [](char c) { return std::string_view("*?\"<>|%").find(c) != std::string_view::npos; });
-    const auto hasSameName = [&](const tinygltf::Image& other) {
-        return other.name == image.name && other.uri == image.uri;
+    // The number keeps those apart that come from several folders under one name.
+    std::string name = nameOf(image);
+    const auto isTaken = [&](const tinygltf::Image& other) {
+        return &other != &image && !platform::compareIgnoringCase(nameOf(other), name);
     };
-    if (name.empty() || std::ranges::count_if(model.images, hasSameName) > 1) name += std::to_string(index);
+    while (name.empty() || std::ranges::any_of(model.images, isTaken)) name += std::to_string(index);
     platform::createFolder(m_folder);
     const std::string path = m_folder + "/" + name + (isAlpha ? "_alpha.tga" : ".tga");
     picture.save(path.c_str());
@@ -168,8 +179,13 @@ bool SceneMaterials::loadMaterial(ILoad& file) {
             auto* const map = static_cast<BitmapTex*>(makeTexture("", ""));
             material->ReplaceReference(layer, map);
             result = map->Load(&file);
-            const auto picture = pictures.find(SplitPathFile(map->GetMapName()));
-            if (picture != pictures.end()) map->SetMapName(picture->second.c_str());
+            std::string folder, picture = map->GetMapName();
+            BMMSplitFilename(picture, &folder, nullptr, nullptr);
+            const auto found = pictures.find(SplitPathFile(picture));
+            // One from elsewhere is the artist's own choice.
+            if (found != pictures.end() && folder.substr(0, folder.size() - 1).ends_with(folderEnding))
+                picture = found->second;
+            map->SetMapName(picture.c_str()); // which also counts its frames anew
         }
         if (result != IO_OK || file.CloseChunk() != IO_OK) return false;
     }

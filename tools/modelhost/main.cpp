@@ -2,6 +2,7 @@
 #include "bedrock/System.h"
 #include "platform/services/Files.h"
 #include "platform/services/Module.h"
+#include "platform/services/Text.h"
 #include "platform/windows/Session.h"
 #include "tools/modelhost/CommandLine.h"
 #include "tools/modelhost/MaterialEditor.h"
@@ -56,7 +57,8 @@ int main(int argc, char** argv) {
     try {
         return run(*line) ? 0 : 1;
     } catch (const R_Exception* error) {
-        std::fprintf(stderr, "%s\n", error->getErrorMessage());
+        const std::string text = error->getErrorMessage();
+        std::fprintf(stderr, "%s\n", (platform::isUtf8(text) ? text : platform::toUtf8(text)).c_str());
         return 1;
     }
 }

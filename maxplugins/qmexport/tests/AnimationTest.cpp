@@ -74,6 +74,20 @@ TEST_F(AnimationTest, TurnsAsTheEngineWillTurnIt) {
     EXPECT_LT(model.animation("Wheel").transformKeys.size(), plain);
 }
 
+// Skeletons made in centimetres stand under a scaling of a hundredth.
+TEST_F(AnimationTest, SmallBonesTurnAsSmoothlyAsOthers) {
+    const auto wheel = [this](const char* name, double size) {
+        add(name, nothing()).transform = [size](TimeValue t) {
+            return Matrix3(RotateXMatrix(double(t) / 1600).rotation * size, {});
+        };
+    };
+    wheel("Wheel", 1);
+    wheel("Small", 1 / 128.0);
+    const Model model = exported();
+    EXPECT_GT(model.animation("Wheel").transformKeys.size(), 5);
+    EXPECT_EQ(frames(model.animation("Small")), frames(model.animation("Wheel")));
+}
+
 TEST_F(AnimationTest, LoopsCountFromTheFirstFrame) {
     moving("Node", [](double frame) { return frame; });
     scene.animRange = {0, 10 * 160};
@@ -86,6 +100,19 @@ TEST_F(AnimationTest, LoopsCountFromTheFirstFrame) {
     EXPECT_EQ(at(model.animation("Node"), 6), 8);
     EXPECT_TRUE(model.animation("Node").header.looping);
     EXPECT_EQ(GetFrameRate(), 30);
+}
+
+// The engine leads a loop from its end to the first key from there on.
+TEST_F(AnimationTest, ALoopHasAKeyWhereItGoesOn) {
+    moving("Straight", [](double frame) { return frame; });
+    moving("Waiting", [](double frame) { return std::max(frame, 8.0); });
+    moving("Still", [](double) { return 3; });
+    std::ofstream(folder / "QMExportAdditional.cfg")
+        << "[animation] loop = 1; loopInterpolation = 1; loopToFrame = 4; startFrame = 0; endFrame = 10;";
+    const Model model = exported();
+    EXPECT_THAT(frames(model.animation("Straight")), ElementsAre(0, 4, 10));
+    EXPECT_THAT(frames(model.animation("Waiting")), ElementsAre(0, 4, 8, 10));
+    EXPECT_THAT(frames(model.animation("Still")), ElementsAre(0));
 }
 
 TEST_F(AnimationTest, NodesMoveWithinTheirOwnRange) {

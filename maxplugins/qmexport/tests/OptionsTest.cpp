@@ -193,6 +193,21 @@ TEST_F(OptionsTest, TheSampleRateCountsForTheExport) {
     EXPECT_EQ(animation.totalFrames, 8);
     EXPECT_EQ(animation.transformKeys.back().frame, 7);
     EXPECT_EQ(animation.transformKeys.back().value.translation.x, 1);
+
+    // A loop of a second stays one.
+    settings.loop = 1;
+    settings.write(folder / "QMExport.cfg");
+    gui::whenModal([](QWidget& widget) {
+        CWnd& dialog = *CWnd::fromWidget(&widget);
+        gui::enter(dialog, 1029, "60");
+        gui::press(dialog, IDOK);
+    });
+    ASSERT_EQ(exporter.DoExport((folder / "b.qm2").c_str(), nullptr, &scene, FALSE, 0), 1);
+    R_MemoryFile loop((folder / "b.qm2").c_str(), R_MemoryFile::MemoryMethod);
+    QM2::KeyframeAnimationChunk looping;
+    loop >> looping;
+    EXPECT_EQ(looping.totalFrames, 60);
+    EXPECT_FLOAT_EQ(looping.transformKeys.back().value.translation.x, 59 / 60.0f);
 }
 
 TEST_F(OptionsTest, TellsWithPromptsWhatWentWrong) {

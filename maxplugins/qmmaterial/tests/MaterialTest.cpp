@@ -208,6 +208,13 @@ TEST(TextureTest, PlaysItsFrames) {
     ASSERT_EQ(read.Load(&load), IO_OK);
     EXPECT_EQ(read.GetEndCondition(), 2);
     EXPECT_STREQ(read.GetMapName(), map.GetMapName());
+
+    // Neither what the file has lost nor another picture's frames are asked for.
+    folder.write("all.ifl", "frame.tga\nframe.tga\n");
+    read.reloadBitmap(0);
+    EXPECT_EQ(read.bitmapInfo().LastFrame(), 1);
+    map.SetMapName((folder / "lost.tga").c_str());
+    EXPECT_EQ(map.bitmapInfo().LastFrame(), 0);
 }
 
 struct NoHandles : TexHandleMaker {

@@ -156,6 +156,18 @@ TEST_F(HostTest, BuildsTheSceneOfTheFile) {
     EXPECT_THAT(errorOf([this] { Built(*this, "Run"); }), HasSubstr("there is no animation \"Run\""));
 }
 
+// The skin and its animations are exported one by one, and must agree about each joint.
+TEST_F(HostTest, JointsAreMirroredAsTheirSkinSays) {
+    std::string text = scene;
+    text.replace(text.find("[-1, 1, 1]"), 10, "[1, 1, 1]"); // now only the matrices of the skin mirror
+    folder.write("scene.gltf", text);
+    for (const char* const animation : {"", "Turn"}) {
+        Built built(*this, animation);
+        EXPECT_EQ(built.node("Hips").objOffsetScale.s.x, -1) << animation;
+        EXPECT_EQ(built.node("Arm").objOffsetScale.s.x, -1) << animation;
+    }
+}
+
 // Whatever stands in a file, it ends in a scene or in an error.
 TEST_F(HostTest, SurvivesDamagedFiles) {
     std::mt19937 random(11);
@@ -193,7 +205,41 @@ TEST_F(HostTest, KeepsToItsFolder) {
     EXPECT_THAT(errorOf([this] { GltfFile reading(file); }), HasSubstr("scene.gltf"));
 }
 
+// Artists keep the pictures of each part in a folder of its own, under the same few names.
+TEST_F(HostTest, KeepsPicturesOfOneNameApart) {
+    std::string text = scene;
+    const std::size_t image = text.find("{\"name\": \"../../red\""), end = text.find('}', image) + 1;
+    std::string other = text.substr(image, end - image);
+    other.replace(other.find("../../red"), 9, "head/Red");
+    text.insert(end, ", " + other);
+    text.replace(text.find("{\"source\": 0}"), 13, R"({"source": 0}, {"source": 1})");
+    text.insert(text.find("{\"name\": \"Red\""),
+                R"({"name": "Head", "pbrMetallicRoughness": {"baseColorTexture": {"index": 1}}}, )");
+    folder.write("scene.gltf", text);
+    Built built(*this, "");
+    const auto picture = [&](int material) {
+        auto* const map = static_cast<BitmapTex*>(built.materials.at(material)->GetSubTexmap(0));
+        return std::filesystem::path(map->GetMapName()).filename().string();
+    };
+    EXPECT_EQ(picture(0), "Red1.tga");
+    EXPECT_EQ(picture(1), "red0.tga");
+}
+
+TEST_F(HostTest, RefusesWhatCannotBePlaced) {
+    const std::pair<const char*, const char*> cases[] = {
+        {R"("matrix": [0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1])", "node 0 has no size"},
+        {R"("translation": [1e300, 0, 0])", "too large"},
+    };
+    for (const auto& [place, error] : cases) {
+        std::string text = scene;
+        text.replace(text.find("\"scale\": [-1, 1, 1]"), 19, place);
+        folder.write("scene.gltf", text);
+        EXPECT_THAT(errorOf([this] { Built(*this, ""); }), HasSubstr(error));
+    }
+}
+
 TEST_F(HostTest, KeepsWhatThePagesChange) {
+    const std::string own = folder / "final/red.tga"; // named like the scene's picture
     {
         Built built(*this, "");
         MaterialEditor editor(built.materials);
@@ -203,13 +249,20 @@ TEST_F(HostTest, KeepsWhatThePagesChange) {
                                auto& material = static_cast<QMMaterial&>(*built.materials.at(0));
                                material.m_fogging = true;
                                static_cast<QMTexture*>(material.GetSubTexmap(0))->m_filtering = 4;
+                               static_cast<QMTexture*>(material.GetSubTexmap(0))->SetMapName(own.c_str());
                                // A layer without a map gets one.
                                editor.PostMessage(WM_TEXMAP_BUTTON, QMMaterial::Specular,
                                                   reinterpret_cast<LPARAM>(static_cast<Mtl*>(&material)));
                                gui::settle();
                                EXPECT_NE(material.GetSubTexmap(QMMaterial::Specular), nullptr);
                                gui::press(editor, 1001);
-                               gui::press(editor, IDOK);
+                               for (QWidget* const widget : editor.widget()->findChildren<QWidget*>())
+                                   if (CWnd* const field = CWnd::fromWidget(widget);
+                                       field && field->GetDlgCtrlID() == 1015) {
+                                       gui::enter(*field->GetParent(), 1015, "20");
+                                       gui::key(*field, Qt::Key_Return);
+                                       break;
+                                   }
                            }),
                   IDOK);
     }
@@ -217,7 +270,11 @@ TEST_F(HostTest, KeepsWhatThePagesChange) {
         Built again(*this, "");
         auto& material = static_cast<QMMaterial&>(*again.materials.at(0));
         EXPECT_TRUE(material.m_fogging);
+        EXPECT_EQ(material.m_specularExponent, 20);
         EXPECT_EQ(static_cast<QMTexture*>(material.GetSubTexmap(0))->m_filtering, 4);
+        EXPECT_EQ(static_cast<QMTexture*>(material.GetSubTexmap(0))->GetMapName(), own);
+        EXPECT_EQ(static_cast<QMTexture*>(material.GetSubTexmap(1))->GetMapName(),
+                  folder / "scene_textures/red_alpha.tga");
         EXPECT_EQ(material.GetSubTexmap(QMMaterial::Specular)->GetName(), "Red Specular");
     }
     const std::string saved = testkit::readFile(folder / "scene.materials");
@@ -228,6 +285,8 @@ TEST_F(HostTest, KeepsWhatThePagesChange) {
 }
 
 TEST_F(HostTest, RunsAsAProgram) {
+    const char* const umlauts[] = {"modelhost", "a.glb", "a.qm2", "-only", "K\xC3\xB6rper"};
+    EXPECT_THAT(parseCommandLine(5, umlauts)->only, ElementsAre("K\xF6rper")); // as nodes are named
     const auto run = [this](std::vector<std::string> arguments) {
         platform::Process program;
         EXPECT_TRUE(program.start(PROGRAM, arguments));
