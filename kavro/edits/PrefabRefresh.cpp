@@ -28,14 +28,16 @@ bool KV_PrefabRefresh::refresh(KV_LevelEntityPrefab* prefab, bool takeName) {
     // One that lay in another has gone with its old content.
     if (!prefab->isParent(m_document.getLevel())) return true;
     try {
-        if (!read(*prefab, takeName)) return false;
-        m_refreshed.emplace_back(prefab);
-        MFC_KavroDoc::stepBusyCursor();
-        return true;
+        if (read(*prefab, takeName)) {
+            m_refreshed.emplace_back(prefab);
+            MFC_KavroDoc::stepBusyCursor();
+            return true;
+        }
     } catch (const R_Exception* error) {
         AfxMessageBox(error->getErrorMessage());
-        return false;
     }
+    m_keptMachines.clear(); // some of the copies have gone with the attempt
+    return false;
 }
 
 static R_MemoryFile::Chunk takeChunk(R_MemoryFile& file, unsigned newest) {
@@ -106,7 +108,8 @@ bool KV_PrefabRefresh::read(KV_LevelEntityPrefab& prefab, bool takeName) {
     return true;
 }
 
-// The machines that are about to change are kept as well.
+// The machines that are about to change are kept as well, each once for all instances: one that speaks to
+// hundreds of them would be copied as often.
 KV_EntitySet KV_PrefabRefresh::removeContent(KV_LevelEntity& content,
                                              const std::vector<KV_LevelEntity*>& owners,
                                              KV_EntityTransfer& transfer) {
@@ -117,7 +120,8 @@ KV_EntitySet KV_PrefabRefresh::removeContent(KV_LevelEntity& content,
     const KV_EntitySet replaced(entities.begin(), entities.end());
     KV_FSMEditUndo* machines = nullptr;
     for (const KV_LevelEntity* owner : owners) {
-        if (!KV_namesAny(owner, replaced)) continue;
+        if (m_keptMachines.count(owner) || !KV_namesAny(owner, replaced)) continue;
+        m_keptMachines.insert(owner);
         if (!machines) machines = addRecord(transfer, KV_FSMEditUndo::create());
         machines->saveCopy(owner->getFSM());
     }

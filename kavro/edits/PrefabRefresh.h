@@ -31,4 +31,5 @@ private:
     MFC_KavroDoc& m_document;
     std::optional<KV_PrefabReferences> m_references; // made for the first instance
     std::vector<KV_Reference<KV_LevelEntity>> m_refreshed;
+    KV_EntitySet m_keptMachines; // by their owners
 };

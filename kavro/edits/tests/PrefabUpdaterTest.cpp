@@ -1,8 +1,10 @@
 #include "kavro/edits/PrefabUpdater.h"
 
+#include "kavro/edits/PrefabRefresh.h"
 #include "kavro/edits/tests/Prefabs.h"
 #include "testkit/FullDisk.h"
 
+#include <algorithm>
 #include <chrono>
 #include <random>
 
@@ -195,6 +197,31 @@ TEST_F(PrefabUpdaterTest, WhatLiesInAnotherGoesWithItsContent) {
     EXPECT_EQ(inner->getParent(), nullptr);
     for (const KV_LevelEntity* entity : document.accessSelection()->getEntities())
         EXPECT_TRUE(entity->isParent(root)) << entity->getName();
+    undo();
+    EXPECT_EQ(differences(level(), before), "");
+}
+
+// One machine speaks to all of them, and is copied for the first that changes it.
+TEST_F(PrefabUpdaterTest, AMachineComesBackAfterSeveralRefreshes) {
+    save(one);
+    std::string damaged = testkit::readFile(folder / "Lamp.pre");
+    std::fill(damaged.end() - 300, damaged.end(), '\xff');
+    KV_LevelEntityPrefab* const broken = addLamp("Broken", {15, 0, 15});
+    broken->setPrefabType(folder.write("Broken.pre", damaged).c_str());
+    for (const char* line : {"::One::prefab::Post::Bulb->FSM_Switch( lit );",
+                             "::Broken::prefab::Post::Bulb->FSM_Switch( lit );"})
+        say(warden, line);
+    const LevelState before = level();
+    {
+        const Messages messages;
+        const KV_UndoScope step(document.getUndoStack(), nullptr);
+        KV_PrefabRefresh refresh(&document);
+        EXPECT_FALSE(refresh.refresh(broken, false)); // takes its copy along
+        EXPECT_TRUE(refresh.refresh(one, false));
+        EXPECT_TRUE(refresh.refresh(two, false));
+    }
+    EXPECT_EQ(said(warden)[0].m_pTarget, find("::Two::prefab::Post::Bulb"));
+    EXPECT_EQ(said(warden)[1].m_pTarget, find("::One::prefab::Post::Bulb"));
     undo();
     EXPECT_EQ(differences(level(), before), "");
 }
