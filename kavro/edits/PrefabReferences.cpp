@@ -95,12 +95,12 @@ void KV_renewMessages(KV_LevelEntity* owner, const KV_EntitySet& replaced) {
     E_FSM& fsm = *owner->accessFSM();
     for (auto& [name, handler] : fsm.accessHandlers())
         handler.forEachList([&, handlerName = name](E_FSM::Messages& messages) {
-            E_FSM::Messages kept;
+            auto end = messages.begin(); // of those that stay, which mostly are all
             for (E_FSM::Message& message : messages)
-                if (!KV_namesAny(message, replaced) || renew(fsm, handlerName, message, replaced))
-                    kept.push_back(std::move(message));
-                else
+                if (KV_namesAny(message, replaced) && !renew(fsm, handlerName, message, replaced))
                     reportDeletedMessage(fsm, handlerName, message);
-            messages = std::move(kept);
+                else if (E_FSM::Message& place = *end++; &place != &message)
+                    place = std::move(message);
+            messages.erase(end, messages.end());
         });
 }
