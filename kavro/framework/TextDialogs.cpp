@@ -78,10 +78,10 @@ MFC_TextSelDlg::MFC_TextSelDlg(const CString& title, const CString& prompt, CWnd
 
 void MFC_TextSelDlg::setChoices(const std::vector<CString>& choices, const char* selected, bool sort) {
     m_choices = choices;
+    m_selection = selected ? CString(selected) : choices.empty() ? CString() : choices.front();
     if (sort)
         std::sort(m_choices.begin(), m_choices.end(),
                   [](const CString& a, const CString& b) { return a.CompareNoCase(b) < 0; });
-    m_selection = selected ? CString(selected) : m_choices.empty() ? CString() : m_choices.front();
 }
 
 BOOL MFC_TextSelDlg::OnInitDialog() {

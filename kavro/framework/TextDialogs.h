@@ -34,6 +34,7 @@ private:
 class MFC_TextSelDlg : public CDialog {
 public:
     MFC_TextSelDlg(const CString& title, const CString& prompt, CWnd* parent = nullptr);
+    // Without `selected` it begins with the first choice as given here, wherever that one is sorted to.
     void setChoices(const std::vector<CString>& choices, const char* selected = nullptr, bool sort = true);
     const CString& getSelection() const { return m_selection; }
 

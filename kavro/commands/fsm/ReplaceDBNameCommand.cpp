@@ -28,7 +28,8 @@ template <class Function> void forEachKnownMessage(KV_LevelEntity* root, Functio
     });
 }
 
-std::optional<R_StringI> choose(const char* caption, const char* prompt, const KV_SharedDB::Names& names) {
+template <class Names>
+std::optional<R_StringI> choose(const char* caption, const char* prompt, const Names& names) {
     std::vector<CString> texts;
     for (const R_StringI& name : names) texts.emplace_back(name.c_str());
     MFC_TextSelDlg dialog(caption, prompt);
@@ -39,8 +40,8 @@ std::optional<R_StringI> choose(const char* caption, const char* prompt, const K
 
 // What the user wants to replace; empty when he gave up.
 ArgumentReplacementMap chooseOldName(const KV_SharedDB& database, KV_LevelEntity* level) {
-    KV_SharedDB::Names types;
-    for (const KV_DatabaseType& type : KV_databaseTypes) types.insert(type.name);
+    std::vector<R_StringI> types; // the first one is the usual choice
+    for (const KV_DatabaseType& type : KV_databaseTypes) types.emplace_back(type.name);
     const auto typeName = choose(title, "Select type", types);
     if (!typeName) return {};
     const auto type = std::ranges::find_if(

@@ -120,12 +120,16 @@ TEST_F(FSMCommandsTest, AsksForTheNamesToReplace) {
     write(lever, "player->LI_CreateLevelItemToBone( Pistol, Hip );");
     const std::vector<std::string> before = lines(lever);
 
+    std::vector<std::string> preselected;
     // Chooses in one prompt after the other.
     const std::function<void(std::vector<const char*>)> choose = [&](std::vector<const char*> answers) {
         if (answers.empty()) return;
         gui::whenModal([&, answers](QWidget& widget) {
             CWnd& prompt = *CWnd::fromWidget(&widget);
             auto& list = static_cast<CComboBox&>(*prompt.GetDlgItem(1002));
+            CString first;
+            list.GetWindowText(first);
+            preselected.emplace_back(first);
             list.SetCurSel(list.FindStringExact(-1, answers.front()));
             gui::press(prompt, IDOK);
             choose({answers.begin() + 1, answers.end()});
@@ -135,6 +139,7 @@ TEST_F(FSMCommandsTest, AsksForTheNamesToReplace) {
     choose({"Level Item", "Pistol", "First Aid"});
     EXPECT_EQ(command.execute(nullptr), KV_DOCUMENT_CHANGED);
     EXPECT_EQ(lines(lever).back(), "player->LI_CreateLevelItemToBone( \"First Aid\", Hip );");
+    EXPECT_EQ(preselected.front(), "Sound") << "though it is not the first in the list";
     document.getUndoStack()->popLast()->undo();
     EXPECT_EQ(lines(lever), before);
 
