@@ -236,6 +236,15 @@ TEST_F(MeshBooleanTest, AWallAtAFractionOfADegreeKeepsItsAngle) {
         }
 }
 
+// Planes that were brought onto the grid may lie there by a hundredth of a millimetre.
+TEST_F(MeshBooleanTest, APlaneBesideItsCornersOpensNoGap) {
+    Placement turn;
+    turn.rotation.makeRotation(Vector(0, 1, 1).normalize(), 0.0047678f);
+    const Mesh still = box({1, 0, 1}, {4, 2, 3}), turned = box({3, 1, 2}, {4, 2, 3}, turn);
+    for (KV_Polygon& wall : turned->m_polygons) wall.m_pointOnPlane += wall.m_normal * 0.00001;
+    EXPECT_TRUE(fits(still, turned));
+}
+
 // Boxes on the grid touch, lie in one plane and meet edge to edge; the others stand at any angle, or at one
 // that is hardly one.
 TEST_F(MeshBooleanTest, VolumesAddUpAndNothingGapes) {
