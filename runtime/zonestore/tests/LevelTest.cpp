@@ -23,6 +23,7 @@ namespace {
 template <class Call> std::string logOf(Call&& call) {
     static std::string text;
     text.clear();
+    Sys->verbose("%s", ""); // the log begins with a header
     const auto outer = Sys->setVerboseCallback([](const char* message) { text += message; });
     call();
     Sys->setVerboseCallback(outer);
