@@ -119,6 +119,18 @@ private:
     std::vector<M_Plane3d> m_planes;
 };
 
+// What brings planes onto the grid leaves them up to a hundredth of a millimetre beside their corners. Here
+// they run through them.
+void layThroughCorners(KV_Mesh& mesh) {
+    for (KV_Polygon& polygon : mesh.m_polygons) {
+        if (polygon.m_edges.empty()) continue;
+        double beside = 0;
+        for (const KV_Edge& edge : polygon.m_edges)
+            beside += polygon.m_normal.dot(edge.getLocal(0) - polygon.m_pointOnPlane);
+        polygon.m_pointOnPlane += polygon.m_normal * (beside / static_cast<double>(polygon.m_edges.size()));
+    }
+}
+
 // Faces of the two meshes that lie in one plane but for rounding come to lie exactly in it: then they touch,
 // or they do not. Nothing else moves, for where walls stand at a fraction of a degree to each other, a
 // thousandth of a millimetre across them is a millimetre along them.
@@ -559,6 +571,7 @@ KV_BooleanResult KV_combineMeshes(KV_BooleanOperand first, KV_BooleanOperand sec
         outcome.error = error;
         return std::move(outcome);
     };
+    for (KV_Mesh* mesh : {&first.copy, &second.copy}) layThroughCorners(*mesh);
     SharedPlanes planes[2];
     unifyPlanes(first.copy, second.copy, planes[0], planes[1]);
     Side a(first, std::move(planes[0])), b(second, std::move(planes[1]));

@@ -1,5 +1,9 @@
+#include "kavro/edits/MaterialController.h"
 #include "kavro/geometrytools/tests/GeometryEditor.h"
 #include "kavro/geometrytools/tests/Soundness.h"
+#include "kavro/texturetools/TextureTools.h"
+
+static const bool textured = (KV_addTextureTools(KV_Contributions::instance()), true);
 
 class DrawingEditorTest : public GeometryEditorTest {
 protected:
@@ -21,6 +25,17 @@ protected:
         clickAt({corners.back().first, 0, corners.back().second}, Qt::RightButton, modifiers);
         gui::settle();
     }
+    // What is drawn from now on is built of bricks.
+    static void takeBricks() {
+        KV_Material* const bricks =
+            document()->accessMaterials()->addCategory("Walls")->add(0, TEST_SAMPLES "/textures/bricks.dds");
+        ASSERT_TRUE(bricks && bricks->getTexture());
+        document()->getMaterialController()->selectMaterial(bricks);
+    }
+    // Which part of the picture lies there.
+    static M_Vector2d textureAt(const KV_Polygon& polygon, const M_Vector3d& place) {
+        return polygon.getUVSpace(0).project(polygon.getParent()->worldToObject(place));
+    }
     static void undo() {
         activate();
         gui::key(view(), Qt::Key_Z, Qt::ControlModifier);
@@ -28,6 +43,7 @@ protected:
 };
 
 TEST_F(DrawingEditorTest, TwoRoomsWithADoorwayFromNothing) {
+    takeBricks();
     const LevelState nothing = stateOf(*document());
     gui::key(view(), Qt::Key_Plus, Qt::KeypadModifier);
     EXPECT_EQ(document()->getGrid()->getResolution(), 2);
@@ -58,6 +74,28 @@ TEST_F(DrawingEditorTest, TwoRoomsWithADoorwayFromNothing) {
     EXPECT_EQ(faultsOf(*document()), "");
     lookAt({16, 0.5, 3}, {1, 1.2, 3});
     (void)picture("doorway");
+
+    // The bricks of one wall run on around the corner.
+    activate();
+    gui::key(view(), Qt::Key_F6);
+    lookAt({16, 1, 0}, {11, 1.2, 5});
+    pointAt({13.7, 1, 0});
+    const KV_Polygon* const wall = document()->getActivePolygon();
+    gui::key(view(), Qt::Key_X); // turned over where the mouse is, it fits to nothing
+    gui::key(view(), Qt::Key_C);
+    clickAt({16, 1, 2});
+    pointAt({16, 1, 2});
+    const KV_Polygon* const next = document()->getActivePolygon();
+    ASSERT_TRUE(wall && next && wall != next);
+    for (const double height : {0.0, 1.7})
+        for (const double beyond : {0.0, 2.5}) {
+            const M_Vector2d apart =
+                textureAt(*next, {16, height, beyond}) - textureAt(*wall, {16 + beyond, height, 0});
+            EXPECT_NEAR(std::remainder(apart.x, 1), 0, 1e-6);
+            EXPECT_NEAR(std::remainder(apart.y, 1), 0, 1e-6);
+        }
+    (void)picture("corner");
+    gui::key(view(), Qt::Key_F3);
 
     const LevelState built = stateOf(*document());
     ASSERT_TRUE(document()->DoSave(file.c_str()));

@@ -103,6 +103,24 @@ protected:
         if (keep) *keep = std::move(both > 0.1 ? common : rest->m_polygons.size() ? rest : all);
         return outcome;
     }
+    // The same for the halves that a square, wide enough to be a plane, makes of a solid.
+    ::testing::AssertionResult splits(const Mesh& whole, const Vector& normal, const Vector& at) {
+        const Vector x = (Vector(normal.y, normal.z, normal.x) ^ normal).normalize() * 100, y = normal ^ x;
+        std::vector<Vector> corners{at - x + y, at + x + y, at + x - y, at - x - y};
+        double volume = 0, gap = 0;
+        for (int side = 0; side < 2; ++side) {
+            const Mesh square = make();
+            square->addFace(corners);
+            std::reverse(corners.begin(), corners.end());
+            const Mesh half = combine(square, whole, Difference);
+            volume += volumeOf(*half);
+            gap = std::max(gap, widestGap(*half));
+        }
+        const double off = volume - volumeOf(*whole);
+        return ::testing::AssertionResult(std::abs(off) <= 0.001 * surfaceOf(*whole) && gap <= 0.001)
+               << "halves have " << off << " too much, gap " << gap << ", plane " << normal.toString("%.9f")
+               << " at " << at.toString("%.9f");
+    }
 
     KV_BooleanResult last;
 };
@@ -218,6 +236,15 @@ TEST_F(MeshBooleanTest, AWallAtAFractionOfADegreeKeepsItsAngle) {
         }
 }
 
+// Planes that were brought onto the grid may lie there by a hundredth of a millimetre.
+TEST_F(MeshBooleanTest, APlaneBesideItsCornersOpensNoGap) {
+    Placement turn;
+    turn.rotation.makeRotation(Vector(0, 1, 1).normalize(), 0.0047678f);
+    const Mesh still = box({1, 0, 1}, {4, 2, 3}), turned = box({3, 1, 2}, {4, 2, 3}, turn);
+    for (KV_Polygon& wall : turned->m_polygons) wall.m_pointOnPlane += wall.m_normal * 0.00001;
+    EXPECT_TRUE(fits(still, turned));
+}
+
 // Boxes on the grid touch, lie in one plane and meet edge to edge; the others stand at any angle, or at one
 // that is hardly one.
 TEST_F(MeshBooleanTest, VolumesAddUpAndNothingGapes) {
@@ -239,6 +266,13 @@ TEST_F(MeshBooleanTest, VolumesAddUpAndNothingGapes) {
                 static_cast<float>((kind == 1 ? upTo(360) : 0.25 + upTo(1.75)) * 3.14159265 / 180));
             if (kind == 1) turn.translation = {upTo(2), upTo(2), upTo(2)};
         }
+        std::mt19937 planes(round);
+        const auto split = [&](const Mesh& mesh) {
+            Vector normal, at;
+            normal[planes() % 3] = 1;
+            for (int axis = 0; axis < 3; ++axis) at[axis] = planes() % 5;
+            return splits(mesh, normal * turn.rotation, at);
+        };
         Mesh a = onGrid(), b = onGrid(turn), next;
         EXPECT_TRUE(fits(a, b, &next)) << "round " << round;
         for (int more = 0; more < 3; ++more) {
@@ -246,6 +280,7 @@ TEST_F(MeshBooleanTest, VolumesAddUpAndNothingGapes) {
             EXPECT_TRUE(fits(c, next, &result)) << "round " << round << " with result " << more;
             next = std::move(result);
             if (next->m_polygons.size() == 0) break;
+            EXPECT_TRUE(split(next)) << "round " << round << " with result " << more;
         }
     }
 }
