@@ -61,6 +61,7 @@ protected:
         document()->accessCamera()->setPosition(101, 1.5, 101);
         document()->accessCamera()->setTarget(108, 1.5, 108);
         document()->notifyDocObservers(nullptr);
+        QCursor::setPos(view().clientWidget()->mapToGlobal(QPoint(20, 20))); // and not beside the window
         gui::key(view(), Qt::Key_F6);
         (void)picture();
     }
