@@ -13,11 +13,6 @@ enum : WORD {
 };
 
 IOResult QMMaterial::Save(ISave* file) {
-    const auto chunk = [file](WORD id, const auto&... values) {
-        file->BeginChunk(id);
-        (file->Write(values), ...);
-        file->EndChunk();
-    };
     file->BeginChunk(BaseChunk);
     const IOResult result = MtlBase::Save(file);
     file->EndChunk();
@@ -25,15 +20,15 @@ IOResult QMMaterial::Save(ISave* file) {
 
     int activeLayers = 0;
     for (int i = 0; i < LayerCount; ++i) activeLayers |= isActive(Layer(i)) << i;
-    chunk(VersionChunk, 0x103);
-    chunk(ViewChunk, m_unshaded, m_wireFrame, m_viewTransparency, m_viewTransparencyValue);
-    chunk(SurfaceChunk, m_twoSided, m_fogging, m_invisibleGeometry, m_addDiffuseColor, m_vertexAlpha,
-          m_vertexAlphaValue);
-    chunk(LightChunk, m_ambient, m_diffuse, m_specular, m_diffuseLighting, m_specularLighting,
-          m_specularExponent);
-    chunk(LayersChunk, activeLayers, m_reflectionMode, m_diffuseBlend, m_reflectionBlend,
-          m_alphaReferenceFloat, m_maskChannel, m_reflectionLit, m_alphaCompare, m_edgeBlend,
-          m_alphaReference);
+    writeChunk(*file, VersionChunk, 0x103);
+    writeChunk(*file, ViewChunk, m_unshaded, m_wireFrame, m_viewTransparency, m_viewTransparencyValue);
+    writeChunk(*file, SurfaceChunk, m_twoSided, m_fogging, m_invisibleGeometry, m_addDiffuseColor,
+               m_vertexAlpha, m_vertexAlphaValue);
+    writeChunk(*file, LightChunk, m_ambient, m_diffuse, m_specular, m_diffuseLighting, m_specularLighting,
+               m_specularExponent);
+    writeChunk(*file, LayersChunk, activeLayers, m_reflectionMode, m_diffuseBlend, m_reflectionBlend,
+               m_alphaReferenceFloat, m_maskChannel, m_reflectionLit, m_alphaCompare, m_edgeBlend,
+               m_alphaReference);
     return result;
 }
 

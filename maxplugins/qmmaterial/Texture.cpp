@@ -99,21 +99,17 @@ enum : WORD {
 };
 
 IOResult QMTexture::Save(ISave* file) {
-    const auto chunk = [file](WORD id, const auto&... values) {
-        file->BeginChunk(id);
-        (file->Write(values), ...);
-        file->EndChunk();
-    };
     file->BeginChunk(BaseChunk);
     const IOResult result = MtlBase::Save(file);
     file->EndChunk();
     if (result != IO_OK) return result;
-    chunk(SamplingChunk, m_filtering, m_mipmapMode, m_mipmapCount);
-    chunk(AnimationChunk, m_autoStart, m_randomStartFrame, m_startFrame, m_playbackFPS, m_endCondition);
+    writeChunk(*file, SamplingChunk, m_filtering, m_mipmapMode, m_mipmapCount);
+    writeChunk(*file, AnimationChunk, m_autoStart, m_randomStartFrame, m_startFrame, m_playbackFPS,
+               m_endCondition);
     file->BeginChunk(BitmapChunk);
     m_bitmapInfo.Save(file);
     file->EndChunk();
-    chunk(VersionChunk, 0x100);
+    writeChunk(*file, VersionChunk, 0x100);
     return IO_OK;
 }
 

@@ -45,6 +45,13 @@ private:
     WORD m_id = 0;
 };
 
+// Writes a chunk that holds these values, one after another.
+template <class... Values> void writeChunk(ISave& file, WORD id, const Values&... values) {
+    file.BeginChunk(id);
+    (file.Write(values), ...);
+    file.EndChunk();
+}
+
 // Reads values in turn up to the first that fails.
 template <class... Values> IOResult readAll(ILoad& file, Values&... values) {
     IOResult result = IO_OK;
