@@ -17,7 +17,7 @@ void QMSceneExport::collectMaterials(const INode* node) {
         for (int i = 0; i < material->NumSubMtls(); ++i) add(material->GetSubMtl(i));
     else
         add(material);
-    if (!material && isGeometryNode(node))
+    if (!material && isGeometry(evaluate(node)))
         addError("Node %s has a 0 material(3DSMax default material)", node->GetName());
 }
 

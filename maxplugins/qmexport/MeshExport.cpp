@@ -82,9 +82,9 @@ std::vector<int> QMSceneExport::getFaceMaterials(QM2::Vector<R_String>& names, c
 }
 
 void QMSceneExport::exportMesh(INode* node) {
-    if (!isNodeExported(node) || !isGeometryNode(node)) return;
+    if (!isNodeExported(node)) return;
     Object* const object = evaluate(node);
-    if (!object->CanConvertToType(meshClass)) return;
+    if (!isGeometry(object) || !object->CanConvertToType(meshClass)) return;
     const bool isSkinned = m_skinWeights.count(node);
     if (!isSkinned && m_options.m_bSaveReferencesOnce && exportInstance(node, object)) return;
 

@@ -20,7 +20,7 @@ class QMTexture;
 //     SceneExport.cpp      the order of the steps, and what the user is told
 //     SceneWalk.cpp        the tree of nodes: which are exported, under which parent, and where they stand
 //     SceneObjects.cpp     cameras, lights, helpers and the scene's colours
-//     MeshExport.cpp       meshes, with MeshArrays and MeshGroups
+//     MeshExport.cpp       meshes, with MeshArrays
 //     SkinWeights.cpp      which bones carry their vertices
 //     MaterialExport.cpp   materials, and the files of their textures
 //     AnimationExport.cpp  movement and light over time, with KeyTrack
@@ -56,7 +56,7 @@ private:
     bool convertNode(max::INode* node);
     void showProgress(const char* title, const max::INode* node);
     bool isNodeExported(const max::INode* node) const;
-    bool isGeometryNode(const max::INode* node) const;
+    static bool isGeometry(max::Object* object); // false for null
     max::INode* findExportedParent(const max::INode* node) const;
     max::Object* evaluate(const max::INode* node) const; // at the export's start; null for an empty node
     static std::string classNameOf(max::Object* object);

@@ -62,8 +62,7 @@ std::string QMSceneExport::classNameOf(Object* object) {
 
 Object* QMSceneExport::evaluate(const INode* node) const { return node->EvalWorldState(m_startTime).obj; }
 
-bool QMSceneExport::isGeometryNode(const INode* node) const {
-    Object* const object = evaluate(node);
+bool QMSceneExport::isGeometry(Object* object) {
     return object && object->ClassID() != targetClass &&
            (object->SuperClassID() == GEOMOBJECT_CLASS_ID || object->SuperClassID() == SHAPE_CLASS_ID);
 }

@@ -69,10 +69,9 @@ int QMSceneExport::getBoneIndex(const INode* bone) {
 
 // The engine has bones where the scene has meshes: all but those that are carried themselves.
 void QMSceneExport::addBones(const INode* node, int boneAbove) {
-    const Object* const object = evaluate(node);
+    Object* const object = findPhysiqueModifier(node) ? nullptr : evaluate(node);
     const int next = int(m_skin.boneNames.size());
-    if (object && const_cast<Object*>(object)->SuperClassID() == GEOMOBJECT_CLASS_ID &&
-        isGeometryNode(node) && !findPhysiqueModifier(node)) {
+    if (isGeometry(object) && object->SuperClassID() == GEOMOBJECT_CLASS_ID) {
         m_skin.boneNames.emplace_back(node->GetName());
         boneAbove = next;
     }
