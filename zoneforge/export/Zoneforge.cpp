@@ -126,14 +126,17 @@ int run(LevelExport& level) {
     constexpr int size = CombinedLightmaps::MapSize;
     printVerbose("Combining lightmaps to %ix%i combination map", size, size);
     if (!level.lightmaps.combine(level)) return 1;
-    if (level.options.ascDump)
-        level.ascDump = std::make_unique<R_MemoryFile>(524288, level.options.ascPath.c_str());
+    if (level.options.ascDump) level.ascDump = std::make_unique<R_MemoryFile>(524288u);
     if (!writeBody(level)) {
         reportErrors(level);
         printVerbose("Export failed!");
         return 1;
     }
-    if (level.ascDump) level.ascDump->destruct();
+    if (level.ascDump) { // only now: a failed export leaves the old file alone
+        R_MemoryFile file(524288, level.options.ascPath.c_str());
+        file.write(level.ascDump->getAddress(), level.ascDump->getSize());
+        file.destruct();
+    }
 
     const bool hasErrors = reportErrors(level);
     const bool saves = !hasErrors || level.options.saveDespiteErrors;

@@ -62,8 +62,9 @@ void MaterialTable::collect(LevelExport& level) {
             for (const KV_Polygon& polygon : mesh->m_polygons) {
                 add(materialKeyOf(level, polygon));
                 const KV_Material* const material = polygon.getMaterial();
-                if (material && material->getX_SharedDBSurfaceMaterial()->isMirror())
-                    add(mirrorKeyOf(*material));
+                const X_SharedDBSurfaceMaterial* const surface =
+                    material ? material->getX_SharedDBSurfaceMaterial() : nullptr;
+                if (surface && surface->isMirror()) add(mirrorKeyOf(*material));
             }
         if (const auto* const mesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity))
             for (const KV_TMTriangle& triangle : mesh->getTriangles())
