@@ -34,7 +34,7 @@ void MFC_ServerSelectionDlg::addTemplate() {
 
 std::string MFC_ServerSelectionDlg::selectServer() {
     MFC_ServerSelectionDlg dialog;
-    if (dialog.DoModal() != IDOK) return {};
+    if (dialog.DoModal() != IDOK || dialog.m_serverName.IsEmpty()) return {};
     dialog.storeServer();
     return dialog.m_serverName.GetString();
 }

@@ -11,7 +11,7 @@ class MFC_ServerSelectionDlg : public CDialog {
     DECLARE_MESSAGE_MAP()
 
 public:
-    // Empty when the user cancels.
+    // Empty when the user cancels or names none.
     static std::string selectServer();
 
     static void addTemplate(); // for the start of the program
