@@ -111,8 +111,6 @@ void mergePlayers(KV_KavroLevel& level, KV_EntityTransfer& transfer) {
     // What stays of it is the step for undo.
     auto* const removed = R_new<KV_DeleteEntitySelectionUndo>(false);
     transfer.addRecord(removed);
-    KV_LevelEntity* const parent = merged->getParent();
     level.getDocument()->accessSelection()->remove(merged);
-    parent->remove(merged);
-    removed->addRelation(merged, parent);
+    removed->take(merged);
 }

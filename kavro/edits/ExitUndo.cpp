@@ -52,10 +52,7 @@ KV_DeleteEntitySelectionUndo* deleteExitPortalsWithUndo(KV_Polygon* exit, bool c
     auto* const undo = R_new<KV_DeleteEntitySelectionUndo>(cleanReferences);
     for (KV_Polygon* side : {exit, exit->m_pExitDestination.get()}) {
         KV_LevelEntityPortal* const portal = side ? side->getLevelEntityPortal() : nullptr;
-        KV_LevelEntity* const parent = portal ? portal->getParent() : nullptr;
-        if (!parent) continue;
-        parent->remove(portal);
-        undo->addRelation(portal, parent);
+        if (portal && portal->getParent()) undo->take(portal);
     }
     return undo;
 }
@@ -68,11 +65,9 @@ static void moveContentsTo(KV_LevelEntity* parent, KV_LevelEntity* from) {
 }
 
 static void deleteEmptyMesh(KV_LevelEntityMesh* mesh, KV_UndoStack& undoStack) {
-    KV_LevelEntity* const parent = mesh->getParent();
-    moveContentsTo(parent, mesh);
+    moveContentsTo(mesh->getParent(), mesh);
     KV_DeleteEntitySelectionUndo* const undo = createDeleteEntitySelectionUndo();
-    parent->remove(mesh);
-    undo->addRelation(mesh, parent);
+    undo->take(mesh);
     undoStack.push(undo);
 }
 

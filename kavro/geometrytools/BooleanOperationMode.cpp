@@ -3,6 +3,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/ModeMgr.h"
 #include "kavro/geometrytools/BooleanOperation.h"
+#include "kavro/geometrytools/PolygonPlane.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 
@@ -11,17 +12,12 @@ static const char* nameOf(int kind) {
     return names[kind];
 }
 
-static KV_LevelEntityMesh* activeMesh() {
-    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    return document ? dynamic_cast<KV_LevelEntityMesh*>(document->getActiveEntity()) : nullptr;
-}
-
 KV_BooleanOperationMode::KV_BooleanOperationMode(int kind)
     : KV_SubMode(210, CString("Boolean Operation - ") + nameOf(kind)), m_kind(KV_BooleanKind(kind)) {
     m_shortHelp = CString("Computes the ") + CString(nameOf(kind)).MakeLower() + " of two meshes.";
 }
 
-bool KV_BooleanOperationMode::canExecute() { return activeMesh() != nullptr; }
+bool KV_BooleanOperationMode::canExecute() { return getActiveMesh() != nullptr; }
 
 KV_CommandResult KV_BooleanOperationMode::execute(KV_CommandParams*) {
     KV_ModeMgr::instance().enterSubMode(this);
@@ -30,7 +26,7 @@ KV_CommandResult KV_BooleanOperationMode::execute(KV_CommandParams*) {
 
 void KV_BooleanOperationMode::enter() {
     KV_SubMode::enter();
-    m_first = activeMesh();
+    m_first = getActiveMesh();
 }
 
 void KV_BooleanOperationMode::onMouseButton(UINT message, unsigned, int, int) {
@@ -40,7 +36,7 @@ void KV_BooleanOperationMode::onMouseButton(UINT message, unsigned, int, int) {
     if (!document || !m_first || !m_first->isParent(document->accessLevel()))
         return KV_ModeMgr::instance().exitSubMode();
     document->pickActiveElement(); // the view leaves that to who has the mouse
-    KV_LevelEntityMesh* const second = activeMesh();
+    KV_LevelEntityMesh* const second = getActiveMesh();
     if (!second) return;
     const KV_BooleanOutcome outcome =
         performBoolean(static_cast<KV_LevelEntityMesh&>(*m_first), *second, m_kind, this);

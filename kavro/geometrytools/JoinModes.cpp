@@ -3,6 +3,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/ModeMgr.h"
 #include "kavro/geometrytools/MeshJoin.h"
+#include "kavro/geometrytools/PolygonPlane.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/geometry/Polygon.h"
@@ -35,15 +36,10 @@ static void markChanged() {
 
 // --- meshes
 
-static KV_LevelEntityMesh* activeMesh() {
-    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    return document ? dynamic_cast<KV_LevelEntityMesh*>(document->getActiveEntity()) : nullptr;
-}
-
-bool KV_JoinObjectsMode::canExecute() { return activeMesh() != nullptr; }
+bool KV_JoinObjectsMode::canExecute() { return getActiveMesh() != nullptr; }
 
 KV_CommandResult KV_JoinObjectsMode::execute(KV_CommandParams*) {
-    m_first = activeMesh();
+    m_first = getActiveMesh();
     KV_ModeMgr::instance().enterSubMode(this);
     return KV_DONE;
 }
@@ -58,7 +54,7 @@ void KV_JoinObjectsMode::onMouseButton(UINT message, unsigned, int, int) {
     leaveMode();
     if (!first) return;
     pick();
-    if (KV_LevelEntityMesh* const second = activeMesh(); second && joinMeshes(first, second, this))
+    if (KV_LevelEntityMesh* const second = getActiveMesh(); second && joinMeshes(first, second, this))
         markChanged();
 }
 

@@ -30,20 +30,15 @@ private:
     KV_Mesh* m_mesh;
 };
 
-KV_LevelEntityMesh* activeMesh() {
-    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    return document ? dynamic_cast<KV_LevelEntityMesh*>(document->getActiveEntity()) : nullptr;
-}
-
 } // namespace
 
 bool KV_FlipNormalsCommand::canExecute() {
-    const KV_LevelEntityMesh* const mesh = activeMesh();
+    const KV_LevelEntityMesh* const mesh = getActiveMesh();
     return mesh && !mesh->hasExits();
 }
 
 KV_CommandResult KV_FlipNormalsCommand::execute(KV_CommandParams*) {
-    KV_LevelEntityMesh* const mesh = activeMesh();
+    KV_LevelEntityMesh* const mesh = getActiveMesh();
     auto* const undo = R_new<KV_FlipNormalsUndo>(this, mesh);
     flip(*mesh);
     MFC_KavroDoc::getActive()->getUndoStack()->push(undo);
@@ -60,11 +55,11 @@ static std::vector<KV_LevelEntityMesh*> selectedMeshes() {
     return meshes;
 }
 
-bool KV_FixCommand::canExecute() { return activeMesh() || !selectedMeshes().empty(); }
+bool KV_FixCommand::canExecute() { return getActiveMesh() || !selectedMeshes().empty(); }
 
 KV_CommandResult KV_FixCommand::execute(KV_CommandParams*) {
     std::vector<KV_LevelEntityMesh*> meshes = selectedMeshes();
-    if (meshes.empty()) meshes.push_back(activeMesh());
+    if (meshes.empty()) meshes.push_back(getActiveMesh());
     float tolerance = 0;
     if (!askWeldTolerance(tolerance)) return KV_NOT_EXECUTED;
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();

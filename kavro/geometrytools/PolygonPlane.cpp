@@ -6,6 +6,11 @@
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/geometry/Polygon.h"
 
+KV_LevelEntityMesh* getActiveMesh() {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    return document ? dynamic_cast<KV_LevelEntityMesh*>(document->getActiveEntity()) : nullptr;
+}
+
 KV_Polygon* getActiveWall() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     KV_Polygon* const polygon = document ? document->getActivePolygon() : nullptr;

@@ -8,6 +8,8 @@ class KV_Command;
 class KV_LevelEntityMesh;
 class KV_Polygon;
 
+// The mesh under the mouse, or null.
+KV_LevelEntityMesh* getActiveMesh();
 // The polygon under the mouse; null when there is none, or an exit.
 KV_Polygon* getActiveWall();
 

@@ -141,12 +141,9 @@ void KV_PortalMode::onMouseButton(UINT message, unsigned, int, int) {
     KV_EscapeManager::instance().addObserver(this);
 }
 
-bool KV_PortalMode::createPortal() {
+void KV_PortalMode::createPortal() {
     KV_LevelEntityMesh* const room = mesh();
-    if (!room || m_points.size() < 3) {
-        playRefuseSound();
-        return false;
-    }
+    if (!room || m_points.size() < 3) return playRefuseSound();
     // Keys move the grid while the outline is drawn, and walls are cut where the grid is.
     const KV_Grid& grid = *m_document->getGrid();
     if (!std::all_of(m_points.begin(), m_points.end(), [&](const M_Vector3d& point) {
@@ -154,7 +151,7 @@ bool KV_PortalMode::createPortal() {
         })) {
         playRefuseSound();
         KV_OutputWindowController::instance().warning("The outline of the exit does not lie in the grid.");
-        return false;
+        return;
     }
     std::vector<KV_Polygon*> crossed;
     const char* const refusal = findExitObstacle(*room, m_points, crossed);
@@ -175,7 +172,6 @@ bool KV_PortalMode::createPortal() {
         m_document->SetModifiedFlag(TRUE);
         m_document->setAutosavePending(true);
     }
-    return !refusal;
 }
 
 void KV_PortalMode::drawOutline(KV_RenderingContext& context) {

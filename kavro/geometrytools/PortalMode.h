@@ -39,12 +39,12 @@ private:
     KV_LevelEntityMesh* mesh() const; // null when there is none, or it has left the level
     void updateCandidate();
     bool addPoint();
-    bool createPortal();
+    void createPortal();
 
     std::vector<M_Vector3d> m_points;    // of the outline, in the mesh's space
     M_Vector3d m_gridPoint, m_candidate; // in the world; a click adds the candidate
     bool m_candidateValid = false, m_drawing = false;
-    bool m_cameraSide = false; // whether the eye was behind the grid at the first click
+    bool m_cameraSide = false;           // whether the eye was behind the grid at the first click
     KV_Reference<KV_LevelEntity> m_mesh; // of the outline
     MFC_KavroDoc* m_document = nullptr;
     KV_SelectionUndo* m_selectionUndo = nullptr; // what was selected before the first click

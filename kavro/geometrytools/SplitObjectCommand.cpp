@@ -7,6 +7,7 @@
 #include "kavro/edits/MaterialController.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/geometrytools/BooleanOperation.h"
+#include "kavro/geometrytools/PolygonPlane.h"
 #include "kavro/rendering/Grid.h"
 #include "platform/mfc/MessageBox.h"
 #include "scenedoc/document/DocumentPreferences.h"
@@ -109,13 +110,10 @@ bool splitMesh(KV_LevelEntityMesh* mesh, KV_Command* command) {
     return done;
 }
 
-bool KV_SplitObjectCommand::canExecute() {
-    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    return document && dynamic_cast<KV_LevelEntityMesh*>(document->getActiveEntity());
-}
+bool KV_SplitObjectCommand::canExecute() { return getActiveMesh() != nullptr; }
 
 KV_CommandResult KV_SplitObjectCommand::execute(KV_CommandParams*) {
-    auto* const mesh = static_cast<KV_LevelEntityMesh*>(MFC_KavroDoc::getActive()->getActiveEntity());
+    KV_LevelEntityMesh* const mesh = getActiveMesh();
     const bool wanted = AfxMessageBox(" Do you really want to split?", MB_YESNO) == IDYES;
     return wanted && splitMesh(mesh, this) ? KV_DOCUMENT_CHANGED : KV_NOT_EXECUTED;
 }

@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <map>
+#include <utility>
 
 static void reportError(const CString& text) { KV_OutputWindowController::instance().error(text); }
 
@@ -55,8 +56,8 @@ static KV_LevelEntityTriMesh* addMesh(MFC_KavroDoc& document, const KV_AsciiScen
     return mesh;
 }
 
-static bool readScene(const std::string& text, KV_AsciiScene& scene, CString& error) {
-    if (!scene.read(text, error)) return false;
+static bool readScene(std::string text, KV_AsciiScene& scene, CString& error) {
+    if (!scene.read(std::move(text), error)) return false;
     for (const KV_AsciiScene::Mesh& mesh : scene.meshes)
         if (KV_NameValidator& names = *KV_NameValidator::instance();
             !names.isValidEntityName(mesh.getEntityName().GetString())) {
@@ -77,7 +78,7 @@ KV_CommandResult KV_ImportTriMeshCommand::execute(KV_CommandParams* params) {
     }
     KV_AsciiScene scene;
     CString error;
-    if (!readScene(text, scene, error)) {
+    if (!readScene(std::move(text), scene, error)) {
         if (!error.IsEmpty()) reportError(error);
         reportError("Static geometry import failed from file " + path);
         return KV_NOT_EXECUTED;

@@ -12,9 +12,7 @@ KV_TriMeshGeometry::KV_TriMeshGeometry(const KV_AsciiScene::Mesh& source,
     std::map<std::tuple<int, double, double, int>, int> numbers; // of the vertices, as they come first
     std::map<std::pair<int, int>, M_Vector3d> normals;           // sums, by place and smoothing group
     std::vector<std::pair<int, int>> smoothed;                   // the same, of each vertex
-    int count = 0;
     for (const KV_AsciiScene::Triangle& from : source.triangles) {
-        ++count;
         // The file turns the other way round; its colours do not follow the corners.
         const KV_AsciiScene::Corner corners[] = {from.corners[0], from.corners[2], from.corners[1]};
         const M_Vector3d &a = source.vertices[std::size_t(corners[0].vertex)],
@@ -48,7 +46,8 @@ KV_TriMeshGeometry::KV_TriMeshGeometry(const KV_AsciiScene::Mesh& source,
         }
         if (!opposite) continue;
         CString text;
-        text.Format("Triangle %d: an identical triangle facing to opposite direction was found.", count);
+        text.Format("Triangle %d: an identical triangle facing to opposite direction was found.",
+                    static_cast<int>(m_triangles.size()));
         document.showMessage(2, text);
     }
     for (std::size_t i = 0; i < m_vertices.size(); ++i) {
