@@ -64,8 +64,9 @@ std::vector<std::uint8_t> encode(const G_Image& image, const ExportOptions& opti
     std::vector<std::uint8_t> file;
     DDSWriteOptions dds;
     dds.resizeMode = resize;
-    writeDDSTexture(reinterpret_cast<const std::uint8_t*>(image.getPixels()), image.getWidth(),
-                    image.getHeight(), image.getWidth() * 4, dds, 4, &file);
+    if (writeDDSTexture(reinterpret_cast<const std::uint8_t*>(image.getPixels()), image.getWidth(),
+                        image.getHeight(), image.getWidth() * 4, dds, 4, &file))
+        R_throw<DDSException>("Could not write a lightmap as a DDS texture");
     return file;
 }
 
