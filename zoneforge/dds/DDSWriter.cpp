@@ -122,7 +122,7 @@ void TextureWriter::writeFace(int face) {
         // What has no alpha of its own is opaque below its border.
         if (!m_source.hasAlpha())
             for (DDSPixel& pixel : whole.pixels) pixel[3] = 255;
-        chain = makeMipChain(whole, m_options.mipFilter);
+        chain = makeMipChain(whole, m_options.mipFilter, m_levelCount - 1);
     }
 
     m_palette.clear();

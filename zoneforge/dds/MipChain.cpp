@@ -136,10 +136,11 @@ DDSWorkImage reduceByKaiser(const FloatImage& image, int level, bool isSquared) 
 
 } // namespace
 
-std::vector<DDSWorkImage> makeMipChain(const DDSWorkImage& image, int filter) {
+std::vector<DDSWorkImage> makeMipChain(const DDSWorkImage& image, int filter, int limit) {
     std::vector<DDSWorkImage> levels;
-    const auto hasNext = [](const DDSWorkImage& level) {
-        return std::min(level.width, level.height) >= SmallestSide;
+    const auto hasNext = [&] {
+        const DDSWorkImage& last = levels.empty() ? image : levels.back();
+        return int(levels.size()) < limit && std::min(last.width, last.height) >= SmallestSide;
     };
     if (filter == FILTER_KAISER || filter == FILTER_KAISER_SQUARED) {
         const bool isSquared = filter == FILTER_KAISER_SQUARED;
@@ -147,15 +148,13 @@ std::vector<DDSWorkImage> makeMipChain(const DDSWorkImage& image, int filter) {
         if (isSquared)
             for (std::vector<float>& channel : source.channels)
                 for (float& value : channel) value *= value;
-        while (hasNext(levels.empty() ? image : levels.back()))
-            levels.push_back(reduceByKaiser(source, int(levels.size()) + 1, isSquared));
+        while (hasNext()) levels.push_back(reduceByKaiser(source, int(levels.size()) + 1, isSquared));
         return levels;
     }
     const auto halve = filter == FILTER_CUBIC       ? halveBySpline
                        : filter == FILTER_FREQUENCY ? halveByFrequency
                                                     : halveByBox;
-    while (hasNext(levels.empty() ? image : levels.back()))
-        levels.push_back(halve(levels.empty() ? image : levels.back()));
+    while (hasNext()) levels.push_back(halve(levels.empty() ? image : levels.back()));
     return levels;
 }
 
