@@ -1,13 +1,7 @@
 #include "runtime/zonestore/StaticLights.h"
 
 #include "outside/enginecore/scene/SpotLight.h"
-
-static void readColor(R_MemoryFile& file, G_FColor& color) {
-    file >> color.r >> color.g >> color.b >> color.a;
-}
-static void writeColor(R_MemoryFile& file, const G_FColor& color) {
-    file << color.r << color.g << color.b << color.a;
-}
+#include "outside/mathgfx/Stream.h"
 
 static void shine(P_PointLight& light, const X_LevelDBLevelObject& from, const G_FColor& color) {
     light.setObjectMatrix(from.getObjectToRoomMatrix());
@@ -17,15 +11,13 @@ static void shine(P_PointLight& light, const X_LevelDBLevelObject& from, const G
 
 void X_LevelDBStaticLight::loadBase(R_MemoryFile& file) {
     X_LevelDBLevelObject::loadBase(file);
-    file >> m_rotationInsideRoom;
-    readColor(file, m_color);
-    file >> m_area >> m_intensity >> m_hotspotAngle >> m_falloffAngle >> m_falloffRange >> m_colorMultiplier;
+    file >> m_rotationInsideRoom >> m_color >> m_area >> m_intensity >> m_hotspotAngle >> m_falloffAngle >>
+        m_falloffRange >> m_colorMultiplier;
 }
 void X_LevelDBStaticLight::saveBase(R_MemoryFile& file) const {
     X_LevelDBLevelObject::saveBase(file);
-    file << m_rotationInsideRoom;
-    writeColor(file, m_color);
-    file << m_area << m_intensity << m_hotspotAngle << m_falloffAngle << m_falloffRange << m_colorMultiplier;
+    file << m_rotationInsideRoom << m_color << m_area << m_intensity << m_hotspotAngle << m_falloffAngle
+         << m_falloffRange << m_colorMultiplier;
 }
 
 P_SpotLight* X_LevelDBStaticLight::createP_SpotLight() const {
@@ -40,13 +32,11 @@ void X_LevelDBStaticLight::freeP_SpotLight(P_SpotLight* light) { R_delete(light)
 
 void X_LevelDBStaticPointLight::loadBase(R_MemoryFile& file) {
     X_LevelDBLevelObject::loadBase(file);
-    readColor(file, m_color);
-    file >> m_falloffRange >> m_colorMultiplier;
+    file >> m_color >> m_falloffRange >> m_colorMultiplier;
 }
 void X_LevelDBStaticPointLight::saveBase(R_MemoryFile& file) const {
     X_LevelDBLevelObject::saveBase(file);
-    writeColor(file, m_color);
-    file << m_falloffRange << m_colorMultiplier;
+    file << m_color << m_falloffRange << m_colorMultiplier;
 }
 
 P_PointLight* X_LevelDBStaticPointLight::createP_PointLight() const {

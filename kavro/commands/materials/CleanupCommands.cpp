@@ -6,7 +6,6 @@
 #include "kavro/edits/MaterialStep.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
-#include "kavro/rendering/RenderingContext.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/materials/TextureList.h"
 
@@ -37,9 +36,7 @@ KV_CommandResult KV_ReplaceMaterialCommand::execute(KV_CommandParams*) {
     else
         undo->destroy();
     step.end(this);
-    if (KV_RenderingContext* const context = document.getRenderingContext();
-        context && controller.getLocatedMaterial())
-        context->markMaterialUsers(controller.getLocatedMaterial());
+    KV_markLocatedMaterial(document);
     KV_clearSelectionAndNotify();
     return KV_DOCUMENT_CHANGED;
 }
