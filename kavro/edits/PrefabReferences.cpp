@@ -53,20 +53,14 @@ std::vector<KV_LevelEntity*> KV_PrefabReferences::findOwners(const KV_LevelEntit
     return owners;
 }
 
-bool KV_namesAny(const E_FSM::Message& message, const KV_EntitySet& entities) {
-    bool found = false;
-    visitReferences(message, [&](const KV_LevelEntity* entity) { found = found || entities.count(entity); });
-    return found;
-}
-
 bool KV_namesAny(const KV_LevelEntity* owner, const KV_EntitySet& entities) {
     return owner->hasFSM() && owner->getFSM()->anyMessage([&](const E_FSM::Message& message) {
-        return KV_namesAny(message, entities);
+        return refersToAny(message, entities);
     });
 }
 
 KV_FSMEditUndo* KV_deleteMessagesTo(const KV_EntitySet& entities, KV_LevelEntity* level) {
-    KV_ReferringMessages messages([&](const auto& message) { return KV_namesAny(message, entities); });
+    KV_ReferringMessages messages([&](const auto& message) { return refersToAny(message, entities); });
     for (KV_PreIterator i = level->createIterator(); !i.end(); ++i)
         if (!entities.count(*i)) messages.collect(*i);
     KV_FSMEditUndo* const undo = KV_FSMEditUndo::create();
@@ -97,7 +91,7 @@ void KV_renewMessages(KV_LevelEntity* owner, const KV_EntitySet& replaced) {
         handler.forEachList([&, handlerName = name](E_FSM::Messages& messages) {
             auto end = messages.begin(); // of those that stay, which mostly are all
             for (E_FSM::Message& message : messages)
-                if (KV_namesAny(message, replaced) && !renew(fsm, handlerName, message, replaced))
+                if (refersToAny(message, replaced) && !renew(fsm, handlerName, message, replaced))
                     reportDeletedMessage(fsm, handlerName, message);
                 else if (E_FSM::Message& place = *end++; &place != &message)
                     place = std::move(message);

@@ -27,7 +27,6 @@ private:
 };
 
 using KV_EntitySet = std::unordered_set<const KV_LevelEntity*>;
-bool KV_namesAny(const E_FSM::Message& message, const KV_EntitySet& entities);
 bool KV_namesAny(const KV_LevelEntity* owner, const KV_EntitySet& entities); // in its messages
 
 // Entities leave the level: the messages to them go too, in one walk for all of them. Returns how to undo it.

@@ -20,8 +20,8 @@ KV_SavePrefabUndo::~KV_SavePrefabUndo() {
 }
 
 // The file itself stays in its place until the new one is complete.
-void KV_SavePrefabUndo::backUpFile(const KV_LevelEntityPrefab* prefab) {
-    m_prefabPath = prefab->getPrefabType().c_str();
+void KV_SavePrefabUndo::backUpFile(const std::string& path) {
+    m_prefabPath = path;
     if (!platform::fileInfo(m_prefabPath)) return;
     const std::size_t name = m_prefabPath.find_last_of("\\/") + 1; // 0 without a folder
     const std::size_t ending = m_prefabPath.rfind('.');

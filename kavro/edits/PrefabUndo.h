@@ -28,7 +28,7 @@ public:
     static KV_SavePrefabUndo* create() { return R_new<KV_SavePrefabUndo>(); }
     ~KV_SavePrefabUndo() override;
     // Throws when there is no room for the copy.
-    void backUpFile(const KV_LevelEntityPrefab* prefab);
+    void backUpFile(const std::string& path);
     void undo() override; // a file that is new stays
 
 private:

@@ -119,7 +119,7 @@ void KV_PrefabUpdater::savePrefab(KV_LevelEntityPrefab* prefab, const CString& p
         for (KV_PreIterator i = prefab->createIterator(); !i.end(); ++i)
             if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(*i)) fixMeshGeometry(mesh, tolerance);
     std::unique_ptr<KV_SavePrefabUndo, Discard> undo(KV_SavePrefabUndo::create());
-    undo->backUpFile(prefab);
+    undo->backUpFile(path.GetString());
     KV_writePrefabFile(*prefab, path);
     MFC_KavroDoc::getActive()->getUndoStack()->push(undo.release());
 }

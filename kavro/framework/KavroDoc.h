@@ -88,6 +88,10 @@ public:
     KV_PrefabUpdater* getPrefabState() const { return m_prefabState.get(); }
     bool isAutosavePending() const { return m_autosavePending; }
     void setAutosavePending(bool pending) { m_autosavePending = pending; }
+    void markChanged() { // after an edit
+        SetModifiedFlag(TRUE);
+        setAutosavePending(true);
+    }
     bool isAnimationPlaying() const { return m_animationPlaying; }
     void setAnimationPlaying(bool playing) { m_animationPlaying = playing; }
     void setRenderingMode(e_RenderingMode mode);

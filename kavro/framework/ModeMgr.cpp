@@ -154,8 +154,7 @@ KV_CommandResult KV_ModeMgr::executeCommand(unsigned id, KV_CommandParams* param
 
     if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) {
         if (result == KV_DOCUMENT_CHANGED) {
-            document->SetModifiedFlag(TRUE);
-            document->setAutosavePending(true);
+            document->markChanged();
         }
         redrawSceneViews(*document);
         if (!command->keepsUndoHistory()) document->getUndoStack()->clear();

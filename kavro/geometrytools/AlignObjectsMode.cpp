@@ -49,8 +49,7 @@ void KV_AlignObjectsMode::onMouseButton(UINT message, unsigned, int, int) {
                 "Align failed: select a polygon from another object to align");
         } else {
             align(moved, *m_source, *target);
-            document->SetModifiedFlag(TRUE);
-            document->setAutosavePending(true);
+            document->markChanged();
         }
         document->accessSelection()->notifyObservers(nullptr);
     }

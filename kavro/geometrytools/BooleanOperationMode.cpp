@@ -42,8 +42,7 @@ void KV_BooleanOperationMode::onMouseButton(UINT message, unsigned, int, int) {
         performBoolean(static_cast<KV_LevelEntityMesh&>(*m_first), *second, m_kind, this);
     if (outcome == KV_BooleanOutcome::Refused) return;
     if (outcome == KV_BooleanOutcome::Done) {
-        document->SetModifiedFlag(TRUE);
-        document->setAutosavePending(true);
+        document->markChanged();
     }
     KV_ModeMgr::instance().exitSubMode();
 }

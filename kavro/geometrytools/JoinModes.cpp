@@ -29,8 +29,7 @@ static MFC_KavroDoc& pick() {
 
 static void markChanged() {
     if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) {
-        document->SetModifiedFlag(TRUE);
-        document->setAutosavePending(true);
+        document->markChanged();
     }
 }
 

@@ -69,8 +69,7 @@ void KV_PolygonDragMode::onMouseMove(unsigned flags, int, int) {
     }
     m_amount = m_refused = wanted;
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
-    document.SetModifiedFlag(TRUE);
-    document.setAutosavePending(true);
+    document.markChanged();
     showStatus(describe(*polygon, m_amount), false);
 }
 

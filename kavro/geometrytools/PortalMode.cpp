@@ -169,8 +169,7 @@ void KV_PortalMode::createPortal() {
     m_document->notifyDocObservers(nullptr);
     m_document->accessSelection()->notifyObservers(nullptr);
     if (!refusal) {
-        m_document->SetModifiedFlag(TRUE);
-        m_document->setAutosavePending(true);
+        m_document->markChanged();
     }
 }
 

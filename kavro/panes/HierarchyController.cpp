@@ -115,8 +115,7 @@ void KV_HierarchyController::groupSelectionUnder(KV_LevelEntity* entity) {
     if (!m_document) return;
     KV_Command* const label = KV_CommandsMgr::instance().findCommandByName("KV_GroupSelectionCommand");
     if (!KV_SelectionUtils::reparentSelectionWithUndo(m_document->accessSelection(), entity, label)) return;
-    m_document->SetModifiedFlag(TRUE);
-    m_document->setAutosavePending(true);
+    m_document->markChanged();
     m_document->notifyDocObservers(nullptr);
     m_document->UpdateAllViews(nullptr);
 }

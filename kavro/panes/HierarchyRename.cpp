@@ -34,8 +34,7 @@ CString MFC_HierarchyTree::rename(KV_LevelEntity& entity, const CString& name) {
     undo->entity = &entity;
     undo->properties.name = old;
     document.getUndoStack()->push(undo);
-    document.SetModifiedFlag(TRUE);
-    document.setAutosavePending(true);
+    document.markChanged();
     sort();
     return "";
 }

@@ -177,8 +177,7 @@ static void rename(KV_Material& material, const CString& name) {
     document.getUndoStack()->push(R_new<KV_ChangeMaterialNameUndo>(&material));
     material.editName() = name;
     step.end(nullptr);
-    document.SetModifiedFlag(TRUE);
-    document.setAutosavePending(true);
+    document.markChanged();
     document.notifyDocObservers(nullptr);
 }
 

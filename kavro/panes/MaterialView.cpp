@@ -139,8 +139,7 @@ void MFC_MaterialView::OnDropFiles(HDROP drop) {
         }
     isChanged |= KV_addMaterialsFromPictures(pictures, nullptr);
     if (!isChanged) return;
-    document->SetModifiedFlag(TRUE);
-    document->setAutosavePending(true);
+    document->markChanged();
     document->notifyDocObservers(nullptr);
 }
 

@@ -42,8 +42,7 @@ bool KV_PropertyViewer::apply() {
     // Also when a part was refused: the rest has changed.
     pushRecord();
     if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive(); document && changesDocument) {
-        document->SetModifiedFlag(TRUE);
-        document->setAutosavePending(true);
+        document->markChanged();
     }
     return applied;
 }

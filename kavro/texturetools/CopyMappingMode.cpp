@@ -41,6 +41,5 @@ void KV_CopyMappingMode::copyTo(KV_Polygon& target) {
     undo->recordPolygon(&target);
     document.getUndoStack()->push(undo);
     target.editUVSpace(target.getUVSpaceID()) = space;
-    document.SetModifiedFlag(TRUE);
-    document.setAutosavePending(true);
+    document.markChanged();
 }

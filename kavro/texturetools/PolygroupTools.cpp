@@ -118,8 +118,7 @@ void KV_ModifyPolygroupMode::toggle(KV_Polygon* polygon) {
         group.addPolygon(polygon);
     else
         group.removePolygon(polygon);
-    MFC_KavroDoc::getActive()->SetModifiedFlag(TRUE);
-    MFC_KavroDoc::getActive()->setAutosavePending(true);
+    MFC_KavroDoc::getActive()->markChanged();
 }
 
 void KV_ModifyPolygroupMode::onMouseMove(unsigned flags, int, int) {

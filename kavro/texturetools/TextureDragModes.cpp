@@ -80,8 +80,7 @@ void KV_TextureDragMode::setMapping(const M_PlanarSpace3d& space) {
         document.getUndoStack()->push(undo);
     }
     KV_setMapping(*m_polygon, space, static_cast<KV_UVChangeUndo&>(*undo));
-    document.SetModifiedFlag(TRUE);
-    document.setAutosavePending(true);
+    document.markChanged();
 }
 
 // --- move

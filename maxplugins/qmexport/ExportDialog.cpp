@@ -24,7 +24,8 @@ QMExportDialog::QMExportDialog(const std::string& configurationFolder, CWnd* par
 }
 
 QMExportDialog::~QMExportDialog() {
-    if (m_savesOnClose) settings.write(m_fileName);
+    if (m_savesOnClose && !settings.write(m_fileName))
+        AfxMessageBox(("These settings could not be saved:\n" + m_fileName).c_str(), MB_OK);
     for (ISpinnerControl* const spinner : m_spinners) ReleaseISpinner(spinner);
 }
 

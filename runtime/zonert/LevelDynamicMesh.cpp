@@ -4,8 +4,6 @@
 #include "runtime/bodysim/RigidBodyDynamicObject.h"
 #include "runtime/zonert/LevelFSM.h"
 
-#include <cmath>
-
 // A number that the database lacks stands for the default material; without one the first must do.
 static const X_SharedDBPhysicalMaterial& findPhysicalMaterial(const X_LevelReading& reading, int& index) {
     const auto* const materials =
@@ -55,24 +53,17 @@ void X_LevelDynamicMesh::read(X_LevelReading& reading) {
 void X_LevelDynamicMeshAnimation::read(X_LevelReading& reading) {
     R_MemoryFile& file = reading.file;
     m_name = reading.readPoolText();
-    file >> m_length >> m_start >> m_end;
+    M_Matrix4x3 start, end;
+    file >> m_length >> start >> end;
+    m_movement = {start, end};
     m_positionCurve.construct(file);
     m_rotationCurve.construct(file);
     file >> m_leavingFirst >> m_enteringFirst >> m_enteringLast;
-
-    m_startRotation = M_Quaternion(m_start.rotation);
-    m_endRotation = M_Quaternion(m_end.rotation);
-    if (m_startRotation.dot(m_endRotation) < 0) m_endRotation = -m_endRotation; // the shorter way
-    const float distance = std::sqrt((m_end.translation - m_start.translation).lengthSquared());
-    m_inverseDistance = distance > 0 ? 1 / distance : 0;
 }
 
 M_Matrix4x3 X_LevelDynamicMeshAnimation::getMatrixAt(float time) const {
-    if (time <= 0) return m_start;
-    if (time >= m_length) return m_end;
+    if (time <= 0) return m_movement.getStart();
+    if (time >= m_length) return m_movement.getEnd();
     const float at = time / m_length;
-    const float travelled = m_positionCurve.getCurveValue(0, at) * m_inverseDistance;
-    const float turned = m_rotationCurve.getCurveValue(0, at);
-    return {M_Quaternion::slerp(m_startRotation, m_endRotation, turned).toMatrix(),
-            m_start.translation + (m_end.translation - m_start.translation) * travelled};
+    return m_movement.at(m_positionCurve.getCurveValue(0, at), m_rotationCurve.getCurveValue(0, at));
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "curvelib/GraphCurve.h"
-#include "outside/maths/Quaternion.h"
+#include "outside/maths/Movement.h"
 #include "runtime/zonert/LevelMesh.h"
 
 // A way from one place to another.
@@ -23,9 +23,7 @@ private:
 
     const char* m_name = "";
     float m_length = 0;
-    M_Matrix4x3 m_start, m_end;
-    M_Quaternion m_startRotation, m_endRotation;
-    float m_inverseDistance = 0;
+    M_Movement m_movement;
     T_GraphCurve m_positionCurve, m_rotationCurve; // the distance travelled, and the part of the turn
     int m_leavingFirst = 0, m_enteringFirst = 0, m_enteringLast = 0;
 };

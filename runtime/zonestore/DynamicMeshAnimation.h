@@ -1,7 +1,7 @@
 #pragma once
 
 #include "curvelib/Graph.h"
-#include "outside/maths/Quaternion.h"
+#include "outside/maths/Movement.h"
 #include "runtime/zonestore/ArrayContainer.h"
 #include "runtime/zonestore/MessageNames.h"
 
@@ -15,10 +15,10 @@ public:
 
     float getLength() const { return m_length; }
     void setLength(float length) { m_length = length; }
-    const M_Matrix4x3& getStartMatrix() const { return m_start; }
-    void setStartMatrix(const M_Matrix4x3& matrix);
-    const M_Matrix4x3& getEndMatrix() const { return m_end; }
-    void setEndMatrix(const M_Matrix4x3& matrix);
+    const M_Matrix4x3& getStartMatrix() const { return m_movement.getStart(); }
+    void setStartMatrix(const M_Matrix4x3& matrix) { m_movement = {matrix, m_movement.getEnd()}; }
+    const M_Matrix4x3& getEndMatrix() const { return m_movement.getEnd(); }
+    void setEndMatrix(const M_Matrix4x3& matrix) { m_movement = {m_movement.getStart(), matrix}; }
     M_Matrix4x3 getMatrixAt(float time) const;
 
     const X_LevelDBMessageNames& getMessagesToBeSentWhenLeavingFirstFrame() const { return m_leavingFirst; }
@@ -26,15 +26,10 @@ public:
     const X_LevelDBMessageNames& getMessagesToBeSentWhenEnteringLastFrame() const { return m_enteringLast; }
 
 private:
-    void calculatePath();
-
     float m_length = 0;
-    M_Matrix4x3 m_start, m_end;
+    M_Movement m_movement;
     X_LevelDBMessageNames m_leavingFirst, m_enteringFirst, m_enteringLast;
     T_Graph m_positionGraph, m_rotationGraph; // the distance travelled, and the part of the turn
-
-    M_Quaternion m_startRotation, m_endRotation;
-    float m_inversePathLength = 0;
 };
 
 class X_LevelDBDynamicMeshAnimationContainer

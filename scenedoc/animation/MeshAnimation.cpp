@@ -56,41 +56,30 @@ void KV_MeshAnimation::setEndFrame(const std::string& name) {
 }
 
 void KV_MeshAnimation::setStartMatrix(const M_Matrix4x3Template<float>& matrix) {
-    m_startMatrix = matrix;
-    updateWay();
+    m_movement = {matrix, m_movement.getEnd()};
 }
 
 void KV_MeshAnimation::setEndMatrix(const M_Matrix4x3Template<float>& matrix) {
-    m_endMatrix = matrix;
-    updateWay();
-}
-
-void KV_MeshAnimation::updateWay() {
-    m_startRotation = M_Quaternion(m_startMatrix.rotation);
-    m_endRotation = M_Quaternion(m_endMatrix.rotation);
-    if (m_startRotation.dot(m_endRotation) < 0) m_endRotation = -m_endRotation; // the shorter way
-    m_distance = (m_endMatrix.translation - m_startMatrix.translation).length();
+    m_movement = {m_movement.getStart(), matrix};
 }
 
 void KV_MeshAnimation::updateAllGraphs() {
     float& reach = m_positionGraph.valueRange[1];
-    if (m_distance > 0 && reach > 0 && m_distance != reach) {
+    const float distance = m_movement.getDistance();
+    if (distance > 0 && reach > 0 && distance != reach) {
         for (T_GraphEditNode& node : m_positionGraph.nodes)
-            node.values[0] = node.values[0] / reach * m_distance;
-        reach = m_distance;
+            node.values[0] = node.values[0] / reach * distance;
+        reach = distance;
     }
     updatePositionGraph();
     updateRotationGraph();
 }
 
 M_Matrix4x3Template<float> KV_MeshAnimation::getMatrixAt(float time) const {
-    if (!(time > 0)) return m_startMatrix;
-    if (time >= m_length) return m_endMatrix;
+    if (!(time > 0)) return m_movement.getStart();
+    if (time >= m_length) return m_movement.getEnd();
     const float t = static_cast<float>(time / m_length);
-    const M_Quaternion rotation =
-        M_Quaternion::slerp(m_startRotation, m_endRotation, valueAt(m_rotationSamples, t));
-    const float share = m_distance > 0 ? valueAt(m_positionSamples, t) / m_distance : 0;
-    return {rotation.toMatrix(), lerp(m_startMatrix.translation, m_endMatrix.translation, share)};
+    return m_movement.at(valueAt(m_positionSamples, t), valueAt(m_rotationSamples, t));
 }
 
 void KV_MeshAnimation::load(R_MemoryFile& file) {
@@ -104,17 +93,17 @@ void KV_MeshAnimation::load(R_MemoryFile& file) {
         T_Graph curve;
         data >> time >> ends[0] >> ends[1] >> curve >> curve >> curve;
     }
-    data >> m_startMatrix >> m_endMatrix >> m_positionSamples >> m_rotationSamples >> m_length >>
-        m_startFrame >> m_endFrame;
+    M_Matrix4x3 start, end;
+    data >> start >> end >> m_positionSamples >> m_rotationSamples >> m_length >> m_startFrame >> m_endFrame;
+    m_movement = {start, end};
     m_positionGraph.loadFromMemoryFile(data);
     m_rotationGraph.loadFromMemoryFile(data);
-    updateWay();
 }
 
 void KV_MeshAnimation::save(R_MemoryFile& file) const {
     file.createChunk(0, KAVRO_MESH_ANIMATION_VERSION);
-    file << m_startMatrix << m_endMatrix << m_positionSamples << m_rotationSamples << m_length << m_startFrame
-         << m_endFrame;
+    file << m_movement.getStart() << m_movement.getEnd() << m_positionSamples << m_rotationSamples << m_length
+         << m_startFrame << m_endFrame;
     m_positionGraph.saveToMemoryFile(file);
     m_rotationGraph.saveToMemoryFile(file);
     file.closeChunk();

@@ -4,7 +4,7 @@
 #include "bedrock/Timer.h"
 #include "curvelib/Graph.h"
 #include "curvelib/GraphEdit.h"
-#include "outside/maths/Quaternion.h"
+#include "outside/maths/Movement.h"
 #include "scenedoc/animation/Keyframes.h"
 #include "scenedoc/entities/Reference.h"
 
@@ -24,8 +24,8 @@ public:
     void setEndFrame(const std::string& name);
     void setStartMatrix(const M_Matrix4x3Template<float>& matrix);
     void setEndMatrix(const M_Matrix4x3Template<float>& matrix);
-    const M_Matrix4x3Template<float>& getStartMatrix() const { return m_startMatrix; }
-    const M_Matrix4x3Template<float>& getEndMatrix() const { return m_endMatrix; }
+    const M_Matrix4x3Template<float>& getStartMatrix() const { return m_movement.getStart(); }
+    const M_Matrix4x3Template<float>& getEndMatrix() const { return m_movement.getEnd(); }
     double getLength() const { return m_length; } // in seconds
     void setLength(double length) { m_length = length; }
     void setKeyFrames(const KV_Keyframes* keyframes) { m_pKeyframes = keyframes; }
@@ -48,14 +48,11 @@ public:
     void save(R_MemoryFile& file) const;
 
 private:
-    void updateWay();
     const KV_Keyframe* findKeyframe(const std::string& name) const;
 
     R_Timer m_timer;
     std::string m_startFrame, m_endFrame;
-    M_Matrix4x3Template<float> m_startMatrix, m_endMatrix;
-    M_Quaternion m_startRotation, m_endRotation;
-    float m_distance = 0;
+    M_Movement m_movement;
     T_Graph m_positionSamples, m_rotationSamples;
     T_GraphEdit m_positionGraph, m_rotationGraph;
     const KV_Keyframes* m_pKeyframes;

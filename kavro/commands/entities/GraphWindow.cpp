@@ -38,8 +38,7 @@ void KV_GraphEditView::edited() {
     if (!m_animation || !document) return; // a drag that ends with its window
     m_animation->updatePositionGraph();
     m_animation->updateRotationGraph();
-    document->SetModifiedFlag(TRUE);
-    document->setAutosavePending(true);
+    document->markChanged();
 }
 
 void KV_GraphEditView::OnKeyDown(UINT key, UINT repeats, UINT flags) {

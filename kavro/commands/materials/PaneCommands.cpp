@@ -4,6 +4,7 @@
 #include "kavro/edits/MaterialUndo.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
+#include "kavro/framework/OutputWindow.h"
 #include "platform/windows/Dialog.h"
 #include "platform/windows/FileDialog.h"
 #include "scenedoc/entities/KavroLevel.h"
@@ -64,7 +65,10 @@ KV_CommandResult KV_AddLightLayerCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_TextureList& textures = *document.accessTextures();
     const CString path = dialog.GetPathName();
-    if (!textures.add(path, false)) return KV_NOT_EXECUTED;
+    if (!textures.add(path, false)) {
+        KV_OutputWindowController::instance().warning("Couldn't load the picture " + path);
+        return KV_NOT_EXECUTED;
+    }
     for (KV_Material* material : KV_chosenMaterials()) {
         material->setDefaultScale(static_cast<int>(document.getPreferences()->getDefaultUVScale()));
         material->setLightTexture(textures.get(path));

@@ -3,6 +3,7 @@
 #include "kavro/commands/materials/ChosenMaterials.h"
 #include "kavro/commands/materials/RefreshTextureUndo.h"
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/OutputWindow.h"
 #include "kavro/properties/MaterialOptions.h"
 #include "kavro/properties/PropertyCtrl.h"
 #include "platform/windows/CmdTarget.h"
@@ -15,7 +16,8 @@ void reload(const KV_Material& material, KV_RefreshTextureUndo& undo) {
     textures.insert(textures.end(), {material.getLightTexture(), material.getDetailTexture(),
                                      material.getReflectionTexture(), material.getGlossTexture()});
     for (KV_Texture* texture : textures)
-        if (texture && undo.record(texture)) texture->load(texture->name());
+        if (texture && undo.record(texture) && !texture->load(texture->name()))
+            KV_OutputWindowController::instance().warning("Couldn't load the picture " + texture->name());
 }
 
 constexpr struct {
@@ -29,7 +31,9 @@ constexpr struct {
 
 } // namespace
 
-bool KV_RefreshMaterialCommand::canExecute() { return m_all ? KV_openMaterials() != nullptr : KV_hasChosenMaterials(); }
+bool KV_RefreshMaterialCommand::canExecute() {
+    return m_all ? KV_openMaterials() != nullptr : KV_hasChosenMaterials();
+}
 
 KV_CommandResult KV_RefreshMaterialCommand::execute(KV_CommandParams*) {
     const CWaitCursor wait;

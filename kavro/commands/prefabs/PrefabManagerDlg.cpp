@@ -317,8 +317,7 @@ void MFC_PrefabManagerDlg::deleteInstances() {
         for (KV_LevelEntity* entity : entities) undo->take(entity);
     }
     // Also when the dialog is closed without a choice.
-    document.SetModifiedFlag(TRUE);
-    document.setAutosavePending(true);
+    document.markChanged();
     document.accessSelection()->notifyObservers(nullptr);
     document.notifyDocObservers(nullptr);
     document.UpdateAllViews(nullptr);

@@ -46,8 +46,7 @@ void KV_ObjectDragMode::beginDrag() {
     KV_ObjectMoveUndo::push(undo);
     transformer.selectChildren();
     m_dragging = true;
-    document.SetModifiedFlag(TRUE);
-    document.setAutosavePending(true);
+    document.markChanged();
 }
 
 void KV_ObjectDragMode::showState(const char* text) const {
