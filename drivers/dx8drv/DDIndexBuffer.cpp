@@ -8,3 +8,8 @@ void P_D3DDDIndexBuffer::alloc(unsigned count, const P_VertexFormat& format) {
                                                D3DFMT_INDEX16, P_getDirect3DPool(format), buffer);
            });
 }
+
+const std::uint16_t* P_D3DDDIndexBuffer::lockForReading() {
+    lockWith(D3DLOCK_READONLY);
+    return getIndices();
+}

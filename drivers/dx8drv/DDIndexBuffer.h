@@ -12,6 +12,9 @@ public:
     void setIndex(unsigned i, int vertex) { getIndices()[i] = std::uint16_t(vertex); }
     int getIndex(unsigned i) const { return getIndices()[i]; }
 
+    // Leaves the contents as they are, however the buffer is used. Null without a device.
+    const std::uint16_t* lockForReading();
+
 protected:
     void alloc(unsigned count, const P_VertexFormat& format) override;
 };

@@ -172,11 +172,15 @@ void P_D3DDeviceBuffer<CORE, DIRECT3D>::copyBytes(DIRECT3D& source, unsigned byt
 
 template <class CORE, class DIRECT3D> void P_D3DDeviceBuffer<CORE, DIRECT3D>::internalLock() {
     m_contentsValid = false;
+    if (m_buffer && !m_data) lockWith(getLockFlags(*this));
+}
+
+template <class CORE, class DIRECT3D> void P_D3DDeviceBuffer<CORE, DIRECT3D>::lockWith(DWORD flags) {
     if (!m_buffer || m_data) return;
     const Kind& kind = getKind(*this);
     void* data = nullptr;
     kind.lockTimer.sample();
-    const HRESULT result = m_buffer->Lock(0, 0, &data, getLockFlags(*this));
+    const HRESULT result = m_buffer->Lock(0, 0, &data, flags);
     kind.lockTime += kind.lockTimer.sample();
     P_D3D::check(kind.lockFailed, result);
     m_data = static_cast<std::uint8_t*>(data);

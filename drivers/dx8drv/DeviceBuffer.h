@@ -13,7 +13,8 @@ public:
     bool isConstructed() const override { return m_buffer; }
     DIRECT3D* getDirect3DBuffer() const { return m_buffer; }
 
-    // For the copy of something: makes the buffer anew unless it is as wanted already. False without a device.
+    // For the copy of something: makes the buffer anew unless it is as wanted already. False without a
+    // device.
     bool provide(unsigned count, const P_VertexFormat& format);
     void free(); // what provide made
 
@@ -29,6 +30,7 @@ protected:
     void dealloc() override;
     void copy(const P_Buffer& other, unsigned count) override;
     void internalLock() override;
+    void lockWith(DWORD flags);
     void internalUnlock() override;
 
     std::uint8_t* m_data = nullptr; // while it is locked
