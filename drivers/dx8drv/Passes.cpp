@@ -105,7 +105,9 @@ void P_D3DOutputPrimitive::applyMaterialColors(P_Material& material) {
 void P_D3DOutputPrimitive::applyTextures(P_Material& material, int pass) {
     const P_D3DDriverCaps& caps = m_driver.getD3DCaps();
     const DEPTH_BUFFER_MODE depth = material.getDepthBufferMode();
-    const DWORD comparison = caps.compareLessEqual ? D3DCMP_LESSEQUAL : D3DCMP_LESS;
+    // Where the alpha test left a hole, further passes have nothing to change.
+    const bool hasHoles = pass > 0 && depth == DEPTH_TEST_AND_WRITE && material.isAlphaTestEnabled();
+    const DWORD comparison = hasHoles ? D3DCMP_EQUAL : caps.compareLessEqual ? D3DCMP_LESSEQUAL : D3DCMP_LESS;
     m_driver.setRenderState(D3DRS_ZFUNC, depth & DEPTH_TEST ? comparison : DWORD(D3DCMP_ALWAYS));
     m_driver.setRenderState(D3DRS_ZWRITEENABLE,
                             depth == DEPTH_WRITE || (depth == DEPTH_TEST_AND_WRITE && pass == 0));
@@ -124,7 +126,11 @@ void P_D3DOutputPrimitive::applyTextures(P_Material& material, int pass) {
         m_driver.getDirect3DDevice()->SetTexture(DWORD(stage), own ? own->m_texture : nullptr);
     }
 
-    if (passInfo.fog == D3DPassInfo::NO_FOG || !P_Material::getRuntimeFogEnable()) return;
+    m_driver.setRenderState(D3DRS_ALPHATESTENABLE, passInfo.alphaTest && material.isAlphaTestEnabled());
+    const bool fog = passInfo.fog != D3DPassInfo::NO_FOG && material.getFogSource() != FOG_NONE &&
+                     P_Material::getRuntimeFogEnable();
+    m_driver.setRenderState(D3DRS_FOGENABLE, fog);
+    if (!fog) return;
     m_driver.setRenderState(D3DRS_FOGCOLOR, passInfo.fog == D3DPassInfo::BLACK_FOG ? 0
                                             : passInfo.fog == D3DPassInfo::WHITE_FOG
                                                 ? 0xFFFFFFFF
