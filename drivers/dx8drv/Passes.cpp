@@ -67,7 +67,7 @@ bool P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
         material.setChanged(false);
         m_currentMaterial = &material;
         m_currentPass = pass;
-        applyTextures(material, pass);
+        applyPass(material, pass);
     }
     // The matrices belong to the instance: others share its material.
     const D3DPassInfo& passInfo = passes->getD3DPassInfo(pass);
@@ -102,7 +102,7 @@ void P_D3DOutputPrimitive::applyMaterialColors(P_Material& material) {
     m_driver.getDirect3DDevice()->SetMaterial(&colors);
 }
 
-void P_D3DOutputPrimitive::applyTextures(P_Material& material, int pass) {
+void P_D3DOutputPrimitive::applyPass(P_Material& material, int pass) {
     const P_D3DDriverCaps& caps = m_driver.getD3DCaps();
     const DEPTH_BUFFER_MODE depth = material.getDepthBufferMode();
     const DWORD comparison = caps.compareLessEqual ? D3DCMP_LESSEQUAL : D3DCMP_LESS;
@@ -124,7 +124,11 @@ void P_D3DOutputPrimitive::applyTextures(P_Material& material, int pass) {
         m_driver.getDirect3DDevice()->SetTexture(DWORD(stage), own ? own->m_texture : nullptr);
     }
 
-    if (passInfo.fog == D3DPassInfo::NO_FOG || !P_Material::getRuntimeFogEnable()) return;
+    m_driver.setRenderState(D3DRS_ALPHATESTENABLE, passInfo.alphaTest && material.isAlphaTestEnabled());
+    const bool fog = passInfo.fog != D3DPassInfo::NO_FOG && material.getFogSource() != FOG_NONE &&
+                     P_Material::getRuntimeFogEnable();
+    m_driver.setRenderState(D3DRS_FOGENABLE, fog);
+    if (!fog) return;
     m_driver.setRenderState(D3DRS_FOGCOLOR, passInfo.fog == D3DPassInfo::BLACK_FOG ? 0
                                             : passInfo.fog == D3DPassInfo::WHITE_FOG
                                                 ? 0xFFFFFFFF
