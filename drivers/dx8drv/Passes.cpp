@@ -105,7 +105,9 @@ void P_D3DOutputPrimitive::applyMaterialColors(P_Material& material) {
 void P_D3DOutputPrimitive::applyPass(P_Material& material, int pass) {
     const P_D3DDriverCaps& caps = m_driver.getD3DCaps();
     const DEPTH_BUFFER_MODE depth = material.getDepthBufferMode();
-    const DWORD comparison = caps.compareLessEqual ? D3DCMP_LESSEQUAL : D3DCMP_LESS;
+    // Where the alpha test left a hole, further passes have nothing to change.
+    const bool hasHoles = pass > 0 && depth == DEPTH_TEST_AND_WRITE && material.isAlphaTestEnabled();
+    const DWORD comparison = hasHoles ? D3DCMP_EQUAL : caps.compareLessEqual ? D3DCMP_LESSEQUAL : D3DCMP_LESS;
     m_driver.setRenderState(D3DRS_ZFUNC, depth & DEPTH_TEST ? comparison : DWORD(D3DCMP_ALWAYS));
     m_driver.setRenderState(D3DRS_ZWRITEENABLE,
                             depth == DEPTH_WRITE || (depth == DEPTH_TEST_AND_WRITE && pass == 0));
