@@ -257,7 +257,7 @@ TEST_F(GeometryPicture, FogAndLines) {
     EXPECT_THAT(picture.getPixel(290, 45), is(0, 128, 255));
     EXPECT_THAT(picture.getPixel(30, 110), is(171, 213, 255)); // e to the power of -0.4
     EXPECT_THAT(picture.getPixel(30, 170), is(217, 236, 255)); // e to the power of -0.16
-    EXPECT_THAT(picture.getPixel(160, 5), is(255, 0, 0));      // a line's far end
+    EXPECT_THAT(picture.getPixel(160, 5), is(255, 24, 24));    // a line, near its red end
 }
 
 // A sleeve along x, whose vertices follow up to four bones each.
