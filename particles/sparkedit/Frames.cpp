@@ -1,0 +1,88 @@
+#include "particles/sparkedit/Frames.h"
+
+#include "particles/sparkedit/EditorDoc.h"
+#include "particles/sparkedit/pages/BaseFormView.h"
+#include "platform/windows/MessageMap.h"
+
+#include <iterator>
+
+IMPLEMENT_DYNCREATE(CEditorFrame, CMDIFrameWnd)
+IMPLEMENT_DYNAMIC(CBaseFrame, CMDIChildWnd)
+IMPLEMENT_DYNCREATE(CParticleFrame, CBaseFrame)
+IMPLEMENT_DYNCREATE(CParticleEmitterFrame, CBaseFrame)
+IMPLEMENT_DYNCREATE(CConfigurationFrame, CBaseFrame)
+
+BEGIN_MESSAGE_MAP(CEditorFrame, CMDIFrameWnd)
+ON_WM_CREATE()
+ON_WM_ACTIVATEAPP()
+END_MESSAGE_MAP()
+
+BEGIN_MESSAGE_MAP(CBaseFrame, CMDIChildWnd)
+ON_WM_SYSCOMMAND()
+ON_WM_CLOSE()
+END_MESSAGE_MAP()
+
+BEGIN_MESSAGE_MAP(CConfigurationFrame, CBaseFrame)
+ON_WM_CLOSE()
+END_MESSAGE_MAP()
+
+int CEditorFrame::OnCreate(CREATESTRUCT* create) {
+    constexpr UINT toolBar = 128;
+    constexpr DWORD style =
+        WS_CHILD | WS_VISIBLE | CBRS_TOP | CBRS_TOOLTIPS | CBRS_FLYBY | CBRS_SIZE_DYNAMIC;
+    static constexpr UINT panes[] = {ID_SEPARATOR, ID_INDICATOR_CAPS, ID_INDICATOR_NUM, ID_INDICATOR_SCRL};
+    if (CMDIFrameWnd::OnCreate(create) == -1 || !m_toolBar.Create(this, style) ||
+        !m_toolBar.LoadToolBar(toolBar) || !m_statusBar.Create(this) ||
+        !m_statusBar.SetIndicators(panes, std::size(panes)))
+        return -1;
+    m_toolBar.EnableDocking(CBRS_ALIGN_ANY);
+    EnableDocking(CBRS_ALIGN_ANY);
+    DockControlBar(&m_toolBar);
+    DragAcceptFiles();
+    return 0;
+}
+
+void CEditorFrame::OnActivateApp(BOOL active, DWORD thread) {
+    CMDIFrameWnd::OnActivateApp(active, thread);
+    if (CEditorDoc* document = CEditorDoc::getOpen())
+        document->pausePreviewClock(CEditorDoc::OTHER_PROGRAM, !active);
+}
+
+// ---------------------------------------------------------------------------------------------------- pages
+
+BOOL CBaseFrame::PreCreateWindow(CREATESTRUCT& create) {
+    create.style = (create.style & ~(WS_MAXIMIZEBOX | WS_THICKFRAME)) | WS_BORDER;
+    return CMDIChildWnd::PreCreateWindow(create);
+}
+
+const PSE_Base* CBaseFrame::getObject() const {
+    const auto* const page = dynamic_cast<const CBaseFormView*>(GetActiveView());
+    return page ? page->getObject() : nullptr;
+}
+
+void CBaseFrame::OnUpdateFrameTitle(BOOL addToTitle) {
+    const PSE_Base* const object = getObject();
+    if (!object) return CMDIChildWnd::OnUpdateFrameTitle(addToTitle);
+    SetWindowText(object->name);
+    if (GetMDIFrame()->MDIGetActive() == this) GetMDIFrame()->OnUpdateFrameTitle(addToTitle);
+}
+
+void CBaseFrame::OnSysCommand(UINT command, LPARAM place) {
+    const auto* const document = dynamic_cast<CEditorDoc*>(GetActiveDocument());
+    if (document && (command == SC_MINIMIZE || command == SC_RESTORE))
+        for (CFrameWnd* window : document->getWindowsOf(getObject()))
+            if (window != this && window->IsIconic() != (command == SC_MINIMIZE))
+                window->ShowWindow(command == SC_MINIMIZE ? SW_MINIMIZE : SW_RESTORE);
+    CMDIChildWnd::OnSysCommand(command, place);
+}
+
+void CBaseFrame::OnClose() {
+    if (auto* page = dynamic_cast<CBaseFormView*>(GetActiveView()))
+        page->accept();
+    else
+        CMDIChildWnd::OnClose();
+}
+
+void CConfigurationFrame::OnClose() {
+    if (CDocument* document = GetActiveDocument(); document->SaveModified()) document->OnCloseDocument();
+}
