@@ -1,0 +1,28 @@
+#pragma once
+
+#include "bedrock/Exception.h"
+#include "platform/mfc/String.h"
+
+#include <optional>
+
+class PSE_Configuration;
+
+// From effects to the sets that the game plays, in the editor and on machines without a display.
+
+// Does what the arguments ask for when that needs no window, and answers with what the program ends: 0, or 1
+// when something went wrong. Nothing when the editor is to be started. Call it before the application is
+// made: until then messages are printed.
+std::optional<int> PSE_runCommandLine(int argc, char** argv);
+
+// The name of an effect's set, without a folder; of an effect without a name too.
+CString PSE_getRuntimeSetName(const CString& documentPath);
+
+// Writes the set, in place of a read-only one too, and remembers the target's folder for the next export.
+// When it throws, an old file at the target is as it was.
+void PSE_exportRuntimeSet(const PSE_Configuration& effect, const CString& documentPath,
+                          const CString& target);
+
+class CFileExportException : public R_Exception {
+public:
+    explicit CFileExportException(const char* text) { setError("%s", text); }
+};
