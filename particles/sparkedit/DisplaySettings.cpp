@@ -2,7 +2,6 @@
 
 #include "platform/windows/App.h"
 
-
 namespace Q7T {
 
 // Every value with its name: `exchange` reads or writes it.
@@ -27,9 +26,7 @@ static void read(CWinApp& app, const char* name, int& number) {
 static void write(CWinApp& app, const char* name, const CString& text) {
     app.WriteProfileString(section, name, text);
 }
-static void write(CWinApp& app, const char* name, int number) {
-    app.WriteProfileInt(section, name, number);
-}
+static void write(CWinApp& app, const char* name, int number) { app.WriteProfileInt(section, name, number); }
 
 void Settings::load(CWinApp& app) {
     *this = {};

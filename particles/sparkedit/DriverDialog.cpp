@@ -81,7 +81,8 @@ void CQ7TestDlg::OnDriverChosen() {
 
     const P_Device* const device = P_Device::getInstance();
     for (P_CPUDriver* cpu = device->getFirstCPUDriver(); cpu; cpu = device->getNextCPUDriver(cpu))
-        if (!cpu->getAPI_ID() || cpu->getAPI_ID() == driver->getAPI_ID()) add(cpuDrivers, cpu->getName(), cpu);
+        if (!cpu->getAPI_ID() || cpu->getAPI_ID() == driver->getAPI_ID())
+            add(cpuDrivers, cpu->getName(), cpu);
     cpuDrivers.SetCurSel(std::max(cpuDrivers.FindStringExact(-1, m_settings.cpuDriverName), 0));
 
     const P_HWAccelerationLevel* level = driver->getFirstHWAccelerationLevel();

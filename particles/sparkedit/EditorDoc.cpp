@@ -81,7 +81,8 @@ void CEditorDoc::Serialize(CArchive& archive) {
         m_effect.load(archive, true, &m_bitmapErrors);
 }
 
-// A page's fields may show what the effect does not hold yet. It must not be lost with the question or the file.
+// A page's fields may show what the effect does not hold yet. It must not be lost with the question or the
+// file.
 BOOL CEditorDoc::SaveModified() { return takeOverPages() && CDocument::SaveModified(); }
 
 BOOL CEditorDoc::DoSave(const char* path, BOOL replace) {
@@ -112,7 +113,8 @@ void CEditorDoc::OnExport() {
         const CString file = "File " + CString(platform::shownName(target));
         if (existing->readOnly)
             AfxMessageBox(file + "\nalready exists and it is readonly!");
-        else if (AfxMessageBox(file + "\nalready exists. Do you want to replace the file?", MB_YESNO) == IDYES)
+        else if (AfxMessageBox(file + "\nalready exists. Do you want to replace the file?", MB_YESNO) ==
+                 IDYES)
             break;
     }
     PSE_exportRuntimeSet(m_effect, path, target);
@@ -243,8 +245,8 @@ void CEditorDoc::restore(void (PSE_History::*step)(PSE_Configuration&)) {
         const bool isEmitter = dynamic_cast<const PSE_Emitter*>(object) != nullptr;
         const std::vector<PSE_Base*> objects = getObjects(isEmitter);
         const auto place = std::ranges::find(objects, object) - objects.begin();
-        windows.push_back({window, isEmitter, static_cast<std::size_t>(place), objects.size(),
-                           PSE_store(*object)});
+        windows.push_back(
+            {window, isEmitter, static_cast<std::size_t>(place), objects.size(), PSE_store(*object)});
     }
     (m_history.*step)(m_effect);
 

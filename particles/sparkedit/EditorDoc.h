@@ -29,8 +29,8 @@ public:
 
     // --- edits
     void edit(const std::function<void()>& change);
-    void apply();      // with what the main page shows; when one of its fields refuses, the edit stays pending
-    void applyAll();   // with what all pages show
+    void apply();    // with what the main page shows; when one of its fields refuses, the edit stays pending
+    void applyAll(); // with what all pages show
     void finishEdit(); // as it stands
     void curveEdited();
 
@@ -45,13 +45,13 @@ public:
     CConfigurationFormView* getMainPage() const;
     void openPage(PSE_Base& object);
     void openGraph(PSE_Base& object, std::size_t index);
-    void showObject(const PSE_Base* object); // in the lists of the main page
+    void showObject(const PSE_Base* object);                            // in the lists of the main page
     std::vector<CFrameWnd*> getWindowsOf(const PSE_Base* object) const; // all for null
 
     // --- preview
     void startPreview();
     void closePreview();
-    void endPreview(); // its window goes
+    void endPreview();  // its window goes
     bool stepPreview(); // while there is nothing else to do; false when it was too early for a frame
     bool isPreviewRunning() const { return m_preview != nullptr; }
     bool isPreviewMoving() const { return m_preview && !m_pauseReasons; }

@@ -3,6 +3,7 @@
 #include "particles/sparkedit/PreviewView.h"
 #include "particles/sparkedit/pages/ConfigurationFormView.h"
 #include "particles/sparkedit/preview/Preview.h"
+#include "platform/mfc/MessageBox.h"
 #include "platform/windows/CmdUI.h"
 #include "platform/windows/ColorDialog.h"
 #include "platform/windows/WindowEvents.h"

@@ -11,7 +11,8 @@
 template <class View, class IsIt> static View* findView(const CEditorDoc& document, IsIt isIt) {
     POSITION position = document.GetFirstViewPosition();
     while (position)
-        if (auto* view = dynamic_cast<View*>(document.GetNextView(position)); view && isIt(*view)) return view;
+        if (auto* view = dynamic_cast<View*>(document.GetNextView(position)); view && isIt(*view))
+            return view;
     return nullptr;
 }
 

@@ -28,8 +28,7 @@ END_MESSAGE_MAP()
 
 int CEditorFrame::OnCreate(CREATESTRUCT* create) {
     constexpr UINT toolBar = 128;
-    constexpr DWORD style =
-        WS_CHILD | WS_VISIBLE | CBRS_TOP | CBRS_TOOLTIPS | CBRS_FLYBY | CBRS_SIZE_DYNAMIC;
+    constexpr DWORD style = WS_CHILD | WS_VISIBLE | CBRS_TOP | CBRS_TOOLTIPS | CBRS_FLYBY | CBRS_SIZE_DYNAMIC;
     static constexpr UINT panes[] = {ID_SEPARATOR, ID_INDICATOR_CAPS, ID_INDICATOR_NUM, ID_INDICATOR_SCRL};
     if (CMDIFrameWnd::OnCreate(create) == -1 || !m_toolBar.Create(this, style) ||
         !m_toolBar.LoadToolBar(toolBar) || !m_statusBar.Create(this) ||

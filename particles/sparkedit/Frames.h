@@ -18,8 +18,8 @@ class CEditorFrame : public CMDIFrameWnd {
     CStatusBar m_statusBar;
 };
 
-// The window of a page, which keeps the size that the page needs. An object's curves are minimised and restored
-// with its page, and all windows with the main page.
+// The window of a page, which keeps the size that the page needs. An object's curves are minimised and
+// restored with its page, and all windows with the main page.
 class CBaseFrame : public CMDIChildWnd {
     DECLARE_DYNAMIC(CBaseFrame)
     DECLARE_MESSAGE_MAP()
@@ -30,7 +30,7 @@ public:
 protected:
     BOOL PreCreateWindow(CREATESTRUCT& create) override;
     void OnSysCommand(UINT command, LPARAM place);
-    void OnClose(); // as "Ok": what was typed is not thrown away
+    void OnClose();                    // as "Ok": what was typed is not thrown away
     const PSE_Base* getObject() const; // null on the main page
 };
 

@@ -9,8 +9,8 @@
 class CEditorDoc;
 class P_Driver;
 
-// Shows the running effect: starts the engine's drivers for its window and stops them with it. F4 and Escape end
-// the preview, C lets the camera follow the effect or stand.
+// Shows the running effect: starts the engine's drivers for its window and stops them with it. F4 and Escape
+// end the preview, C lets the camera follow the effect or stand.
 class CPreviewView : public CView {
     DECLARE_DYNCREATE(CPreviewView)
     DECLARE_MESSAGE_MAP()

@@ -60,16 +60,14 @@ static void addMenus() {
         window("&Window", {{"&Cascade", ID_WINDOW_CASCADE}, {"&Tile", ID_WINDOW_TILE_HORZ}});
 
     auto& menus = resources<MenuTemplate>();
-    menus.add(CEditorApp::MAIN_FRAME, {{"&File",
-                                        {{"&New\tCtrl+N", ID_FILE_NEW},
-                                         {"&Open...\tCtrl+O", ID_FILE_OPEN},
-                                         line,
-                                         recent,
-                                         line,
-                                         exit}},
-                                       view,
-                                       help});
-    for (const UINT page : {CEditorApp::MAIN_PAGE_ID, CEditorApp::PARTICLE_PAGE_ID, CEditorApp::EMITTER_PAGE_ID})
+    menus.add(
+        CEditorApp::MAIN_FRAME,
+        {{"&File",
+          {{"&New\tCtrl+N", ID_FILE_NEW}, {"&Open...\tCtrl+O", ID_FILE_OPEN}, line, recent, line, exit}},
+         view,
+         help});
+    for (const UINT page :
+         {CEditorApp::MAIN_PAGE_ID, CEditorApp::PARTICLE_PAGE_ID, CEditorApp::EMITTER_PAGE_ID})
         menus.add(page, {file, {"&Edit", pageEdit}, preview, view, window, help});
     menus.add(CEditorApp::GRAPH_ID, {file, {"&Edit", graphEdit}, graph, preview, view, window, help});
 }
@@ -102,7 +100,8 @@ static void addTexts() {
     texts.add(CEditorApp::MAIN_FRAME, "Particle Editor");
     texts.add(CEditorApp::MAIN_PAGE_ID,
               "\nEffect\nEffect\nParticle Effects (*.pse)\n.pse\nSparkEdit.Document\nParticle Effect");
-    texts.add(AFX_IDS_IDLEMESSAGE, "File > New begins an effect, File > Open opens one. F1 shows how it goes on.");
+    texts.add(AFX_IDS_IDLEMESSAGE,
+              "File > New begins an effect, File > Open opens one. F1 shows how it goes on.");
     texts.add(ID_INDICATOR_CAPS, "CAP");
     texts.add(ID_INDICATOR_NUM, "NUM");
     texts.add(ID_INDICATOR_SCRL, "SCRL");

@@ -2,6 +2,8 @@
 
 #include "particles/sparkedit/EditorDoc.h"
 #include "particles/sparkedit/pages/ConfigurationFormView.h"
+#include "platform/mfc/MessageBox.h"
+#include "platform/windows/DataExchange.h"
 #include "platform/windows/FrameWnd.h"
 #include "platform/windows/MessageMap.h"
 

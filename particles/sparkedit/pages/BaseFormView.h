@@ -22,7 +22,8 @@ public:
     void setObject(PSE_Base& object) override;
     bool takeOver() override; // an object that is new stays so
 
-    // What the buttons do, and the frame's own when it closes. False when a field refuses.
+    // "Apply" by itself, with all that follows from it, and "Ok". False when a field refuses.
+    bool commit();
     bool apply();
     bool accept();
 
@@ -39,7 +40,6 @@ protected:
     template <class Object> Object& values() const { return static_cast<Object&>(*m_values); }
 
     void show();
-    bool commit();
     void openGraph(const T_GraphEdit& graph) const; // one of values()
 
 private:
@@ -48,7 +48,7 @@ private:
     void OnOk() { accept(); }
     void OnCancel();
 
-    PSE_Base* m_object = nullptr;           // the document's
-    std::unique_ptr<PSE_Base> m_committed;  // as the last "Ok" or "Apply" left it
+    PSE_Base* m_object = nullptr;          // the document's
+    std::unique_ptr<PSE_Base> m_committed; // as the last "Ok" or "Apply" left it
     std::unique_ptr<PSE_Base> m_values;
 };

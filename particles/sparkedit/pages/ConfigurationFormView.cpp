@@ -222,8 +222,7 @@ void CConfigurationFormView::OnUpdate(CView*, LPARAM, CObject*) {
 }
 
 void CConfigurationFormView::showCameraFollows() {
-    GetDlgItem(cameraFollows)
-        ->SendMessage(BM_SETCHECK, document().getEffect().preview.cameraFollows != 0);
+    GetDlgItem(cameraFollows)->SendMessage(BM_SETCHECK, document().getEffect().preview.cameraFollows != 0);
 }
 
 // --------------------------------------------------------------------------------------------------- preview
@@ -240,7 +239,8 @@ void CConfigurationFormView::showModelFiles() {
     const PSE_PreviewSettings& preview = document().getEffect().preview;
     for (const auto& [button, script] :
          {std::pair{sceneFile, preview.sceneScript}, std::pair{objectFile, preview.objectScript}})
-        SetDlgItemText(button, script.IsEmpty() ? CString("<none>") : script.Mid(script.ReverseFind('\\') + 1));
+        SetDlgItemText(button,
+                       script.IsEmpty() ? CString("<none>") : script.Mid(script.ReverseFind('\\') + 1));
 }
 
 void CConfigurationFormView::OnModelFile(UINT button) {

@@ -23,6 +23,7 @@ public:
 
     CEditorDoc& document() const;
     bool takeOver() override;
+    void OnUpdate(CView* sender, LPARAM hint, CObject* object) override; // shows the effect anew
 
     void showLists(); // anew, with what was selected
     void showCameraFollows();
@@ -35,7 +36,6 @@ public:
 private:
     void DoDataExchange(CDataExchange* dx) override;
     void OnInitialUpdate() override;
-    void OnUpdate(CView* sender, LPARAM hint, CObject* object) override;
 
     void OnRun();
     void OnPause();

@@ -13,7 +13,9 @@
 enum { emissionTree = 1000, objectList = 1005, deleteEmission = 1025, toggleEmission = 1041, kind = 1044 };
 static constexpr const char *particleKind = "Particle", *emitterKind = "Particle Emitter";
 
-CTreeCtrl& CConfigurationFormView::tree() const { return dynamic_cast<CTreeCtrl&>(*GetDlgItem(emissionTree)); }
+CTreeCtrl& CConfigurationFormView::tree() const {
+    return dynamic_cast<CTreeCtrl&>(*GetDlgItem(emissionTree));
+}
 CListCtrl& CConfigurationFormView::list() const { return dynamic_cast<CListCtrl&>(*GetDlgItem(objectList)); }
 
 bool CConfigurationFormView::showsEmitters() const { return fields::getChoice(*this, kind) == 1; }
@@ -132,9 +134,9 @@ void CConfigurationFormView::OnNewEmission() {
     PSE_Configuration& effect = document().getEffect();
     if (effect.particles.empty() || effect.emitters.empty()) {
         CString text;
-        text.Format(
-            "There must be at least\n\nA. one %s and\nB. one %s\n\ndefined to create a new particle emission.",
-            particleKind, emitterKind);
+        text.Format("There must be at least\n\nA. one %s and\nB. one %s\n\ndefined to create a new particle "
+                    "emission.",
+                    particleKind, emitterKind);
         AfxMessageBox(text);
         return;
     }

@@ -34,7 +34,8 @@ void CNumericNodeEdit::DoDataExchange(CDataExchange* dx) {
 
 BOOL CNumericNodeEdit::OnInitDialog() {
     CDialog::OnInitDialog();
-    for (int layer = m_graph.layerCount; layer < 3; ++layer) GetDlgItem(layerFields[layer])->EnableWindow(FALSE);
+    for (int layer = m_graph.layerCount; layer < 3; ++layer)
+        GetDlgItem(layerFields[layer])->EnableWindow(FALSE);
     auto& field = dynamic_cast<CEdit&>(*GetDlgItem(layerFields[m_graph.activeLayer]));
     field.SetFocus();
     field.SetSel(0, -1);

@@ -4,6 +4,7 @@
 #include "particles/sparkedit/model/Particle.h"
 #include "platform/windows/App.h"
 #include "platform/windows/Clipboard.h"
+#include "platform/windows/Wnd.h"
 
 namespace {
 

@@ -11,14 +11,7 @@
 
 IMPLEMENT_DYNCREATE(CParticleEmitterFormView, CEmitterFormView)
 
-enum {
-    sizeGraph = 1080,
-    rotationGraph,
-    lightColorGraph,
-    lightFalloffGraph = 1084,
-    useLight,
-    brightness
-};
+enum { sizeGraph = 1080, rotationGraph, lightColorGraph, lightFalloffGraph = 1084, useLight, brightness };
 static constexpr int lightOffset[] = {1087, 1089, 1090};
 
 BEGIN_MESSAGE_MAP(CParticleEmitterFormView, CEmitterFormView)
