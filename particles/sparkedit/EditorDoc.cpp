@@ -117,6 +117,8 @@ void CEditorDoc::OnExport() {
                  IDYES)
             break;
     }
+    app.WriteProfileString("Settings", "Last runtime data export path",
+                           target.Left(target.ReverseFind('\\')));
     PSE_exportRuntimeSet(m_effect, path, target);
 }
 

@@ -36,6 +36,8 @@ void CEditorDoc::openGraph(PSE_Base& object, std::size_t index) {
     if (open) return open->GetParentFrame()->ActivateFrame();
     CEditorApp::getInstance().openWindow(CEditorApp::GRAPH, *this, [&](CView& view) {
         dynamic_cast<CGraphView&>(view).showGraph(object, index);
+        constexpr int width = 560, height = 380; // beside the page that it belongs to
+        view.GetParentFrame()->SetWindowPos(nullptr, 0, 0, width, height, SWP_NOMOVE | SWP_NOZORDER);
     });
 }
 

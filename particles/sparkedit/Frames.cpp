@@ -41,6 +41,22 @@ int CEditorFrame::OnCreate(CREATESTRUCT* create) {
     return 0;
 }
 
+// What to do next, for those who do not know.
+void CEditorFrame::GetMessageString(UINT id, CString& text) const {
+    CMDIFrameWnd::GetMessageString(id, text);
+    CEditorDoc* const document = id == AFX_IDS_IDLEMESSAGE ? CEditorDoc::getOpen() : nullptr;
+    if (!document) return;
+    const PSE_Configuration& effect = document->getEffect();
+    if (effect.particles.empty())
+        text = "Make a particle: \"New\" below the list on the left. F1 shows how effects are made.";
+    else if (effect.emitters.empty())
+        text = "Make an emitter: choose \"Particle Emitter\" above the list on the left, then \"New\".";
+    else if (effect.system.emissions.empty())
+        text = "Let the emitter emit the particle: select \"Particle System Root\", then \"New\" below it.";
+    else
+        text = "Double-click a particle or emitter to change it. F5 shows the effect.";
+}
+
 void CEditorFrame::OnActivateApp(BOOL active, DWORD thread) {
     CMDIFrameWnd::OnActivateApp(active, thread);
     if (CEditorDoc* document = CEditorDoc::getOpen())

@@ -101,7 +101,7 @@ static void addTexts() {
     texts.add(CEditorApp::MAIN_PAGE_ID,
               "\nEffect\nEffect\nParticle Effects (*.pse)\n.pse\nSparkEdit.Document\nParticle Effect");
     texts.add(AFX_IDS_IDLEMESSAGE,
-              "File > New begins an effect, File > Open opens one. F1 shows how it goes on.");
+              "\"New\" in the menu \"File\" begins an effect, \"Open...\" opens one. F1 shows how it goes on.");
     texts.add(ID_INDICATOR_CAPS, "CAP");
     texts.add(ID_INDICATOR_NUM, "NUM");
     texts.add(ID_INDICATOR_SCRL, "SCRL");

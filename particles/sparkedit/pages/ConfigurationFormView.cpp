@@ -77,8 +77,7 @@ void CConfigurationFormView::addTemplate() {
             LTEXT "Max (m)"; EDITTEXT 1114; EDITTEXT 1115; EDITTEXT 1116
         }
         GROUPBOX "Preview" {
-            PUSHBUTTON "&Run", 1034; PUSHBUTTON "(Un-) &Pause", 1038; PUSHBUTTON "&Stop", 1035
-            PUSHBUTTON "&Apply All", 1036
+            PUSHBUTTON "&Run", 1034; PUSHBUTTON "(Un-) &Pause", 1038; PUSHBUTTON "&Stop", 1035; PUSHBUTTON "&Apply All", 1036
         }
         COLUMN
         GROUPBOX "World of the Preview" {

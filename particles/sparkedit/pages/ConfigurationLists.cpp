@@ -6,6 +6,7 @@
 #include "platform/mfc/MessageBox.h"
 #include "platform/windows/CmdUI.h"
 #include "platform/windows/ComboBox.h"
+#include "platform/windows/FrameWnd.h"
 
 #include <algorithm>
 #include <utility>
@@ -75,6 +76,8 @@ void CConfigurationFormView::showLists() {
     emissions.Expand(root, TVE_EXPAND);
     if (hadSelection) emissions.SelectItem(findItem(selected));
     enableEmissionButtons();
+
+    GetTopLevelFrame()->SetMessageText(AFX_IDS_IDLEMESSAGE);
 
     CListCtrl& objects = list();
     const std::vector<PSE_Base*> shown = getObjects(showsEmitters());

@@ -37,8 +37,7 @@ void CParticleEmitterFormView::addTemplate() {
             PUSHBUTTON "Element Lifetime Graph...", 1048
         }
         GROUPBOX "Velocity" {
-            LTEXT "Random Velocity"
-            LTEXT "+/-"; EDITTEXT 1068; EDITTEXT 1032; EDITTEXT 1033; LTEXT " m/s"
+            LTEXT "Random Velocity +/-"; EDITTEXT 1068; EDITTEXT 1032; EDITTEXT 1033; LTEXT " m/s"
             LTEXT "Velocity Inheritance Factor"; EDITTEXT 1083
             PUSHBUTTON "Element Random Velocity Graph...", 1047
             PUSHBUTTON "Direction Graph", 1049

@@ -39,6 +39,8 @@ protected:
         gui::settle();
     }
 
+    testkit::Messages messages; // what boxes say, with their default answers
+
     static CMDIFrameWnd& frame() { return dynamic_cast<CMDIFrameWnd&>(*AfxGetApp()->m_pMainWnd); }
     static CEditorDoc* document() { return CEditorDoc::getOpen(); }
     static PSE_Configuration& effect() { return document()->getEffect(); }
