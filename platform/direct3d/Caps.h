@@ -7,7 +7,13 @@ enum D3DDEVTYPE : DWORD { D3DDEVTYPE_HAL = 1, D3DDEVTYPE_REF = 2, D3DDEVTYPE_SW 
 // Caps2
 inline constexpr DWORD D3DCAPS2_FULLSCREENGAMMA = 0x20000;
 // DevCaps
+inline constexpr DWORD D3DDEVCAPS_TLVERTEXSYSTEMMEMORY = 0x40;
+inline constexpr DWORD D3DDEVCAPS_TLVERTEXVIDEOMEMORY = 0x80;
+inline constexpr DWORD D3DDEVCAPS_TEXTURESYSTEMMEMORY = 0x100;
+inline constexpr DWORD D3DDEVCAPS_TEXTUREVIDEOMEMORY = 0x200;
 inline constexpr DWORD D3DDEVCAPS_DRAWPRIMTLVERTEX = 0x400;
+inline constexpr DWORD D3DDEVCAPS_TEXTURENONLOCALVIDMEM = 0x1000;
+inline constexpr DWORD D3DDEVCAPS_SEPARATETEXTUREMEMORIES = 0x4000;
 inline constexpr DWORD D3DDEVCAPS_HWTRANSFORMANDLIGHT = 0x10000;
 inline constexpr DWORD D3DDEVCAPS_PUREDEVICE = 0x100000;
 inline constexpr DWORD D3DDEVCAPS_NPATCHES = 0x1000000;
@@ -22,12 +28,20 @@ inline constexpr DWORD D3DPRASTERCAPS_FOGTABLE = 0x100;
 inline constexpr DWORD D3DPRASTERCAPS_MIPMAPLODBIAS = 0x2000;
 inline constexpr DWORD D3DPRASTERCAPS_FOGRANGE = 0x10000;
 inline constexpr DWORD D3DPRASTERCAPS_ANISOTROPY = 0x20000;
+inline constexpr DWORD D3DPRASTERCAPS_WBUFFER = 0x40000;
 inline constexpr DWORD D3DPRASTERCAPS_WFOG = 0x100000;
 inline constexpr DWORD D3DPRASTERCAPS_ZFOG = 0x200000;
 // ZCmpCaps, AlphaCmpCaps: bit n - 1 stands for comparison n.
 inline constexpr DWORD D3DPCMPCAPS_LESS = 0x2;
 inline constexpr DWORD D3DPCMPCAPS_LESSEQUAL = 0x8;
 // SrcBlendCaps, DestBlendCaps: bit n - 1 stands for blend factor n.
+inline constexpr DWORD D3DPBLENDCAPS_ZERO = 0x1;
+inline constexpr DWORD D3DPBLENDCAPS_ONE = 0x2;
+inline constexpr DWORD D3DPBLENDCAPS_SRCCOLOR = 0x4;
+inline constexpr DWORD D3DPBLENDCAPS_INVSRCCOLOR = 0x8;
+inline constexpr DWORD D3DPBLENDCAPS_SRCALPHA = 0x10;
+inline constexpr DWORD D3DPBLENDCAPS_INVSRCALPHA = 0x20;
+inline constexpr DWORD D3DPBLENDCAPS_DESTCOLOR = 0x100;
 // TextureCaps
 inline constexpr DWORD D3DPTEXTURECAPS_POW2 = 0x2;
 inline constexpr DWORD D3DPTEXTURECAPS_ALPHA = 0x4;
@@ -43,9 +57,17 @@ inline constexpr DWORD D3DPTADDRESSCAPS_MIRROR = 0x2;
 inline constexpr DWORD D3DPTADDRESSCAPS_CLAMP = 0x4;
 inline constexpr DWORD D3DPTADDRESSCAPS_BORDER = 0x8;
 // TextureOpCaps: bit n - 1 stands for operation n.
+inline constexpr DWORD D3DTEXOPCAPS_DISABLE = 0x1;
+inline constexpr DWORD D3DTEXOPCAPS_SELECTARG1 = 0x2;
+inline constexpr DWORD D3DTEXOPCAPS_SELECTARG2 = 0x4;
+inline constexpr DWORD D3DTEXOPCAPS_MODULATE = 0x8;
+inline constexpr DWORD D3DTEXOPCAPS_ADD = 0x40;
+inline constexpr DWORD D3DTEXOPCAPS_BLENDTEXTUREALPHA = 0x1000;
 inline constexpr DWORD D3DTEXOPCAPS_BUMPENVMAP = 0x200000;
 inline constexpr DWORD D3DTEXOPCAPS_BUMPENVMAPLUMINANCE = 0x400000;
 inline constexpr DWORD D3DTEXOPCAPS_LERP = 0x2000000;
+// FVFCaps: how many texture coordinate sets vertices may have.
+inline constexpr DWORD D3DFVFCAPS_TEXCOORDCOUNTMASK = 0xFFFF;
 // VertexProcessingCaps
 inline constexpr DWORD D3DVTXPCAPS_TEXGEN = 0x1;
 inline constexpr DWORD D3DVTXPCAPS_MATERIALSOURCE7 = 0x2;
@@ -76,6 +98,7 @@ struct D3DCAPS9 {
     DWORD MaxTextureAspectRatio;
     DWORD MaxAnisotropy;
     float GuardBandLeft, GuardBandTop, GuardBandRight, GuardBandBottom;
+    DWORD FVFCaps;
     DWORD TextureOpCaps;
     DWORD MaxTextureBlendStages, MaxSimultaneousTextures;
     DWORD VertexProcessingCaps;

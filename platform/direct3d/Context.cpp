@@ -4,7 +4,10 @@
 #include <epoxy/gl.h>
 
 #include <array>
+#include <cctype>
+#include <charconv>
 #include <cstring>
+#include <string_view>
 #include <utility>
 
 namespace direct3d {
@@ -81,6 +84,31 @@ std::shared_ptr<Context> Context::create() {
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     glEnable(GL_TEXTURE_CUBE_MAP_SEAMLESS);
     return context;
+}
+
+// The driver's version is the last number in OpenGL's: "4.5 (Core Profile) Mesa 22.3.6".
+static std::array<std::uint16_t, 4> driverVersion(std::string_view text) {
+    std::array<std::uint16_t, 4> version{};
+    std::size_t start = text.find_last_of(' ');
+    while (start != text.npos && start != 0 && !std::isdigit(static_cast<unsigned char>(text[start + 1])))
+        start = text.find_last_of(' ', start - 1);
+    const char* from = text.data() + (start == text.npos ? 0 : start + 1);
+    const char* const end = text.data() + text.size();
+    for (std::uint16_t& number : version) {
+        const auto [next, error] = std::from_chars(from, end, number);
+        if (error != std::errc() || next == end || *next != '.') break;
+        from = next + 1;
+    }
+    return version;
+}
+
+Context::Description Context::describe() {
+    use();
+    auto text = [](GLenum name) {
+        const auto* found = reinterpret_cast<const char*>(glGetString(name));
+        return std::string(found ? found : "");
+    };
+    return {text(GL_VENDOR), text(GL_RENDERER), driverVersion(text(GL_VERSION))};
 }
 
 Context::~Context() {

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <array>
+#include <cstdint>
 #include <memory>
+#include <string>
 
 namespace direct3d {
 
@@ -17,6 +20,13 @@ public:
 
     // Pictures are read back and written through this framebuffer; drawing has its own.
     unsigned transferFramebuffer() const { return m_transferFramebuffer; }
+
+    // What draws.
+    struct Description {
+        std::string driver, renderer;
+        std::array<std::uint16_t, 4> version; // of the driver
+    };
+    Description describe();
 
     bool compressedTextures() const { return m_compressedTextures; }
     int maxTextureSize() const { return m_maxTextureSize; }

@@ -42,6 +42,9 @@ public:
 
 D3DCAPS9 describeDevice(const Context& context);
 
+// How many vertices the primitives take; 0 for a type that does not exist.
+std::uint64_t vertexCount(D3DPRIMITIVETYPE type, UINT primitiveCount);
+
 // The elements of a vertex that one number describes, without gaps.
 std::vector<D3DVERTEXELEMENT9> elementsOf(DWORD fvf);
 

@@ -55,28 +55,29 @@ HRESULT Core::start(const D3DPRESENT_PARAMETERS& wanted) {
     return D3D_OK;
 }
 
-HRESULT Core::draw(D3DPRIMITIVETYPE type, UINT primitiveCount, Renderer::Draw draw) {
-    std::uint64_t count = primitiveCount;
+std::uint64_t vertexCount(D3DPRIMITIVETYPE type, UINT primitiveCount) {
+    const std::uint64_t count = primitiveCount;
     switch (type) {
     case D3DPT_POINTLIST:
-        break;
+        return count;
     case D3DPT_LINELIST:
-        count *= 2;
-        break;
+        return count * 2;
     case D3DPT_LINESTRIP:
-        count += 1;
-        break;
+        return count + 1;
     case D3DPT_TRIANGLELIST:
-        count *= 3;
-        break;
+        return count * 3;
     case D3DPT_TRIANGLESTRIP:
     case D3DPT_TRIANGLEFAN:
-        count += 2;
-        break;
+        return count + 2;
     default:
-        return refuse("there is no primitive of type " + std::to_string(type));
+        return 0;
     }
+}
+
+HRESULT Core::draw(D3DPRIMITIVETYPE type, UINT primitiveCount, Renderer::Draw draw) {
     if (primitiveCount == 0) return D3D_OK;
+    const std::uint64_t count = vertexCount(type, primitiveCount);
+    if (count == 0) return refuse("there is no primitive of type " + std::to_string(type));
     if (count > 0x7FFFFFFF || draw.first > 0x7FFFFFFF) return refuse("too many primitives at once");
     context->use();
     draw.type = type;

@@ -62,7 +62,7 @@ struct Counters {
 //
 // Calls answer D3DERR_INVALIDCALL for arguments that make no sense and leave the state as it was. States are
 // gathered and reach OpenGL with the next draw, and only those that changed.
-class IDirect3DDevice9 final : public direct3d::Object {
+class IDirect3DDevice9 : public direct3d::Object {
 public:
     // The device and its display. A lost device draws nothing that anybody sees; Present and
     // TestCooperativeLevel tell, and Reset brings it back once everything in D3DPOOL_DEFAULT is released.
@@ -117,7 +117,7 @@ public:
     HRESULT SetTransform(D3DTRANSFORMSTATETYPE state, const D3DMATRIX* matrix);
     HRESULT SetMaterial(const D3DMATERIAL9* material);
     HRESULT SetLight(DWORD index, const D3DLIGHT9* light);
-    HRESULT LightEnable(DWORD index, BOOL enable);
+    HRESULT LightEnable(DWORD index, BOOL enable); // one that was never set is white and shines along z
     HRESULT SetClipPlane(DWORD index, const float* plane); // in the world; with a vertex shader in clip space
     HRESULT SetVertexShader(IDirect3DVertexShader9* shader); // null for the fixed pipeline
     HRESULT SetPixelShader(IDirect3DPixelShader9* shader);
@@ -140,7 +140,7 @@ public:
 
     const direct3d::Counters& counters() const;
 
-private:
+protected:
     friend class IDirect3D9;
     explicit IDirect3DDevice9(std::unique_ptr<direct3d::Core> core);
     ~IDirect3DDevice9() override;

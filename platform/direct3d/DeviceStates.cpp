@@ -151,7 +151,13 @@ HRESULT IDirect3DDevice9::SetLight(DWORD index, const D3DLIGHT9* light) {
 HRESULT IDirect3DDevice9::LightEnable(DWORD index, BOOL enable) {
     State& state = m_core->state;
     auto found = state.lights.find(index);
-    if (found == state.lights.end()) return refuse("light " + std::to_string(index) + " has not been set");
+    if (found == state.lights.end()) {
+        D3DLIGHT9 white{};
+        white.Type = D3DLIGHT_DIRECTIONAL;
+        white.Diffuse = {1, 1, 1, 0};
+        white.Direction = {0, 0, 1};
+        found = state.lights.emplace(index, State::Light{white}).first;
+    }
     if (found->second.isEnabled == bool(enable)) return D3D_OK;
     const auto burning =
         std::ranges::count_if(state.lights, [](const auto& light) { return light.second.isEnabled; });

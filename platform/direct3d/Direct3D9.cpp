@@ -11,7 +11,9 @@ D3DCAPS9 describeDevice(const Context& context) {
     caps.DeviceType = D3DDEVTYPE_HAL;
     caps.AdapterOrdinal = D3DADAPTER_DEFAULT;
     caps.PresentationIntervals = D3DPRESENT_INTERVAL_ONE | D3DPRESENT_INTERVAL_IMMEDIATE;
-    caps.DevCaps = D3DDEVCAPS_DRAWPRIMTLVERTEX | D3DDEVCAPS_HWTRANSFORMANDLIGHT | D3DDEVCAPS_PUREDEVICE;
+    caps.DevCaps = D3DDEVCAPS_DRAWPRIMTLVERTEX | D3DDEVCAPS_HWTRANSFORMANDLIGHT | D3DDEVCAPS_PUREDEVICE |
+                   D3DDEVCAPS_TLVERTEXSYSTEMMEMORY | D3DDEVCAPS_TLVERTEXVIDEOMEMORY |
+                   D3DDEVCAPS_TEXTURESYSTEMMEMORY | D3DDEVCAPS_TEXTUREVIDEOMEMORY;
     caps.PrimitiveMiscCaps =
         D3DPMISCCAPS_CULLNONE | D3DPMISCCAPS_CULLCW | D3DPMISCCAPS_CULLCCW | D3DPMISCCAPS_TSSARGTEMP;
     caps.RasterCaps = D3DPRASTERCAPS_FOGVERTEX | D3DPRASTERCAPS_FOGTABLE | D3DPRASTERCAPS_MIPMAPLODBIAS |
@@ -26,6 +28,7 @@ D3DCAPS9 describeDevice(const Context& context) {
     caps.MaxTextureWidth = caps.MaxTextureHeight = caps.MaxTextureAspectRatio =
         static_cast<DWORD>(context.maxTextureSize());
     caps.MaxAnisotropy = static_cast<DWORD>(context.maxAnisotropy());
+    caps.FVFCaps = State::stageCount;
     constexpr DWORD everyOperation = (1u << D3DTOP_LERP) - 1, premodulate = 0x10000;
     caps.TextureOpCaps = everyOperation & ~premodulate;
     caps.MaxTextureBlendStages = caps.MaxSimultaneousTextures = State::stageCount;
@@ -71,21 +74,31 @@ HRESULT IDirect3D9::CheckDeviceFormat(UINT adapter, D3DDEVTYPE type, D3DFORMAT a
     const bool isDepth = found->kind == direct3d::PixelFormat::Kind::Depth;
     const bool isCompressed = found->kind == direct3d::PixelFormat::Kind::Blocks;
     const bool fits = isDepth == bool(usage & D3DUSAGE_DEPTHSTENCIL) &&
-                      !(isDepth && resource == D3DRTYPE_CUBETEXTURE) &&
+                      !(isDepth && resource == D3DRTYPE_CUBETEXTURE) && resource != D3DRTYPE_VOLUMETEXTURE &&
                       !(isCompressed && (usage & D3DUSAGE_RENDERTARGET || !m_context->compressedTextures()));
     return fits ? D3D_OK : D3DERR_NOTAVAILABLE;
 }
 
-HRESULT IDirect3D9::CreateDevice(UINT adapter, D3DDEVTYPE type, HWND focusWindow, DWORD,
-                                 const D3DPRESENT_PARAMETERS* parameters, IDirect3DDevice9** device) {
-    if (adapter != D3DADAPTER_DEFAULT || !parameters || !device) return refuse("there is no such adapter");
+HRESULT IDirect3D9::createCore(UINT adapter, D3DDEVTYPE type, HWND focusWindow,
+                               const D3DPRESENT_PARAMETERS* parameters,
+                               std::unique_ptr<direct3d::Core>* core) const {
+    if (adapter != D3DADAPTER_DEFAULT || !parameters) return refuse("there is no such adapter");
     if (type != D3DDEVTYPE_HAL) return D3DERR_NOTAVAILABLE;
     std::shared_ptr<direct3d::Context> context = direct3d::Context::create();
     if (!context) return direct3d::fail(D3DERR_NOTAVAILABLE, "OpenGL 3.3 is not available");
-    auto core = std::make_unique<direct3d::Core>(std::move(context));
+    auto created = std::make_unique<direct3d::Core>(std::move(context));
     D3DPRESENT_PARAMETERS wanted = *parameters;
     if (!wanted.hDeviceWindow) wanted.hDeviceWindow = focusWindow;
-    if (HRESULT result = core->start(wanted); FAILED(result)) return result;
-    *device = new IDirect3DDevice9(std::move(core));
+    if (HRESULT result = created->start(wanted); FAILED(result)) return result;
+    *core = std::move(created);
     return D3D_OK;
+}
+
+HRESULT IDirect3D9::CreateDevice(UINT adapter, D3DDEVTYPE type, HWND focusWindow, DWORD,
+                                 const D3DPRESENT_PARAMETERS* parameters, IDirect3DDevice9** device) {
+    if (!device) return refuse("CreateDevice without a place for the device");
+    std::unique_ptr<direct3d::Core> core;
+    HRESULT result = createCore(adapter, type, focusWindow, parameters, &core);
+    if (SUCCEEDED(result)) *device = new IDirect3DDevice9(std::move(core));
+    return result;
 }

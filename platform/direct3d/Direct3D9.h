@@ -6,7 +6,7 @@ inline constexpr UINT D3D_SDK_VERSION = 31;
 inline constexpr UINT D3DADAPTER_DEFAULT = 0;
 
 // The one adapter there is: OpenGL on the graphics card or, without one, on the processor.
-class IDirect3D9 final : public direct3d::Object {
+class IDirect3D9 : public direct3d::Object {
 public:
     HRESULT GetDeviceCaps(UINT adapter, D3DDEVTYPE type, D3DCAPS9* caps) const;
     // Whether a device can use the format for this kind of resource and usage (D3DUSAGE_RENDERTARGET,
@@ -16,9 +16,13 @@ public:
     HRESULT CreateDevice(UINT adapter, D3DDEVTYPE type, HWND focusWindow, DWORD behaviour,
                          const D3DPRESENT_PARAMETERS* parameters, IDirect3DDevice9** device);
 
-private:
+protected:
     friend IDirect3D9* Direct3DCreate9(UINT version);
     explicit IDirect3D9(std::shared_ptr<direct3d::Context> context) : m_context(std::move(context)) {}
+
+    // The device without its face, null on failure.
+    HRESULT createCore(UINT adapter, D3DDEVTYPE type, HWND focusWindow,
+                       const D3DPRESENT_PARAMETERS* parameters, std::unique_ptr<direct3d::Core>* core) const;
 
     std::shared_ptr<direct3d::Context> m_context; // answers what it can do
 };

@@ -53,7 +53,12 @@ enum D3DFORMAT : DWORD {
     D3DFMT_DXT5 = fourCC('D', 'X', 'T', '5'),
 };
 
-enum D3DRESOURCETYPE : DWORD { D3DRTYPE_SURFACE = 1, D3DRTYPE_TEXTURE = 3, D3DRTYPE_CUBETEXTURE = 5 };
+enum D3DRESOURCETYPE : DWORD {
+    D3DRTYPE_SURFACE = 1,
+    D3DRTYPE_TEXTURE = 3,
+    D3DRTYPE_VOLUMETEXTURE = 4, // no device here has them
+    D3DRTYPE_CUBETEXTURE = 5,
+};
 
 enum D3DPOOL : DWORD {
     D3DPOOL_DEFAULT = 0, // must be released before a lost device is reset

@@ -45,6 +45,9 @@ std::string_view trim(std::string_view text); // without the blanks around it
 // "(number): text"; with any, the result is of no use.
 std::string preprocessShader(std::string_view source, const D3DXMACRO* defines, std::string& errors);
 
+// What generation 8 puts into a register that no dcl names.
+ShaderCode::Input usualInput(BYTE location);
+
 // Null when there are errors.
 std::shared_ptr<const ShaderCode> translateShader(std::string_view text, std::string& errors);
 

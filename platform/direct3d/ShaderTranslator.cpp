@@ -8,6 +8,16 @@
 
 namespace direct3d {
 
+ShaderCode::Input usualInput(BYTE location) {
+    constexpr std::pair<BYTE, BYTE> usual[] = {
+        {D3DDECLUSAGE_POSITION, 0}, {D3DDECLUSAGE_BLENDWEIGHT, 0}, {D3DDECLUSAGE_BLENDINDICES, 0},
+        {D3DDECLUSAGE_NORMAL, 0},   {D3DDECLUSAGE_PSIZE, 0},       {D3DDECLUSAGE_COLOR, 0},
+        {D3DDECLUSAGE_COLOR, 1},
+    };
+    if (location < std::size(usual)) return {usual[location].first, usual[location].second, location};
+    return {D3DDECLUSAGE_TEXCOORD, static_cast<BYTE>(location - 7), location};
+}
+
 std::string_view trim(std::string_view text) {
     while (!text.empty() && text.front() <= ' ') text.remove_prefix(1);
     while (!text.empty() && text.back() <= ' ') text.remove_suffix(1);
@@ -79,17 +89,6 @@ constexpr Usage usages[] = {
     {"texcoord", D3DDECLUSAGE_TEXCOORD},         {"tangent", D3DDECLUSAGE_TANGENT},
     {"binormal", D3DDECLUSAGE_BINORMAL},         {"color", D3DDECLUSAGE_COLOR},
 };
-
-// What generation 8 puts into a register that no dcl names.
-ShaderCode::Input usualInput(BYTE location) {
-    constexpr std::pair<BYTE, BYTE> usual[] = {
-        {D3DDECLUSAGE_POSITION, 0}, {D3DDECLUSAGE_BLENDWEIGHT, 0}, {D3DDECLUSAGE_BLENDINDICES, 0},
-        {D3DDECLUSAGE_NORMAL, 0},   {D3DDECLUSAGE_PSIZE, 0},       {D3DDECLUSAGE_COLOR, 0},
-        {D3DDECLUSAGE_COLOR, 1},
-    };
-    if (location < std::size(usual)) return {usual[location].first, usual[location].second, location};
-    return {D3DDECLUSAGE_TEXCOORD, static_cast<BYTE>(location - 7), location};
-}
 
 std::string lower(std::string_view text) {
     std::string result(text);

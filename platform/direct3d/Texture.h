@@ -61,6 +61,7 @@ class IDirect3DBaseTexture9 : public direct3d::Object {
 public:
     DWORD GetLevelCount() const;
     D3DRESOURCETYPE GetType() const;
+    void PreLoad() const {} // what is written lies in the device's memory already
 
     const std::shared_ptr<direct3d::Storage>& storage() const { return m_storage; }
 
