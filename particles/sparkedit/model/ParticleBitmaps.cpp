@@ -190,7 +190,7 @@ void PSE_Particle::importBitmaps(const char* scriptFile, const char* block, CStr
     if (summary) *summary = summarize(bitmaps);
 }
 
-void PSE_Particle::importBitmapsAgain(CString* errors) {
+void PSE_Particle::importBitmapsAgain(CString& errors) {
     if (containerBlock.IsEmpty()) return;
     const int end = containerBlock.Find(" [");
     try {
@@ -199,9 +199,8 @@ void PSE_Particle::importBitmapsAgain(CString* errors) {
         const R_FileDirectoryChange scriptIsNamedFromHere(R_String(bitmapDirectory.GetString()));
         bitmaps = readScript(containerFile, end < 0 ? containerBlock : containerBlock.Left(end), bitmaps);
     } catch (const R_Exception* error) {
-        if (!errors) return;
         CString reason = error->getErrorMessage();
         reason.Replace('\n', ' ');
-        *errors += name + ": " + reason + "\r\n";
+        errors += name + ": " + reason + "\r\n";
     }
 }

@@ -108,7 +108,7 @@ TEST_F(ContainerScript, IsReadAgainWhenADocumentIsOpened) {
 
     std::filesystem::remove(folder / "fire.pml");
     loadEffect(effect, saved, true, &errors);
-    EXPECT_THAT(std::string(errors), StartsWith("Fire: File "));
+    EXPECT_THAT(std::string(errors), StartsWith("Bitmap loading errors:\r\nFire: File "));
     EXPECT_THAT(std::string(errors), EndsWith("not found\r\n"));
     EXPECT_EQ(PSE_store(effect), saved);
 }
