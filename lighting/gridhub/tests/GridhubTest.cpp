@@ -180,6 +180,7 @@ TEST(GridhubProgram, StartsOnlyWithAWholeConfiguration) {
     }
     platform::Process server = start(configuration(port, "4"));
     EXPECT_EQ(platform::diskPath(askForShare(port, [] {})), folder / "share");
+    ASSERT_GT(server.id(), 0); // a signal to -1 would reach every program
     ::kill(server.id(), SIGTERM);
     EXPECT_TRUE(server.wait(std::chrono::seconds(60)));
     EXPECT_EQ(server.exitCode(), 0);
