@@ -100,8 +100,9 @@ static void addTexts() {
     texts.add(CEditorApp::MAIN_FRAME, "Particle Editor");
     texts.add(CEditorApp::MAIN_PAGE_ID,
               "\nEffect\nEffect\nParticle Effects (*.pse)\n.pse\nSparkEdit.Document\nParticle Effect");
-    texts.add(AFX_IDS_IDLEMESSAGE,
-              "\"New\" in the menu \"File\" begins an effect, \"Open...\" opens one. F1 shows how it goes on.");
+    texts.add(
+        AFX_IDS_IDLEMESSAGE,
+        "\"New\" in the menu \"File\" begins an effect, \"Open...\" opens one. F1 shows how it goes on.");
     texts.add(ID_INDICATOR_CAPS, "CAP");
     texts.add(ID_INDICATOR_NUM, "NUM");
     texts.add(ID_INDICATOR_SCRL, "SCRL");

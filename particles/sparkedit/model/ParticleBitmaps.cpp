@@ -103,10 +103,16 @@ void checkReference(const CString& reference, int number, const char* place,
         refuse("[Container] block number %d contains format string [0] \"%s\",\n%s,\n"
                "but neither \"%s\" nor \"%s\" were found!",
                number, text, place, blurred.GetString(), plain.GetString());
-    const CString alpha = bitmaps.getAlphaName(reference, 0);
-    if (bitmaps.hasAlpha() && !R_File::exists(alpha))
-        refuse("File \"%s\" referred to from block %d\n%s\ncould not be found", alpha.GetString(), number,
-               place);
+    // All that an export will look for.
+    const auto require = [&](const CString& file) {
+        if (!R_File::exists(file))
+            refuse("File \"%s\" referred to from block %d\n%s\ncould not be found", file.GetString(), number,
+                   place);
+    };
+    for (int blur = 0; blur < bitmaps.blurStages; ++blur) {
+        require(bitmaps.getName(reference, blur));
+        if (bitmaps.hasAlpha()) require(bitmaps.getAlphaName(reference, blur));
+    }
 }
 
 std::vector<CString> readContainer(const R_Script& script, int number, const PSE_Particle::Bitmaps& bitmaps) {

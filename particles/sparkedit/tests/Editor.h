@@ -10,6 +10,8 @@
 #include "testkit/Messages.h"
 #include "testkit/TemporaryFolder.h"
 
+#include <QLineEdit>
+
 // The whole editor for tests, with an effect made from nothing. The program is started once.
 class SparkEditTest : public testing::Test {
 protected:
@@ -48,7 +50,17 @@ protected:
     static CView& activeView() { return *frame().MDIGetActive()->GetActiveView(); }
     static CEditorDocumentBackup bytes() { return PSE_store(effect()); }
 
-    enum { newEmission = 1024, deleteEmission, newObject, deleteObject, clone = 1037, toggleEmission = 1041, kind = 1044 };
+    enum {
+        emissionTree = 1000,
+        objectList = 1005,
+        newEmission = 1024,
+        deleteEmission,
+        newObject,
+        deleteObject,
+        clone = 1037,
+        toggleEmission = 1041,
+        kind = 1044
+    };
 
     static void activateMainPage() {
         mainPage().GetParentFrame()->ActivateFrame();
@@ -70,5 +82,51 @@ protected:
     static void accept() {
         gui::press(activeView(), IDOK);
         gui::settle();
+    }
+    static void makeObject(bool emitter, const char* text) {
+        makeObject(emitter);
+        name(text);
+        accept();
+    }
+    static void selectRoot() {
+        activateMainPage();
+        auto& tree = dynamic_cast<CTreeCtrl&>(*mainPage().GetDlgItem(emissionTree));
+        CRect place;
+        tree.GetItemRect(tree.GetRootItem(), place, TRUE);
+        gui::click(tree, place.CenterPoint());
+    }
+    static void makeEmission() { // of what is first in the lists
+        selectRoot();
+        gui::whenModal([](QWidget& dialog) { gui::press(*CWnd::fromWidget(&dialog), IDOK); });
+        gui::press(mainPage(), newEmission);
+        gui::settle();
+    }
+    static void makeFire() {
+        makeObject(false, "Flame");
+        makeObject(true, "Torch");
+        makeEmission();
+    }
+    static void openObject(int row) { // of the list, with a double click
+        activateMainPage();
+        auto& list = dynamic_cast<CListCtrl&>(*mainPage().GetDlgItem(objectList));
+        CRect place;
+        list.GetItemRect(row, place);
+        gui::click(list, {20, place.CenterPoint().y});
+        gui::doubleClick(list, {20, place.CenterPoint().y});
+        gui::settle();
+    }
+
+    // Answers the next dialog for a file.
+    static void chooseFile(const std::string& path) {
+        gui::whenModal([path](QWidget& dialog) {
+            auto* const field = dialog.findChild<QLineEdit*>("fileNameEdit");
+            ASSERT_NE(field, nullptr);
+            field->setText(QString::fromStdString(path));
+            QTest::keyClick(field, Qt::Key_Return);
+        });
+    }
+    static void saveAs(const std::string& path) {
+        chooseFile(path);
+        EXPECT_TRUE(gui::choose(frame(), {"&File", "Save &As..."}));
     }
 };
