@@ -1,4 +1,5 @@
 #include "bedrock/System.h"
+#include "drivers/dx8drv/BufferManager.h"
 #include "drivers/dx8drv/DDIndexBuffer.h"
 #include "drivers/dx8drv/DDVertexBuffer.h"
 #include "drivers/dx8drv/OutputPrimitive.h"
@@ -168,6 +169,36 @@ TEST_F(GeometryPicture, GlassIsSortedAcrossObjects) {
     for (P_VirtualObject& pane : panes) pane.addTo(&scene);
     panes[0].addTo(&scene);
     EXPECT_EQ(getDifference(picture, draw({200, 200, 200})), 0);
+}
+
+TEST_F(GeometryPicture, GlassIsSortedWithinAMesh) {
+    startLarge();
+    P_Material glass;
+    glass.init(0, 0);
+    glass.addTextureLayer(0, 0, P_Material::BLENDING_VERTEX_ALPHA, P_Material::FILTER_NONE,
+                          P_Material::ADDRESS_WRAP);
+    glass.addShadingLayer(P_Material::SHADING_GOURAUD, true);
+    G_Image pixel = makePicture(1, 1, [](int, int) { return G_Color(255, 255, 255); });
+    P_Map map(&pixel, nullptr);
+    map.validate();
+    glass.setTexture(0, &map);
+    P_VirtualObject object(1);
+    P_TriangleMesh& mesh = *object.createTriangleMesh(0, &glass, makeFormat(0x51));
+    mesh.allocate(4, 8, false);
+    for (unsigned i = 0; i < 8; ++i) { // the nearer pane, which is red, comes first
+        mesh.getVertexBuffer().setPosition(i,
+                                           {i & 1 ? 1.0f : -1.0f, i & 2 ? 1.0f : -1.0f, i < 4 ? 0.0f : 2.0f});
+        mesh.getVertexBuffer().setDiffuse(i, i < 4 ? G_Color(255, 0, 0, 128) : G_Color(0, 255, 0, 128));
+    }
+    for (int i = 0; i < 8; i += 4) {
+        mesh.getTriangleBuffer().setVertexIndices(unsigned(i / 2), i, i + 2, i + 1);
+        mesh.getTriangleBuffer().setVertexIndices(unsigned(i / 2 + 1), i + 1, i + 2, i + 3);
+    }
+    object.getPrimitiveInstance(0)->setSorting(true);
+    object.setPosition(0, 0, 4);
+    object.addTo(&scene);
+    EXPECT_THAT(draw().getPixel(160, 120), is(128, 64, 0));
+    EXPECT_EQ(driver.getIndexBufferManager().getFreeCount(), 1u); // what it borrowed is back
 }
 
 TEST_F(GeometryPicture, ParticlesOfAllModesFade) {
