@@ -56,7 +56,10 @@ function(house_tests NAME FOLDER)
     set_target_properties(${NAME}_test PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/${prefix}/tests)
     target_compile_definitions(${NAME}_test PRIVATE TEST_FIXTURES="${directory}/tests")
     target_link_libraries(${NAME}_test PRIVATE ${ARGN} testkit GTest::gmock GTest::gtest_main)
-    gtest_discover_tests(${NAME}_test TEST_PREFIX "${prefix}/" DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
+    # Where a library that was loaded later keeps its thread-local storage, the leak check only guesses, and crashes
+    # when it guesses wrong. Without this it does not look there.
+    gtest_discover_tests(${NAME}_test TEST_PREFIX "${prefix}/" DISCOVERY_MODE PRE_TEST
+      PROPERTIES TIMEOUT 300 ENVIRONMENT "ASAN_OPTIONS=intercept_tls_get_addr=0")
   endif()
   file(GLOB benches CONFIGURE_DEPENDS ${directory}/bench/*.cpp)
   if(benches)

@@ -1,0 +1,98 @@
+#include "bedrock/System.h"
+#include "drivers/dx8drv/tests/Screen.h"
+#include "outside/enginecore/driver/Statistics.h"
+#include "outside/enginecore/materials/MaterialHelpers.h"
+#include "testkit/Errors.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+TEST_F(Screen, IsOfferedWithWhatTheAdapterCanDo) {
+    EXPECT_STREQ(driver.getName(), "DX8 Direct3D Onboard");
+    EXPECT_EQ(driver.getDriverID(), 1);
+    std::vector<int> levels;
+    for (auto* level = driver.getFirstHWAccelerationLevel(); level;
+         level = driver.getNextHWAccelerationLevel(level)) {
+        levels.push_back(level->id);
+        EXPECT_EQ(level->caps->hardwareVertexProcessing, level->id >= 4);
+        EXPECT_EQ(level->caps->pureDevice, level->id == 5);
+        EXPECT_FALSE(level->caps->modes.empty());
+    }
+    EXPECT_THAT(levels, ElementsAre(3, 4, 5));
+    EXPECT_STREQ(device.getFirstCPUDriver()->getName(), "D3D8");
+
+    start();
+    const P_DriverCaps& caps = driver.getDriverCaps();
+    EXPECT_GE(caps.simultaneousTextures, 4);
+    EXPECT_TRUE(caps.additiveBlending && caps.alphaBlending && caps.multiplicativeBlending);
+    const P_DisplayMode& mode = *caps.windowMode;
+    EXPECT_EQ(mode.getTextureFormat(P_DisplayMode::NORMAL, false).bitsPerPixel, 32);
+    EXPECT_EQ(mode.getTextureFormat(P_DisplayMode::MINIMUM, true).bitsPerPixel, 16);
+    EXPECT_TRUE(mode.supportsCubeMaps() && mode.supportsEnvBump());
+    EXPECT_FALSE(mode.supportsVolumeMaps());
+}
+
+TEST_F(Screen, ToldTheSameTwiceTellsTheDeviceOnce) {
+    start();
+    const auto countCalls = [&](auto&& set) {
+        const std::int64_t calls = P_Statistics::m_stateCalls;
+        set();
+        return P_Statistics::m_stateCalls - calls;
+    };
+    EXPECT_EQ(countCalls([&] {
+                  for (const unsigned value : {7u, 7u, 8u, 7u}) driver.setRenderState(D3DRS_ALPHAREF, value);
+              }),
+              3);
+    EXPECT_EQ(countCalls([&] {
+                  for (const int stage : {0, 0, 1}) driver.setTextureStageState(stage, D3DTSS_ADDRESSU, 3);
+              }),
+              2);
+    // What the device refused is tried again.
+    EXPECT_EQ(countCalls([&] {
+                  EXPECT_FALSE(driver.setPixelShader(99));
+                  EXPECT_FALSE(driver.setPixelShader(99));
+              }),
+              2);
+    EXPECT_FALSE(driver.setRenderState(1000, 0));
+    EXPECT_FALSE(driver.setTextureStageState(8, 1, 0));
+}
+
+TEST_F(Screen, ShowsTheSamePictureAfterLossAndRestart) {
+    start();
+    P_Scene scene;
+    P_Camera camera;
+    G_Image picture = makePicture(8, 8, [](int x, int y) { return G_Color(x * 36, y * 36, 128); });
+    P_Map map(&picture, nullptr), mirror;
+    map.validate();
+    mirror.setMapType(P_Map::TYPE_RENDER_TARGET_WITH_DEPTH);
+    mirror.setSize(16, 16);
+    mirror.validate();
+    P_Material material;
+    ASSERT_TRUE(P_MaterialHelpers::makeTexture(&material, P_Material::FILTER_BILINEAR));
+    material.setTexture(0, &map);
+    Pane pane(&material);
+    pane.setPosition(0, 0, 2);
+    pane.addTo(&scene);
+
+    const G_Image first = draw(scene, camera);
+    EXPECT_GT(getDifference(first, G_Image(SIZE, SIZE)), 200);
+    EXPECT_EQ(getDifference(first, draw(scene, camera)), 0);
+
+    driver.getDirect3DDevice()->lose();
+    driver.beginScene();
+    driver.endScene();
+    driver.swapScreen(); // nobody sees it, and nothing breaks
+    driver.getDirect3DDevice()->giveBack();
+    driver.beginScene(); // resets the device
+    driver.endScene();
+    EXPECT_EQ(getDifference(first, draw(scene, camera)), 0);
+    driver.resetDriver();
+    EXPECT_EQ(getDifference(first, draw(scene, camera)), 0);
+
+    driver.deinit();
+    EXPECT_EQ(P_D3D::getRunning(), nullptr);
+    for (const char* const level : {"D3D HAL", "D3D HAL HW T&L", "D3D HAL PURE HW T&L"}) {
+        start(level);
+        EXPECT_EQ(getDifference(first, draw(scene, camera)), 0) << level;
+    }
+}

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "bedrock/Exception.h"
+#include "outside/maths/Vector3.h"
+#include "platform/direct3d/Device.h"
+
+#include <array>
+#include <vector>
+
+namespace gridbake {
+
+// The way a cube's face looks, and what is right and up there.
+struct FaceBasis {
+    M_Vector3 right, up, forward;
+};
+const FaceBasis& cubeFaceBasis(int face); // 0 to 5
+
+class InnerProductException_InitializationError : public R_Exception {
+public:
+    explicit InnerProductException_InitializationError(const char* what) { setError("%s", what); }
+};
+
+// Weighs pictures of all that surrounds a place, and adds them up: on the device, of which only small blocks
+// of sums are read back. For each cell and face:
+//
+//     product.beginFace(cell, face);
+//     ... // draw what is seen
+//     product.reduce(InnerProduct::Intensity);
+//     product.reduce(InnerProduct::Colour);
+//     product.endFace();
+//
+// Cells lie below each other in the result, so that one read-back serves them all.
+class InnerProduct {
+public:
+    enum Pass { Intensity, Colour };
+    using Sum = std::array<float, 4>;
+
+    explicit InnerProduct(int size); // a power of two; of the pictures' sides
+
+    // Lost with the device.
+    void createTargets();
+    void releaseTargets();
+
+    void beginFace(int cell, int face);
+    void reduce(Pass pass);
+    void endFace();
+
+    // Reads the sums of the first cells.
+    void fetchResults(int cellCount);
+    // The light from all directions: of `Intensity` along x, y and z, and over all of them; of `Colour` its
+    // red, green and blue.
+    const Sum& result(int cell, Pass pass) const { return m_sums[std::size_t(cell)][pass]; }
+
+private:
+    using Texture = direct3d::Pointer<IDirect3DTexture9>;
+    using Surface = direct3d::Pointer<IDirect3DSurface9>;
+
+    static constexpr int BlockSize = 4; // what a face comes down to
+
+    Texture createMask(int face) const;
+    void createQuad();
+    void setTarget(const Surface& target, int x, int y, int side) const;
+    void drawQuad(const Texture& source, int sourceSide, IDirect3DPixelShader9* program) const;
+
+    IDirect3DDevice9& m_device;
+    const int m_size;
+    int m_cell = 0, m_face = 0;
+    std::array<Texture, 6> m_masks;
+    direct3d::Pointer<IDirect3DVertexDeclaration9> m_declaration;
+    direct3d::Pointer<IDirect3DVertexBuffer9> m_quad;
+    direct3d::Pointer<IDirect3DVertexShader9> m_place;
+    direct3d::Pointer<IDirect3DPixelShader9> m_applyMask[2], m_resize;
+
+    Texture m_picture, m_halves[2]; // which the picture is halved into, by turns
+    Surface m_pictureSurface, m_halfSurfaces[2], m_depth, m_results;
+    std::vector<std::array<Sum, 2>> m_sums;
+
+    // The caller's.
+    Surface m_callersTarget, m_callersDepth;
+    D3DVIEWPORT9 m_callersViewport{};
+};
+
+} // namespace gridbake

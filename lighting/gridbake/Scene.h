@@ -1,0 +1,44 @@
+#pragma once
+
+#include "lighting/gridbake/LightmapAtlases.h"
+#include "lighting/gridbake/Room.h"
+#include "outside/maths/Matrix4.h"
+#include "render/dxshim/Shader.h"
+
+#include <memory>
+#include <vector>
+
+class KV_Document;
+namespace D {
+class Texture;
+} // namespace D
+
+namespace gridbake {
+
+// A level's rooms as the device draws them: in the light that their lightmaps hold.
+class Scene {
+public:
+    // The document must outlive it.
+    void prepareScene(KV_Document& document);
+    void setStates() const; // which a reset of the device undoes
+
+    void beginDrawing(const M_Matrix4& worldToClip) const;
+    void useEvenLight(const M_Vector3& light) const; // for what follows, instead of the lightmaps
+    void draw(const Room& room) const;
+
+    std::vector<std::unique_ptr<Room>> rooms;
+    std::vector<Room*> selectedRooms; // those to be lit
+
+private:
+    void findRooms(KV_Document& document);
+    void buildLightmapAtlases(const KV_Document& document);
+    void makeBatches(Room& room, const LightmapAtlases& atlases) const;
+    void linkRooms() const;
+
+    D::VShader m_vertexProgram;
+    D::PShader m_lightmapped, m_evenlyLit;
+    std::shared_ptr<D::Texture> m_white; // for materials without a picture
+    std::vector<direct3d::Pointer<IDirect3DTexture9>> m_lightmaps;
+};
+
+} // namespace gridbake

@@ -1,0 +1,84 @@
+#include "lighting/gridbake/VoxelLighting.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <numbers>
+#include <set>
+
+namespace gridbake {
+
+namespace {
+
+// A quarter of all directions' width, with texels where the weights expect them: pixels lie half of one
+// further up and to the left.
+M_Matrix4 worldToClip(const M_Vector3& eye, const FaceBasis& face, float pixels) {
+    constexpr float nearest = 0.1f, farthest = 100, depth = farthest / (farthest - nearest);
+    const M_Matrix3 columns(face.right, face.up, face.forward);
+    const M_Matrix3 rotation = M_Matrix3(columns).transpose();
+    return M_Matrix4(M_Matrix4x3(rotation, -(eye * rotation))) *
+           M_Matrix4({1, 0, 0, 0}, {0, 1, 0, 0}, {-1 / pixels, 1 / pixels, depth, 1},
+                     {0, 0, -depth * nearest, 0});
+}
+
+// Whether a part of the polygon is seen. Cut by one side of the view after the other, none of it would be
+// left.
+bool isInView(std::vector<M_Vector3> outline, const M_Vector3& eye, const FaceBasis& face) {
+    for (const M_Vector3& inwards : {face.forward, face.forward + face.right, face.forward - face.right,
+                                     face.forward + face.up, face.forward - face.up}) {
+        std::vector<M_Vector3> rest;
+        for (std::size_t i = 0; i < outline.size(); ++i) {
+            const M_Vector3 &from = outline[i], &to = outline[(i + 1) % outline.size()];
+            const float a = inwards.dot(from - eye), b = inwards.dot(to - eye);
+            if (a >= 0) rest.push_back(from);
+            if ((a < 0) != (b < 0)) rest.push_back(from + (to - from) * (a / (a - b)));
+        }
+        outline = std::move(rest);
+    }
+    return !outline.empty();
+}
+
+LightingData recordOf(const InnerProduct::Sum& intensity, const InnerProduct::Sum& light) {
+    static const float everywhere = std::sqrt(1 / (4 * std::numbers::pi_v<float>));
+    M_Vector3 direction(intensity[0], intensity[1], intensity[2]);
+    const float strength = direction.length();
+    const G_FColor colour = G_FColor(light[0], light[1], light[2]) * (everywhere * 255);
+    LightingData record;
+    encodeLighting(record, colour, direction.normalizeSafe());
+    record.intensity = strength;
+    // Marks light that was measured here, not taken from neighbours.
+    const auto mark = std::bit_cast<std::array<std::uint8_t, 4>>(255.0f);
+    std::copy(mark.begin(), mark.end(), record.unused);
+    return record;
+}
+
+} // namespace
+
+std::vector<LightingData> VoxelLighting::computeVoxelLighting(const Room& room,
+                                                              const std::vector<M_Vector3>& positions) {
+    const int count = int(positions.size());
+    for (int cell = 0; cell < count; ++cell)
+        for (int face = 0; face < 6; ++face) {
+            m_product.beginFace(cell, face);
+            drawSurroundings(room, positions[std::size_t(cell)], cubeFaceBasis(face));
+            m_product.reduce(InnerProduct::Intensity);
+            m_product.reduce(InnerProduct::Colour);
+            m_product.endFace();
+        }
+    m_product.fetchResults(count);
+    std::vector<LightingData> records;
+    for (int cell = 0; cell < count; ++cell)
+        records.push_back(recordOf(m_product.result(cell, InnerProduct::Intensity),
+                                   m_product.result(cell, InnerProduct::Colour)));
+    return records;
+}
+
+void VoxelLighting::drawSurroundings(const Room& room, const M_Vector3& eye, const FaceBasis& face) const {
+    m_scene.beginDrawing(worldToClip(eye, face, PictureSize));
+    m_scene.draw(room);
+    std::set<const Room*> drawn;
+    for (const Room::Link& link : room.links)
+        if (isInView(link.outline, eye, face) && drawn.insert(link.room).second) m_scene.draw(*link.room);
+}
+
+} // namespace gridbake
