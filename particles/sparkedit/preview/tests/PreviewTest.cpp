@@ -234,8 +234,14 @@ TEST_F(Preview, StandsStillWhilePaused) {
     EXPECT_FALSE(preview.step());
     preview.reset();
     EXPECT_FALSE(preview.isPaused());
+    play(preview, 2);
     preview.setClockPause(true);
     EXPECT_FALSE(preview.step());
+    const int count = preview.getParticleCount();
+    preview.update(); // an edit is seen at once
+    EXPECT_NEAR(preview.getParticleCount(), count, count / 4);
+    preview.start();
+    EXPECT_EQ(preview.getParticleCount(), 0);
 }
 
 TEST(PreviewPace, KeepsToTheFrameRate) {
