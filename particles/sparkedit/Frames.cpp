@@ -41,6 +41,13 @@ int CEditorFrame::OnCreate(CREATESTRUCT* create) {
     return 0;
 }
 
+// The effect can be saved while all its windows are minimised, too.
+BOOL CEditorFrame::OnCmdMsg(UINT id, int code, void* extra, AFX_CMDHANDLERINFO* info) {
+    if (CMDIFrameWnd::OnCmdMsg(id, code, extra, info)) return TRUE;
+    CEditorDoc* const document = MDIGetActive() ? nullptr : CEditorDoc::getOpen();
+    return document && document->OnCmdMsg(id, code, extra, info);
+}
+
 // What to do next, for those who do not know.
 void CEditorFrame::GetMessageString(UINT id, CString& text) const {
     CMDIFrameWnd::GetMessageString(id, text);

@@ -24,6 +24,7 @@ protected:
         });
         ASSERT_TRUE(app.InitInstance());
         atSessionEnd([] { app.ExitInstance(); });
+        app.m_pMainWnd->ShowWindow(SW_RESTORE);
         app.m_pMainWnd->MoveWindow(0, 0, 1600, 1000);
         gui::show(*app.m_pMainWnd);
     }

@@ -205,7 +205,8 @@ TEST_F(EffectTest, AnErrorIsShownAndTheEffectStays) {
     const CEditorDocumentBackup before = bytes();
     chooseKind(0);
     openObject(0);
-    std::ofstream(folder / "broken.pml") << "[settings]\n    extension = \".tga\";\n[container]\n    missing;\n";
+    std::ofstream(folder / "broken.pml")
+        << "[settings]\n    extension = \".tga\";\n[container]\n    missing;\n";
     chooseFile(folder / "broken.pml");
     gui::press(activeView(), 1052);
     gui::settle();
