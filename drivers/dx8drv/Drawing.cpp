@@ -10,6 +10,7 @@
 #include "outside/enginecore/scene/Scene.h"
 #include "outside/enginecore/scene/VirtualObject.h"
 
+#include <algorithm>
 #include <cmath>
 
 P_D3DOutputPrimitive* P_beginOutput(P_VirtualObject& object, int instance, unsigned polygons,
@@ -51,19 +52,27 @@ P_DepthKeys::P_DepthKeys(P_VirtualObject& object) {
 }
 
 int P_DepthKeys::getKey(const M_Vector3& a, const M_Vector3& b, const M_Vector3& c) const {
-    const float key =
+    constexpr float PRECISION = 1024, LIMIT = 2e9f;
+    const float distance =
         (a - m_eye).dot(m_direction) + (b - m_eye).dot(m_direction) + (c - m_eye).dot(m_direction);
-    constexpr float LIMIT = 1e9f;
-    return std::abs(key) < LIMIT ? int(std::lround(key)) : 0; // a place that is not a number lies anywhere
+    if (std::isnan(distance)) return 0;
+    return int(std::lround(std::clamp(distance * PRECISION, -LIMIT, LIMIT)));
 }
 
 void P_addTriangleDepthKeys(const P_VertexBuffer& vertices, const P_TriangleBuffer& triangles,
                             P_VirtualObject& object, int instance, P_SortBuffer& sortBuffer) {
     const P_DepthKeys keys(object);
-    const M_Vector3* const positions = vertices.getPositions();
     P_Material* const material = object.getPrimitiveInstance(instance)->getMaterial();
+    // A skin lies where its bones hold it, and the first bone of each vertex tells well enough where.
+    const auto& bones = object.getBoneMatrices();
+    const bool skinned = vertices.getFormat().getBoneCount();
+    const auto getPlace = [&](unsigned vertex) {
+        const std::size_t bone = skinned ? std::size_t(vertices.getMatrixIndex(vertex, 0)) : bones.size();
+        return bone < bones.size() ? vertices.getPosition(vertex) * *bones[bone]
+                                   : vertices.getPosition(vertex);
+    };
     for (unsigned i = 0; i < triangles.getUsedCount(); ++i) {
         const auto& [a, b, c] = triangles.getTriangles()[i];
-        sortBuffer.addEntry(keys.getKey(positions[a], positions[b], positions[c]), material, instance, i);
+        sortBuffer.addEntry(keys.getKey(getPlace(a), getPlace(b), getPlace(c)), material, instance, i);
     }
 }

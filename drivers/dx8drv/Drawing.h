@@ -22,7 +22,8 @@ void P_outputMesh(P_D3DOutputPrimitive& output, const P_D3DProcessing& processin
                   P_D3DVertexBuffer& vertices, P_D3DTriangleBuffer& triangles, int instance,
                   P_SortBuffer* sortBuffer);
 
-// How far from the eye things lie, in the view's direction. The keys of the sort buffer are three times that.
+// How far from the eye triangles lie, in the view's direction. The keys are fine enough to tell panes of
+// glass apart that stand close to each other.
 class P_DepthKeys {
 public:
     explicit P_DepthKeys(P_VirtualObject& object); // for places in its space
