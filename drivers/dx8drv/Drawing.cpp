@@ -5,6 +5,7 @@
 #include "drivers/dx8drv/VertexBuffer.h"
 #include "outside/enginecore/driver/Statistics.h"
 #include "outside/enginecore/geometry/SortBuffer.h"
+#include "outside/enginecore/geometry/TriangleMesh.h"
 #include "outside/enginecore/materials/Material.h"
 #include "outside/enginecore/scene/Camera.h"
 #include "outside/enginecore/scene/Scene.h"
@@ -21,6 +22,11 @@ P_D3DOutputPrimitive* P_beginOutput(P_VirtualObject& object, int instance, unsig
     P_Statistics::m_verticesInViewVolume += vertices;
     P_Statistics::m_verticesTransformed += vertices;
     return static_cast<P_D3DOutputPrimitive*>(object.getPrimitiveInstance(instance)->getOutputPrimitive());
+}
+
+P_D3DOutputPrimitive* P_beginOutput(P_VirtualObject& object, int instance, const P_TriangleMeshBase& mesh) {
+    if (!mesh.getVertexFormat().hasPosition()) return nullptr;
+    return P_beginOutput(object, instance, mesh.getTriangleCount(), mesh.getVertexCount());
 }
 
 void P_outputMesh(P_D3DOutputPrimitive& output, const P_D3DProcessing& processing,

@@ -8,6 +8,7 @@ class P_D3DVertexBuffer;
 class P_SortBuffer;
 class P_VertexBuffer;
 class P_TriangleBuffer;
+class P_TriangleMeshBase;
 
 // Steps that primitives take alike when they are processed.
 
@@ -15,6 +16,9 @@ class P_TriangleBuffer;
 // draw, or nothing to draw on.
 P_D3DOutputPrimitive* P_beginOutput(P_VirtualObject& object, int instance, unsigned polygons,
                                     unsigned vertices);
+
+// The same for a mesh, whose vertices must have places.
+P_D3DOutputPrimitive* P_beginOutput(P_VirtualObject& object, int instance, const P_TriangleMeshBase& mesh);
 
 // Lends the mesh, whose vertices are up to date, brings its triangles up to date, and enters them in the sort
 // buffer when the instance sorts.
