@@ -55,7 +55,7 @@ public:
     void endPreview();  // its window goes
     bool stepPreview(); // while there is nothing else to do; false when it was too early for a frame
     bool isPreviewRunning() const { return m_preview != nullptr; }
-    bool isPreviewMoving() const { return m_preview && !m_pauseReasons; }
+    bool isPreviewMoving() const;
     void togglePreviewPause();
     void toggleCameraFollows();
     enum PauseReason { NO_FOCUS = 1, MOVING = 2, OTHER_PROGRAM = 4 };

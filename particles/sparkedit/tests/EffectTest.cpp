@@ -25,8 +25,6 @@ protected:
     }
     static bool undo() { return gui::choose(frame(), {"&Edit", "&Undo"}); }
     static bool redo() { return gui::choose(frame(), {"&Edit", "&Redo"}); }
-
-    testkit::TemporaryFolder folder;
 };
 
 TEST_F(EffectTest, MadeFromNothingItIsSavedAndOpenedAgain) {

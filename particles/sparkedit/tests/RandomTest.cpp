@@ -92,7 +92,10 @@ protected:
     }
 
     void step() {
-        if (!document()) frame().SendMessage(WM_COMMAND, ID_FILE_NEW);
+        if (!document() && random(2))
+            openSample("fire.pse");
+        else if (!document())
+            frame().SendMessage(WM_COMMAND, ID_FILE_NEW);
         const std::vector<CMDIChildWnd*> windows = frame().children();
         CMDIChildWnd& window = *any(windows);
         if (random(3) == 0) window.ActivateFrame();
