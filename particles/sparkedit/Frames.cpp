@@ -4,6 +4,7 @@
 #include "particles/sparkedit/pages/BaseFormView.h"
 #include "platform/windows/MessageMap.h"
 
+#include <algorithm>
 #include <iterator>
 
 IMPLEMENT_DYNCREATE(CEditorFrame, CMDIFrameWnd)
@@ -54,12 +55,16 @@ void CEditorFrame::GetMessageString(UINT id, CString& text) const {
     CEditorDoc* const document = id == AFX_IDS_IDLEMESSAGE ? CEditorDoc::getOpen() : nullptr;
     if (!document) return;
     const PSE_Configuration& effect = document->getEffect();
+    const auto bare = std::ranges::find_if(
+        effect.particles, [](const auto& particle) { return particle->bitmaps.containers.empty(); });
     if (effect.particles.empty())
         text = "Make a particle: \"New\" below the list on the left. F1 shows how effects are made.";
     else if (effect.emitters.empty())
         text = "Make an emitter: choose \"Particle Emitter\" above the list on the left, then \"New\".";
     else if (effect.system.emissions.empty())
         text = "Let the emitter emit the particle: select \"Particle System Root\", then \"New\" below it.";
+    else if (bare != effect.particles.end())
+        text = "\"" + (*bare)->name + "\" has no pictures yet: double-click it and press \"Import\".";
     else
         text = "Double-click a particle or emitter to change it. F5 shows the effect.";
 }

@@ -9,6 +9,7 @@
 #include <QTimer>
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
 #include <random>
 
 // A user who does anything, in any order. RANDOM_STEPS and RANDOM_SEED make it last longer, or begin
@@ -92,6 +93,8 @@ protected:
     }
 
     void step() {
+        m_answers.emplace(
+            {any(std::vector{platform::Answer::Yes, platform::Answer::No, platform::Answer::Cancel})});
         if (!document() && random(2))
             openSample("fire.pse");
         else if (!document())
@@ -138,16 +141,16 @@ protected:
     // A field that refuses has the focus, and keeps everything from going on.
     void correct() {
         static constexpr std::string_view range = "between ";
-        CWnd* const field = messages.texts.empty() ? nullptr : CWnd::GetFocus();
-        if (dynamic_cast<CEdit*>(field) && messages.texts.back().starts_with("Please enter")) {
-            const std::size_t least = messages.texts.back().find(range);
+        CWnd* const field = m_answers->texts.empty() ? nullptr : CWnd::GetFocus();
+        if (dynamic_cast<CEdit*>(field) && m_answers->texts.back().starts_with("Please enter")) {
+            const std::size_t least = m_answers->texts.back().find(range);
             gui::key(*field, Qt::Key_A, Qt::ControlModifier);
-            gui::type(*field,
-                      least == std::string::npos
-                          ? "1"
-                          : std::to_string(std::atof(&messages.texts.back()[least + range.size()])).c_str());
+            gui::type(
+                *field,
+                least == std::string::npos
+                    ? "1"
+                    : std::to_string(std::atof(&m_answers->texts.back()[least + range.size()])).c_str());
         }
-        messages.texts.clear();
     }
 
     // Every window shows something that is there, and the lists show all of it.
@@ -185,6 +188,8 @@ protected:
         return PSE_store(copy);
     }
 
+    std::optional<testkit::Messages> m_answers;
+
 private:
     QTimer m_dialogs;
     std::mt19937 m_random{static_cast<unsigned>(setting("RANDOM_SEED", 1))};
@@ -198,8 +203,9 @@ TEST_F(RandomTest, NothingCrashesOrIsLost) {
         if (HasFatalFailure()) FAIL() << "in step " << i;
         if (i % 100 != 99 || !document()) continue;
         // All that is undone can be done again.
+        m_answers.emplace();
         document()->applyAll();
-        if (!messages.texts.empty()) continue; // a field refuses
+        if (!m_answers->texts.empty()) continue; // a field refuses
         const CEditorDocumentBackup before = contents();
         const std::size_t edits = document()->getHistory().getUndoCount();
         for (const UINT command : {ID_EDIT_UNDO, ID_EDIT_REDO})
