@@ -138,8 +138,8 @@ void Scene::linkRooms() const {
 
 void Scene::setStates() const {
     D::Device& device = *D::Device::getInstance();
-    for (const D3DSAMPLERSTATETYPE filter : {D3DSAMP_MINFILTER, D3DSAMP_MAGFILTER, D3DSAMP_MIPFILTER})
-        device.setSamplerState(TextureSampler, filter, D3DTEXF_LINEAR);
+    // The picture is added up: the nearest texel of the level that fits says as much as a blend of eight.
+    device.setSamplerState(TextureSampler, D3DSAMP_MIPFILTER, D3DTEXF_POINT);
     // Lightmaps are not filtered: a lamp may lie beside a dark wall there, and is many times as bright.
     for (const D3DSAMPLERSTATETYPE address : {D3DSAMP_ADDRESSU, D3DSAMP_ADDRESSV})
         device.setSamplerState(LightmapSampler, address, D3DTADDRESS_CLAMP);
