@@ -90,6 +90,7 @@ void CMyD3DApplication::loadLevel(const std::string& path) {
 void CMyD3DApplication::handleWindowMessage(CWnd& window, UINT message, WPARAM, LPARAM) {
     if (message != WM_PAINT || !m_isLoading) return;
     CPaintDC dc(&window);
+    dc.SetBkMode(TRANSPARENT);
     RECT area;
     window.GetClientRect(&area);
     dc.DrawText("Loading... Please wait", area, DT_CENTER | DT_VCENTER);
