@@ -1,13 +1,11 @@
 #include "lighting/gridbake/VoxelLighting.h"
 #include "platform/direct3d/Context.h"
 #include "render/dxshim/Direct3D.h"
-#include "render/dxshim/Texture.h"
 #include "samples/levels/Levels.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
-#include "scenedoc/materials/RenderTexture.h"
 
 #include <benchmark/benchmark.h>
 #include <epoxy/gl.h>
@@ -29,7 +27,6 @@ constexpr int Size = 256, Width = 6 * Size, CellCount = VoxelLighting::CellsAtOn
 
 struct Level {
     Level() {
-        KV_RenderTexture::setFactory(D::createTexture);
         useSharedDB(TEST_SAMPLES "/shareddb");
         KV_SharedDB::createInstance();
         document.createKavroLevelEntities();

@@ -2,12 +2,10 @@
 
 #include "lighting/gridbake/VoxelLighting.h"
 #include "render/dxshim/Direct3D.h"
-#include "render/dxshim/Texture.h"
 #include "samples/levels/RoomBuilder.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
-#include "scenedoc/materials/RenderTexture.h"
 #include "testkit/Errors.h"
 
 #include <gmock/gmock.h>
@@ -27,7 +25,6 @@ struct Light : testing::Test {
     enum Wall { Floor, Ceiling, Left, Right, Front, Back };
 
     Light() {
-        KV_RenderTexture::setFactory(D::createTexture);
         document.createKavroLevelEntities();
         builder.emplace(document);
         plain = document.accessMaterials()->addCategory("Default")->add();
