@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bedrock/System.h"
 #include "drivers/dx8drv/D3D.h"
 #include "outside/enginecore/driver/CPUDriver.h"
 #include "outside/enginecore/geometry/TriangleMesh.h"
@@ -13,6 +14,7 @@
 #include <gmock/gmock.h>
 
 #include <cstdlib>
+#include <fstream>
 #include <functional>
 
 // The driver as a program finds it, with a small window. To look at the pictures, name a folder for them in
@@ -50,7 +52,9 @@ protected:
         if (const char* const folder = std::getenv("PICTURES")) {
             const auto* const test = testing::UnitTest::GetInstance()->current_test_info();
             static int number = 0;
-            picture.save(R_STR("%s/%s%03d.tga", folder, test->name(), number++));
+            const G_Image::Buffer file = picture.saveBuffer(G_Image::TGA);
+            std::ofstream(R_STR("%s/%s%03d.tga", folder, test->name(), number++), std::ios::binary)
+                .write(reinterpret_cast<const char*>(file.data()), std::streamsize(file.size()));
         }
         return picture;
     }
