@@ -28,6 +28,8 @@ template <std::size_t Count> int findText(const char* const (&texts)[Count], con
 
 bool isPictureFormat(const CString& extension) { return findText(pictureFormats, extension) >= 0; }
 
+bool isAbsolute(const CString& path) { return path.FindOneOf("/\\") == 0 || path.Find(':') == 1; }
+
 // The whole text as a number within the range.
 bool readNumber(const char* text, int lowest, int highest, int& number) {
     const char* const end = text + std::strlen(text);
@@ -179,11 +181,10 @@ std::vector<CString> PSE_Particle::getContainerBlocks(const R_Script& script) {
 
 void PSE_Particle::importBitmaps(const char* scriptFile, const char* block, CString* summary) {
     bitmaps = readScript(scriptFile, block, bitmaps);
-    R_String folder, file;
-    R_File::getPath(scriptFile, folder);
-    R_File::getFilename(scriptFile, file);
-    bitmapDirectory = folder;
-    containerFile = file;
+    const CString path = R_File::getFullPathName(scriptFile);
+    const int separator = path.ReverseFind('\\');
+    bitmapDirectory = path.Left(std::max(separator, 1));
+    containerFile = path.Mid(separator + 1);
     // Shown where the user picks a block, and cut at " [" when the block is looked up again.
     containerBlock = *block ? CString(block) : " [" + containerFile + "]";
     if (summary) *summary = summarize(bitmaps);
@@ -193,6 +194,8 @@ void PSE_Particle::importBitmapsAgain(CString* errors) {
     if (containerBlock.IsEmpty()) return;
     const int end = containerBlock.Find(" [");
     try {
+        // Pictures that lie beside their document go with it to other places.
+        if (!isAbsolute(bitmapDirectory)) bitmapDirectory = R_File::getFullPathName(bitmapDirectory);
         const R_FileDirectoryChange scriptIsNamedFromHere(R_String(bitmapDirectory.GetString()));
         bitmaps = readScript(containerFile, end < 0 ? containerBlock : containerBlock.Left(end), bitmaps);
     } catch (const R_Exception* error) {
