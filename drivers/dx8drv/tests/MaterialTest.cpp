@@ -31,7 +31,6 @@ struct Maps {
              }));
         const G_Image faces =
             makePicture(96, 16, [](int x, int) { return G_Color(x / 16 % 2 * 100, x / 32 * 40, 50); });
-        cube.setKind(P_Map::CUBE);
         cube.construct(&faces, nullptr);
         cube.setKind(P_Map::CUBE);
         cube.validate();
@@ -126,7 +125,7 @@ TEST_F(Screen, DrawsMaterialsAlikeInOnePassAndInSeveral) {
                                                       : &maps.reflection);
             material->setTexture(3, &maps.detail);
             material->setAlphaReference(100);
-            Pane pane(material.get());
+            Pane pane(material.get(), true);
             M_Matrix4 reflection;
             reflection[0].x = 0.5f;
             reflection[1].y = -0.5f;
