@@ -147,3 +147,144 @@ TEST_F(Screen, DrawsMaterialsAlikeInOnePassAndInSeveral) {
         }
     }
 }
+
+namespace {
+
+// A wall in full light, and something before it.
+struct Before : Screen {
+    Before() {
+        start();
+        const auto load = [](P_Map& map, const G_Color& color) {
+            const G_Image picture = makePicture(4, 4, [&](int, int) { return color; });
+            map.construct(&picture, nullptr);
+            map.validate();
+        };
+        load(white, {255, 255, 255});
+        load(glass, {200, 100, 0, 128});
+        load(dark, {51, 51, 51});
+        EXPECT_TRUE(Make::makeTexture(&plain, filter));
+        plain.setTexture(0, &white);
+        wall.setPosition(0, 0, 1);
+        wall.addTo(&scene);
+    }
+
+    G_Color getMiddle(P_Material& material, float distance = 0.5f) {
+        Pane pane(&material);
+        pane.setPosition(0, 0, distance);
+        pane.addTo(&scene);
+        return draw(scene, camera).getPixel(SIZE / 2, SIZE / 2);
+    }
+
+    P_Map white, glass, dark;
+    P_Material plain;
+    P_Scene scene;
+    P_Camera camera;
+    Pane wall{&plain};
+};
+
+} // namespace
+
+// The lightmap darkens the glass, not the wall behind it.
+TEST_F(Before, APaneOfGlassInADarkRoomShowsWhatLiesBehind) {
+    const Made material(Make::makeTextureAndLightmapTransparent(filter, true, false));
+    material->setTexture(0, &glass);
+    material->setTexture(1, &dark);
+    const G_Color seen = getMiddle(*material);
+    EXPECT_NEAR(seen.r, 0.5 * 40 + 0.5 * 255, 2);
+    EXPECT_NEAR(seen.b, 0.5 * 255, 2);
+}
+
+TEST_F(Before, FogHidesEachPassInItsOwnWay) {
+    scene.setFog(0, 1, 0);
+    const auto inFog = [&](Made material) {
+        material->setTexture(0, &glass);
+        material->setTexture(1, &dark);
+        material->setTexture(2, &dark);
+        material->setFogSource(P_Material::FOG_LINEAR);
+        material->setFogColor({0, 0, 200});
+        return getMiddle(*material);
+    };
+    // Half of it is fog.
+    const G_Color texture = inFog(own([](P_Material* m) { return Make::makeTexture(m, filter); })());
+    EXPECT_NEAR(texture.r, 100, 2);
+    EXPECT_NEAR(texture.b, 100, 2);
+    // Light that is added to the wall fades.
+    EXPECT_NEAR(inFog(Made(Make::makeAdditiveTexture(filter))).b, 255, 0);
+    wall.remove();
+    EXPECT_NEAR(inFog(Made(Make::makeAdditiveTexture(filter))).r, 100, 2);
+
+    // In one pass, and with the reflection added in another one.
+    const auto reflecting = [] {
+        return Made(Make::makeTextureAndLightmapWithReflection(filter, false, false, false));
+    };
+    const G_Color whole = inFog(reflecting());
+    accessCaps().simultaneousTextures = 2;
+    const G_Color parts = inFog(reflecting());
+    EXPECT_NEAR(whole.r, (40 + 51) / 2, 2);
+    EXPECT_NEAR(parts.r, whole.r, 2);
+    EXPECT_NEAR(parts.b, whole.b, 2);
+
+    P_Material::setRuntimeFogEnable(false);
+    EXPECT_NEAR(inFog(reflecting()).r, 40 + 51, 2);
+    P_Material::setRuntimeFogEnable(true);
+}
+
+// Layers that no program makes: each of the passes leaves the fog to the last one.
+TEST_F(Before, AFogLayerIsDrawnOnlyAfterSeveralPasses) {
+    P_MaterialInfo info;
+    P_LayerArray layers;
+    for (const std::uint32_t word : {0x8000u, 0x8000u | P_Material::BLENDING_MULTIPLY | 1, 0u})
+        layers.add(word);
+    P_D3DMaterialInfo passes(driver, info);
+    passes.validate(layers);
+    EXPECT_EQ(passes.getPassCount(), 1);
+    accessCaps().simultaneousTextures = 1;
+    passes.validate(layers);
+    ASSERT_EQ(passes.getPassCount(), 3);
+    EXPECT_EQ(passes.getD3DPassInfo(0).fog, D3DPassInfo::BLACK_FOG);
+    EXPECT_EQ(passes.getD3DPassInfo(1).fog, D3DPassInfo::NO_FOG);
+    EXPECT_EQ(passes.getD3DPassInfo(2).fog, D3DPassInfo::MATERIAL_FOG);
+}
+
+// Whatever is put together on an opaque surface looks the same in as many passes as it takes.
+TEST_F(Before, StacksOfLayersLookTheSameInAnyNumberOfPasses) {
+    auto pick = [random = 1u](int count) mutable {
+        random = random * 1664525 + 1013904223;
+        return int(random >> 16) % count;
+    };
+    Maps maps;
+    P_Map* const pictures[] = {&maps.surface, &maps.light, &maps.reflection, &maps.detail};
+    const P_Material::BLENDING_MODE modes[] = {P_Material::BLENDING_ADD,
+                                               P_Material::BLENDING_MULTIPLY,
+                                               P_Material::BLENDING_TEXTURE_ALPHA,
+                                               P_Material::BLENDING_VERTEX_ALPHA,
+                                               P_Material::BLENDING_TEXTURE_AND_VERTEX_ALPHA,
+                                               P_Material::BLENDING_OPAQUE};
+    for (int stack = 0; stack < 40; ++stack) {
+        P_Material material;
+        const int layers = 1 + pick(4);
+        material.init(layers, 1);
+        std::string text;
+        for (int layer = 0; layer < layers; ++layer) {
+            const auto mode = layer ? modes[pick(6)] : P_Material::BLENDING_OPAQUE;
+            if (pick(6) == 0) material.addShadingLayer(P_Material::SHADING_GOURAUD, false);
+            material.addTextureLayer(layer, 0, mode, filter, P_Material::ADDRESS_WRAP);
+            if (pick(3) == 0) material.addShadingLayer(P_Material::SHADING_GOURAUD, true);
+            material.setTexture(layer, pictures[layer]);
+        }
+        for (int layer = 0; layer < material.getInfoBlock()->getLayers().getLayerCount(); ++layer)
+            text += R_STR("%x ", material.getInfoBlock()->getLayers()[layer]);
+        G_Image best;
+        for (const int units : {8, 2, 1}) {
+            accessCaps().simultaneousTextures = units;
+            P_Material again = material;
+            again.addShadingLayer(P_Material::SHADING_GOURAUD, true); // which has the passes found anew
+            Pane pane(&again, true);
+            pane.setPosition(0, 0, 0.9f);
+            pane.addTo(&scene);
+            const G_Image picture = draw(scene, camera);
+            if (units == 8) best = picture;
+            EXPECT_LE(getDifference(best, picture), 4) << text << "with " << units << " textures a pass";
+        }
+    }
+}
