@@ -194,6 +194,18 @@ TEST_F(Before, APaneOfGlassInADarkRoomShowsWhatLiesBehind) {
     EXPECT_NEAR(seen.b, 0.5 * 255, 2);
 }
 
+TEST_F(Before, LitSurfacesFadeWithTheirMaterial) {
+    scene.setAmbientColor({102, 102, 102});
+    P_Material ghost;
+    ghost.init(1, 1);
+    ghost.addTextureLayer(0, 0, P_Material::BLENDING_VERTEX_ALPHA, filter, P_Material::ADDRESS_WRAP);
+    ghost.addShadingLayer(P_Material::SHADING_GOURAUD, true);
+    ghost.setTexture(0, &white);
+    ghost.enableLighting(true);
+    ghost.setDiffuseColor({255, 255, 255, 51});
+    EXPECT_NEAR(getMiddle(ghost).r, 0.2 * 102 + 0.8 * 255, 2);
+}
+
 TEST_F(Before, FogHidesEachPassInItsOwnWay) {
     scene.setFog(0, 1, 0);
     const auto inFog = [&](Made material) {
