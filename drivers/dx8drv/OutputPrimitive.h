@@ -95,7 +95,7 @@ private:
     // Passes.cpp
     bool applyMaterialPass(P_Material& material, int pass);
     void applyMaterialColors(P_Material& material);
-    void applyTextures(P_Material& material, int pass);
+    void applyPass(P_Material& material, int pass); // what copies of a material have of their own
     void renderAll(P_Material& material);
     void renderRanges(P_Material& material, const std::vector<unsigned>& triangles);
     void draw(P_D3DDDVertexBuffer& vertices, P_D3DDDIndexBuffer* indices, unsigned elements);

@@ -67,7 +67,7 @@ bool P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
         material.setChanged(false);
         m_currentMaterial = &material;
         m_currentPass = pass;
-        applyTextures(material, pass);
+        applyPass(material, pass);
     }
     // The matrices belong to the instance: others share its material.
     const D3DPassInfo& passInfo = passes->getD3DPassInfo(pass);
@@ -102,7 +102,7 @@ void P_D3DOutputPrimitive::applyMaterialColors(P_Material& material) {
     m_driver.getDirect3DDevice()->SetMaterial(&colors);
 }
 
-void P_D3DOutputPrimitive::applyTextures(P_Material& material, int pass) {
+void P_D3DOutputPrimitive::applyPass(P_Material& material, int pass) {
     const P_D3DDriverCaps& caps = m_driver.getD3DCaps();
     const DEPTH_BUFFER_MODE depth = material.getDepthBufferMode();
     // Where the alpha test left a hole, further passes have nothing to change.

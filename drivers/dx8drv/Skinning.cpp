@@ -26,8 +26,8 @@ void store(std::uint8_t* target, const Float4& v) { std::memcpy(target, &v, size
 
 // Since moving a point is linear in the matrix, the weights go onto the matrices: that costs less than moving
 // the point with each of them.
-template <bool WEIGHTED>
-Bone blend(const Bone* bones, const std::uint32_t* const* influences, unsigned vertex, int count) {
+template <bool WEIGHTED> [[gnu::always_inline]] inline Bone
+blend(const Bone* bones, const std::uint32_t* const* influences, unsigned vertex, int count) {
     const std::uint32_t word = influences[0][vertex];
     const Bone& first = bones[word & 0xFF];
     if constexpr (!WEIGHTED) return first;
@@ -49,19 +49,21 @@ struct Job {
     const P_SkinMesh& mesh;
     const Bone* bones;
     const std::uint32_t* influences[P_VertexFormat::MAXIMUM_BONES];
-    std::uint8_t *positions, *normals;
+    std::uint8_t* vertices;
     unsigned vertexSize;
 };
 
-template <bool WEIGHTED, bool HAS_NORMAL> void skin(const Job& job, unsigned first, unsigned end) {
+// The normal, if there is one, follows the position.
+template <bool WEIGHTED, bool HAS_NORMAL> void skin(Job job, unsigned first, unsigned end) {
     const P_VertexBuffer& source = job.mesh.getVertexBuffer();
     const M_Vector3 *const positions = source.getPositions(), *const normals = source.getNormals();
-    for (unsigned i = first; i < end; ++i) {
+    const bool hasAttributes = job.vertexSize > 2 * sizeof(M_Vector3);
+    std::uint8_t* target = job.vertices + std::size_t(first) * job.vertexSize;
+    for (unsigned i = first; i < end; ++i, target += job.vertexSize) {
         const Bone bone =
             blend<WEIGHTED>(job.bones, job.influences, i, WEIGHTED ? job.mesh.getInfluenceCount(i) : 1);
-        const std::size_t offset = std::size_t(i) * job.vertexSize;
         const M_Vector3& p = positions[i];
-        store(job.positions + offset, bone.x * p.x + bone.y * p.y + bone.z * p.z + bone.translation);
+        const Float4 position = bone.x * p.x + bone.y * p.y + bone.z * p.z + bone.translation;
         if constexpr (HAS_NORMAL) {
             const M_Vector3& n = normals[i];
             Float4 normal = bone.x * n.x + bone.y * n.y + bone.z * n.z;
@@ -69,7 +71,14 @@ template <bool WEIGHTED, bool HAS_NORMAL> void skin(const Job& job, unsigned fir
                 const Float4 squares = normal * normal;
                 normal *= M_fastInverseSqrt(squares[0] + squares[1] + squares[2]);
             }
-            store(job.normals + offset, normal);
+            // The fourth number of each makes way for what follows, which is written afterwards.
+            std::memcpy(target, &position, sizeof position);
+            if (hasAttributes)
+                std::memcpy(target + sizeof(M_Vector3), &normal, sizeof normal);
+            else
+                store(target + sizeof(M_Vector3), normal);
+        } else {
+            store(target, position);
         }
     }
 }
@@ -85,11 +94,12 @@ void P_skin(const P_SkinMesh& mesh, const std::vector<M_Matrix4x3>& matrices, in
         bones[i] = {load(matrices[i][0]), load(matrices[i][1]), load(matrices[i][2]), load(matrices[i][3])};
 
     const P_VertexBuffer& source = mesh.getVertexBuffer();
-    Job job{mesh, bones, {}, target.getVertexAddress(), target.getNormalAddress(), target.getVertexSize()};
+    Job job{mesh, bones, {}, target.getVertexAddress(), target.getVertexSize()};
     for (int i = 0; i < P_VertexFormat::MAXIMUM_BONES; ++i) job.influences[i] = source.getInfluences(i);
-    const auto move = quality > 0   ? job.normals ? skin<true, true> : skin<true, false>
-                        : job.normals ? skin<false, true>
-                                    : skin<false, false>;
+    const bool hasNormal = target.getNormalAddress();
+    const auto weighted = hasNormal ? skin<true, true> : skin<true, false>;
+    const auto single = hasNormal ? skin<false, true> : skin<false, false>;
+    const auto move = quality > 0 ? weighted : single;
 
     P_VertexArrays attributes(target.getVertexSize());
     attributes.addAttributes(source, target);
