@@ -12,9 +12,9 @@ P_D3DVideoTextures::P_D3DVideoTextures(IDirect3DDevice8& device, int width, int 
             tile.textureWidth = int(std::bit_ceil(unsigned(tile.width)));
             tile.textureHeight = int(std::bit_ceil(unsigned(tile.height)));
             // Managed ones outlast the loss of the device.
-            P_D3D::check("CreateTexture", device.CreateTexture(UINT(tile.textureWidth), UINT(tile.textureHeight), 1,
-                                                               0, D3DFMT_X8R8G8B8, D3DPOOL_MANAGED,
-                                                               tile.texture.receive()));
+            P_D3D::check("CreateTexture",
+                         device.CreateTexture(UINT(tile.textureWidth), UINT(tile.textureHeight), 1, 0,
+                                              D3DFMT_X8R8G8B8, D3DPOOL_MANAGED, tile.texture.receive()));
             m_tiles.push_back(std::move(tile));
         }
     }

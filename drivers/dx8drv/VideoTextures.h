@@ -23,8 +23,8 @@ public:
 private:
     struct Tile {
         direct3d::Pointer<IDirect3DTexture8> texture;
-        int x, y, width, height;             // of the frame
-        int textureWidth, textureHeight;     // a power of two
+        int x, y, width, height;         // of the frame
+        int textureWidth, textureHeight; // a power of two
     };
 
     IDirect3DDevice8& m_device;

@@ -96,3 +96,33 @@ TEST_F(Screen, ShowsTheSamePictureAfterLossAndRestart) {
         EXPECT_EQ(getDifference(first, draw(scene, camera)), 0) << level;
     }
 }
+
+TEST_F(Screen, FillsAScreenOfAnyModeThatItOffers) {
+    start();
+    for (const std::size_t i : {std::size_t(0), driver.getDriverCaps().modes.size() / 2}) {
+        P_Driver::ScreenMode screen;
+        screen.mode = driver.getDriverCaps().modes[i].get();
+        screen.width = screen.mode->getWidth();
+        screen.height = screen.mode->getHeight();
+        screen.buffers = 3;
+        driver.m_bVerticalSync = i > 0;
+        driver.setFullscreenMode(screen);
+        driver.clear({10, 20, 30}, P_Driver::CLEAR_ALL);
+        driver.swapScreen();
+        G_Image shown;
+        driver.getScreen(shown);
+        EXPECT_EQ(shown.getWidth(), screen.width);
+        EXPECT_EQ(shown.getPixel(screen.width - 1, screen.height - 1), G_Color(10, 20, 30));
+    }
+    EXPECT_THAT(testkit::errorOf([&] { driver.setFullscreenMode({}); }), HasSubstr("no display mode"));
+    EXPECT_FALSE(driver.hasMode());
+
+    // Without a device nothing is drawn, and nothing breaks.
+    driver.clear({}, P_Driver::CLEAR_ALL);
+    driver.setSolidFill(false);
+    driver.beginScene();
+    driver.endScene();
+    driver.swapScreen();
+    P_Material material;
+    EXPECT_TRUE(P_MaterialHelpers::makeTexture(&material, P_Material::FILTER_BILINEAR));
+}
