@@ -102,6 +102,7 @@ private:
     void initDevice(); // after it was made, and after each reset
     void freeDeviceResources();
     void resetDevice();
+    bool isLost() const { return m_device->TestCooperativeLevel() != D3D_OK; }
     const P_DisplayMode& getDisplayMode() const { return *getScreenMode().mode; }
     D3DPOOL getTexturePool() const;
     void createRenderTarget(P_Map& map);
