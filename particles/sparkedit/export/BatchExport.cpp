@@ -42,8 +42,7 @@ private:
         PSE_Configuration effect;
         CString bitmapErrors;
         effect.load(archive, true, &bitmapErrors);
-        if (!bitmapErrors.IsEmpty())
-            AfxMessageBox("Bitmap loading errors:\r\n" + bitmapErrors, MB_ICONWARNING);
+        if (!bitmapErrors.IsEmpty()) AfxMessageBox(bitmapErrors, MB_ICONWARNING);
 
         const CString folder = m_arguments.directory.IsEmpty() ? getFolder(path) : m_arguments.directory;
         const CString target = folder + "\\" + PSE_getRuntimeSetName(path);

@@ -131,7 +131,10 @@ void PSE_Configuration::load(CArchive& archive, bool importBitmaps, CString* bit
         R_String folder;
         R_File::getPath(archive.GetFile()->GetFilePath(), folder);
         const R_FileDirectoryChange namesCountFromHere(folder);
-        for (const auto& particle : loaded.particles) particle->importBitmapsAgain(bitmapErrors);
+        CString errors;
+        for (const auto& particle : loaded.particles) particle->importBitmapsAgain(errors);
+        if (!errors.IsEmpty()) errors = "Bitmap loading errors:\r\n" + errors;
+        if (bitmapErrors) *bitmapErrors = errors;
     }
 
     countAllUses(loaded);

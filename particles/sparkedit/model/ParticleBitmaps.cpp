@@ -103,10 +103,16 @@ void checkReference(const CString& reference, int number, const char* place,
         refuse("[Container] block number %d contains format string [0] \"%s\",\n%s,\n"
                "but neither \"%s\" nor \"%s\" were found!",
                number, text, place, blurred.GetString(), plain.GetString());
-    const CString alpha = bitmaps.getAlphaName(reference, 0);
-    if (bitmaps.hasAlpha() && !R_File::exists(alpha))
-        refuse("File \"%s\" referred to from block %d\n%s\ncould not be found", alpha.GetString(), number,
-               place);
+    // All that an export will look for.
+    const auto require = [&](const CString& file) {
+        if (!R_File::exists(file))
+            refuse("File \"%s\" referred to from block %d\n%s\ncould not be found", file.GetString(), number,
+                   place);
+    };
+    for (int blur = 0; blur < bitmaps.blurStages; ++blur) {
+        require(bitmaps.getName(reference, blur));
+        if (bitmaps.hasAlpha()) require(bitmaps.getAlphaName(reference, blur));
+    }
 }
 
 std::vector<CString> readContainer(const R_Script& script, int number, const PSE_Particle::Bitmaps& bitmaps) {
@@ -190,7 +196,7 @@ void PSE_Particle::importBitmaps(const char* scriptFile, const char* block, CStr
     if (summary) *summary = summarize(bitmaps);
 }
 
-void PSE_Particle::importBitmapsAgain(CString* errors) {
+void PSE_Particle::importBitmapsAgain(CString& errors) {
     if (containerBlock.IsEmpty()) return;
     const int end = containerBlock.Find(" [");
     try {
@@ -199,9 +205,8 @@ void PSE_Particle::importBitmapsAgain(CString* errors) {
         const R_FileDirectoryChange scriptIsNamedFromHere(R_String(bitmapDirectory.GetString()));
         bitmaps = readScript(containerFile, end < 0 ? containerBlock : containerBlock.Left(end), bitmaps);
     } catch (const R_Exception* error) {
-        if (!errors) return;
         CString reason = error->getErrorMessage();
         reason.Replace('\n', ' ');
-        *errors += name + ": " + reason + "\r\n";
+        errors += name + ": " + reason + "\r\n";
     }
 }

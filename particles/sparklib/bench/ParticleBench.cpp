@@ -1,3 +1,5 @@
+#include "outside/enginecore/driver/Device.h"
+#include "outside/enginecore/driver/Driver.h"
 #include "particles/sparklib/ParticleSystem.h"
 #include "particles/sparklib/tests/SetFile.h"
 
@@ -53,17 +55,21 @@ static void sampleAndMove(benchmark::State& state) {
 }
 BENCHMARK(sampleAndMove)->Unit(benchmark::kMicrosecond);
 
+// 500 pictures of 128 x 128: read, packed, and compressed by the driver.
 static void loadPictures(benchmark::State& state) {
+    P_Device device;
+    P_Driver* const driver = device.getFirstDriver();
+    if (!driver) return state.SkipWithError("there is no driver");
+    driver->init();
+    driver->setWindowMode(nullptr, 64, 64, P_DisplayMode::MULTISAMPLE_NONE);
+
     SetFile set;
-    set.particle.blendMode = PS_BlendMode::Alpha;
     set.imageSets[0].clear();
-    set.alphaSets[0].clear();
-    for (int i = 0; i < 250; ++i) {
+    for (int i = 0; i < 500; ++i) {
         G_Image image(128, 128);
         for (int pixel = 0; pixel < 128 * 128; ++pixel)
             image.getPixels()[pixel] = {std::uint8_t(pixel), std::uint8_t(pixel >> 7), std::uint8_t(i)};
         set.imageSets[0].push_back({std::to_string(i) + ".tga", image});
-        set.alphaSets[0].push_back({std::to_string(i) + "alpha.tga", image});
     }
     const R_MemoryFile file = set.write();
     for (auto _ : state) PS_ParticleSystem system(file, 9.81f);

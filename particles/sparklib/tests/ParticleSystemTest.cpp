@@ -33,21 +33,24 @@ TEST(ParticleSystem, LeavesItsSmokeBehindInTheWorldOrTakesItAlong) {
         set.localSpace = localSpace;
         set.particle.gravityFactor = 0;
         set.emitter.position = {0, 2, 0};
+        set.emitter.directionGraph = SetFile::curve({1, 0, 0}, 3);
         PS_ParticleSystem system(set.write(), 9.81f);
         M_Matrix4x3 turned;
         turned.makeRotation({0, 1, 0}, float(M_PI / 2));
         turned.translation = {100, 0, 0};
+        const M_Vector3 way = M_Vector3(0.1f, 0, 0) * turned.rotation; // in each step
         system.setObjectMatrix(turned);
         system.reset();
         system.update(0.1f);
         ASSERT_EQ(placesInWorld(system).size(), 1u);
-        expectNear(placesInWorld(system)[0], {100, 2, 0});
+        expectNear(placesInWorld(system)[0], way + M_Vector3(100, 2, 0));
 
         system.setPosition(107, 0, 5);
         system.update(0.1f);
         ASSERT_EQ(placesInWorld(system).size(), 2u);
-        expectNear(placesInWorld(system)[0], localSpace ? M_Vector3(107, 2, 5) : M_Vector3(100, 2, 0));
-        expectNear(placesInWorld(system)[1], {107, 2, 5});
+        const M_Vector3 there(107, 2, 5);
+        expectNear(placesInWorld(system)[0], way * 2 + (localSpace ? there : M_Vector3(100, 2, 0)));
+        expectNear(placesInWorld(system)[1], way + there);
     }
 }
 

@@ -44,6 +44,10 @@ TEST(ParticleSet, IsRefusedWhenItMakesNoSense) {
     SetFile whole;
     EXPECT_EQ(errorOf(whole.write()), "");
 
+    PS_ParticleSystem playing(whole.write(), 1);
+    EXPECT_NE(testkit::errorOf([&] { playing.construct("missing.rps", 1); }), "");
+    EXPECT_FALSE(playing.getConfiguration());
+
     SetFile version = whole;
     version.configurationVersion = 9;
     EXPECT_EQ(errorOf(version.write()), "PS_ParticleSystem: Invalid File Version in PS_Configuration\n"

@@ -15,9 +15,14 @@ namespace {
 struct ContainerScript : testing::Test {
     ContainerScript() {
         R_File::setArchiveHandling(0);
-        for (const char* name : {"a_b0.tga", "b_b0.tga", "c_b0.tga", "more/d_b0.tga", "single.tga",
-                                 "m_a_b0.pcx", "m_b_b0.pcx", "m_c_b0.pcx", "more/m_d_b0.pcx"})
-            folder.write(name, makeTga(9));
+        for (const std::string name : {"a", "b", "c", "more/d"}) {
+            for (const char* blur : {"_b0", "_b1"}) {
+                folder.write(name + blur + ".tga", makeTga(9));
+                const std::size_t file = name.find('/') + 1;
+                folder.write(name.substr(0, file) + "m_" + name.substr(file) + blur + ".pcx", "");
+            }
+        }
+        folder.write("single.tga", makeTga(9));
     }
     ~ContainerScript() override { R_File::setArchiveHandling(1); }
 
@@ -70,14 +75,16 @@ TEST_F(ContainerScript, ChangesNothingWhenSomethingIsWrong) {
         {"[Settings] AlphaReference = 256;", "Parameter \"AlphaReference\" can only take integer values\n"},
         {"[Settings] BlendingMode = additive; [Container] ;",
          "Empty image list in [Container] block number 1\n"},
-        {"[Settings] BlendingMode = additive; [Container] a; b = 2;",
+        {"[Settings] BlendingMode = additive; [Container] single; b = 2;",
          "[Container] block number 1 can't contain assignments\n"},
-        {"[Settings] BlendingMode = additive; [Container] a; [Container] a.tga;",
+        {"[Settings] BlendingMode = additive; [Container] single; [Container] a.tga;",
          "[Container] block number 2 contains invalid format string [0] \"a.tga\"\n"},
         {"[Settings] BlendingMode = additive; [Container] more\\;",
          "[Container] block number 1 contains invalid format string [0] \"more\\\"\n"},
         {"[Settings] BlendingMode = alpha; [Container] single;",
          "File \"single.pcx\" referred to from block 1\n"},
+        {"[Settings] BlendingMode = additive; BlurStages = 3; [Container] a;",
+         "File \"a_b2.tga\" referred to from block 1\n"},
         {"[Container] a;", "R_Script: Block \"settings\" has to appear at least\n1 times"},
         {"[Settings] BlendingMode = additive; [Other] a;", "R_Script: A block \"other\" should not exist"},
     };
@@ -108,7 +115,7 @@ TEST_F(ContainerScript, IsReadAgainWhenADocumentIsOpened) {
 
     std::filesystem::remove(folder / "fire.pml");
     loadEffect(effect, saved, true, &errors);
-    EXPECT_THAT(std::string(errors), StartsWith("Fire: File "));
+    EXPECT_THAT(std::string(errors), StartsWith("Bitmap loading errors:\r\nFire: File "));
     EXPECT_THAT(std::string(errors), EndsWith("not found\r\n"));
     EXPECT_EQ(PSE_store(effect), saved);
 }
