@@ -2,6 +2,8 @@
 #include "outside/enginecore/materials/MaterialHelpers.h"
 #include "platform/direct3d/Window.h"
 #include "platform/video/tests/TestFilm.h"
+#include "platform/windows/tests/Gui.h"
+#include "render/frameview/FrameView.h"
 #include "testkit/TemporaryFolder.h"
 
 namespace {
@@ -101,4 +103,26 @@ TEST_F(Video, EndsWithAKeyOrTheWindowAndLeavesTheSceneAsItWas) {
         driver.endScene();
         EXPECT_EQ(getDifference(draw(scene, camera), before), 0);
     }
+}
+
+TEST_F(Video, AWindowThatIsClosedEndsTheFilmAndGoes) {
+    CWnd program;
+    program.Create(nullptr, "Film", WS_OVERLAPPEDWINDOW, {100, 50, 400, 250}, nullptr, 0);
+    FrameView view(&program);
+    gui::show(program);
+    driver.setWindowMode(program.GetSafeHwnd(), 64, 48, 0);
+    TestFilm film;
+    film.pictures = 100;
+    film.perSecond = 1;
+    const std::string name = write(film);
+    std::thread user([widget = program.widget()] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        QCoreApplication::postEvent(widget, new QCloseEvent);
+    });
+    EXPECT_TRUE(driver.playVideo(name.c_str(), false));
+    user.join();
+    EXPECT_FALSE(view.getPicture().isNull());
+    EXPECT_TRUE(program.IsWindowVisible());
+    QTest::qWait(20);
+    EXPECT_FALSE(program.IsWindowVisible());
 }
