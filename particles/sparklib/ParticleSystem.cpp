@@ -14,8 +14,16 @@ void PS_ParticleSystem::construct(const char* fileName, float gravity) {
 }
 
 void PS_ParticleSystem::construct(const R_MemoryFile& stream, float gravity) {
-    R_MemoryFile copy(stream);
-    load(copy, gravity);
+    if (!stream.getAddress()) {
+        R_MemoryFile copy(stream);
+        return load(copy, gravity);
+    }
+    // What lies in memory is not copied with all its pictures.
+    R_MemoryFile view(stream.getAddress(), stream.getSize(), false);
+    view.setFilename(stream.getFilename());
+    view.enableTags(stream.areTagsEnabled());
+    view.seek(int(stream.getPosition()), R_MemoryFile::SeekAbsolute);
+    load(view, gravity);
 }
 
 void PS_ParticleSystem::construct(const PS_ParticleSystem& other) {

@@ -14,15 +14,17 @@ class PSE_Configuration;
 // made: until then messages are printed.
 std::optional<int> PSE_runCommandLine(int argc, char** argv);
 
-// The name of an effect's set, without a folder; of an effect without a name too.
+// The name of an effect's set, without a folder. An effect that was never saved has an empty path.
 CString PSE_getRuntimeSetName(const CString& documentPath);
 
-// Writes the set, in place of a read-only one too, and remembers the target's folder for the next export.
-// When it throws, an old file at the target is as it was.
+// Writes the set, in place of a read-only one too. When it throws R_Exception, an old file at the target is
+// as it was.
 void PSE_exportRuntimeSet(const PSE_Configuration& effect, const CString& documentPath,
                           const CString& target);
 
 class CFileExportException : public R_Exception {
 public:
-    explicit CFileExportException(const char* text) { setError("%s", text); }
+    CFileExportException(const char* target, const char* reason) {
+        setError("File %s\nnot exported!\n%s", target, reason);
+    }
 };

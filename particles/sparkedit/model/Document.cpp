@@ -1,3 +1,4 @@
+#include "bedrock/File.h"
 #include "particles/sparkedit/model/Configuration.h"
 #include "particles/sparkedit/model/Records.h"
 
@@ -35,6 +36,15 @@ void store(CArchive& archive, const PSE_NamedPart& part) {
 void load(CArchive& archive, PSE_NamedPart& part) {
     PSE_readRecordStart(archive, PSE_NamedPartRecord);
     archive >> part.name >> part.values[0] >> part.values[1] >> part.values[2];
+}
+
+void countAllUses(PSE_Configuration& effect) {
+    for (const auto& particle : effect.particles) particle->useCount = 0;
+    for (const auto& emitter : effect.emitters) emitter->useCount = 0;
+    for (const auto& emission : effect.system.emissions) {
+        ++emission->particle->useCount;
+        ++emission->emitter->useCount;
+    }
 }
 
 // Emissions name an object by its list and its place there.
@@ -89,13 +99,7 @@ void loadSystem(CArchive& archive, PSE_Configuration& effect) {
 } // namespace
 
 void PSE_Configuration::store(CArchive& archive) {
-    for (const auto& particle : particles) particle->useCount = 0;
-    for (const auto& emitter : emitters) emitter->useCount = 0;
-    for (const auto& emission : system.emissions) {
-        ++emission->particle->useCount;
-        ++emission->emitter->useCount;
-    }
-
+    countAllUses(*this);
     archive << PS_ConfigurationRecord;
     exchangeStart(*this, PSE_storeInto(archive));
     std::unordered_map<const PSE_Base*, int> particlePlaces, emitterPlaces;
@@ -123,9 +127,17 @@ void PSE_Configuration::load(CArchive& archive, bool importBitmaps, CString* bit
     loaded.emitters = loadObjects<PSE_ParticleEmitter>(archive);
     loadSystem(archive, loaded);
     exchangeEnd(loaded, PSE_loadFrom(archive));
-    if (importBitmaps)
-        for (const auto& particle : loaded.particles) particle->importBitmapsAgain(bitmapErrors);
+    if (importBitmaps) {
+        R_String folder;
+        R_File::getPath(archive.GetFile()->GetFilePath(), folder);
+        const R_FileDirectoryChange namesCountFromHere(folder);
+        CString errors;
+        for (const auto& particle : loaded.particles) particle->importBitmapsAgain(errors);
+        if (!errors.IsEmpty()) errors = "Bitmap loading errors:\r\n" + errors;
+        if (bitmapErrors) *bitmapErrors = errors;
+    }
 
+    countAllUses(loaded);
     runtime = loaded.runtime;
     preview = loaded.preview;
     system.PSE_Element::assign(loaded.system);

@@ -51,7 +51,7 @@ public:
     static std::vector<CString> getContainerBlocks(const R_Script& script);
     void importBitmaps(const char* scriptFile, const char* block, CString* summary);
     // From the block that was imported last; when that fails, a line about it is added to the errors.
-    void importBitmapsAgain(CString* errors);
+    void importBitmapsAgain(CString& errors);
 
     int animation = LOOPING;
     float maximumFrameRate = 10, minimumFrameRate = 10;

@@ -28,6 +28,8 @@ template <std::size_t Count> int findText(const char* const (&texts)[Count], con
 
 bool isPictureFormat(const CString& extension) { return findText(pictureFormats, extension) >= 0; }
 
+bool isAbsolute(const CString& path) { return path.FindOneOf("/\\") == 0 || path.Find(':') == 1; }
+
 // The whole text as a number within the range.
 bool readNumber(const char* text, int lowest, int highest, int& number) {
     const char* const end = text + std::strlen(text);
@@ -101,10 +103,16 @@ void checkReference(const CString& reference, int number, const char* place,
         refuse("[Container] block number %d contains format string [0] \"%s\",\n%s,\n"
                "but neither \"%s\" nor \"%s\" were found!",
                number, text, place, blurred.GetString(), plain.GetString());
-    const CString alpha = bitmaps.getAlphaName(reference, 0);
-    if (bitmaps.hasAlpha() && !R_File::exists(alpha))
-        refuse("File \"%s\" referred to from block %d\n%s\ncould not be found", alpha.GetString(), number,
-               place);
+    // All that an export will look for.
+    const auto require = [&](const CString& file) {
+        if (!R_File::exists(file))
+            refuse("File \"%s\" referred to from block %d\n%s\ncould not be found", file.GetString(), number,
+                   place);
+    };
+    for (int blur = 0; blur < bitmaps.blurStages; ++blur) {
+        require(bitmaps.getName(reference, blur));
+        if (bitmaps.hasAlpha()) require(bitmaps.getAlphaName(reference, blur));
+    }
 }
 
 std::vector<CString> readContainer(const R_Script& script, int number, const PSE_Particle::Bitmaps& bitmaps) {
@@ -179,26 +187,26 @@ std::vector<CString> PSE_Particle::getContainerBlocks(const R_Script& script) {
 
 void PSE_Particle::importBitmaps(const char* scriptFile, const char* block, CString* summary) {
     bitmaps = readScript(scriptFile, block, bitmaps);
-    R_String folder, file;
-    R_File::getPath(scriptFile, folder);
-    R_File::getFilename(scriptFile, file);
-    bitmapDirectory = folder;
-    containerFile = file;
+    const CString path = R_File::getFullPathName(scriptFile);
+    const int separator = path.ReverseFind('\\');
+    bitmapDirectory = path.Left(std::max(separator, 1));
+    containerFile = path.Mid(separator + 1);
     // Shown where the user picks a block, and cut at " [" when the block is looked up again.
     containerBlock = *block ? CString(block) : " [" + containerFile + "]";
     if (summary) *summary = summarize(bitmaps);
 }
 
-void PSE_Particle::importBitmapsAgain(CString* errors) {
+void PSE_Particle::importBitmapsAgain(CString& errors) {
     if (containerBlock.IsEmpty()) return;
     const int end = containerBlock.Find(" [");
     try {
+        // Pictures that lie beside their document go with it to other places.
+        if (!isAbsolute(bitmapDirectory)) bitmapDirectory = R_File::getFullPathName(bitmapDirectory);
         const R_FileDirectoryChange scriptIsNamedFromHere(R_String(bitmapDirectory.GetString()));
         bitmaps = readScript(containerFile, end < 0 ? containerBlock : containerBlock.Left(end), bitmaps);
     } catch (const R_Exception* error) {
-        if (!errors) return;
         CString reason = error->getErrorMessage();
         reason.Replace('\n', ' ');
-        *errors += name + ": " + reason + "\r\n";
+        errors += name + ": " + reason + "\r\n";
     }
 }

@@ -64,21 +64,15 @@ private:
             const R_FileDirectoryChange picturesAreNamedFromHere(
                 R_String(particle.bitmapDirectory.GetString()));
             const CString path = R_File::getFullPathName(name);
-            // A picture of the same name in another folder needs a name of its own. Readers tell the format
-            // from the ending.
-            CString storedName = name;
-            auto [known, isNew] = m_pictures.try_emplace(storedName, path);
-            for (int number = 2; !isNew && known->second != path; ++number) {
-                const int ending = name.ReverseFind('.');
-                storedName.Format("%s~%d%s", name.Left(ending).GetString(), number,
-                                  name.Mid(ending).GetString());
-                std::tie(known, isNew) = m_pictures.try_emplace(storedName, path);
-            }
+            const auto [storedName, isNew] = enter(name, path);
             m_file << storedName;
-            const unsigned size = isNew ? R_File::size(path) : 0;
-            m_file << int(size);
-            if (!isNew) return;
+            if (!isNew) {
+                m_file << 0;
+                return;
+            }
+            const unsigned size = R_File::size(path);
             const std::unique_ptr<char[], void (*)(char*)> bytes(R_File::load(path, size), R_File::free);
+            m_file << int(size);
             m_file.write(bytes.get(), size);
         } catch (const R_FileException*) {
             CString text;
@@ -86,6 +80,18 @@ private:
                         "Import .PML bitmap container again.",
                         name.GetString(), particle.name.GetString());
             R_throw<PSE_ParticleExportException>(text.GetString());
+        }
+    }
+
+    // The name of a picture in the set, and whether it is new there. When one from another folder has it
+    // already, it gets a name of its own, with the ending from which readers tell the format.
+    std::pair<CString, bool> enter(const CString& name, const CString& path) {
+        CString storedName = name;
+        for (int number = 2;; ++number) {
+            const auto [known, isNew] = m_pictures.try_emplace(storedName, path);
+            if (isNew || known->second == path) return {storedName, isNew};
+            const int ending = name.ReverseFind('.');
+            storedName.Format("%s~%d%s", name.Left(ending).GetString(), number, name.Mid(ending).GetString());
         }
     }
 
