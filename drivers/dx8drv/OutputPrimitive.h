@@ -96,9 +96,11 @@ private:
     bool applyMaterialPass(P_Material& material, int pass);
     void applyMaterialColors(P_Material& material);
     void applyPass(P_Material& material, int pass); // what copies of a material have of their own
+    template <class DRAW> void renderPasses(P_Material& material, DRAW draw);
     void renderAll(P_Material& material);
     void renderRanges(P_Material& material, const std::vector<unsigned>& triangles);
-    void draw(P_D3DDDVertexBuffer& vertices, P_D3DDDIndexBuffer* indices, unsigned elements);
+    void draw(P_D3DDDVertexBuffer& vertices, P_D3DDDIndexBuffer* indices, unsigned corners,
+              unsigned first = 0);
 
     P_D3D& m_driver;
     P_D3DDDVertexBuffer* m_vertices = nullptr;

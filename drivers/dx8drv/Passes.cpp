@@ -12,10 +12,15 @@
 #include "outside/enginecore/materials/Material.h"
 #include "outside/enginecore/scene/VirtualObject.h"
 
+#include <algorithm>
 #include <utility>
 
-// Whether the device's material was made for an object with volume lighting.
-static bool hasVolumeColors = false;
+// What else than the material decides how the device is told of it.
+struct Circumstances {
+    bool lighting = false, volumeLighting = false, fog = false;
+    bool operator==(const Circumstances&) const = default;
+};
+static Circumstances current; // with the material that was applied last
 
 void P_D3DOutputPrimitive::render(const std::vector<unsigned>* triangles) {
     if (!m_driver.getDirect3DDevice() || !containsData() || (triangles && triangles->empty())) return;
@@ -51,17 +56,18 @@ bool P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
     if (!passes) return false;
 
     const bool passChanged = info != m_currentMaterialInfo || pass != m_currentPass;
-    const bool materialChanged = &material != m_currentMaterial || material.isChanged();
+    const Circumstances circumstances{usesD3DLighting(),
+                                      getPrimitiveInstance()->getObject()->getVolumeLighting().enabled,
+                                      P_Material::getRuntimeFogEnable()};
+    const bool materialChanged =
+        &material != m_currentMaterial || material.isChanged() || !(circumstances == current);
     if (passChanged) {
         m_currentMaterialInfo = info;
         passes->apply(pass);
         ++P_Statistics::m_materialChanges;
     }
-    const bool volume = getPrimitiveInstance()->getObject()->getVolumeLighting().enabled;
-    if (materialChanged || volume != hasVolumeColors) {
-        hasVolumeColors = volume;
-        applyMaterialColors(material);
-    }
+    current = circumstances;
+    if (materialChanged) applyMaterialColors(material);
     if (passChanged || materialChanged) {
         ++P_Statistics::m_textureChanges;
         material.setChanged(false);
@@ -95,8 +101,8 @@ void P_D3DOutputPrimitive::applyMaterialColors(P_Material& material) {
         m_driver.setRenderState(D3DRS_EMISSIVEMATERIALSOURCE, sources >> 6 & 3);
     }
     const D3DMATERIAL8 colors{P_toColorValue(material.getDiffuseColor()),
-                              hasVolumeColors ? D3DCOLORVALUE{1, 1, 1, 1}
-                                              : P_toColorValue(material.getAmbientColor()),
+                              current.volumeLighting ? D3DCOLORVALUE{1, 1, 1, 1}
+                                                     : P_toColorValue(material.getAmbientColor()),
                               P_toColorValue(material.getSpecularColor()),
                               P_toColorValue(material.getEmissiveColor()), material.getSpecularExponent()};
     m_driver.getDirect3DDevice()->SetMaterial(&colors);
@@ -139,11 +145,9 @@ void P_D3DOutputPrimitive::applyPass(P_Material& material, int pass) {
 
 // --- drawing
 
-static unsigned getUsedCount(const P_Buffer* buffer) { return buffer ? buffer->getUsedCount() : 0; }
-
 // As many lines or triangles as there are vertices for, or indices.
-void P_D3DOutputPrimitive::draw(P_D3DDDVertexBuffer& vertices, P_D3DDDIndexBuffer* indices,
-                                unsigned corners) {
+void P_D3DOutputPrimitive::draw(P_D3DDDVertexBuffer& vertices, P_D3DDDIndexBuffer* indices, unsigned corners,
+                                unsigned first) {
     const bool lines = getKind() == LINES;
     const unsigned count = corners / (lines ? 2 : 3);
     if (!count || !vertices.getUsedCount()) return;
@@ -153,22 +157,27 @@ void P_D3DOutputPrimitive::draw(P_D3DDDVertexBuffer& vertices, P_D3DDDIndexBuffe
     device.SetStreamSource(0, vertices.getDirect3DBuffer(), vertices.getVertexSize());
     if (indices) {
         device.SetIndices(indices->getDirect3DBuffer(), 0);
-        device.DrawIndexedPrimitive(type, 0, vertices.getUsedCount(), 0, count);
+        device.DrawIndexedPrimitive(type, 0, vertices.getUsedCount(), first, count);
     } else {
-        device.DrawPrimitive(type, 0, count);
+        device.DrawPrimitive(type, first, count);
     }
 }
 
-void P_D3DOutputPrimitive::renderAll(P_Material& material) {
+template <class DRAW> void P_D3DOutputPrimitive::renderPasses(P_Material& material, DRAW draw) {
     const int passes = material.getInfoBlock()->getPassCount();
     for (int pass = 0; pass < passes; ++pass) {
         if (!applyMaterialPass(material, pass)) return;
         ++P_Statistics::m_primitivesRendered;
-        if (m_vertices)
-            draw(*m_vertices, m_indices,
-                 getUsedCount(m_indices ? static_cast<P_Buffer*>(m_indices) : m_vertices));
-        if (m_clipperVertices) draw(*m_clipperVertices, nullptr, getUsedCount(m_clipperVertices));
+        draw();
     }
+}
+
+void P_D3DOutputPrimitive::renderAll(P_Material& material) {
+    renderPasses(material, [&] {
+        if (m_vertices)
+            draw(*m_vertices, m_indices, m_indices ? m_indices->getUsedCount() : m_vertices->getUsedCount());
+        if (m_clipperVertices) draw(*m_clipperVertices, nullptr, m_clipperVertices->getUsedCount());
+    });
 }
 
 namespace {
@@ -210,6 +219,17 @@ private:
 void P_D3DOutputPrimitive::renderRanges(P_Material& material, const std::vector<unsigned>& triangles) {
     constexpr unsigned CLIPPED = 0x80000000;
     const unsigned corners = getKind() == LINES ? 2 : 3;
+    // Many stand alone, or follow each other as in the mesh: these are drawn from its own indices.
+    const auto breaks =
+        std::ranges::adjacent_find(triangles, [](unsigned a, unsigned b) { return b != a + 1; });
+    if (breaks == triangles.end() && triangles.back() < CLIPPED) {
+        return renderPasses(material, [&] {
+            if (m_vertices)
+                draw(*m_vertices, m_indices, corners * unsigned(triangles.size()),
+                     corners * triangles.front());
+        });
+    }
+
     std::size_t clipped = 0;
     for (const unsigned triangle : triangles) clipped += triangle >= CLIPPED;
     Borrowed whole(m_driver, corners * (triangles.size() - clipped)), rest(m_driver, corners * clipped);
@@ -230,11 +250,8 @@ void P_D3DOutputPrimitive::renderRanges(P_Material& material, const std::vector<
     whole.unlock();
     rest.unlock();
 
-    const int passes = material.getInfoBlock()->getPassCount();
-    for (int pass = 0; pass < passes; ++pass) {
-        if (!applyMaterialPass(material, pass)) return;
-        ++P_Statistics::m_primitivesRendered;
+    renderPasses(material, [&] {
         if (m_vertices) draw(*m_vertices, whole.get(), whole.getCount());
         if (m_clipperVertices) draw(*m_clipperVertices, rest.get(), rest.getCount());
-    }
+    });
 }

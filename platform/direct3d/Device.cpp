@@ -323,6 +323,8 @@ HRESULT IDirect3DDevice9::SetFVF(DWORD fvf) {
 HRESULT IDirect3DDevice9::SetStreamSource(UINT stream, IDirect3DVertexBuffer9* buffer, UINT offset,
                                           UINT stride) {
     if (stream != 0) return refuse("there is one vertex stream, 0");
+    constexpr UINT largestVertex = 2048; // that every OpenGL takes
+    if (stride > largestVertex) return refuse("vertices of " + std::to_string(stride) + " bytes");
     State& state = m_core->state;
     if (state.vertices.get() == buffer && state.vertexOffset == offset && state.vertexStride == stride)
         return D3D_OK;

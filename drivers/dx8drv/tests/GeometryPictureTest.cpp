@@ -1,4 +1,8 @@
 #include "bedrock/System.h"
+#include "drivers/dx8drv/BufferManager.h"
+#include "drivers/dx8drv/DDIndexBuffer.h"
+#include "drivers/dx8drv/DDVertexBuffer.h"
+#include "drivers/dx8drv/OutputPrimitive.h"
 #include "drivers/dx8drv/tests/Screen.h"
 #include "outside/enginecore/driver/Statistics.h"
 #include "outside/enginecore/geometry/LinePrimitive.h"
@@ -167,6 +171,36 @@ TEST_F(GeometryPicture, GlassIsSortedAcrossObjects) {
     EXPECT_EQ(getDifference(picture, draw({200, 200, 200})), 0);
 }
 
+TEST_F(GeometryPicture, GlassIsSortedWithinAMesh) {
+    startLarge();
+    P_Material glass;
+    glass.init(0, 0);
+    glass.addTextureLayer(0, 0, P_Material::BLENDING_VERTEX_ALPHA, P_Material::FILTER_NONE,
+                          P_Material::ADDRESS_WRAP);
+    glass.addShadingLayer(P_Material::SHADING_GOURAUD, true);
+    G_Image pixel = makePicture(1, 1, [](int, int) { return G_Color(255, 255, 255); });
+    P_Map map(&pixel, nullptr);
+    map.validate();
+    glass.setTexture(0, &map);
+    P_VirtualObject object(1);
+    P_TriangleMesh& mesh = *object.createTriangleMesh(0, &glass, makeFormat(0x51));
+    mesh.allocate(4, 8, false);
+    for (unsigned i = 0; i < 8; ++i) { // the nearer pane, which is red, comes first
+        mesh.getVertexBuffer().setPosition(
+            i, {i & 1 ? 1.0f : -1.0f, i & 2 ? 1.0f : -1.0f, i < 4 ? 0.0f : 0.02f});
+        mesh.getVertexBuffer().setDiffuse(i, i < 4 ? G_Color(255, 0, 0, 128) : G_Color(0, 255, 0, 128));
+    }
+    for (int i = 0; i < 8; i += 4) {
+        mesh.getTriangleBuffer().setVertexIndices(unsigned(i / 2), i, i + 2, i + 1);
+        mesh.getTriangleBuffer().setVertexIndices(unsigned(i / 2 + 1), i + 1, i + 2, i + 3);
+    }
+    object.getPrimitiveInstance(0)->setSorting(true);
+    object.setPosition(0, 0, 4);
+    object.addTo(&scene);
+    EXPECT_THAT(draw().getPixel(160, 120), is(128, 64, 0));
+    EXPECT_EQ(driver.getIndexBufferManager().getFreeCount(), 1u); // what it borrowed is back
+}
+
 TEST_F(GeometryPicture, ParticlesOfAllModesFade) {
     startLarge();
     G_Image arrow = makePicture(32, 32, [](int x, int y) {
@@ -296,4 +330,112 @@ TEST_F(GeometryPicture, SkinLooksAlikeWhoeverMovesIt) {
     }
     EXPECT_LE(getDifference(pictures[0], pictures[1]), 4);
     EXPECT_LE(getDifference(pictures[0], pictures[2]), 4);
+}
+
+// A wall that a plane of the camera's cuts off right of its middle, in the light of a place.
+TEST_F(GeometryPicture, ShadersSeeTheSamePlanesAndLightAsThePipeline) {
+    startLarge();
+    P_Material shaded = white;
+    shaded.setVertexShader("lit",
+                           "vs.1.1\n"
+                           "m4x4 oPos, v0, c0\n"
+                           "dp3 r0, v3, c5\n" // the first light's way
+                           "max r0, r0, c20\n"
+                           "mul r0, r0, c7\n"
+                           "add oD0, r0, c4\n",
+                           makeFormat(0x30));
+    G_Image pictures[2];
+    for (int i = 0; i < 2; ++i) {
+        P_VirtualObject wall(1);
+        buildWall(*wall.createTriangleMesh(0, i ? &shaded : &white, makeFormat(0x30)), 1, 4);
+        wall.setObjectMatrix(M_Matrix4x3().makeRotation({0, 1, 0}, 0.6f));
+        wall.setPosition(0, 0, 6);
+        wall.addTo(&scene);
+        P_VolumeLighting& volume = wall.accessVolumeLighting();
+        volume.enabled = true;
+        volume.ambient = {50, 0, 0};
+        volume.lights[0] = {{0, 0, 1}, {0, 200, 0}};
+        camera.clearClipPlanes();
+        camera.addClipPlane(M_Plane3({1, 0, 0}, {0.5f, 0, 0}));
+        camera.enableClipPlanes(true);
+        pictures[i] = draw();
+        EXPECT_GT(pictures[i].getPixel(150, 120).g, 100);
+        EXPECT_THAT(pictures[i].getPixel(190, 120), is(0, 0, 0));
+    }
+    EXPECT_LE(getDifference(pictures[0], pictures[1]), 3);
+}
+
+// What a program puts on the screen itself, and what is left of triangles that it cut.
+TEST_F(GeometryPicture, VerticesOnTheScreenAreDrawnWhereTheyLie) {
+    startLarge();
+    P_Material colored;
+    colored.init(0, 0);
+    colored.addShadingLayer(P_Material::SHADING_GOURAUD, false);
+    P_VirtualObject object(1);
+    object.getPrimitiveInstance(0)->setMaterial(&colored);
+    object.addTo(&scene);
+    draw(); // the scene has a camera now
+    auto& output = static_cast<P_D3DOutputPrimitive&>(*object.getPrimitiveInstance(0)->getOutputPrimitive());
+    const auto fill = [](P_D3DDDVertexBuffer& buffer, float left, const G_FColor& color) {
+        buffer.lock();
+        const M_Vector4 corners[] = {{left, 50, 0.5f, 1}, {left + 100, 50, 0.5f, 1}, {left, 150, 0.5f, 1}};
+        for (unsigned i = 0; i < 3; ++i) {
+            buffer.setTransformedPosition(i, corners[i]);
+            buffer.setDiffuseRGBA(i, color);
+        }
+        buffer.unlock();
+        buffer.setUsedCount(3);
+    };
+    fill(*output.requestVertices(3, colored, false), 20, {1, 0, 0, 1});
+    fill(*output.requestClipperVertices(3, colored), 180, {0, 1, 0, 1});
+    P_D3DDDIndexBuffer& indices = *output.requestIndices(3, false, false);
+    indices.lock();
+    for (unsigned i = 0; i < 3; ++i) indices.setIndex(i, int(i));
+    indices.unlock();
+    indices.setUsedCount(3);
+    output.setKind(P_OutputPrimitive::TRIANGLES);
+
+    for (const std::vector<unsigned>& triangles :
+         {std::vector<unsigned>{}, {0x80000000u, 0u}, {0x80000000u}}) {
+        driver.clear({0, 0, 0}, P_Driver::CLEAR_ALL);
+        driver.beginScene();
+        output.render(triangles.empty() ? nullptr : &triangles);
+        driver.endScene();
+        G_Image picture;
+        driver.getBackBuffer(picture);
+        EXPECT_THAT(picture.getPixel(40, 70), triangles.size() == 1 ? is(0, 0, 0) : is(255, 0, 0));
+        EXPECT_THAT(picture.getPixel(200, 70), is(0, 255, 0));
+        EXPECT_THAT(picture.getPixel(110, 140), is(0, 0, 0));
+    }
+    output.recycle();
+}
+
+// Two objects share a material, and each moves the texture in its own way.
+TEST_F(GeometryPicture, TextureMatricesBelongToTheInstance) {
+    startLarge();
+    G_Image halves =
+        makePicture(2, 1, [](int x, int) { return x ? G_Color(0, 255, 0) : G_Color(255, 0, 0); });
+    P_Map map(&halves, nullptr);
+    map.validate();
+    P_Material material;
+    material.init(1, 1);
+    material.addTextureLayer(0, 0, P_Material::BLENDING_OPAQUE, P_Material::FILTER_NONE,
+                             P_Material::ADDRESS_WRAP);
+    material.enableTextureTransformation(0, true);
+    material.setTexture(0, &map);
+    P_VirtualObject walls[2];
+    for (int i = 0; i < 2; ++i) {
+        walls[i].setPrimitiveCount(1);
+        buildWall(*walls[i].createTriangleMesh(0, &material, makeFormat(0x11)), 1, 2);
+        walls[i].setPosition(3 * float(i) - 1.5f, 0, 5);
+        walls[i].addTo(&scene);
+    }
+    M_Matrix4 moved;
+    moved[2].x = 0.5f; // textures of two dimensions take their way from the third row
+    walls[1].getPrimitiveInstance(0)->setTextureMatrix(0, moved);
+    const G_Image picture = draw();
+    EXPECT_THAT(picture.getPixel(75, 120), is(255, 0, 0));
+    EXPECT_THAT(picture.getPixel(110, 120), is(0, 255, 0));
+    EXPECT_THAT(picture.getPixel(210, 120), is(0, 255, 0));
+    EXPECT_THAT(picture.getPixel(245, 120), is(255, 0, 0));
 }
