@@ -64,7 +64,7 @@ std::vector<D3DPassInfo> P_D3DPassFinder::find() {
         const int pass = int(m_passes.size());
         P_Device::materialVerbose(R_STR("trying to combine layer %d / %d into pass %d:", step.layer + 1,
                                         m_layers.getLayerCount(), pass));
-        if (i == 0 || step.blending == BLENDING_OPAQUE)
+        if (i == 0 || (step.blending == BLENDING_OPAQUE && !step.masked))
             start(step);
         else if (!combine(step))
             open(step);

@@ -71,6 +71,17 @@ TEST_F(Texture, IsCompressedAndComesBackAsAFile) {
     EXPECT_EQ(compress().getDdsHeader()->fourCC, G_DdsHeader::DXT3);
 }
 
+TEST_F(Texture, IsCompressedWhateverItsSize) {
+    for (const auto& [width, height] : {std::pair(1, 1), {3, 5}, {10, 6}, {130, 2}}) {
+        const G_Image plain = makePicture(width, height, [](int, int) { return G_Color(0, 255, 0); });
+        map.construct(&plain, nullptr);
+        map.validate();
+        const G_Image file(compress(), true);
+        EXPECT_EQ(file.getWidth(), width);
+        EXPECT_EQ(getDifference(file, plain), 0);
+    }
+}
+
 TEST_F(Texture, LoadsFilesWithoutTheLevelsThatAreTooLarge) {
     const G_Image ramp = makeRamp(64, false);
     map.construct(&ramp, nullptr);
