@@ -119,6 +119,21 @@ TEST_F(Texture, IsUnpackedForADeviceThatCannotRead) {
     mode = before;
 }
 
+TEST_F(Texture, ShowsGreyFilesToo) {
+    std::uint32_t header[32] = {0x20534444, 124, 0x1007, 4, 4};
+    header[19] = 32;      // the size of what follows
+    header[20] = 0x20000; // grey
+    header[22] = 8;       // bits a pixel, all of them red
+    header[23] = 0xFF;
+    const auto* const bytes = reinterpret_cast<const std::uint8_t*>(header);
+    std::vector<std::uint8_t> file(bytes, bytes + sizeof header);
+    file.resize(sizeof header + 16, 70);
+    const G_Image grey(G_Image::DDS, file.data(), int(file.size()));
+    map.construct(&grey, nullptr);
+    map.validate();
+    EXPECT_EQ(getMiddle(), G_Color(70, 70, 70));
+}
+
 TEST_F(Texture, GivesAndTakesPixels) {
     const G_Image ramp = makeRamp(8, false);
     map.construct(&ramp, nullptr);
