@@ -10,14 +10,15 @@
 
 class P_D3DIndexBufferManager;
 class P_D3DVertexBufferManager;
+class P_D3DVideoTextures;
 
-// The engine's driver for one adapter. The module makes one for each (`Module.cpp`); the core starts it.
+// The engine's driver for one adapter. The module makes one for each (`module.cpp`); the core starts it.
 //
 //     DriverTest.cpp    tests the adapter and links what it can do
 //     D3D.cpp           the device: opening, losing and closing it
 //     D3DScreen.cpp     scenes and the screen
 //     D3DState.cpp      render states, which reach the device only when they change
-//     D3DMap.cpp        textures; D3DRenderTarget.cpp those that are drawn on
+//     D3DMap.cpp        textures, also those that are drawn on
 //     D3DMaterial.cpp   shaders and passes of materials
 //     D3DVideo.cpp      films
 //
@@ -78,6 +79,7 @@ public:
     void DRV_setGamma(float gamma) override;
     void DRV_setViewMatrix(const M_Matrix4x3& view) override;
     void DRV_setRenderTarget(P_Map* map) override;
+    bool DRV_playVideo(const char* fileName, bool withSound) override;
     unsigned DRV_getAvailableTextureMemory() const override;
     void DRV_clearTextureMemory() override;
     std::unique_ptr<P_DriverMap> DRV_createDriverMap() override;
@@ -102,9 +104,14 @@ private:
     void initDevice(); // after it was made, and after each reset
     void freeDeviceResources();
     void resetDevice();
+    bool isLost() const { return m_device->TestCooperativeLevel() != D3D_OK; }
     const P_DisplayMode& getDisplayMode() const { return *getScreenMode().mode; }
     D3DPOOL getTexturePool() const;
     void createRenderTarget(P_Map& map);
+
+    bool playFilm(const char* fileName, bool withSound);
+    void showFrame(const P_D3DVideoTextures& textures, int width, int height);
+    void setFilmStates();
 
     static P_D3D* sm_running;
 

@@ -34,7 +34,7 @@ unsigned P_D3D::DRV_allocateMap(P_Map& map, const G_Image* image) {
                 createRenderTarget(map);
             } else {
                 if (!image) return 0;
-                P_D3DTextureLoader loader(*m_device, *getScreenMode().mode, getTexturePool(), map);
+                P_D3DTextureLoader loader(*m_device, getDisplayMode(), getTexturePool(), map);
                 getTexture(map).m_texture = loader.load(*image);
             }
         } catch (R_Exception*) {
@@ -73,10 +73,11 @@ void P_D3D::createRenderTarget(P_Map& map) {
         "P_D3D::DRV_allocateMap\t- rendering to a bump normal map not supported"};
     if (const char* const refusal = refusals[map.getKind()]) R_throw<P_DriverException_Failed>(refusal);
 
-    const P_DisplayMode& mode = *getScreenMode().mode;
+    const P_DisplayMode& mode = getDisplayMode();
     P_D3DMap& texture = getTexture(map);
     map.m_device.format = mode.getRenderTargetFormat();
     map.m_device.mipmapCount = 1;
+    if (isLost()) return; // the reset makes it
     const auto width = UINT(map.getWidth()), height = UINT(map.getHeight());
     Pointer<IDirect3DTexture8> created;
     check("P_D3D::allocateMap - CreateTexture ( for a rendertarget) failed ",
@@ -90,20 +91,25 @@ void P_D3D::createRenderTarget(P_Map& map) {
 }
 
 void P_D3D::DRV_setRenderTarget(P_Map* map) {
-    m_renderTarget = nullptr;
-    if (!m_device) return;
+    m_renderTarget = map;
+    if (!m_device || isLost()) return; // the reset returns to the screen
     Pointer<IDirect3DSurface8> target;
     IDirect3DSurface8* depth = m_depthSurface;
-    if (map && map->getDriverMap() && getTexture(*map).m_texture &&
-        map->getMapType() != P_Map::TYPE_TEXTURE) {
-        check("GetSurfaceLevel", static_cast<IDirect3DTexture8*>(getTexture(*map).m_texture)
-                                     ->GetSurfaceLevel(0, target.receive()));
-        depth = getTexture(*map).m_depthSurface;
-        m_renderTarget = map;
+    if (map) {
+        const auto* const texture = map->getDriverMap() ? &getTexture(*map) : nullptr;
+        if (!texture || !texture->m_texture || map->getKind() != P_Map::ORDINARY) {
+            m_renderTarget = nullptr;
+            R_throw<P_DriverException_Failed>("SetRenderTarget : the map is no render target");
+        }
+        check("GetSurfaceLevel",
+              static_cast<IDirect3DTexture8*>(texture->m_texture)->GetSurfaceLevel(0, target.receive()));
+        depth = texture->m_depthSurface;
     } else {
         check("GetBackBuffer", m_device->GetBackBuffer(target.receive()));
     }
-    check("SetRenderTarget", m_device->SetRenderTarget(target.get(), depth));
+    const HRESULT result = m_device->SetRenderTarget(target.get(), depth);
+    if (FAILED(result)) m_renderTarget = nullptr;
+    check("SetRenderTarget", result);
 }
 
 // --- their pixels
@@ -167,8 +173,8 @@ void P_D3D::DRV_addToTextureMemory(P_Map& map) {
 unsigned P_D3D::DRV_convertToDDS(P_Map& map) {
     const bool isPlain = map.getMapType() == P_Map::TYPE_TEXTURE && map.getKind() == P_Map::ORDINARY;
     if (!m_device || map.m_device.compressed || !isPlain || !getTexture(map).m_texture) return 0;
-    const P_TextureFormat* const format = getScreenMode().mode->findCompressedFormat(
-        map.hasAlpha() ? P_TextureFormat::DXT3 : P_TextureFormat::DXT1);
+    const P_TextureFormat* const format =
+        getDisplayMode().findCompressedFormat(map.hasAlpha() ? P_TextureFormat::DXT3 : P_TextureFormat::DXT1);
     if (!format) return 0;
 
     R_Profile profile("DDS compression");

@@ -26,6 +26,7 @@ public:
     static CEditorDoc* getOpen(); // there is one at a time, or none
 
     PSE_Configuration& getEffect() { return m_effect; }
+    const PSE_History& getHistory() const { return m_history; }
 
     // --- edits
     void edit(const std::function<void()>& change);

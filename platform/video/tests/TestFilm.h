@@ -14,8 +14,8 @@ extern "C" {
 #include <numbers>
 #include <string>
 
-// Writes small films without loss, so that their pictures come back as they were. A program whose tests use it
-// links `video`.
+// Writes small films without loss, so that their pictures come back as they were. A program whose tests use
+// it links `video`.
 struct TestFilm {
     int width = 64, height = 48;
     int pictures = 10, perSecond = 25;
@@ -34,13 +34,13 @@ struct TestFilm {
             coder.pix_fmt = AV_PIX_FMT_BGR0;
             coder.time_base = {1, perSecond};
         });
-        AVCodecContext* const audio = soundRate == 0 ? nullptr
-                                                     : coder(file, AV_CODEC_ID_PCM_S16LE, [&](auto& coder) {
-                                                           coder.sample_rate = soundRate;
-                                                           coder.sample_fmt = AV_SAMPLE_FMT_S16;
-                                                           coder.ch_layout = AV_CHANNEL_LAYOUT_MONO;
-                                                           coder.time_base = {1, soundRate};
-                                                       });
+        AVCodecContext* const audio =
+            soundRate == 0 ? nullptr : coder(file, AV_CODEC_ID_PCM_S16LE, [&](auto& coder) {
+                coder.sample_rate = soundRate;
+                coder.sample_fmt = AV_SAMPLE_FMT_S16;
+                av_channel_layout_default(&coder.ch_layout, 1);
+                coder.time_base = {1, soundRate};
+            });
         check(avio_open(&file->pb, ("file:" + path).c_str(), AVIO_FLAG_WRITE));
         check(avformat_write_header(file, nullptr));
         for (int picture = 1; picture <= pictures; ++picture) {
@@ -92,12 +92,13 @@ private:
     void sing(AVFrame& frame, int picture) const {
         frame.nb_samples = soundRate / perSecond;
         frame.format = AV_SAMPLE_FMT_S16;
-        frame.ch_layout = AV_CHANNEL_LAYOUT_MONO;
+        av_channel_layout_default(&frame.ch_layout, 1);
         frame.sample_rate = soundRate;
         frame.pts = std::int64_t(picture - 1) * frame.nb_samples;
         check(av_frame_get_buffer(&frame, 0));
         auto* samples = reinterpret_cast<std::int16_t*>(frame.data[0]);
-        for (int i = 0; i < frame.nb_samples; ++i) samples[i] = sample(static_cast<int>(frame.pts) + i, soundRate);
+        for (int i = 0; i < frame.nb_samples; ++i)
+            samples[i] = sample(static_cast<int>(frame.pts) + i, soundRate);
     }
 
     // Without a frame it asks for what the coder has kept back.
