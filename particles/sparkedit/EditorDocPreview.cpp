@@ -90,8 +90,6 @@ void CEditorDoc::drawPreview() {
     if (m_preview) m_preview->draw();
 }
 
-bool CEditorDoc::isPreviewMoving() const { return m_preview && !m_preview->isPaused() && !m_pauseReasons; }
-
 void CEditorDoc::togglePreviewPause() {
     if (!m_preview) return;
     m_preview->setPause(!m_preview->isPaused());
