@@ -148,10 +148,10 @@ void P_D3D::initDevice() {
     for (P_Map* map = P_Map::getFirstMap(); map; map = map->getNextMap())
         if (map->getDriverMap() && map->getMapType() != P_Map::TYPE_TEXTURE) createRenderTarget(*map);
 
-    P_Device::verbose(R_STR(" video memory total:%d  available: %d\n", int(DRV_getTotalVideoMemory()),
-                            int(DRV_getAvailableVideoMemory())));
-    P_Device::verbose(R_STR(" texture memory total:%d  available: %d\n", int(DRV_getTotalTextureMemory()),
-                            int(DRV_getAvailableTextureMemory())));
+    P_Device::verbose(R_STR(" video memory total:%u  available: %u\n", DRV_getTotalVideoMemory(),
+                            DRV_getAvailableVideoMemory()));
+    P_Device::verbose(R_STR(" texture memory total:%u  available: %u\n", DRV_getTotalTextureMemory(),
+                            DRV_getAvailableTextureMemory()));
 }
 
 void P_D3D::freeDeviceResources() {

@@ -10,6 +10,7 @@
 
 class P_D3DIndexBufferManager;
 class P_D3DVertexBufferManager;
+class P_D3DVideoTextures;
 
 // The engine's driver for one adapter. The module makes one for each (`Module.cpp`); the core starts it.
 //
@@ -78,6 +79,7 @@ public:
     void DRV_setGamma(float gamma) override;
     void DRV_setViewMatrix(const M_Matrix4x3& view) override;
     void DRV_setRenderTarget(P_Map* map) override;
+    bool DRV_playVideo(const char* fileName, bool withSound) override;
     unsigned DRV_getAvailableTextureMemory() const override;
     void DRV_clearTextureMemory() override;
     std::unique_ptr<P_DriverMap> DRV_createDriverMap() override;
@@ -102,9 +104,14 @@ private:
     void initDevice(); // after it was made, and after each reset
     void freeDeviceResources();
     void resetDevice();
+    bool isLost() const { return m_device->TestCooperativeLevel() != D3D_OK; }
     const P_DisplayMode& getDisplayMode() const { return *getScreenMode().mode; }
     D3DPOOL getTexturePool() const;
     void createRenderTarget(P_Map& map);
+
+    bool playFilm(const char* fileName, bool withSound);
+    void showFrame(const P_D3DVideoTextures& textures, int width, int height);
+    void setFilmStates();
 
     static P_D3D* sm_running;
 

@@ -77,6 +77,7 @@ void P_D3D::createRenderTarget(P_Map& map) {
     P_D3DMap& texture = getTexture(map);
     map.m_device.format = mode.getRenderTargetFormat();
     map.m_device.mipmapCount = 1;
+    if (isLost()) return; // the reset makes it
     const auto width = UINT(map.getWidth()), height = UINT(map.getHeight());
     Pointer<IDirect3DTexture8> created;
     check("P_D3D::allocateMap - CreateTexture ( for a rendertarget) failed ",
@@ -90,20 +91,25 @@ void P_D3D::createRenderTarget(P_Map& map) {
 }
 
 void P_D3D::DRV_setRenderTarget(P_Map* map) {
-    m_renderTarget = nullptr;
-    if (!m_device) return;
+    m_renderTarget = map;
+    if (!m_device || isLost()) return; // the reset returns to the screen
     Pointer<IDirect3DSurface8> target;
     IDirect3DSurface8* depth = m_depthSurface;
-    if (map && map->getDriverMap() && getTexture(*map).m_texture &&
-        map->getMapType() != P_Map::TYPE_TEXTURE) {
-        check("GetSurfaceLevel", static_cast<IDirect3DTexture8*>(getTexture(*map).m_texture)
-                                     ->GetSurfaceLevel(0, target.receive()));
-        depth = getTexture(*map).m_depthSurface;
-        m_renderTarget = map;
+    if (map) {
+        const auto* const texture = map->getDriverMap() ? &getTexture(*map) : nullptr;
+        if (!texture || !texture->m_texture || map->getKind() != P_Map::ORDINARY) {
+            m_renderTarget = nullptr;
+            R_throw<P_DriverException_Failed>("SetRenderTarget : the map is no render target");
+        }
+        check("GetSurfaceLevel",
+              static_cast<IDirect3DTexture8*>(texture->m_texture)->GetSurfaceLevel(0, target.receive()));
+        depth = texture->m_depthSurface;
     } else {
         check("GetBackBuffer", m_device->GetBackBuffer(target.receive()));
     }
-    check("SetRenderTarget", m_device->SetRenderTarget(target.get(), depth));
+    const HRESULT result = m_device->SetRenderTarget(target.get(), depth);
+    if (FAILED(result)) m_renderTarget = nullptr;
+    check("SetRenderTarget", result);
 }
 
 // --- their pixels

@@ -70,7 +70,7 @@ void P_D3D::DRV_clearBuffer(const G_Color& color, const P_Rectangle& area, Clear
 }
 
 void P_D3D::DRV_setViewport(const P_Rectangle& area, float, float) {
-    if (!m_device) return;
+    if (!m_device || isLost()) return;
     const D3DVIEWPORT8 viewport{DWORD(area.x), DWORD(area.y), DWORD(area.width), DWORD(area.height), 0, 1};
     check("SetViewport", m_device->SetViewport(&viewport));
 }

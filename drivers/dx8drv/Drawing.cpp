@@ -5,11 +5,13 @@
 #include "drivers/dx8drv/VertexBuffer.h"
 #include "outside/enginecore/driver/Statistics.h"
 #include "outside/enginecore/geometry/SortBuffer.h"
+#include "outside/enginecore/geometry/TriangleMesh.h"
 #include "outside/enginecore/materials/Material.h"
 #include "outside/enginecore/scene/Camera.h"
 #include "outside/enginecore/scene/Scene.h"
 #include "outside/enginecore/scene/VirtualObject.h"
 
+#include <algorithm>
 #include <cmath>
 
 P_D3DOutputPrimitive* P_beginOutput(P_VirtualObject& object, int instance, unsigned polygons,
@@ -20,6 +22,11 @@ P_D3DOutputPrimitive* P_beginOutput(P_VirtualObject& object, int instance, unsig
     P_Statistics::m_verticesInViewVolume += vertices;
     P_Statistics::m_verticesTransformed += vertices;
     return static_cast<P_D3DOutputPrimitive*>(object.getPrimitiveInstance(instance)->getOutputPrimitive());
+}
+
+P_D3DOutputPrimitive* P_beginOutput(P_VirtualObject& object, int instance, const P_TriangleMeshBase& mesh) {
+    if (!mesh.getVertexFormat().hasPosition()) return nullptr;
+    return P_beginOutput(object, instance, mesh.getTriangleCount(), mesh.getVertexCount());
 }
 
 void P_outputMesh(P_D3DOutputPrimitive& output, const P_D3DProcessing& processing,
@@ -51,19 +58,27 @@ P_DepthKeys::P_DepthKeys(P_VirtualObject& object) {
 }
 
 int P_DepthKeys::getKey(const M_Vector3& a, const M_Vector3& b, const M_Vector3& c) const {
-    const float key =
+    constexpr float PRECISION = 1024, LIMIT = 2e9f;
+    const float distance =
         (a - m_eye).dot(m_direction) + (b - m_eye).dot(m_direction) + (c - m_eye).dot(m_direction);
-    constexpr float LIMIT = 1e9f;
-    return std::abs(key) < LIMIT ? int(std::lround(key)) : 0; // a place that is not a number lies anywhere
+    if (std::isnan(distance)) return 0;
+    return int(std::lround(std::clamp(distance * PRECISION, -LIMIT, LIMIT)));
 }
 
 void P_addTriangleDepthKeys(const P_VertexBuffer& vertices, const P_TriangleBuffer& triangles,
                             P_VirtualObject& object, int instance, P_SortBuffer& sortBuffer) {
     const P_DepthKeys keys(object);
-    const M_Vector3* const positions = vertices.getPositions();
     P_Material* const material = object.getPrimitiveInstance(instance)->getMaterial();
+    // A skin lies where its bones hold it, and the first bone of each vertex tells well enough where.
+    const auto& bones = object.getBoneMatrices();
+    const bool skinned = vertices.getFormat().getBoneCount();
+    const auto getPlace = [&](unsigned vertex) {
+        const std::size_t bone = skinned ? std::size_t(vertices.getMatrixIndex(vertex, 0)) : bones.size();
+        return bone < bones.size() ? vertices.getPosition(vertex) * *bones[bone]
+                                   : vertices.getPosition(vertex);
+    };
     for (unsigned i = 0; i < triangles.getUsedCount(); ++i) {
         const auto& [a, b, c] = triangles.getTriangles()[i];
-        sortBuffer.addEntry(keys.getKey(positions[a], positions[b], positions[c]), material, instance, i);
+        sortBuffer.addEntry(keys.getKey(getPlace(a), getPlace(b), getPlace(c)), material, instance, i);
     }
 }

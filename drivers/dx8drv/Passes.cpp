@@ -15,8 +15,12 @@
 #include <algorithm>
 #include <utility>
 
-// Whether the device's material was made for an object with volume lighting.
-static bool hasVolumeColors = false;
+// What else than the material decides how the device is told of it.
+struct Circumstances {
+    bool lighting = false, volumeLighting = false, fog = false;
+    bool operator==(const Circumstances&) const = default;
+};
+static Circumstances current; // with the material that was applied last
 
 void P_D3DOutputPrimitive::render(const std::vector<unsigned>* triangles) {
     if (!m_driver.getDirect3DDevice() || !containsData() || (triangles && triangles->empty())) return;
@@ -52,17 +56,18 @@ bool P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
     if (!passes) return false;
 
     const bool passChanged = info != m_currentMaterialInfo || pass != m_currentPass;
-    const bool materialChanged = &material != m_currentMaterial || material.isChanged();
+    const Circumstances circumstances{usesD3DLighting(),
+                                      getPrimitiveInstance()->getObject()->getVolumeLighting().enabled,
+                                      P_Material::getRuntimeFogEnable()};
+    const bool materialChanged =
+        &material != m_currentMaterial || material.isChanged() || !(circumstances == current);
     if (passChanged) {
         m_currentMaterialInfo = info;
         passes->apply(pass);
         ++P_Statistics::m_materialChanges;
     }
-    const bool volume = getPrimitiveInstance()->getObject()->getVolumeLighting().enabled;
-    if (materialChanged || volume != hasVolumeColors) {
-        hasVolumeColors = volume;
-        applyMaterialColors(material);
-    }
+    current = circumstances;
+    if (materialChanged) applyMaterialColors(material);
     if (passChanged || materialChanged) {
         ++P_Statistics::m_textureChanges;
         material.setChanged(false);
@@ -96,8 +101,8 @@ void P_D3DOutputPrimitive::applyMaterialColors(P_Material& material) {
         m_driver.setRenderState(D3DRS_EMISSIVEMATERIALSOURCE, sources >> 6 & 3);
     }
     const D3DMATERIAL8 colors{P_toColorValue(material.getDiffuseColor()),
-                              hasVolumeColors ? D3DCOLORVALUE{1, 1, 1, 1}
-                                              : P_toColorValue(material.getAmbientColor()),
+                              current.volumeLighting ? D3DCOLORVALUE{1, 1, 1, 1}
+                                                     : P_toColorValue(material.getAmbientColor()),
                               P_toColorValue(material.getSpecularColor()),
                               P_toColorValue(material.getEmissiveColor()), material.getSpecularExponent()};
     m_driver.getDirect3DDevice()->SetMaterial(&colors);

@@ -19,8 +19,7 @@ void P_D3DSkinMesh::preload() {
 }
 
 void P_D3DSkinMesh::process(P_VirtualObject* object, int instance, P_SortBuffer* sortBuffer) {
-    P_D3DOutputPrimitive* const output =
-        P_beginOutput(*object, instance, getTriangleCount(), getVertexCount());
+    P_D3DOutputPrimitive* const output = P_beginOutput(*object, instance, *this);
     if (!output) return;
     const unsigned bones = unsigned(getVertexFormat().getBoneCount());
     const P_D3DProcessing processing = P_D3DProcessing::choose(*output, *object, bones);

@@ -15,8 +15,7 @@ void P_D3DTriangleMesh::preload() {
 }
 
 void P_D3DTriangleMesh::process(P_VirtualObject* object, int instance, P_SortBuffer* sortBuffer) {
-    P_D3DOutputPrimitive* const output =
-        P_beginOutput(*object, instance, getTriangleCount(), getVertexCount());
+    P_D3DOutputPrimitive* const output = P_beginOutput(*object, instance, *this);
     if (!output) return;
     const P_D3DProcessing processing = P_D3DProcessing::choose(*output, *object);
     getVertexBuffer().validateDeviceDependent(processing.software, processing.tesselation);

@@ -15,7 +15,7 @@ namespace {
 
 constexpr DWORD PictureSampler = 2, MaskSampler = 3; // the first two are those of rooms
 
-// Reads a picture at the middles of its texels, of four that belong together in a row.
+// Finds the middles of the four texels that become one.
 constexpr const char* PlaceProgram = R"(vs_2_0
 dcl_position v0
 dcl_texcoord v1
@@ -24,23 +24,6 @@ mad oT0, v1, c0, c1
 mad oT1, v1, c0, c2
 mad oT2, v1, c0, c3
 mad oT3, v1, c0, c4
-)";
-// What the direction of light is worth follows from its strongest colour: the colour that is stored beside it
-// has full value.
-constexpr const char* ApplyMaskProgram = R"(ps_2_0
-dcl t0.xy
-dcl_2d s2
-dcl_2d s3
-texld r0, t0, s2
-texld r1, t0, s3
-#ifdef INTENSITY
-max r2, r0.r, r0.g
-max r2, r2, r0.b
-mul r0, r2, r1
-#else
-mul r0, r0, r1.a
-#endif
-mov oC0, r0
 )";
 constexpr const char* ResizeProgram = R"(ps_2_0
 dcl t0.xy
@@ -58,15 +41,32 @@ add r0, r0, r2
 mov oC0, r0
 )";
 
+// Weighs the four texels before it adds them. What the direction of light is worth follows from its strongest
+// colour: the colour that is stored beside it has full value.
+std::string applyMaskProgram() {
+    std::string text = "ps_2_0\ndcl_2d s2\ndcl_2d s3\ndef c0, 0, 0, 0, 0\nmov r3, c0\n";
+    for (const std::string place : {"t0", "t1", "t2", "t3"})
+        text += "dcl " + place + ".xy\ntexld r0, " + place + ", s2\ntexld r1, " + place +
+                ", s3\n"
+                "#ifdef INTENSITY\n"
+                "max r2, r0.r, r0.g\n"
+                "max r2, r2, r0.b\n"
+                "mad r3, r2, r1, r3\n"
+                "#else\n"
+                "mad r3, r0, r1.a, r3\n"
+                "#endif\n";
+    return text + "mov oC0, r3\n";
+}
+
 void require(HRESULT result, const char* failure) {
     if (FAILED(result)) R_throw<InnerProductException_InitializationError>(failure);
 }
 
-direct3d::Pointer<ID3DXBuffer> assemble(const char* text, const char* define, const char* title,
+direct3d::Pointer<ID3DXBuffer> assemble(const std::string& text, const char* define, const char* title,
                                         const char* failure) {
     direct3d::Pointer<ID3DXBuffer> code, errors;
     const D3DXMACRO defines[] = {{define, ""}, {nullptr, nullptr}};
-    const HRESULT result = D3DXAssembleShader(text, UINT(std::strlen(text)), define ? defines : nullptr, 0,
+    const HRESULT result = D3DXAssembleShader(text.data(), UINT(text.size()), define ? defines : nullptr, 0,
                                               code.receive(), errors.receive());
     if (FAILED(result) && errors)
         platform::messageBox({static_cast<const char*>(errors->GetBufferPointer()), title});
@@ -89,17 +89,19 @@ const FaceBasis& cubeFaceBasis(int face) {
     return faces[face];
 }
 
-InnerProduct::InnerProduct(int size) : m_device(*D::Device::getInstance()->getD3DDevice()), m_size(size) {
+InnerProduct::InnerProduct(int size, int cellCount)
+    : m_device(*D::Device::getInstance()->getD3DDevice()), m_size(size), m_cellCount(cellCount) {
     createQuad();
+    createMask();
     require(m_device.CreateVertexShader(
                 bytesOf(assemble(PlaceProgram, nullptr, "VS error", "AssembleShader (VS) failed!")),
                 m_place.receive()),
             "CreateVertexShader failed!");
-    require(m_device.CreatePixelShader(bytesOf(assemble(ApplyMaskProgram, "INTENSITY", "PS error",
+    require(m_device.CreatePixelShader(bytesOf(assemble(applyMaskProgram(), "INTENSITY", "PS error",
                                                         "AssembleShader (PS) (applymask intensity) failed!")),
                                        m_applyMask[Intensity].receive()),
             "CreatePixelShader (applymask intensity) failed!");
-    require(m_device.CreatePixelShader(bytesOf(assemble(ApplyMaskProgram, nullptr, "PS error",
+    require(m_device.CreatePixelShader(bytesOf(assemble(applyMaskProgram(), nullptr, "PS error",
                                                         "AssembleShader (PS) (applymask color) failed!")),
                                        m_applyMask[Colour].receive()),
             "CreatePixelShader (applymask color) failed!");
@@ -107,7 +109,6 @@ InnerProduct::InnerProduct(int size) : m_device(*D::Device::getInstance()->getD3
                 bytesOf(assemble(ResizeProgram, nullptr, "PS error", "AssembleShader (PS) (resize) failed!")),
                 m_resize.receive()),
             "CreatePixelShader (resize) failed!");
-    for (int face = 0; face < 6; ++face) m_masks[std::size_t(face)] = createMask(face);
 }
 
 void InnerProduct::createQuad() {
@@ -129,21 +130,20 @@ void InnerProduct::createQuad() {
 }
 
 // How much each texel counts: by the share that it takes of all directions, and by its own direction.
-InnerProduct::Texture InnerProduct::createMask(int face) const {
+void InnerProduct::createMask() {
     static const double everywhere = std::sqrt(1 / (4 * std::numbers::pi)),
                         along = std::sqrt(3 / (4 * std::numbers::pi));
-    Texture mask;
-    D::check(m_device.CreateTexture(UINT(m_size), UINT(m_size), 1, 0, D3DFMT_A32B32G32R32F, D3DPOOL_MANAGED,
-                                    mask.receive()),
-             "Cannot create a weight texture");
+    require(m_device.CreateTexture(UINT(6 * m_size), UINT(m_size), 1, 0, D3DFMT_A32B32G32R32F,
+                                   D3DPOOL_MANAGED, m_mask.receive()),
+            "CreateTexture (mask) failed!");
     D3DLOCKED_RECT locked;
-    D::check(mask->LockRect(0, &locked, nullptr, D3DLOCK_DISCARD), "Cannot write a weight texture");
-    const FaceBasis& basis = cubeFaceBasis(face);
+    require(m_mask->LockRect(0, &locked, nullptr, D3DLOCK_DISCARD), "LockRect (mask) failed!");
     for (int j = 0; j < m_size; ++j) {
         auto* texel =
             reinterpret_cast<float*>(static_cast<BYTE*>(locked.pBits) + std::ptrdiff_t(j) * locked.Pitch);
-        for (int i = 0; i < m_size; ++i) {
-            const double u = (i + 0.5) * 2 / m_size - 1, v = 1 - (j + 0.5) * 2 / m_size;
+        for (int i = 0; i < 6 * m_size; ++i) {
+            const FaceBasis& basis = cubeFaceBasis(i / m_size);
+            const double u = (i % m_size + 0.5) * 2 / m_size - 1, v = 1 - (j + 0.5) * 2 / m_size;
             const double squared = u * u + v * v + 1, distance = std::sqrt(squared);
             const double share = 4.0 / m_size / m_size / (squared * distance);
             const M_Vector3d direction =
@@ -153,20 +153,20 @@ InnerProduct::Texture InnerProduct::createMask(int face) const {
             *texel++ = float(everywhere * share);
         }
     }
-    D::check(mask->UnlockRect(0), "Cannot write a weight texture");
-    return mask;
+    require(m_mask->UnlockRect(0), "UnlockRect (mask) failed!");
 }
 
 void InnerProduct::createTargets() {
-    const UINT size = UINT(m_size);
+    const UINT width = UINT(6 * m_size), height = UINT(m_size);
     const auto createTexture = [&](Texture& texture, const char* failure) {
-        require(m_device.CreateTexture(size, size, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A32B32G32R32F,
+        require(m_device.CreateTexture(width, height, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A32B32G32R32F,
                                        D3DPOOL_DEFAULT, texture.receive()),
                 failure);
     };
-    require(m_device.CreateRenderTarget(size, size, D3DFMT_A32B32G32R32F, m_results.receive()),
+    require(m_device.CreateRenderTarget(6 * BlockSize, UINT(2 * BlockSize * m_cellCount),
+                                        D3DFMT_A32B32G32R32F, m_results.receive()),
             "CreateRenderTarget failed!");
-    require(m_device.CreateDepthStencilSurface(size, size, D3DFMT_D24X8, m_depth.receive()),
+    require(m_device.CreateDepthStencilSurface(width, height, D3DFMT_D24X8, m_depth.receive()),
             "CreateDepthStencilSurface failed!");
     createTexture(m_picture, "CreateTextureOriginal failed!");
     require(m_picture->GetSurfaceLevel(0, m_pictureSurface.receive()), "GetSurfaceLevel (original) failed!");
@@ -183,29 +183,24 @@ void InnerProduct::createTargets() {
 void InnerProduct::releaseTargets() {
     for (const DWORD sampler : {PictureSampler, MaskSampler}) m_device.SetTexture(sampler, nullptr);
     for (Texture* const texture : {&m_picture, &m_halves[0], &m_halves[1]}) *texture = {};
-    for (Surface* const surface : {&m_pictureSurface, &m_halfSurfaces[0], &m_halfSurfaces[1], &m_depth,
-                                   &m_results, &m_callersTarget, &m_callersDepth})
+    for (Surface* const surface :
+         {&m_pictureSurface, &m_halfSurfaces[0], &m_halfSurfaces[1], &m_depth, &m_results})
         *surface = {};
 }
 
-void InnerProduct::setTarget(const Surface& target, int x, int y, int side) const {
-    D::check(m_device.SetRenderTarget(0, target.get()), "SetRenderTarget failed");
-    const D3DVIEWPORT9 viewport{DWORD(x), DWORD(y), DWORD(side), DWORD(side), 0, 1};
+void InnerProduct::setViewport(int x, int y, int width, int height) const {
+    const D3DVIEWPORT9 viewport{DWORD(x), DWORD(y), DWORD(width), DWORD(height), 0, 1};
     D::check(m_device.SetViewport(&viewport), "SetViewport failed");
 }
 
-void InnerProduct::beginFace(int cell, int face) {
-    if (face == 0) {
-        D::check(m_device.GetRenderTarget(0, m_callersTarget.receive()), "GetRenderTarget failed");
-        D::check(m_device.GetDepthStencilSurface(m_callersDepth.receive()), "GetDepthStencilSurface failed");
-        D::check(m_device.GetViewport(&m_callersViewport), "GetViewport failed");
-        D::check(m_device.SetDepthStencilSurface(m_depth.get()), "SetDepthStencilSurface failed");
-    }
+void InnerProduct::beginCell(int cell) {
     m_cell = cell;
-    m_face = face;
-    setTarget(m_pictureSurface, 0, 0, m_size);
+    D::check(m_device.SetRenderTarget(0, m_pictureSurface.get()), "SetRenderTarget failed");
+    D::check(m_device.SetDepthStencilSurface(m_depth.get()), "SetDepthStencilSurface failed");
     D::check(m_device.Clear(0, nullptr, D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER, 0, 1, 0), "Clear failed");
 }
+
+void InnerProduct::beginFace(int face) { setViewport(face * m_size, 0, m_size, m_size); }
 
 void InnerProduct::reduce(Pass pass) {
     D::Device& device = *D::Device::getInstance();
@@ -214,35 +209,31 @@ void InnerProduct::reduce(Pass pass) {
     m_device.SetVertexDeclaration(m_declaration.get());
     m_device.SetStreamSource(0, m_quad.get(), 0, 5 * sizeof(float));
     m_device.SetVertexShader(m_place.get());
+    m_device.SetTexture(MaskSampler, m_mask.get());
 
-    m_device.SetTexture(MaskSampler, m_masks[std::size_t(m_face)].get());
-    setTarget(m_halfSurfaces[1], 0, 0, m_size);
-    drawQuad(m_picture, m_size, m_applyMask[pass].get());
-
-    int source = 1;
-    for (int side = m_size; side > 2 * BlockSize; side /= 2, source = 1 - source) {
-        setTarget(m_halfSurfaces[1 - source], 0, 0, side / 2);
-        drawQuad(m_halves[source], side, m_resize.get());
+    // Each step leaves a quarter of the texels, the first one weighed.
+    const Texture* source = &m_picture;
+    IDirect3DPixelShader9* program = m_applyMask[pass].get();
+    for (int size = m_size / 2, half = 0; size > BlockSize; size /= 2, half = 1 - half) {
+        D::check(m_device.SetRenderTarget(0, m_halfSurfaces[half].get()), "SetRenderTarget failed");
+        setViewport(0, 0, 6 * size, size);
+        drawQuad(*source, 2 * size, program);
+        source = &m_halves[half];
+        program = m_resize.get();
     }
-    setTarget(m_results, BlockSize * m_face, BlockSize * (2 * m_cell + pass), BlockSize);
-    drawQuad(m_halves[source], 2 * BlockSize, m_resize.get());
+    D::check(m_device.SetRenderTarget(0, m_results.get()), "SetRenderTarget failed");
+    setViewport(0, BlockSize * (2 * m_cell + pass), 6 * BlockSize, BlockSize);
+    drawQuad(*source, 2 * BlockSize, program);
 }
 
-void InnerProduct::drawQuad(const Texture& source, int sourceSide, IDirect3DPixelShader9* program) const {
+void InnerProduct::drawQuad(const Texture& source, int sourceSize, IDirect3DPixelShader9* program) const {
     m_device.SetTexture(PictureSampler, source.get());
     m_device.SetPixelShader(program);
-    const float share = float(sourceSide) / float(m_size), half = 0.5f / float(m_size), next = 3 * half;
+    const float share = float(sourceSize) / float(m_size), v = 0.5f / float(m_size), u = v / 6;
     const float registers[][4] = {
-        {share, share, 0, 0}, {half, half, 0, 0}, {next, half, 0, 0}, {half, next, 0, 0}, {next, next, 0, 0}};
+        {share, share, 0, 0}, {u, v, 0, 0}, {3 * u, v, 0, 0}, {u, 3 * v, 0, 0}, {3 * u, 3 * v, 0, 0}};
     m_device.SetVertexShaderConstantF(0, registers[0], 5);
     D::check(m_device.DrawPrimitive(D3DPT_TRIANGLELIST, 0, 2), "DrawPrimitive failed");
-}
-
-void InnerProduct::endFace() {
-    if (m_face != 5) return;
-    D::check(m_device.SetRenderTarget(0, m_callersTarget.get()), "SetRenderTarget failed");
-    D::check(m_device.SetDepthStencilSurface(m_callersDepth.get()), "SetDepthStencilSurface failed");
-    D::check(m_device.SetViewport(&m_callersViewport), "SetViewport failed");
 }
 
 void InnerProduct::fetchResults(int cellCount) {

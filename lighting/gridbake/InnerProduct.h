@@ -21,29 +21,32 @@ public:
 };
 
 // Weighs pictures of all that surrounds a place, and adds them up: on the device, of which only small blocks
-// of sums are read back. For each cell and face:
+// of sums are read back. For each cell:
 //
-//     product.beginFace(cell, face);
-//     ... // draw what is seen
+//     product.beginCell(cell);
+//     for (int face = 0; face < 6; ++face) {
+//         product.beginFace(face);
+//         ... // draw what is seen
+//     }
 //     product.reduce(InnerProduct::Intensity);
 //     product.reduce(InnerProduct::Colour);
-//     product.endFace();
 //
-// Cells lie below each other in the result, so that one read-back serves them all.
+// The six pictures lie beside each other, and cells below each other in the result: that leaves the device
+// few and large steps, and one read-back serves all cells.
 class InnerProduct {
 public:
     enum Pass { Intensity, Colour };
     using Sum = std::array<float, 4>;
 
-    explicit InnerProduct(int size); // a power of two; of the pictures' sides
+    InnerProduct(int size, int cellCount); // of a picture, a power of two; and how many cells there can be
 
     // Lost with the device.
     void createTargets();
     void releaseTargets();
 
-    void beginFace(int cell, int face);
+    void beginCell(int cell);
+    void beginFace(int face);
     void reduce(Pass pass);
-    void endFace();
 
     // Reads the sums of the first cells.
     void fetchResults(int cellCount);
@@ -55,17 +58,17 @@ private:
     using Texture = direct3d::Pointer<IDirect3DTexture9>;
     using Surface = direct3d::Pointer<IDirect3DSurface9>;
 
-    static constexpr int BlockSize = 4; // what a face comes down to
+    static constexpr int BlockSize = 4; // what a picture comes down to
 
-    Texture createMask(int face) const;
     void createQuad();
-    void setTarget(const Surface& target, int x, int y, int side) const;
-    void drawQuad(const Texture& source, int sourceSide, IDirect3DPixelShader9* program) const;
+    void createMask();
+    void setViewport(int x, int y, int width, int height) const;
+    void drawQuad(const Texture& source, int sourceSize, IDirect3DPixelShader9* program) const;
 
     IDirect3DDevice9& m_device;
-    const int m_size;
-    int m_cell = 0, m_face = 0;
-    std::array<Texture, 6> m_masks;
+    const int m_size, m_cellCount;
+    int m_cell = 0;
+    Texture m_mask;
     direct3d::Pointer<IDirect3DVertexDeclaration9> m_declaration;
     direct3d::Pointer<IDirect3DVertexBuffer9> m_quad;
     direct3d::Pointer<IDirect3DVertexShader9> m_place;
@@ -74,10 +77,6 @@ private:
     Texture m_picture, m_halves[2]; // which the picture is halved into, by turns
     Surface m_pictureSurface, m_halfSurfaces[2], m_depth, m_results;
     std::vector<std::array<Sum, 2>> m_sums;
-
-    // The caller's.
-    Surface m_callersTarget, m_callersDepth;
-    D3DVIEWPORT9 m_callersViewport{};
 };
 
 } // namespace gridbake

@@ -10,13 +10,11 @@
 #include "platform/windows/Keys.h"
 #include "platform/windows/Wnd.h"
 #include "render/dxshim/Device.h"
-#include "render/dxshim/Texture.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/document/Scenedoc.h"
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
-#include "scenedoc/materials/RenderTexture.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -44,7 +42,7 @@ bool CMyD3DApplication::readCommandLine(int argc, char** argv) {
         return false;
     }
     getSharedDBPath() = CV_fullName(argv[1]).c_str();
-    m_resolution = std::clamp(float(std::atof(argv[2])), 0.1f, 4.0f);
+    m_resolution = std::max(0.1f, std::min(float(std::atof(argv[2])), 4.0f)); // what is no number becomes 0.1
     m_inputPath = CV_fullName(argv[3]);
     m_outputPath = CV_fullName(argv[4]);
     return true;
@@ -68,7 +66,6 @@ void CMyD3DApplication::checkDevice(const IDirect3D9& adapter) {
 }
 
 void CMyD3DApplication::initApplication() {
-    KV_RenderTexture::setFactory(D::createTexture);
     KV_Scenedoc::instance()->setSharedDBPathCallback(getSharedDBPath);
     if (!KV_SharedDB::createInstance())
         R_throw<GridbakeException>("The shared database '%s' cannot be opened.",
@@ -90,6 +87,7 @@ void CMyD3DApplication::loadLevel(const std::string& path) {
 void CMyD3DApplication::handleWindowMessage(CWnd& window, UINT message, WPARAM, LPARAM) {
     if (message != WM_PAINT || !m_isLoading) return;
     CPaintDC dc(&window);
+    dc.SetBkMode(TRANSPARENT);
     RECT area;
     window.GetClientRect(&area);
     dc.DrawText("Loading... Please wait", area, DT_CENTER | DT_VCENTER);

@@ -38,8 +38,8 @@ public:
     };
     // Triangles that are drawn at once.
     struct Batch {
-        const KV_Material* material;
-        IDirect3DTexture9* lightmaps;
+        IDirect3DTexture9 *texture, *lightmaps;
+        bool isDoubleSided;
         std::unique_ptr<D::VBuffer> vertices;
     };
 

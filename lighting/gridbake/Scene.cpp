@@ -1,16 +1,17 @@
 #include "lighting/gridbake/Scene.h"
 
+#include "platform/direct3d/Utilities.h"
 #include "render/dxshim/Device.h"
-#include "render/dxshim/Texture.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPortal.h"
-#include "scenedoc/materials/RenderTexture.h"
 
 #include <algorithm>
-#include <tuple>
+#include <map>
+#include <span>
 #include <unordered_map>
+#include <utility>
 
 namespace gridbake {
 
@@ -52,15 +53,58 @@ D::VFormat vertexFormat() {
     return format;
 }
 
+std::unique_ptr<D::VBuffer> makeVertices(std::span<const SceneTriangle* const> triangles,
+                                         const LightmapAtlases& atlases) {
+    static const D::VFormat format = vertexFormat();
+    auto vertices = std::make_unique<D::VBuffer>(int(triangles.size()) * 3, 0, format);
+    int vertex = vertices->lock();
+    for (const SceneTriangle* const triangle : triangles)
+        for (int i = 0; i < 3; ++i, ++vertex) {
+            vertices->setPosition(vertex, 0, triangle->corners[i]);
+            vertices->setUV(vertex, 0, triangle->textureUVs[i]);
+            vertices->setUV(vertex, 1,
+                            atlases.mapUV(triangle->lightmapUVs[i], atlases.find(triangle->lightmap)));
+        }
+    vertices->unlock();
+    return vertices;
+}
+
+using Texture = direct3d::Pointer<IDirect3DTexture9>;
+
+Texture createTexture(const G_Image& image) {
+    Texture texture;
+    direct3d::Pointer<IDirect3DSurface9> surface;
+    const RECT whole{0, 0, image.getWidth(), image.getHeight()};
+    D::check(D::Device::getInstance()->getD3DDevice()->CreateTexture(UINT(whole.right), UINT(whole.bottom), 0,
+                                                                     0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED,
+                                                                     texture.receive()),
+             "Cannot create a texture");
+    D::check(texture->GetSurfaceLevel(0, surface.receive()), "GetSurfaceLevel failed");
+    D::check(D3DXLoadSurfaceFromMemory(surface.get(), nullptr, image.getPixels(), D3DFMT_A8R8G8B8,
+                                       UINT(whole.right) * sizeof(G_Color), &whole, D3DX_FILTER_NONE),
+             "Cannot fill a texture");
+    D::check(D3DXFilterTexture(texture.get(), D3DX_FILTER_BOX), "Cannot fill a texture");
+    return texture;
+}
+
+// Of any size, unlike the textures that the editor draws with.
+Texture createTexture(const KV_Texture& picture) {
+    Texture texture;
+    if (picture.hasSource() &&
+        SUCCEEDED(D3DXCreateTextureFromFileInMemoryEx(
+            D::Device::getInstance()->getD3DDevice(), picture.getSource(), UINT(picture.getSourceSize()),
+            D3DX_DEFAULT, D3DX_DEFAULT, D3DX_DEFAULT, 0, D3DFMT_UNKNOWN, D3DPOOL_MANAGED, D3DX_DEFAULT,
+            D3DX_DEFAULT, texture.receive())))
+        return texture;
+    return createTexture(G_Image(*picture.getImage(), true));
+}
+
 } // namespace
 
 void Scene::prepareScene(KV_Document& document) {
     m_vertexProgram.compileString(VertexProgram);
     m_lightmapped.compileString(LightmappedProgram);
     m_evenlyLit.compileString(EvenlyLitProgram);
-    G_Image white(1, 1);
-    white.getPixel(0, 0) = {255, 255, 255};
-    m_white = D::createTexture(white, false, false);
 
     findRooms(document);
     buildLightmapAtlases(document);
@@ -82,42 +126,35 @@ void Scene::buildLightmapAtlases(const KV_Document& document) {
     for (const auto& room : rooms)
         for (const SceneTriangle& triangle : room->triangles) atlases.add(triangle.lightmap);
     m_lightmaps = atlases.createTextures();
+    // Materials without a picture are white.
+    G_Image white(1, 1);
+    white.getPixel(0, 0) = {255, 255, 255};
+    m_textures.emplace(nullptr, createTexture(white));
     for (const auto& room : rooms) makeBatches(*room, atlases);
 }
 
-// Triangles that are drawn alike come to stand beside each other.
-void Scene::makeBatches(Room& room, const LightmapAtlases& atlases) const {
-    std::vector<SceneTriangle> triangles = std::move(room.triangles);
+// Puts triangles together that are drawn alike.
+void Scene::makeBatches(Room& room, const LightmapAtlases& atlases) {
+    const std::vector<SceneTriangle> triangles = std::move(room.triangles);
     room.triangleCount = int(triangles.size());
-    const auto key = [&](const SceneTriangle& triangle) {
-        return std::tuple(triangle.material, atlases.find(triangle.lightmap).atlas);
-    };
-    // Materials in the order in which the room has them, not in that of their addresses.
-    std::unordered_map<const KV_Material*, std::size_t> order;
-    for (const SceneTriangle& triangle : triangles) order.emplace(triangle.material, order.size());
-    std::stable_sort(triangles.begin(), triangles.end(), [&](const SceneTriangle& a, const SceneTriangle& b) {
-        return std::tuple(order[a.material], atlases.find(a.lightmap).atlas) <
-               std::tuple(order[b.material], atlases.find(b.lightmap).atlas);
-    });
+    // Materials are numbered as the room has them: their addresses differ from run to run.
+    std::unordered_map<const KV_Material*, std::size_t> numbers;
+    std::map<std::pair<std::size_t, std::size_t>, std::vector<const SceneTriangle*>> groups;
+    for (const SceneTriangle& triangle : triangles)
+        groups[{numbers.emplace(triangle.material, numbers.size()).first->second,
+                atlases.find(triangle.lightmap).atlas}]
+            .push_back(&triangle);
 
-    static const D::VFormat format = vertexFormat();
-    constexpr std::ptrdiff_t Most = D::VBuffer::maxVertexCount / 3;
-    for (auto first = triangles.begin(), end = first; first != triangles.end(); first = end) {
-        end = std::find_if(first, first + std::min(Most, triangles.end() - first),
-                           [&](const SceneTriangle& triangle) { return key(triangle) != key(*first); });
-        auto vertices = std::make_unique<D::VBuffer>(int(end - first) * 3, 0, format);
-        vertices->lock();
-        for (auto triangle = first; triangle != end; ++triangle)
-            for (int i = 0; i < 3; ++i) {
-                const int vertex = int(triangle - first) * 3 + i;
-                vertices->setPosition(vertex, 0, triangle->corners[i]);
-                vertices->setUV(vertex, 0, triangle->textureUVs[i]);
-                vertices->setUV(vertex, 1,
-                                atlases.mapUV(triangle->lightmapUVs[i], atlases.find(triangle->lightmap)));
-            }
-        vertices->unlock();
-        room.batches.push_back(
-            {first->material, m_lightmaps[atlases.find(first->lightmap).atlas].get(), std::move(vertices)});
+    constexpr std::size_t most = D::VBuffer::maxVertexCount / 3;
+    for (const auto& [key, group] : groups) {
+        const KV_Material& material = *group[0]->material;
+        Texture& texture = m_textures[material.getTexture()];
+        if (!texture) texture = createTexture(*material.getTexture());
+        for (std::size_t first = 0; first < group.size(); first += most)
+            room.batches.push_back(
+                {texture.get(), m_lightmaps[key.second].get(), material.isDoubleSided(),
+                 makeVertices(std::span(group).subspan(first, std::min(most, group.size() - first)),
+                              atlases)});
     }
 }
 
@@ -138,8 +175,8 @@ void Scene::linkRooms() const {
 
 void Scene::setStates() const {
     D::Device& device = *D::Device::getInstance();
-    for (const D3DSAMPLERSTATETYPE filter : {D3DSAMP_MINFILTER, D3DSAMP_MAGFILTER, D3DSAMP_MIPFILTER})
-        device.setSamplerState(TextureSampler, filter, D3DTEXF_LINEAR);
+    // The picture is added up: the nearest texel of the level that fits says as much as a blend of eight.
+    device.setSamplerState(TextureSampler, D3DSAMP_MIPFILTER, D3DTEXF_POINT);
     // Lightmaps are not filtered: a lamp may lie beside a dark wall there, and is many times as bright.
     for (const D3DSAMPLERSTATETYPE address : {D3DSAMP_ADDRESSU, D3DSAMP_ADDRESSV})
         device.setSamplerState(LightmapSampler, address, D3DTADDRESS_CLAMP);
@@ -165,11 +202,9 @@ void Scene::useEvenLight(const M_Vector3& light) const {
 void Scene::draw(const Room& room) const {
     D::Device& device = *D::Device::getInstance();
     for (const Room::Batch& batch : room.batches) {
-        const KV_Texture* const picture = batch.material->getTexture();
-        device.setTexture(TextureSampler,
-                          picture ? picture->getRenderTexture()->getTexture() : m_white.get());
+        D::check(device.getD3DDevice()->SetTexture(TextureSampler, batch.texture), "SetTexture failed");
         D::check(device.getD3DDevice()->SetTexture(LightmapSampler, batch.lightmaps), "SetTexture failed");
-        device.setRenderState(D3DRS_CULLMODE, batch.material->isDoubleSided() ? D3DCULL_NONE : D3DCULL_CCW);
+        device.setRenderState(D3DRS_CULLMODE, batch.isDoubleSided ? D3DCULL_NONE : D3DCULL_CCW);
         device.setVBuffer(batch.vertices.get());
         device.drawPrimitive(D3DPT_TRIANGLELIST, 0, batch.vertices->getSize() / 3);
     }

@@ -6,12 +6,11 @@
 #include "render/dxshim/Shader.h"
 
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
 class KV_Document;
-namespace D {
-class Texture;
-} // namespace D
+class KV_Texture;
 
 namespace gridbake {
 
@@ -32,13 +31,13 @@ public:
 private:
     void findRooms(KV_Document& document);
     void buildLightmapAtlases(const KV_Document& document);
-    void makeBatches(Room& room, const LightmapAtlases& atlases) const;
+    void makeBatches(Room& room, const LightmapAtlases& atlases);
     void linkRooms() const;
 
     D::VShader m_vertexProgram;
     D::PShader m_lightmapped, m_evenlyLit;
-    std::shared_ptr<D::Texture> m_white; // for materials without a picture
     std::vector<direct3d::Pointer<IDirect3DTexture9>> m_lightmaps;
+    std::unordered_map<const KV_Texture*, direct3d::Pointer<IDirect3DTexture9>> m_textures;
 };
 
 } // namespace gridbake

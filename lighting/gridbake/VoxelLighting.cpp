@@ -1,5 +1,7 @@
 #include "lighting/gridbake/VoxelLighting.h"
 
+#include "render/dxshim/Device.h"
+
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -57,14 +59,21 @@ LightingData recordOf(const InnerProduct::Sum& intensity, const InnerProduct::Su
 std::vector<LightingData> VoxelLighting::computeVoxelLighting(const Room& room,
                                                               const std::vector<M_Vector3>& positions) {
     const int count = int(positions.size());
-    for (int cell = 0; cell < count; ++cell)
+    IDirect3DDevice9& device = *D::Device::getInstance()->getD3DDevice();
+    direct3d::Pointer<IDirect3DSurface9> target, depth;
+    D::check(device.GetRenderTarget(0, target.receive()), "GetRenderTarget failed");
+    D::check(device.GetDepthStencilSurface(depth.receive()), "GetDepthStencilSurface failed");
+    for (int cell = 0; cell < count; ++cell) {
+        m_product.beginCell(cell);
         for (int face = 0; face < 6; ++face) {
-            m_product.beginFace(cell, face);
+            m_product.beginFace(face);
             drawSurroundings(room, positions[std::size_t(cell)], cubeFaceBasis(face));
-            m_product.reduce(InnerProduct::Intensity);
-            m_product.reduce(InnerProduct::Colour);
-            m_product.endFace();
         }
+        m_product.reduce(InnerProduct::Intensity);
+        m_product.reduce(InnerProduct::Colour);
+    }
+    D::check(device.SetRenderTarget(0, target.get()), "SetRenderTarget failed");
+    D::check(device.SetDepthStencilSurface(depth.get()), "SetDepthStencilSurface failed");
     m_product.fetchResults(count);
     std::vector<LightingData> records;
     for (int cell = 0; cell < count; ++cell)

@@ -12,7 +12,7 @@ class VoxelLighting {
 public:
     static constexpr int CellsAtOnce = 10;
 
-    explicit VoxelLighting(const Scene& scene) : m_scene(scene), m_product(PictureSize) {}
+    explicit VoxelLighting(const Scene& scene) : m_scene(scene), m_product(PictureSize, CellsAtOnce) {}
 
     void restore() { m_product.createTargets(); }
     void release() { m_product.releaseTargets(); }

@@ -71,12 +71,14 @@ BOOL CEditorApp::InitInstance() {
 
     settings.load(*this);
     m_device = std::make_unique<P_Device>();
+    BOOL goesOn = TRUE;
     try {
-        return CQ7TestDlg(settings, frame).DoModal() == IDOK;
+        goesOn = CQ7TestDlg(settings, frame).DoModal() == IDOK;
     } catch (R_Exception* error) { // effects can be edited without a picture of them
         AfxMessageBox(error->getErrorMessage());
-        return TRUE;
     }
+    settings.save(*this);
+    return goesOn;
 }
 
 int CEditorApp::ExitInstance() {

@@ -75,6 +75,8 @@ void CEditorDoc::closePreview() {
     frame->DestroyWindow();
 }
 
+bool CEditorDoc::isPreviewMoving() const { return m_preview && !m_pauseReasons && !m_preview->isPaused(); }
+
 bool CEditorDoc::stepPreview() {
     try {
         return m_preview->step();

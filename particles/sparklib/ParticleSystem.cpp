@@ -45,10 +45,15 @@ void PS_ParticleSystem::load(R_MemoryFile& file, float gravity) {
 
 void PS_ParticleSystem::setUp(std::shared_ptr<const PS_Configuration> configuration) {
     m_configuration = std::move(configuration);
-    baseallocate(m_configuration->maxParticles, m_configuration->materials);
-    m_particles.resize(m_configuration->maxParticles);
+    try {
+        baseallocate(m_configuration->maxParticles, m_configuration->materials);
+        m_particles.resize(m_configuration->maxParticles);
+        m_rtSystem = std::make_unique<PS_RTSystem>(m_configuration->system);
+    } catch (...) { // the device has no memory left
+        destruct();
+        throw;
+    }
     setRenderMode(m_configuration->renderMode);
-    m_rtSystem = std::make_unique<PS_RTSystem>(m_configuration->system);
     reset();
 }
 

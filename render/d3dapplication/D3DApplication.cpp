@@ -9,6 +9,8 @@
 #include "render/frameview/FrameView.h"
 
 #include <QCoreApplication>
+#include <QWidget>
+#include <QWindow>
 #include <chrono>
 #include <cstdlib>
 #include <optional>
@@ -48,6 +50,13 @@ public:
         m_frames.emplace(this);
         ShowWindow(SW_SHOWNOACTIVATE);
         return TRUE;
+    }
+
+    // A desktop shows a window when it finds the time, and what is painted before that is lost.
+    void waitUntilShown() const {
+        const double start = Sys->getAppAge();
+        while (!widget()->windowHandle()->isExposed() && Sys->getAppAge() < start + 0.5)
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 50);
     }
 
 protected:
@@ -114,7 +123,8 @@ bool CD3DApplication::createApplication(int& argc, char** argv) {
     return attempt([&] {
         m_session = std::make_unique<Session>(argc, argv);
         m_window = std::make_unique<Window>(*this);
-        m_window->create();
+        if (!m_window->create()) R_throw<D::Exception_Direct3DInitFailed>("there is no window");
+        m_window->waitUntilShown();
         m_direct3D = std::make_unique<D::Direct3D>();
         m_direct3D->createDevice(m_window->GetSafeHwnd(), m_width, m_height, D::Direct3D::Windowed);
         checkDevice(*m_direct3D->getD3D());

@@ -186,8 +186,8 @@ TEST_F(GeometryPicture, GlassIsSortedWithinAMesh) {
     P_TriangleMesh& mesh = *object.createTriangleMesh(0, &glass, makeFormat(0x51));
     mesh.allocate(4, 8, false);
     for (unsigned i = 0; i < 8; ++i) { // the nearer pane, which is red, comes first
-        mesh.getVertexBuffer().setPosition(i,
-                                           {i & 1 ? 1.0f : -1.0f, i & 2 ? 1.0f : -1.0f, i < 4 ? 0.0f : 2.0f});
+        mesh.getVertexBuffer().setPosition(
+            i, {i & 1 ? 1.0f : -1.0f, i & 2 ? 1.0f : -1.0f, i < 4 ? 0.0f : 0.02f});
         mesh.getVertexBuffer().setDiffuse(i, i < 4 ? G_Color(255, 0, 0, 128) : G_Color(0, 255, 0, 128));
     }
     for (int i = 0; i < 8; i += 4) {

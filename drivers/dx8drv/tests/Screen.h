@@ -1,5 +1,7 @@
 #pragma once
 
+#include "bedrock/File.h"
+#include "bedrock/System.h"
 #include "drivers/dx8drv/D3D.h"
 #include "outside/enginecore/driver/CPUDriver.h"
 #include "outside/enginecore/geometry/TriangleMesh.h"
@@ -20,6 +22,8 @@
 class Screen : public testing::Test {
 protected:
     static constexpr int SIZE = 64;
+
+    Screen() { R_File::setArchiveHandling(0); }
 
     // The device is made first, so that scenes go before it.
     P_Device device;
@@ -74,11 +78,11 @@ inline G_Image makePicture(int width, int height, const std::function<G_Color(in
     return image;
 }
 
-// A square of 2 x 2 that faces the camera, bent outwards as far as its normals tell. Its colours run from
-// black on the left to white on the right, and its alpha from 255 at the top to 0 below.
+// A square of 2 x 2 that faces the camera, bent outwards as far as its normals tell. Shaded, its colours run
+// from black on the left to white on the right, and its alpha from 255 at the top to 0 below.
 class Pane : public P_VirtualObject {
 public:
-    explicit Pane(P_Material* material) : P_VirtualObject(1) {
+    explicit Pane(P_Material* material, bool shaded = false) : P_VirtualObject(1) {
         P_VertexFormat format;
         format.setHasPosition();
         format.setHasNormal();
@@ -91,8 +95,8 @@ public:
             const float right = i == 1 || i == 2, below = i >= 2;
             vertices.setPosition(i, {2 * right - 1, 1 - 2 * below, 0});
             vertices.setNormal(i, M_Vector3(right - 0.5f, 0.5f - below, -1).normalize());
-            const auto grey = std::uint8_t(255 * right);
-            vertices.setDiffuse(i, {grey, grey, grey, std::uint8_t(255 * (1 - below))});
+            const auto grey = std::uint8_t(shaded ? 255 * right : 255);
+            vertices.setDiffuse(i, {grey, grey, grey, std::uint8_t(shaded ? 255 * (1 - below) : 255)});
             for (int set = 0; set < 4; ++set) vertices.setTextureCoordinate(set, i, M_Vector2(right, below));
         }
         mesh.getTriangleBuffer().setVertexIndices(0, 0, 1, 2);

@@ -2,18 +2,17 @@
 
 #include "lighting/gridbake/VoxelLighting.h"
 #include "render/dxshim/Direct3D.h"
-#include "render/dxshim/Texture.h"
 #include "samples/levels/RoomBuilder.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
-#include "scenedoc/materials/RenderTexture.h"
 #include "testkit/Errors.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <cstdlib>
+#include <cmath>
+#include <numbers>
 
 using namespace gridbake;
 
@@ -26,7 +25,6 @@ struct Light : testing::Test {
     enum Wall { Floor, Ceiling, Left, Right, Front, Back };
 
     Light() {
-        KV_RenderTexture::setFactory(D::createTexture);
         document.createKavroLevelEntities();
         builder.emplace(document);
         plain = document.accessMaterials()->addCategory("Default")->add();
@@ -75,8 +73,8 @@ struct Light : testing::Test {
     Scene scene;
 };
 
-std::vector<int> directionOf(const LightingData& light) {
-    return {light.direction[0], light.direction[1], light.direction[2]};
+std::vector<float> directionOf(const LightingData& light) {
+    return {float(light.direction[0]), float(light.direction[1]), float(light.direction[2])};
 }
 float strengthOf(const LightingData& light) { return light.intensity; } // which lies at any address
 std::vector<float> colourOf(const LightingData& light) {
@@ -103,17 +101,56 @@ TEST_F(Light, OfAnEvenlyWhiteRoomIsWhiteAndComesFromEverywhere) {
     }
 }
 
+// Each wall counts by what it sends, however bright it is.
 TEST_F(Light, ComesFromWhereItIsSent) {
-    struct Case {
-        Wall wall;
-        M_Vector3 direction;
-    };
     KV_LevelEntityMesh& room = addRoom("Room", {}, Black);
-    const Case cases[] = {{Left, {-1, 0, 0}}};
-    paint(wallOf(room, Left), White);
+    paint(wallOf(room, Left), {2550, 2550, 2550});
+    paint(wallOf(room, Ceiling), {1275, 1275, 1275});
+    paint(wallOf(room, Back), {510, 510, 510});
     const LightingData light = lightAt({0, 2, 0});
-    EXPECT_THAT(directionOf(light), testing::ElementsAre(0, 127, 127)) << cases[0].direction.x;
-    EXPECT_THAT(colourOf(light), isColour(42.5f, 42.5f, 42.5f)); // a sixth of all directions
+    const M_Vector3 expected = M_Vector3(-10, 5, 2).normalize();
+    EXPECT_THAT(directionOf(light), testing::Pointwise(testing::FloatNear(1),
+                                                       {(expected.x + 1) * 127.5f, (expected.y + 1) * 127.5f,
+                                                        (expected.z + 1) * 127.5f}));
+    const float sixth = 255.0f / 6;
+    EXPECT_THAT(colourOf(light), isColour(17 * sixth, 17 * sixth, 17 * sixth));
+}
+
+// A floor so near that five of the six pictures show a part of it.
+TEST_F(Light, IsWeighedByTheDirectionsThatItFills) {
+    KV_LevelEntityMesh& room = addRoom("Room", {}, Black);
+    paint(wallOf(room, Floor), White);
+    const LightingData light = lightAt({0, 1, 0});
+    constexpr double halfWidth = 2, pi = std::numbers::pi;
+    const double slant = std::hypot(halfWidth, 1);
+    const double filled = 4 * std::asin(halfWidth * halfWidth / slant / slant);
+    EXPECT_THAT(colourOf(light), testing::Each(testing::FloatNear(float(255 * filled / (4 * pi)), 0.5f)));
+    const double downwards = 4 * halfWidth / slant * std::atan(halfWidth / slant);
+    EXPECT_NEAR(strengthOf(light), std::sqrt(3 / (4 * pi)) * downwards, 0.005);
+    EXPECT_THAT(directionOf(light), testing::ElementsAre(127, 0, 127));
+}
+
+TEST_F(Light, HasTheColourOfTheWall) {
+    KV_LevelEntityMesh& room = addRoom("Room", {}, Black);
+    paint(wallOf(room, Right), Red);
+    const LightingData light = lightAt({0, 2, 0});
+    EXPECT_THAT(colourOf(light), isColour(255.0f / 6, 0, 0));
+    EXPECT_EQ(light.hue, 0);
+    EXPECT_EQ(light.saturation, 255);
+    EXPECT_GT(strengthOf(light), 0.5f) << "as strong as from a white wall";
+}
+
+TEST_F(Light, ComesThroughADoorway) {
+    const Doorway doorway = {{0, 0, 2}, M_Vector3d::unitX()};
+    KV_LevelEntityMesh &dark = addRoom("Dark", {}, Black, {doorway}),
+                       &bright = addRoom("Bright", {0, 0, 4}, White, {doorway});
+    builder->connect(dark, bright, doorway);
+    // Near the doorway none of its corners lies straight ahead.
+    const std::vector<LightingData> light = lightAt({{0, 1.1f, -1.5f}, {0, 1.1f, 1.7f}, {1.9f, 3.5f, 1.9f}});
+    EXPECT_GT(light[0].ambient[0] + 0, 2);
+    EXPECT_GT(light[1].ambient[0] + 0, 80);
+    EXPECT_GT(light[1].direction[2], 250);
+    EXPECT_LT(light[2].ambient[0] + 0, 2) << "beside the doorway";
 }
 
 } // namespace

@@ -7,13 +7,32 @@
 #include "platform/mfc/MessageBox.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
+#include "platform/services/MessageBox.h"
 #include "platform/services/Settings.h"
+#include "platform/services/Text.h"
 
+#include <cstdio>
 #include <map>
 
 namespace {
 
 CString getFolder(const CString& path) { return path.Left(path.ReverseFind('\\')); }
+
+// Names as terminals and whoever opens the report expect them.
+std::string readable(std::string_view text) {
+    return platform::isUtf8(text) ? std::string(text) : platform::toUtf8(text);
+}
+
+platform::Answer print(const platform::Message& message) {
+    std::fprintf(stderr, "%s\n", readable(message.text).c_str());
+    return message.defaultAnswer;
+}
+
+// Until the editor starts.
+struct PrintedMessages {
+    ~PrintedMessages() { platform::setMessageBoxHook(before); }
+    const platform::MessageBoxHook before = platform::setMessageBoxHook(print);
+};
 
 class BatchExport {
 public:
@@ -67,20 +86,20 @@ private:
     }
 
     bool report(const std::vector<CString>& exported, bool complete) const {
-        CString text;
+        std::string text;
         if (!exported.empty()) {
             text = "\n\nFiles succesfully exported";
             if (!m_arguments.directory.IsEmpty())
-                text += " (to directory " + CString(platform::shownName(m_arguments.directory)) + ")";
+                text += " (to directory " + readable(platform::shownName(m_arguments.directory)) + ")";
             text += ":\n";
         }
-        for (const CString& file : exported) text += CString(platform::shownName(file)) + "\n";
-        for (const CString& error : m_arguments.errors) text += error + "\n";
+        for (const CString& file : exported) text += readable(platform::shownName(file)) + "\n";
+        for (const CString& error : m_arguments.errors) text += readable(error.GetString()) + "\n";
         const CString summary =
             complete ? "All files succesfully exported." : "Some files could not be exported.";
         text += summary + "\n";
 
-        const bool logged = File->append("export-log.txt", text, text.GetLength());
+        const bool logged = File->append("export-log.txt", text.data(), unsigned(text.size()));
         if (!logged)
             AfxMessageBox("Unable to create export log file!", MB_ICONWARNING);
         else if (!complete)
@@ -96,6 +115,7 @@ private:
 
 std::optional<int> PSE_runCommandLine(int argc, char** argv) {
     R_File::setArchiveHandling(0);
+    const PrintedMessages messages;
     CSparkEditorCommandLineInfo arguments;
     arguments.parse(argc, argv);
     if (arguments.helpShown) return 0;

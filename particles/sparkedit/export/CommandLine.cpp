@@ -31,7 +31,7 @@ void CSparkEditorCommandLineInfo::parse(int argc, char** argv) {
         // "/e" is a flag, "/home" and "/home/me" are names.
         const bool isFlag =
             text[0] == '-' || (text[0] == '/' && text.Find('/', 1) < 0 && !platform::fileInfo(text));
-        ParseParam(isFlag ? text.Mid(1) : text, isFlag, i + 1 == argc);
+        ParseParam(isFlag ? text.Mid(1) : CString(platform::storedName(argv[i])), isFlag, i + 1 == argc);
     }
 }
 
@@ -93,7 +93,7 @@ void CSparkEditorCommandLineInfo::setDirectory(const CString& name) {
     const std::optional<platform::FileInfo> info = platform::fileInfo(path);
     if (!info) return refuseName(name, platform::lastError());
     if (!info->directory)
-        return refuse("Was expecting a directory name! The name:\n" + name +
+        return refuse("Was expecting a directory name! The name:\n" + CString(platform::shownName(name)) +
                       "\ndoes not specify a directory!");
     directory = path;
 }
@@ -104,6 +104,6 @@ void CSparkEditorCommandLineInfo::refuse(const CString& text) {
 }
 
 void CSparkEditorCommandLineInfo::refuseName(const CString& name, const CString& reason) {
-    refuse("Filename error, file : \n" + name + "\n" + reason);
+    refuse("Filename error, file : \n" + CString(platform::shownName(name)) + "\n" + reason);
     errors.push_back(errorText);
 }

@@ -14,8 +14,8 @@ public:
     enum BlendMode { ALPHA, ADDITIVE, MULTIPLICATIVE, ALPHA_TEST };
     enum Flags : std::uint32_t {
         RANDOM_ROTATION_DIRECTION = 1,
-        RANDOM_MIRROR_Y = 2,
-        RANDOM_MIRROR_X = 4,
+        RANDOM_MIRROR_Y = 2, // at that axis: left becomes right
+        RANDOM_MIRROR_X = 4, // upside down
         LIGHTING = 8,
         STRETCH = 16,
         ALIGN_STRETCH = 32,

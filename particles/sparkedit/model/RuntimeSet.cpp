@@ -5,6 +5,7 @@
 #include "particles/sparkedit/model/Exceptions.h"
 #include "particles/sparklib/SetFormat.h"
 
+#include <algorithm>
 #include <map>
 
 namespace {
@@ -16,9 +17,10 @@ public:
 
     void write(const PSE_Configuration& effect) {
         const PSE_RuntimeSettings& settings = effect.runtime;
-        m_file << PS_ConfigurationRecord << settings.maximumParticles << settings.visibilityLoss
-               << settings.visibilityLossStart << settings.creationLoss << settings.creationLossStart
-               << settings.space << settings.whenFull;
+        // Documents may hold more than a set does; the page refuses it only when it is edited.
+        m_file << PS_ConfigurationRecord << std::min(settings.maximumParticles, PS_MaximumParticles)
+               << settings.visibilityLoss << settings.visibilityLossStart << settings.creationLoss
+               << settings.creationLossStart << settings.space << settings.whenFull;
         m_file << PS_SystemRecord;
         writeElement(effect.system);
         m_file << effect.countEnabledEmissions();

@@ -25,8 +25,6 @@ protected:
     }
     static bool undo() { return gui::choose(frame(), {"&Edit", "&Undo"}); }
     static bool redo() { return gui::choose(frame(), {"&Edit", "&Redo"}); }
-
-    testkit::TemporaryFolder folder;
 };
 
 TEST_F(EffectTest, MadeFromNothingItIsSavedAndOpenedAgain) {
@@ -205,7 +203,8 @@ TEST_F(EffectTest, AnErrorIsShownAndTheEffectStays) {
     const CEditorDocumentBackup before = bytes();
     chooseKind(0);
     openObject(0);
-    std::ofstream(folder / "broken.pml") << "[settings]\n    extension = \".tga\";\n[container]\n    missing;\n";
+    std::ofstream(folder / "broken.pml")
+        << "[settings]\n    extension = \".tga\";\n[container]\n    missing;\n";
     chooseFile(folder / "broken.pml");
     gui::press(activeView(), 1052);
     gui::settle();

@@ -122,6 +122,19 @@ TEST(ParticleSystem, LoopsWithinAStepAndForEver) {
     EXPECT_TRUE(system.isActive());
 }
 
+// Billions would be born and die in this step.
+TEST(ParticleSystem, EndsAStepWhoseEmitterKnowsNoEnd) {
+    SetFile set;
+    set.maxParticles = 5;
+    set.emitter.emissionRateGraph = SetFile::curve({1e20f});
+    set.emitter.lifetimeGraph = SetFile::curve({0});
+    set.emitter.duration = 0;
+    set.emitter.looping = true;
+    PS_ParticleSystem system(set.write(), 9.81f);
+    system.update(1);
+    EXPECT_TRUE(system.isEmitting());
+}
+
 TEST(ParticleSystem, KeepsToItsSize) {
     SetFile set;
     set.maxParticles = 3;

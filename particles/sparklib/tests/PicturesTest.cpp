@@ -90,6 +90,18 @@ TEST(ParticleMaterials, ShareEqualPicturesAndNoOthers) {
     EXPECT_EQ(firstEntry(more).texture->map.getImage()->getPixel(0, 0), G_Color(0, 255, 0));
 }
 
+// Whichever is drawn first.
+TEST(ParticleMaterials, NeverHideOtherParticles) {
+    for (const PS_BlendMode mode : {PS_BlendMode::Alpha, PS_BlendMode::Additive, PS_BlendMode::Multiplicative,
+                                    PS_BlendMode::AlphaTest}) {
+        SetFile set;
+        set.particle.blendMode = mode;
+        const PS_ParticleSystem system(set.write(), 1);
+        EXPECT_EQ(firstEntry(system).texture->unlit.getDepthBufferMode(), P_Material::DEPTH_TEST)
+            << int(mode);
+    }
+}
+
 TEST(ParticleMaterials, TakeAlphaFromTheSecondPicture) {
     File->setArchiveHandling(0); // names are ordinary paths
     const testkit::TemporaryFolder folder;

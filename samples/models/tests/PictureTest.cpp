@@ -3,6 +3,7 @@
 #include "outside/enginecore/driver/CPUDriver.h"
 #include "outside/enginecore/driver/Device.h"
 #include "outside/enginecore/driver/Driver.h"
+#include "outside/enginecore/driver/Statistics.h"
 #include "outside/enginecore/scene/Camera.h"
 #include "outside/enginecore/scene/DirectionalLight.h"
 #include "outside/enginecore/scene/Scene.h"
@@ -57,6 +58,7 @@ TEST(FigurePicture, LooksAlikeWhoeverMovesItsSkin) {
          level = driver.getNextHWAccelerationLevel(level))
         pictures.push_back(drawStep(driver, *level));
     ASSERT_EQ(pictures.size(), 3u);
+    EXPECT_GT(P_Statistics::m_polygonsRendered, 0); // as a program reads what the module counts
 
     int covered = 0, different = 0;
     for (int i = 0; i < WIDTH * HEIGHT; ++i) {

@@ -99,6 +99,19 @@ TEST_F(SparkEdit, ReplacesFilesOnlyWhenTold) {
     EXPECT_NE(testkit::readFile(old), "old");
 }
 
+// However they were given, and whatever letters are in them.
+TEST_F(SparkEdit, WritesNamesAsPeopleReadThem) {
+    writeEffect("Glüh.pse");
+    EXPECT_EQ(run("-e 'Gl*.pse'"), "");
+    EXPECT_EQ(takeLog(), "\n\nFiles succesfully exported:\n~/Glüh.pse\nAll files succesfully exported.\n");
+    EXPECT_TRUE(fs::exists(folder / "glüh.rps"));
+    for (const char* name : {"'Gl*.pse'", "Glüh.pse"})
+        EXPECT_THAT(run(std::string("-e ") + name), StartsWith("File ~/glüh.rps\nnot exported!\n"));
+    fs::remove(folder / "export-log.txt");
+    EXPECT_THAT(run("-e out/kühl.pse"), StartsWith("Filename error, file : \nout/kühl.pse\n"));
+    EXPECT_THAT(takeLog(), StartsWith("Filename error, file : \nout/kühl.pse\n"));
+}
+
 TEST_F(SparkEdit, ReportsEachFileThatFails) {
     folder.write("bad.pse", testkit::readFile(folder / "smoke.pse").substr(0, 500));
     writeEffect("bare.pse", "gone");

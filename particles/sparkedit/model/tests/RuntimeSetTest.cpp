@@ -110,6 +110,7 @@ TEST_F(RuntimeSet, NeedsItsPictures) {
 TEST_F(RuntimeSet, OfAnyEffectIsRead) {
     for (unsigned seed = 0; seed < 30; ++seed) {
         fillAtRandom(effect, seed);
+        if (seed == 0) effect.runtime.maximumParticles = 1'000'000; // more than there can be
         const std::string bytes = write();
         const testkit::Reading stream(bytes);
         const PS_ParticleSystem played(stream, 1);
