@@ -237,8 +237,15 @@ TEST_F(Before, FogHidesEachPassInItsOwnWay) {
     EXPECT_NEAR(parts.r, whole.r, 2);
     EXPECT_NEAR(parts.b, whole.b, 2);
 
+    // Switched off for all, also for the one that was drawn last.
+    accessCaps().simultaneousTextures = 8;
+    const Made last = reflecting();
+    last->setTexture(0, &white);
+    last->setTexture(1, &white);
+    last->setFogSource(P_Material::FOG_LINEAR);
+    EXPECT_NEAR(getMiddle(*last).r, 128, 2);
     P_Material::setRuntimeFogEnable(false);
-    EXPECT_NEAR(inFog(reflecting()).r, 40 + 51, 2);
+    EXPECT_NEAR(getMiddle(*last).r, 255, 0);
     P_Material::setRuntimeFogEnable(true);
 }
 
