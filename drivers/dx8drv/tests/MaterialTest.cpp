@@ -20,8 +20,9 @@ struct Maps {
                  const bool inside = x > 8 && x < 24 && y > 8 && y < 24;
                  return G_Color(x < 16 ? 230 : 40, 160, y < 16 ? 230 : 60, inside ? 90 : 255);
              }));
+        light.setUsage(P_Map::USAGE_LIGHTMAP);
         load(light, makePicture(16, 16, [](int x, int y) {
-                 return G_Color(std::uint8_t(60 + 12 * x), std::uint8_t(60 + 12 * y), 160);
+                 return G_Color(std::uint8_t(30 + 6 * x), std::uint8_t(30 + 6 * y), 80);
              }));
         load(reflection, makePicture(32, 32, [](int x, int y) {
                  return (x / 4 + y / 4) % 2 ? G_Color(90, 0, 0) : G_Color(0, 60, 90);
