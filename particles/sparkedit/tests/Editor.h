@@ -100,7 +100,10 @@ protected:
     }
     static void makeEmission() { // of what is first in the lists
         selectRoot();
-        gui::whenModal([](QWidget& dialog) { gui::press(*CWnd::fromWidget(&dialog), IDOK); });
+        gui::whenModal([](QWidget& dialog) {
+            gui::picture(*CWnd::fromWidget(&dialog), "emission");
+            gui::press(*CWnd::fromWidget(&dialog), IDOK);
+        });
         gui::press(mainPage(), newEmission);
         gui::settle();
     }
