@@ -14,7 +14,7 @@ class P_D3DDDVertexBuffer;
 // the long run none is made.
 template <class BUFFER> class P_D3DBufferManager {
 public:
-    explicit P_D3DBufferManager(P_D3D& driver) : m_driver(driver) {}
+    explicit P_D3DBufferManager(P_D3D& driver);
     ~P_D3DBufferManager();
     P_D3DBufferManager(const P_D3DBufferManager&) = delete;
     P_D3DBufferManager& operator=(const P_D3DBufferManager&) = delete;

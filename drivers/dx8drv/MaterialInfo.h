@@ -21,13 +21,15 @@ struct D3DPassInfo {
     enum Fog { NO_FOG, MATERIAL_FOG, BLACK_FOG, WHITE_FOG }; // what fog turns this pass into
 
     std::vector<Stage> stages; // the one behind them is switched off
-    bool blending = false, alphaTest = false;
+    bool blending = false;
+    bool alphaTest = false; // its alpha is the material's, which may be tested
+    bool specular = false;  // the highlights of lights come on top
     unsigned sourceBlend = 0, destinationBlend = 0;
     Fog fog = NO_FOG;
     bool operator==(const D3DPassInfo&) const = default;
 };
 
-// The passes in which the device draws a material's layers: as few as it can do.
+// The passes in which the device draws a material's layers: as few as it can do. PassFinder.h finds them.
 class P_D3DMaterialInfo : public P_DeviceMaterialInfo, public P_MaterialDefinitions {
 public:
     P_D3DMaterialInfo(P_D3D& driver, P_MaterialInfo& info) : m_driver(driver), m_info(info) {}
@@ -37,10 +39,13 @@ public:
     int getPassCount() const override { return int(m_passes.size()); }
     const D3DPassInfo& getD3DPassInfo(int pass) const { return m_passes[pass]; }
 
-    // Everything of the pass but its textures, which each material has of its own.
+    // Everything of the pass but what copies of the material have of their own: textures, alpha test and fog.
     void apply(int pass) const;
+    static void apply(P_D3D& driver, const D3DPassInfo& pass);
 
 private:
+    void verboseStages() const;
+
     P_D3D& m_driver;
     P_MaterialInfo& m_info;
     std::vector<D3DPassInfo> m_passes;

@@ -2,52 +2,15 @@
 
 #include "platform/windows/Cursor.h"
 #include "platform/windows/Resource.h"
+#include "platform/windows/SvgIcon.h"
 #include "platform/windows/ToolBar.h"
 
 #include <QGuiApplication>
-#include <QIconEngine>
 #include <QPainter>
-#include <QPalette>
 #include <QSvgRenderer>
 #include <string>
-#include <utility>
 
 namespace {
-
-QByteArray svg(int size, const std::string& shapes) {
-    const std::string field = std::to_string(size);
-    return QByteArray::fromStdString("<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 " + field +
-                                     " " + field + "\">" + shapes + "</svg>");
-}
-
-// A picture of 16 by 16. What has the colour "ink" takes that of the desktop's texts at the moment when it is
-// shown, so that it is seen on light and on dark ones.
-class Icon : public QIconEngine {
-public:
-    explicit Icon(std::string shapes) : m_shapes(std::move(shapes)) {}
-
-    QIconEngine* clone() const override { return new Icon(m_shapes); }
-    QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State state) override {
-        QPixmap picture(size);
-        picture.fill(Qt::transparent);
-        QPainter painter(&picture);
-        paint(&painter, QRect({}, size), mode, state);
-        return picture;
-    }
-    void paint(QPainter* painter, const QRect& place, QIcon::Mode mode, QIcon::State) override {
-        const QPalette::ColorGroup group = mode == QIcon::Disabled ? QPalette::Disabled : QPalette::Active;
-        QByteArray picture = svg(16, m_shapes);
-        picture.replace("ink",
-                        QGuiApplication::palette().color(group, QPalette::ButtonText).name().toLatin1());
-        if (mode == QIcon::Disabled) painter->setOpacity(0.5);
-        QSvgRenderer(picture).render(painter, QRectF(place));
-    }
-
-private:
-    std::string m_shapes;
-};
-
-QIcon icon(const char* shapes) { return QIcon(new Icon(shapes)); }
 
 // Lines that are seen on every background: white with a dark edge.
 std::string outlined(const std::string& shapes) {
@@ -63,7 +26,7 @@ CursorPicture pointer(const std::string& shapes, CPoint hotSpot) {
     CursorPicture picture{QImage(size, size, QImage::Format_ARGB32_Premultiplied), hotSpot};
     picture.image.fill(Qt::transparent);
     QPainter painter(&picture.image);
-    QSvgRenderer(svg(32, shapes)).render(&painter);
+    QSvgRenderer(svgPicture(32, shapes)).render(&painter);
     painter.end();
     picture.image.setDevicePixelRatio(density);
     return picture;
@@ -120,8 +83,8 @@ void KV_addPictures() {
         <path d="M3 .5h7l3.500 3.500v11.500H3z" fill="#fff" stroke="#5a6b78"/>
         <path d="M5 6l2 1.500v3.500L5 12.500zM11.500 6l-2 1.500v3.500l2 1.500z" fill="#5fa8cf"/>
         <path d="M5 12.500h6.500l-2-1.500H7z" fill="#d9a441"/>)~";
-    resources<QIcon>().add(128, icon(room));
-    resources<QIcon>().add(129, icon(level));
+    resources<QIcon>().add(128, svgIcon(room));
+    resources<QIcon>().add(129, svgIcon(level));
 
     // The three buttons between the fields of the toolbar: only the pivot moves; faces that look away can be
     // picked; animations play.
@@ -134,9 +97,9 @@ void KV_addPictures() {
                                             {},
                                             {0x8007},
                                             {},
-                                            {0x8008, icon(pivot)},
-                                            {0x800F, icon(culled)},
-                                            {0x8012, icon(animate)},
+                                            {0x8008, svgIcon(pivot)},
+                                            {0x800F, svgIcon(culled)},
+                                            {0x8012, svgIcon(animate)},
                                             {0x8010}}});
     addPointers();
 }

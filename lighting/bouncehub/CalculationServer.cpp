@@ -5,22 +5,9 @@
 #include "lighting/bouncehub/Messages.h"
 #include "lighting/bouncehub/ServerFailure.h"
 #include "lighting/bouncehub/ShareDirectory.h"
-#include "lighting/serverkit/ShareFiles.h"
 #include "platform/services/Files.h"
 
 namespace GI {
-
-// Messages are a few names, and nobody has more than some of them waiting.
-static constexpr N_Limits Limits = {.message = 1 << 16, .unsent = 1 << 20};
-
-// A name for the console and the status page.
-std::string CalculationServer::readName(BinStream& payload) {
-    std::string name;
-    payload >> name;
-    for (char& c : name)
-        if (static_cast<unsigned char>(c) < ' ') c = '?';
-    return name;
-}
 
 CalculationServer::~CalculationServer() {
     try {
@@ -32,7 +19,7 @@ CalculationServer::~CalculationServer() {
 
 void CalculationServer::start(const Settings& settings, TaskCallback callback) {
     stop();
-    open(settings.port, Limits);
+    open(settings.port, ServerLimits);
     try {
         checkShareDir(settings.shareDirectory);
         m_httpServer.reset(new HTTPServer(*this, *this, settings.httpPort));
@@ -120,15 +107,10 @@ void CalculationServer::handleMessage(const N_Message& message) {
         case CELL_FINISHED:
             return finishCell(message);
         case SHARE_LOCATION_QUERY:
-            return sendShareLocation(message.getConnection());
+            return sendShareLocation(*this, message.getConnection(), m_settings.shareDirectory);
         case NEW_TASK_REQUEST: {
-            InMemBinStream payload(message.getPayload(), message.getSize(), true);
-            std::string levelFile;
-            payload >> levelFile;
-            const std::string submitter = readName(payload), documentPath = readName(payload);
-            levelFile = nameInShare(m_settings.shareDirectory, levelFile);
-            if (levelFile.empty()) throw StreamError();
-            return addLevelTask(levelFile, submitter, documentPath);
+            const SentLevel level = readSentLevel(message, m_settings.shareDirectory);
+            return addLevelTask(level.file, level.submitter, level.documentPath);
         }
         case ALIVE: {
             const Clients::iterator client = find(m_processingClients, message.getConnection());
@@ -147,12 +129,6 @@ void CalculationServer::handleMessage(const N_Message& message) {
         consolePrintf("UNKNOWN MESSAGE\n");
         dropPeer(message.getConnection());
     }
-}
-
-void CalculationServer::sendShareLocation(unsigned connection) {
-    OutMemBinStream payload;
-    payload << std::string_view(m_settings.shareDirectory);
-    trySend(SHARE_LOCATION, connection, payload);
 }
 
 bool CalculationServer::trySend(std::uint32_t kind, unsigned connection, const OutMemBinStream& payload) {

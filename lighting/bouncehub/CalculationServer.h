@@ -76,8 +76,6 @@ private:
     bool handleDisconnection();
     bool handleTimeouts();
     void handleMessage(const N_Message& message);
-    static std::string readName(BinStream& payload); // for the console and the status page
-    void sendShareLocation(unsigned connection);
     // False when the peer is gone. The loop will hear of it.
     bool trySend(std::uint32_t kind, unsigned connection, const OutMemBinStream& payload = OutMemBinStream());
     void disconnect(unsigned connection);

@@ -1,6 +1,5 @@
 #include "gi/stream/Console.h"
 #include "lighting/bouncehub/CalculationServer.h"
-#include "platform/services/Text.h"
 
 #include <algorithm>
 #include <charconv>
@@ -41,8 +40,7 @@ public:
         text += std::string("<") + tag + attribute + ">";
         return *this;
     }
-    Page& add(const char* tag, std::string value) {
-        if (platform::isUtf8(value)) value = platform::fromUtf8(value); // as the disk spells names
+    Page& add(const char* tag, const std::string& value) {
         text += std::string("<") + tag + ">" + HTTPServer::escape(value) + "</" + tag + ">";
         return *this;
     }
@@ -165,10 +163,7 @@ std::string CalculationServer::getContent(const std::string& path, const HTTPSer
                            : command->second == "dropclient" ? "Drop client"
                                                              : nullptr;
     if (!question) return {};
-    std::string target = "/";
-    for (const auto& [name, value] : parameters) target += "?" + name + "=" + value;
-    return "<html>\r\n<body>\r\n" + std::string(question) + ": Are you sure?<br>\r\n<a href=\"" +
-           HTTPServer::escape(target) + "\">YES</a><br>\r\n<a href=\"/\">No</a><br>\r\n</body></html>\r\n";
+    return HTTPServer::confirmationPage(question, parameters);
 }
 
 std::string CalculationServer::executeCommand(const HTTPServer::Parameters& parameters) {

@@ -1,5 +1,6 @@
 #include "gi/stream/Console.h"
 #include "lighting/bouncehub/CalculationServer.h"
+#include "lighting/serverkit/EditorMessages.h"
 #include "lighting/serverkit/ShareFiles.h"
 #include "platform/services/Files.h"
 
@@ -10,8 +11,6 @@ namespace GI {
 namespace {
 
 constexpr std::size_t FinishedTasksKept = 1000;
-// Editors announce a level before they have closed its file.
-constexpr std::chrono::seconds LevelFileLimit(30);
 
 std::uint64_t sizeOf(const std::string& name) {
     const std::optional<platform::FileInfo> file = platform::fileInfo(name);
@@ -57,8 +56,8 @@ bool CalculationServer::advanceTask() {
 bool CalculationServer::startTask() {
     Task& task = m_pendingTasks.front();
     if (task.needsConversion()) {
+        if (isAwaited(task.levelFile, task.startTime)) return false;
         task.fileSize = sizeOf(task.levelFile);
-        if (task.fileSize == 0 && Clock::now() - task.startTime < LevelFileLimit) return false;
     }
     m_currentTask = &task;
     task.startTime = Clock::now();

@@ -20,12 +20,6 @@ constexpr const char* Usage = "Arguments: Convert shareddbpath /option infile ou
 
 [[noreturn]] void refuse(const char* text) { R_throw<CV_InvalidArgumentsException>(text); }
 
-// The library has moved into the program's folder before main: names count from where the caller stands.
-std::string fullName(const std::string& name) {
-    const bool full = name.starts_with('/') || name.starts_with('\\') || name.find(':') == 1;
-    return full ? name : R_File::getStartupDirectory() + ("\\" + name);
-}
-
 CString& getSharedDBPath() {
     static CString path;
     return path;
@@ -33,12 +27,17 @@ CString& getSharedDBPath() {
 
 } // namespace
 
+std::string CV_fullName(const std::string& name) {
+    const bool full = name.starts_with('/') || name.starts_with('\\') || name.find(':') == 1;
+    return full ? name : R_File::getStartupDirectory() + ("\\" + name);
+}
+
 CV_Arguments::~CV_Arguments() { KV_SharedDB::deleteInstance(); }
 
 void CV_Arguments::parseArguments(int argc, char** argv) {
     if (argc != 5 && argc != 6) refuse(Usage);
     GI::consolePrintf("Loading X_SharedDB...");
-    getSharedDBPath() = fullName(argv[1]).c_str();
+    getSharedDBPath() = CV_fullName(argv[1]).c_str();
     KV_Scenedoc::instance()->setSharedDBPathCallback(getSharedDBPath);
     if (!KV_SharedDB::createInstance()) refuse(R_STR("SharedDB path '%s' is invalid!", argv[1]));
     GI::consolePrintf("success.\n");
@@ -46,11 +45,11 @@ void CV_Arguments::parseArguments(int argc, char** argv) {
     m_import = platform::compareIgnoringCase(argv[2], "/i") == 0;
     if (m_import && argc != 6) refuse("Must have sourceLVL specified!");
     if (!m_import && (platform::compareIgnoringCase(argv[2], "/e") != 0 || argc != 5)) refuse(Usage);
-    m_inputFile = fullName(argv[3]);
-    m_outputFile = fullName(argv[4]);
+    m_inputFile = CV_fullName(argv[3]);
+    m_outputFile = CV_fullName(argv[4]);
     if (!R_File::exists(m_inputFile.c_str())) refuse(R_STR("Input file %s doesn't exist!\n", argv[3]));
     if (!m_import) return;
-    m_sourceLevelFile = fullName(argv[5]);
+    m_sourceLevelFile = CV_fullName(argv[5]);
     if (!R_File::exists(m_sourceLevelFile.c_str()))
         refuse(R_STR("Source LVL file %s doesn't exist!\n", argv[5]));
 }

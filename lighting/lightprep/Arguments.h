@@ -27,6 +27,9 @@ private:
     std::string m_inputFile, m_outputFile, m_sourceLevelFile;
 };
 
+// The library has moved into the program's folder before main: names count from where the caller stands.
+std::string CV_fullName(const std::string& name);
+
 class CV_InvalidArgumentsException : public R_Exception {
 public:
     explicit CV_InvalidArgumentsException(const char* text) { setError("%s", text); }

@@ -2,6 +2,7 @@
 
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
+#include "platform/services/Text.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -152,7 +153,8 @@ const char* HTTPServer::contentTypeFor(const std::string& fileName) {
     return "application/octet-stream";
 }
 
-std::string HTTPServer::escape(std::string_view text) {
+std::string HTTPServer::escape(std::string text) {
+    if (platform::isUtf8(text)) text = platform::fromUtf8(text); // as the disk spells names
     std::string escaped;
     for (const char c : text) {
         switch (c) {
@@ -176,6 +178,13 @@ std::string HTTPServer::escape(std::string_view text) {
     return escaped;
 }
 
+std::string HTTPServer::confirmationPage(const std::string& command, const Parameters& parameters) {
+    std::string target = "/";
+    for (const auto& [name, value] : parameters) target += "?" + name + "=" + value;
+    return "<html>\r\n<body>\r\n" + command + ": Are you sure?<br>\r\n<a href=\"" + escape(target) +
+           "\">YES</a><br>\r\n<a href=\"/\">No</a><br>\r\n</body></html>\r\n";
+}
+
 void HTTPServer::sendOK(Connection& connection, const std::string& contentType, std::string_view body) {
     send(connection, "HTTP/1.1 200 OK\r\nContent-length: " + std::to_string(body.size()) +
                          "\r\nContent-type: " + contentType +
@@ -190,7 +199,7 @@ void HTTPServer::sendRedirect(Connection& connection, const std::string& locatio
 }
 
 void HTTPServer::sendNotFound(Connection& connection, std::string_view uri) {
-    const std::string body = "The URI \"" + escape(uri) + "\" is not found.\r\n";
+    const std::string body = "The URI \"" + escape(std::string(uri)) + "\" is not found.\r\n";
     send(connection, "HTTP/1.1 404 Not Found\r\nContent-length: " + std::to_string(body.size()) +
                          "\r\nContent-type: text/html\r\nCache-Control: no-cache\r\nServer: BNC\r\n\r\n" +
                          body);

@@ -61,8 +61,10 @@ public:
     // The path before the first "?", and the parameters, each of which follows a "?".
     static std::string parseQuery(std::string_view uri, Parameters& parameters);
     static const char* contentTypeFor(const std::string& fileName);
-    // For text that comes from elsewhere and goes into a page, XML or HTML.
-    static std::string escape(std::string_view text);
+    // For text that comes from elsewhere and goes into a page, XML or HTML. Pages are in Windows-1252.
+    static std::string escape(std::string text);
+    // Asks before a command is executed, which the parameters hold.
+    static std::string confirmationPage(const std::string& command, const Parameters& parameters);
 
 private:
     using Clock = std::chrono::steady_clock;

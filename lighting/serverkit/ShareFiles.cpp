@@ -2,6 +2,7 @@
 
 #include "platform/services/Files.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <random>
 
@@ -19,7 +20,8 @@ std::string in(std::string_view folder, std::string_view name) {
 
 std::string nameInShare(std::string_view share, std::string_view name) {
     const std::string_view last = lastPart(name);
-    if (last.empty() || last == "." || last == ".." || last.find('\0') != last.npos) return {};
+    const bool printable = std::ranges::all_of(last, [](unsigned char c) { return c >= ' '; });
+    if (last.empty() || last == "." || last == ".." || !printable) return {};
     return in(share, last);
 }
 

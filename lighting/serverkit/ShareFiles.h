@@ -7,7 +7,7 @@
 namespace GI {
 
 // The share's own file that a message or a scene names: whatever folders the name leads through, only its
-// last part counts. Empty when there is none.
+// last part counts. Empty when there is none, or one that no console can show.
 std::string nameInShare(std::string_view share, std::string_view name);
 
 // Begins with the prefix and belongs to no file yet.

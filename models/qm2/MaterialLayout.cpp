@@ -63,6 +63,11 @@ public:
         m_material.setBackfaceCullingMode(m_record.twoSided ? Definitions::CULL_NONE
                                                             : Definitions::CULL_COUNTERCLOCKWISE);
         m_material.enableLighting(true);
+        if (m_record.vertexAlpha) { // lit surfaces take the alpha of the material
+            G_FColor diffuse = m_material.getDiffuseColor();
+            diffuse.a = 255 * m_record.vertexAlphaValue;
+            m_material.setDiffuseColor(diffuse);
+        }
         m_material.complete();
         countCoordinates();
         return *this;

@@ -6,13 +6,15 @@
 #include "particles/sparklib/TexturePacking.h"
 
 #include <algorithm>
+#include <optional>
 
 static int roundUp(int size) { return std::max((size + 7) / 8 * 8, 8); }
 
-// What is larger than its place must not reach into the next one, as an alpha picture may be.
-static void place(G_Image& texture, const G_Image& image, const PS_PackedPicture& place,
-                  const G_Image& color) {
-    G_Image part(color.getWidth(), color.getHeight());
+// An alpha picture that is larger than its colours must not reach into the next place.
+static void copyAlpha(G_Image& texture, const G_Image& image, const PS_PackedPicture& place) {
+    if (image.getWidth() <= place.width && image.getHeight() <= place.height)
+        return texture.copy(image, place.x, place.y);
+    G_Image part(place.width, place.height);
     part.copy(image, 0, 0);
     texture.copy(part, place.x, place.y);
 }
@@ -33,7 +35,9 @@ void PS_ParticleMaterialManager::makeTextures(const Entries& entries, const char
         auto picture = pictures.begin();
         for (int i = 0; i < int(sizes.size()); ++i) {
             const auto [width, height] = sizes[i];
-            G_Image color(width, height), alpha(width, height);
+            G_Image color(width, height);
+            std::optional<G_Image> alpha;
+            if (PS_hasAlphaPictures(mode)) alpha.emplace(width, height);
             const auto first = picture;
             for (; picture != pictures.end() && picture->texture == i; ++picture) {
                 PS_MaterialEntry& entry = *picture->entry;
@@ -42,10 +46,10 @@ void PS_ParticleMaterialManager::makeTextures(const Entries& entries, const char
                 entry.v = float(picture->y) / float(height);
                 entry.width = float(image.getWidth()) / float(width);
                 entry.height = float(image.getHeight()) / float(height);
-                place(color, image, *picture, image);
-                if (entry.alpha) place(alpha, *entry.alpha->image, *picture, image);
+                color.copy(image, picture->x, picture->y);
+                if (alpha && entry.alpha) copyAlpha(*alpha, *entry.alpha->image, *picture);
             }
-            const auto texture = makeTexture(mode, color, alpha, fileName);
+            const auto texture = makeTexture(mode, color, alpha ? &*alpha : nullptr, fileName);
             for (auto placed = first; placed != picture; ++placed) placed->entry->texture = texture;
         }
     }
@@ -53,20 +57,19 @@ void PS_ParticleMaterialManager::makeTextures(const Entries& entries, const char
 
 std::shared_ptr<PS_CombinedTexture> PS_ParticleMaterialManager::makeTexture(PS_BlendMode blendMode,
                                                                             G_Image& color,
-                                                                            const G_Image& alpha,
+                                                                            const G_Image* alpha,
                                                                             const char* fileName) {
-    const bool hasAlpha = PS_hasAlphaPictures(blendMode);
-    color.setAlpha(hasAlpha);
+    color.setAlpha(alpha != nullptr);
     if (sm_saveCombinedImages) {
         const int number = ++m_savedTextures;
         color.save(R_STR("%sPSCombination%02d.tga", sm_savePath.c_str(), number));
-        if (hasAlpha) alpha.save(R_STR("%sPSCombination%02dAlpha.tga", sm_savePath.c_str(), number));
+        if (alpha) alpha->save(R_STR("%sPSCombination%02dAlpha.tga", sm_savePath.c_str(), number));
     }
 
     const auto texture = std::make_shared<PS_CombinedTexture>();
-    texture->map.construct(&color, hasAlpha ? &alpha : nullptr);
-    texture->map.setName(R_STR("Spark: %s %s %ix%i", fileName, hasAlpha ? "alpha" : "rgb", color.getWidth(),
-                               color.getHeight()));
+    texture->map.construct(&color, alpha);
+    texture->map.setName(
+        R_STR("Spark: %s %s %ix%i", fileName, alpha ? "alpha" : "rgb", color.getWidth(), color.getHeight()));
     texture->map.validate();
     texture->map.convertToDDS();
 

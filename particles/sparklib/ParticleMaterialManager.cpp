@@ -37,10 +37,8 @@ PS_ParticleMaterialManager::PS_ParticleMaterialManager() {
     take(at(PS_BlendMode::AlphaTest),
          P_MaterialHelpers::makeParticleTextureTransparent(Filter, true, true, true));
     take(at(PS_BlendMode::Additive), P_MaterialHelpers::makeParticleAdditiveTexture(Filter));
-    for (const PS_BlendMode mode : {PS_BlendMode::Alpha, PS_BlendMode::AlphaTest, PS_BlendMode::Additive}) {
+    for (const PS_BlendMode mode : {PS_BlendMode::Alpha, PS_BlendMode::AlphaTest, PS_BlendMode::Additive})
         at(mode).disableLighting();
-        at(mode).setDepthBufferMode(P_Material::DEPTH_TEST);
-    }
 
     P_Material& multiplicative = at(PS_BlendMode::Multiplicative);
     multiplicative.init(1, 1);
@@ -48,7 +46,10 @@ PS_ParticleMaterialManager::PS_ParticleMaterialManager() {
                                    P_Material::ADDRESS_WRAP);
     multiplicative.complete();
 
-    for (P_Material& material : m_templates) material.setDetailOffset(0.001f);
+    for (P_Material& material : m_templates) {
+        material.setDepthBufferMode(P_Material::DEPTH_TEST); // particles do not hide each other
+        material.setDetailOffset(0.001f);
+    }
 }
 
 // The pictures of a set while it is read

@@ -67,7 +67,7 @@ private:
     const PS_Picture* getPicture(const std::string& name, const std::vector<char>& bytes);
     void makeTextures(const Entries& entries, const char* fileName);
     std::shared_ptr<PS_CombinedTexture> makeTexture(PS_BlendMode blendMode, G_Image& color,
-                                                    const G_Image& alpha, const char* fileName);
+                                                    const G_Image* alpha, const char* fileName);
 
     static bool sm_saveCombinedImages;
     static std::string sm_savePath;

@@ -14,8 +14,16 @@ void PS_ParticleSystem::construct(const char* fileName, float gravity) {
 }
 
 void PS_ParticleSystem::construct(const R_MemoryFile& stream, float gravity) {
-    R_MemoryFile copy(stream);
-    load(copy, gravity);
+    if (!stream.getAddress()) {
+        R_MemoryFile copy(stream);
+        return load(copy, gravity);
+    }
+    // What lies in memory is not copied with all its pictures.
+    R_MemoryFile view(stream.getAddress(), stream.getSize(), false);
+    view.setFilename(stream.getFilename());
+    view.enableTags(stream.areTagsEnabled());
+    view.seek(int(stream.getPosition()), R_MemoryFile::SeekAbsolute);
+    load(view, gravity);
 }
 
 void PS_ParticleSystem::construct(const PS_ParticleSystem& other) {
@@ -37,10 +45,15 @@ void PS_ParticleSystem::load(R_MemoryFile& file, float gravity) {
 
 void PS_ParticleSystem::setUp(std::shared_ptr<const PS_Configuration> configuration) {
     m_configuration = std::move(configuration);
-    baseallocate(m_configuration->maxParticles, m_configuration->materials);
-    m_particles.resize(m_configuration->maxParticles);
+    try {
+        baseallocate(m_configuration->maxParticles, m_configuration->materials);
+        m_particles.resize(m_configuration->maxParticles);
+        m_rtSystem = std::make_unique<PS_RTSystem>(m_configuration->system);
+    } catch (...) { // the device has no memory left
+        destruct();
+        throw;
+    }
     setRenderMode(m_configuration->renderMode);
-    m_rtSystem = std::make_unique<PS_RTSystem>(m_configuration->system);
     reset();
 }
 

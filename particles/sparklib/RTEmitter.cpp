@@ -84,9 +84,8 @@ PS_RTParticleEmitter::Step PS_RTParticleEmitter::update(PS_ParticleSystem& syste
     Step step;
     step.used = advance(dt);
     if (progressStart < 1) {
-        const int count = countEmitted();
-        step.spawned = count > 0;
-        if (count > 0) emit(system, count, dt, gravity);
+        step.spawned = countEmitted();
+        if (step.spawned > 0) emit(system, step.spawned, dt, gravity);
     }
     step.lightOn = m_light && updateLight(system);
     return step;
@@ -113,7 +112,7 @@ void PS_RTParticleEmitter::emit(PS_ParticleSystem& system, int count, float dt, 
     // The first one was emitted at the beginning of the step, and so has lived through all of it.
     for (int i = 0; i < count; ++i) {
         const int index = system.createParticle();
-        if (index == -1) continue;
+        if (index == -1) return; // full, and so it is for the others
         const float share = 1 - float(i) / float(count);
         const float progress = progressStart + share * progressDelta;
 

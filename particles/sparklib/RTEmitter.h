@@ -21,8 +21,9 @@ struct PS_RTEmitter {
 class PS_RTParticleEmitter : public PS_RTEmitter {
 public:
     struct Step {
-        float used = 0; // of the time step
-        bool spawned = false, lightOn = false;
+        float used = 0;  // of the time step
+        int spawned = 0; // particles
+        bool lightOn = false;
     };
 
     explicit PS_RTParticleEmitter(const PS_Emission& emission);

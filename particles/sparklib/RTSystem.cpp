@@ -17,16 +17,18 @@ void PS_RTSystem::reset() {
 static PS_RTParticleEmitter::Step updateEmitter(PS_RTParticleEmitter& emitter, PS_ParticleSystem& system,
                                                 float dt, float gravity) {
     constexpr float ShortestRest = 0.0001f;
-    constexpr int MostCycles = 10000; // of the shortest ones within a second; what is left is lost
+    // The shortest ones within a second, and far more than systems hold; what is left is lost.
+    constexpr int MostCycles = 10000, MostParticles = 10 * PS_MaximumParticles;
 
     PS_RTParticleEmitter::Step all = emitter.update(system, dt, gravity);
     if (!emitter.getEmission().emitter.looping) return all;
     float rest = dt - all.used;
-    for (int cycles = 0; rest >= ShortestRest && cycles < MostCycles; ++cycles) {
+    for (int cycles = 0; rest >= ShortestRest && cycles < MostCycles && all.spawned < MostParticles;
+         ++cycles) {
         emitter.reset();
         const PS_RTParticleEmitter::Step cycle = emitter.update(system, rest, gravity);
         rest -= cycle.used;
-        all = {all.used + cycle.used, all.spawned || cycle.spawned, cycle.lightOn};
+        all = {all.used + cycle.used, all.spawned + cycle.spawned, cycle.lightOn};
     }
     return all;
 }
@@ -37,7 +39,7 @@ PS_RTSystem::Step PS_RTSystem::update(PS_ParticleSystem& system, float dt, float
         if (emitter.finished) continue;
         const PS_RTParticleEmitter::Step part = updateEmitter(emitter, system, dt, gravity);
         step.emissionLength = std::max(step.emissionLength, part.used);
-        step.spawned |= part.spawned;
+        step.spawned |= part.spawned > 0;
         step.lightsActive |= part.lightOn;
         emitter.finished = emitter.progressStart >= 1 && !emitter.getEmission().emitter.looping;
         step.emitting |= !emitter.finished;

@@ -5,7 +5,7 @@
 // What the editor that writes particle sets and the library that plays them both know. A set is one stream of
 // typed values; each record in it begins with its tag and its version:
 //
-//     file << PS_ElementRecord << gravityFactor << …
+//     file << PS_ElementRecord << gravityFactor << ...
 
 struct PS_RecordType {
     const char* name;

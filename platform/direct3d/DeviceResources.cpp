@@ -114,6 +114,7 @@ HRESULT IDirect3DDevice9::CreateVertexDeclaration(const D3DVERTEXELEMENT9* eleme
         }
         read.push_back(*elements);
     }
+    if (read.empty()) return refuse("a vertex without elements");
     *declaration = new IDirect3DVertexDeclaration9(std::move(read));
     return D3D_OK;
 }

@@ -263,7 +263,13 @@ void copyPixels(const PixelView& from, const PixelTarget& to) {
             std::memcpy(to.data + y * to.pitch, from.data + y * from.pitch, bytes);
         }
     } else if (from.format->kind == Kind::Blocks || to.format->kind == Kind::Blocks) {
-        encodePixels(decodePixels(from), to);
+        // Block by block, since a picture takes sixteen bytes a pixel in between.
+        for (UINT y = 0; y < from.height; y += 4) {
+            const UINT rows = std::min(4u, from.height - y);
+            encodePixels(decodePixels({from.format, from.data + from.format->rows(y) * from.pitch, from.pitch,
+                                       from.width, rows}),
+                         {to.format, to.data + to.format->rows(y) * to.pitch, to.pitch, to.width, rows});
+        }
     } else {
         std::vector<Colour> row(from.width);
         for (UINT y = 0; y < from.height; ++y) {

@@ -176,7 +176,7 @@ ProgramKey programKey(const State& state) {
         }
     }
     const DWORD comparison = state.render[D3DRS_ALPHAFUNC];
-    if (state.render[D3DRS_ALPHATESTENABLE] && comparison != D3DCMP_ALWAYS) {
+    if (state.render[D3DRS_ALPHATESTENABLE] && comparison >= D3DCMP_NEVER && comparison < D3DCMP_ALWAYS) {
         key.pixel.alphaTest = static_cast<BYTE>(comparison);
     }
     return key;

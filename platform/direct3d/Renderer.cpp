@@ -374,13 +374,12 @@ HRESULT Renderer::draw(State& state, const Draw& draw) {
                           std::to_string(std::uint64_t(draw.first) + draw.count) +
                           " lie outside the index buffer");
         }
-        // How many vertices the indices reach is a hint that callers may take too high.
-        const std::int64_t end = std::min(std::int64_t(draw.minIndex) + std::max(draw.vertexCount, 1u),
-                                          vertexCount - draw.baseVertex);
-        glDrawRangeElementsBaseVertex(
-            primitive(draw.type), draw.minIndex, static_cast<GLuint>(end - 1),
-            static_cast<GLsizei>(draw.count), isWide ? GL_UNSIGNED_INT : GL_UNSIGNED_SHORT,
-            reinterpret_cast<const void*>(std::uintptr_t(draw.first * size)), draw.baseVertex);
+        // What the indices are said to reach is not passed on: OpenGL would trust it, and read elsewhere for
+        // an index outside of it.
+        glDrawElementsBaseVertex(primitive(draw.type), static_cast<GLsizei>(draw.count),
+                                 isWide ? GL_UNSIGNED_INT : GL_UNSIGNED_SHORT,
+                                 reinterpret_cast<const void*>(std::uintptr_t(draw.first * size)),
+                                 draw.baseVertex);
     }
     ++counters.draws;
     return checkGl("drawing");

@@ -119,6 +119,20 @@ HRESULT D3DXLoadSurfaceFromSurface(IDirect3DSurface9* target, const RECT* target
 
 namespace {
 
+// Halves a picture in bands, since a whole one takes sixteen bytes a pixel in between.
+Image halve(const PixelView& from) {
+    constexpr UINT Rows = 64;
+    Image half(from.width / 2, from.height / 2);
+    for (UINT y = 0; y < from.height; y += Rows) {
+        const UINT rows = std::min(Rows, from.height - y);
+        const Image band = direct3d::decodePixels(
+            {from.format, from.data + from.format->rows(y) * from.pitch, from.pitch, from.width, rows});
+        std::ranges::copy(direct3d::resize(band, half.width, rows / 2).pixels,
+                          half.pixels.begin() + std::size_t(y / 2) * half.width);
+    }
+    return half;
+}
+
 // Each level from the one above it, starting below the given one.
 HRESULT fillLevels(Storage& storage, UINT face, UINT from, DWORD filter) {
     const UINT levels = storage.description().levels;
@@ -128,11 +142,14 @@ HRESULT fillLevels(Storage& storage, UINT face, UINT from, DWORD filter) {
     std::vector<BYTE> pixels(std::size_t(pitch) * format.rows(height));
     const RECT whole{0, 0, static_cast<LONG>(width), static_cast<LONG>(height)};
     if (HRESULT result = storage.read(face, from, whole, pixels.data(), pitch); FAILED(result)) return result;
-    Image image = direct3d::decodePixels({&format, pixels.data(), pitch, width, height});
+    const PixelView top{&format, pixels.data(), pitch, width, height};
+    const bool halves = filter != D3DX_FILTER_POINT && width % 2 == 0 && height % 2 == 0;
+    Image image = halves ? halve(top) : direct3d::decodePixels(top);
     for (UINT level = from + 1; level < levels; ++level) {
         const UINT nextWidth = storage.width(level), nextHeight = storage.height(level);
-        image = filter == D3DX_FILTER_POINT ? direct3d::resizeNearest(image, nextWidth, nextHeight)
-                                            : direct3d::resize(image, nextWidth, nextHeight);
+        if (image.width != nextWidth || image.height != nextHeight)
+            image = filter == D3DX_FILTER_POINT ? direct3d::resizeNearest(image, nextWidth, nextHeight)
+                                                : direct3d::resize(image, nextWidth, nextHeight);
         const UINT nextPitch = format.rowBytes(nextWidth);
         pixels.resize(std::size_t(nextPitch) * format.rows(nextHeight));
         direct3d::encodePixels(image, {&format, pixels.data(), nextPitch, nextWidth, nextHeight});

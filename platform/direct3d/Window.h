@@ -18,4 +18,10 @@ struct Picture {
 using Presenter = std::function<void(const Picture&)>;
 void setPresenter(HWND window, Presenter presenter);
 
+// A device that keeps its thread busy for long, as a film does, has to let the window live. Whoever answers
+// for it handles one waiting event and says what it was: the number of a window's message, 0 when none waits.
+using EventHandler = std::function<UINT()>;
+void setEventHandler(HWND window, EventHandler handler);
+UINT handleEvent(HWND window); // 0 when nobody answers for it
+
 } // namespace direct3d

@@ -5,6 +5,9 @@
 
 #include <QGuiApplication>
 #include <QKeyEvent>
+#include <QTimer>
+#include <algorithm>
+#include <utility>
 
 static int keypadKey(int key) {
     if (key >= Qt::Key_0 && key <= Qt::Key_9) return VK_NUMPAD0 + key - Qt::Key_0;
@@ -102,4 +105,20 @@ short GetKeyState(int virtualKey) {
 
 short GetAsyncKeyState(int virtualKey) { return static_cast<short>(GetKeyState(virtualKey) & 0x8000); }
 
-bool wasPressedMeanwhile(int virtualKey) { return WindowEvents::instance().takeInput().contains(virtualKey); }
+bool wasPressedMeanwhile(int virtualKey) {
+    WindowEvents& events = WindowEvents::instance();
+    events.takeInput();
+    const std::vector<WindowEvents::Taken> taken = std::exchange(events.taken, {});
+    return std::ranges::any_of(taken, [&](const auto& input) { return input.key == virtualKey; });
+}
+
+UINT takeWaitingMessage() {
+    WindowEvents& events = WindowEvents::instance();
+    if (events.taken.empty()) events.takeInput();
+    if (events.taken.empty()) return 0;
+    const WindowEvents::Taken first = events.taken.front();
+    events.taken.erase(events.taken.begin());
+    if (QObject* const window = first.window) // timers wait until the work is done
+        QTimer::singleShot(1, window, [window] { QMetaObject::invokeMethod(window, "close"); });
+    return first.message;
+}

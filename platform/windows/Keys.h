@@ -41,3 +41,8 @@ short GetAsyncKeyState(int virtualKey);
 // has done meanwhile is dropped, so that no window that seemed dead answers it later. Windows are painted,
 // but timers and posted messages wait until the work is done.
 bool wasPressedMeanwhile(int virtualKey);
+
+// The same for work that shows itself while it lasts, such as a film: the message of the next key or button
+// that was pressed, WM_KILLFOCUS, or 0 when there was nothing. WM_QUIT stands for a window that is to close:
+// the work ends then, and the window closes after it.
+UINT takeWaitingMessage();

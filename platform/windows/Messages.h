@@ -19,6 +19,7 @@ inline constexpr UINT WM_GETTEXT = 0x000D; // wParam: size of the buffer, lParam
 inline constexpr UINT WM_GETTEXTLENGTH = 0x000E;
 inline constexpr UINT WM_PAINT = 0x000F;
 inline constexpr UINT WM_CLOSE = 0x0010;
+inline constexpr UINT WM_QUIT = 0x0012; // from takeWaitingMessage only
 inline constexpr UINT WM_ERASEBKGND = 0x0014; // wParam: CDC*
 inline constexpr UINT WM_SHOWWINDOW = 0x0018;
 inline constexpr UINT WM_ACTIVATEAPP = 0x001C;

@@ -115,7 +115,8 @@ static UINT heldFlags(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers)
 
 bool WindowEvents::eventFilter(QObject* receiver, QEvent* event) {
     if (event == m_nativeEvent && receiver == m_nativeReceiver) return false;
-    if (isTakingInput && take(event)) return true;
+    if (isTakingInput && take(receiver, event)) return true;
+    if (!isTakingInput && !taken.empty() && event->isInputEvent()) taken.clear();
 
     switch (event->type()) {
     case QEvent::ApplicationStateChange:
@@ -418,25 +419,32 @@ WindowEvents::Key WindowEvents::noteKey(const QKeyEvent& event) {
 }
 
 // Qt asks about a key before it presses it: the answer that somebody needs it keeps shortcuts away.
-bool WindowEvents::take(QEvent* event) {
+bool WindowEvents::take(QObject* receiver, QEvent* event) {
     switch (event->type()) {
     case QEvent::KeyPress:
     case QEvent::KeyRelease: {
         const auto& key = static_cast<const QKeyEvent&>(*event);
         if (event->type() == QEvent::KeyRelease && key.isAutoRepeat()) return true;
         const int code = noteKey(key).code;
-        if (event->type() == QEvent::KeyPress) m_taken.insert(code);
+        const bool alt = keysDown[VK_MENU] && !keysDown[VK_CONTROL];
+        if (event->type() == QEvent::KeyPress) taken.push_back({alt ? WM_SYSKEYDOWN : WM_KEYDOWN, code});
         return true;
     }
     case QEvent::ShortcutOverride:
         event->accept();
         return true;
     case QEvent::Close:
+        taken.push_back({WM_QUIT, 0, receiver});
         event->ignore();
         return true;
+    case QEvent::FocusOut:
+        if (byWidget.contains(receiver)) taken.push_back({WM_KILLFOCUS});
+        return false;
     case QEvent::MouseButtonPress:
-    case QEvent::MouseButtonRelease:
     case QEvent::MouseButtonDblClick:
+        taken.push_back({mouseMessage(static_cast<const QMouseEvent&>(*event))});
+        return true;
+    case QEvent::MouseButtonRelease:
     case QEvent::MouseMove:
     case QEvent::Wheel:
     case QEvent::ContextMenu:
@@ -449,10 +457,9 @@ bool WindowEvents::take(QEvent* event) {
     }
 }
 
-std::unordered_set<int> WindowEvents::takeInput() {
+void WindowEvents::takeInput() {
     const QScopedValueRollback taking(isTakingInput, true);
     QCoreApplication::processEvents(QEventLoop::X11ExcludeTimers | QEventLoop::ExcludeSocketNotifiers);
-    return std::exchange(m_taken, {});
 }
 
 bool WindowEvents::key(QWidget* receiver, QKeyEvent* event) {

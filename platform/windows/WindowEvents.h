@@ -42,8 +42,15 @@ public:
     std::array<bool, 256> keysDown{}, keysOn{}; // by virtual key; `on` is for the lock keys
     bool keyEditsText = false;                  // the key in hand, in the field that has the focus
 
-    // For long work: takes the input that waits away from the windows. Returns the keys that were pressed.
-    std::unordered_set<int> takeInput();
+    // For long work: takes the input that waits away from the windows and keeps what it was, the oldest
+    // first, until the windows get theirs again.
+    void takeInput();
+    struct Taken {
+        UINT message;
+        int key = 0;                // that was pressed
+        QPointer<QObject> window{}; // that was to be closed
+    };
+    std::vector<Taken> taken;
     bool isTakingInput = false;
 
     QRect clip; // where the pointer must stay, or empty
@@ -70,7 +77,7 @@ private:
         bool wasDown;
     };
     Key noteKey(const QKeyEvent& event);
-    bool take(QEvent* event);
+    bool take(QObject* receiver, QEvent* event);
 
     bool mouse(QWidget* receiver, QMouseEvent* event);
     bool key(QWidget* receiver, QKeyEvent* event);
@@ -84,7 +91,6 @@ private:
     HWND m_lastFocus = nullptr;
     std::vector<QPointer<QWidget>> m_discarded;
     std::array<std::uint8_t, 256> m_pressedAs{}; // virtual keys by their place on the keyboard
-    std::unordered_set<int> m_taken;             // keys that were pressed during long work
 
     // What a widget is getting right now, which comes past here once more.
     QPointer<QObject> m_nativeReceiver;

@@ -2,6 +2,7 @@
 
 #include "platform/direct3d/Window.h"
 #include "platform/windows/DC.h"
+#include "platform/windows/Keys.h"
 
 #include <QPainter>
 #include <cstring>
@@ -16,9 +17,13 @@ FrameView::FrameView(CWnd* window) : m_window(window->GetSafeHwnd()) {
         m_isNew = true;
         if (CWnd* const target = CWnd::FromHandle(m_window)) target->InvalidateRect(nullptr, FALSE);
     });
+    direct3d::setEventHandler(m_window, takeWaitingMessage);
 }
 
-FrameView::~FrameView() { direct3d::setPresenter(m_window, {}); }
+FrameView::~FrameView() {
+    direct3d::setPresenter(m_window, {});
+    direct3d::setEventHandler(m_window, {});
+}
 
 bool FrameView::takeNew() {
     m_painting = true;

@@ -3,7 +3,7 @@
 #include "bedrock/System.h"
 #include "gi/net/NetException.h"
 #include "gi/stream/MemBinStream.h"
-#include "lighting/bouncehub/Messages.h"
+#include "lighting/serverkit/EditorMessages.h"
 #include "platform/mfc/MessageBox.h"
 #include "platform/mfc/String.h"
 #include "platform/services/Machine.h"

@@ -59,15 +59,17 @@ public:
 };
 
 // Whoever answers at the server's port names a folder on this machine: the designer looks at it once.
-bool isShareConfirmed(const std::string& server, const std::string& share) {
+// Each server of a machine has a share of its own.
+bool isShareConfirmed(const std::string& server, unsigned port, const std::string& share) {
     CWinApp& app = *AfxGetApp();
     constexpr const char* section = "BNC Server Shares";
-    if (app.GetProfileString(section, server.c_str()) == share.c_str()) return true;
+    const std::string name = server + ":" + std::to_string(port);
+    if (app.GetProfileString(section, name.c_str()) == share.c_str()) return true;
     CString text;
     text.Format("Server '%s' takes levels from the folder '%s'. Is that its share?", server.c_str(),
                 share.c_str());
     if (AfxMessageBox(text, MB_YESNO | MB_ICONQUESTION) != IDYES) return false;
-    app.WriteProfileString(section, server.c_str(), share.c_str());
+    app.WriteProfileString(section, name.c_str(), share.c_str());
     return true;
 }
 
@@ -109,7 +111,7 @@ bool sendLevelToLightingServer(MFC_KavroDoc& document, const std::string& server
     KV_DispatchService service(server, port);
     if (!service.connectToServer()) return false;
     const std::string share = service.askForShare();
-    if (share.empty() || !isShareConfirmed(server, share)) return false;
+    if (share.empty() || !isShareConfirmed(server, port, share)) return false;
     const std::string copy = writeCopy(document, share, allRooms);
     if (copy.empty() || !service.announce(copy, document.GetTitle().GetString())) return false;
     output.print("Level sent successfully.");

@@ -1,9 +1,10 @@
 // What the server adds to the work of its clients. Each cell takes a client the same time, which it only
 // waits: with twice the clients a level should take half as long.
 
+#include "lighting/bouncehub/CalculationServer.h"
 #include "lighting/bouncehub/tests/ChainScene.h"
 #include "lighting/bouncehub/tests/StandInClient.h"
-#include "testkit/TemporaryFolder.h"
+#include "lighting/serverkit/tests/ServerInTest.h"
 
 #include <benchmark/benchmark.h>
 #include <fcntl.h>
@@ -52,7 +53,7 @@ void lightRooms(benchmark::State& state) {
         CalculationServer server;
         CalculationServer::Settings settings = {folder.path().string(), ""};
         std::atomic<bool> ended = false;
-        startOnFreePorts(server, settings, [&](const Task&) { ended = true; });
+        startOnFreePorts(settings, [&] { server.start(settings, [&](const Task&) { ended = true; }); });
         std::atomic<std::int64_t> lit = 0;
         std::vector<std::thread> clients;
         for (std::int64_t i = 0; i < state.range(0); ++i)

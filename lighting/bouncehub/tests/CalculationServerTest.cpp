@@ -1,7 +1,6 @@
 #include "lighting/bouncehub/tests/Farm.h"
 
 #include <csignal>
-#include <cstdlib>
 #include <limits>
 
 using namespace GI;
@@ -74,27 +73,8 @@ TEST_F(Farm, LosesNoLightWithItsClients) {
 // level that names a mode of the converter fails there.
 class Conversions : public Farm {
 protected:
-    Conversions() {
-        const std::string program =
-            m_folder.write("bin/lightprep", "#!/bin/sh\n"
-                                            "path() { printf %s \"$1\" | tr '\\\\' /; }\n"
-                                            "[ \"$1\" = /data/shareddb ] || exit 3\n"
-                                            "grep -aqs \"fail$2\" \"$(path \"$3\")\" && exit 1\n"
-                                            "sleep 0.05; cp \"$(path \"$3\")\" \"$(path \"$4\")\"\n");
-        std::filesystem::permissions(program, std::filesystem::perms::all);
-        m_path = std::getenv("PATH");
-        ::setenv("PATH", ((m_folder / "bin:") + m_path).c_str(), 1);
-    }
-    ~Conversions() override { ::setenv("PATH", m_path.c_str(), 1); }
-
-    // What an editor does, without the level itself.
-    void submit(const std::string& file, const std::string& document = "C:\\levels\\cellar.lv2") {
-        N_DatagramService editor;
-        const unsigned connection = editor.connect("127.0.0.1", settings.port);
-        runUntil([&] { return editor.isConnected(connection); });
-        OutMemBinStream payload;
-        payload << std::string_view(file) << std::string_view("DESIGN\t1") << std::string_view(document);
-        editor.send(N_Message(NEW_TASK_REQUEST, payload.getData(), payload.getSize()), connection);
+    void submit(const std::string& file) {
+        submitLevel(server, settings.port, file, "C:\\levels\\cellar.lv2");
     }
     std::string saveLevel(const std::string& name, const char* mark = "") {
         Scene scene = chainScene(2);
@@ -102,8 +82,10 @@ protected:
         return saveScene(scene, "share/" + name);
     }
 
-private:
-    std::string m_path;
+    StandInProgram lightprep{"lightprep", "path() { printf %s \"$1\" | tr '\\\\' /; }\n"
+                                          "[ \"$1\" = /data/shareddb ] || exit 3\n"
+                                          "grep -aqs \"fail$2\" \"$(path \"$3\")\" && exit 1\n"
+                                          "sleep 0.05; cp \"$(path \"$3\")\" \"$(path \"$4\")\"\n"};
 };
 
 TEST_F(Conversions, TurnLevelsIntoLitLevels) {
@@ -129,7 +111,7 @@ TEST_F(Conversions, KeepLevelAndLightWhenTheyFail) {
                                                         "b__orig_b.lv2.scene", "b__orig_b.lv2.scene_l"}));
     EXPECT_NEAR(lightIn(loadScene(ended[1].file)), Light, 1);
 
-    std::filesystem::remove(m_folder / "bin/lightprep");
+    lightprep.remove();
     submit(saveLevel("c__orig_c.lv2"));
     runUntilEnded(3);
     EXPECT_EQ(ended[2].outcome, Task::Outcome::Failed);

@@ -1,11 +1,10 @@
 #pragma once
 
-#include "gi/net/tests/Loopback.h"
 #include "lighting/bouncehub/CalculationServer.h"
 #include "lighting/bouncehub/tests/ChainScene.h"
 #include "lighting/bouncehub/tests/StandInClient.h"
+#include "lighting/serverkit/tests/ServerInTest.h"
 #include "platform/services/Files.h"
-#include "testkit/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
 
@@ -19,8 +18,11 @@ protected:
     Farm() {
         platform::changeFolder(m_folder.path().string()); // for the log of the status page
         std::filesystem::create_directory(m_share);
-        startOnFreePorts(server, settings = {m_share, "/data/shareddb"}, [this](const Task& task) {
-            ended.push_back({task.outcome, task.outputFile});
+        settings = {m_share, "/data/shareddb"};
+        startOnFreePorts(settings, [this] {
+            server.start(settings, [this](const Task& task) {
+                ended.push_back({task.outcome, task.outputFile});
+            });
         });
     }
     ~Farm() override { platform::changeFolder("/"); }
@@ -70,15 +72,7 @@ protected:
                 sum += double(lightMap.imagesF[0].pixels()[i].g);
         return sum;
     }
-    std::string get(const std::string& uri) {
-        Peer browser(settings.httpPort);
-        browser.send("GET " + uri + " HTTP/1.0\r\n\r\n");
-        for (int i = 0; i < 100; ++i) {
-            server.poll();
-            std::this_thread::sleep_for(std::chrono::microseconds(200));
-        }
-        return browser.receive(~std::size_t(0));
-    }
+    std::string get(const std::string& uri) { return GI::get(server, settings.httpPort, uri); }
     std::vector<std::string> filesInShare() const {
         std::vector<std::string> names;
         for (const platform::FileInfo& file : platform::listFolder(m_share + "/*"))

@@ -1,12 +1,9 @@
 #pragma once
 
-#include "gi/net/Listener.h"
-#include "gi/net/NetException.h"
 #include "gi/scene/Lumigraph.h"
 #include "gi/scene/Scene.h"
 #include "gi/stream/FileBinStream.h"
 #include "gi/stream/MemBinStream.h"
-#include "lighting/bouncehub/CalculationServer.h"
 #include "lighting/bouncehub/CellFile.h"
 #include "lighting/bouncehub/CellQueue.h"
 #include "lighting/bouncehub/Messages.h"
@@ -19,21 +16,6 @@
 #include <vector>
 
 namespace GI {
-
-inline void startOnFreePorts(CalculationServer& server, CalculationServer::Settings& settings,
-                             CalculationServer::TaskCallback callback) {
-    for (;;) {
-        {
-            const N_Listener first(0), second(0);
-            settings.port = first.getPort();
-            settings.httpPort = second.getPort();
-        }
-        try {
-            return server.start(settings, callback);
-        } catch (const N_NetException_LocalAddressAlreadyInUse*) { // another program was quicker
-        }
-    }
-}
 
 // Speaks like a calculation client, but only keeps the books: it puts half of all light that a cell gives off
 // or receives into the first texel of its first light map, and sends the other half through the portals. So

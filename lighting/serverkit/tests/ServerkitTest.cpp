@@ -40,7 +40,8 @@ TEST(ShareFiles, KeepNamesInTheShare) {
         EXPECT_EQ(nameInShare("/srv/share", name), "/srv/share\\cell.dat") << name;
     for (const char* name : {"", "..", "a/..", "/etc/", "a\\."})
         EXPECT_EQ(nameInShare("/srv/share", name), "") << name;
-    EXPECT_EQ(nameInShare("/srv/share", std::string_view("a\0b", 3)), "");
+    for (const std::string_view name : {std::string_view("a\0b", 3), std::string_view("a\x1B[2Jb")})
+        EXPECT_EQ(nameInShare("/srv/share", name), "");
 }
 
 TEST(ShareFiles, NameResultsAfterTheOriginalLevel) {

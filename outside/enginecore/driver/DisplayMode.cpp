@@ -74,7 +74,7 @@ void P_DisplayMode::chooseTextureFormats() {
     if (supportsDXT3()) text += "DXT3 ";
     if (supportsDXT5()) text += "DXT5 ";
     text += supportsDXT1() || supportsDXT3() || supportsDXT5() ? "\n" : "no compression\n";
-    P_Device::verbose(text.c_str());
+    P_Device::runtimeVerbose(text.c_str()); // there are many modes
 }
 
 const P_TextureFormat* P_DisplayMode::findCompressedFormat(P_TextureFormat::Compression compression) const {

@@ -4,33 +4,34 @@
 
 #include <cstdint>
 
-// What drivers count, from the start of the program on.
+// What drivers count, from the start of the program on. The figures lie in this library, where drivers and
+// programs find the same ones.
 struct P_Statistics {
     P_Statistics() = delete;
 
     // What the scene asked for.
-    static inline std::int64_t m_polygonsInViewVolume = 0;
-    static inline std::int64_t m_verticesInViewVolume = 0;
-    static inline std::int64_t m_verticesTransformed = 0;
-    static inline std::int64_t m_clippedPlanesObject = 0; // camera planes, once for each object
+    static std::int64_t m_polygonsInViewVolume;
+    static std::int64_t m_verticesInViewVolume;
+    static std::int64_t m_verticesTransformed;
+    static std::int64_t m_clippedPlanesObject; // camera planes, once for each object
     static void addPolygonsInViewVolume(int count) { m_polygonsInViewVolume += count; }
 
     // What was drawn.
-    static inline std::int64_t m_primitivesRendered = 0; // passes of output primitives
-    static inline std::int64_t m_polygonsRendered = 0;
-    static inline std::int64_t m_materialChanges = 0;
-    static inline std::int64_t m_textureChanges = 0;
-    static inline std::int64_t m_stateRequests = 0, m_stateCalls = 0; // the device sees only the calls
+    static std::int64_t m_primitivesRendered; // passes of output primitives
+    static std::int64_t m_polygonsRendered;
+    static std::int64_t m_materialChanges;
+    static std::int64_t m_textureChanges;
+    static std::int64_t m_stateRequests, m_stateCalls; // the device sees only the calls
 
     // Device buffers: made, filled and locked.
-    static inline int m_vertexBufferAllocations = 0, m_triangleBufferAllocations = 0;
-    static inline std::int64_t m_iTotalVertexBufferBytes = 0;
-    static inline R_Timer m_vertexBufferLockTimer, m_triangleBufferLockTimer;
-    static inline float m_vertexBufferLockTime = 0, m_triangleBufferLockTime = 0; // seconds
+    static int m_vertexBufferAllocations, m_triangleBufferAllocations;
+    static std::int64_t m_iTotalVertexBufferBytes;
+    static R_Timer m_vertexBufferLockTimer, m_triangleBufferLockTimer;
+    static float m_vertexBufferLockTime, m_triangleBufferLockTime; // seconds
 
     // Those of meshes, and those that output primitives borrow for a frame.
-    static inline int m_databaseVertexBufferCount = 0, m_databaseTriangleBufferCount = 0;
-    static inline int m_databaseVertexBufferUpdates = 0, m_databaseTriangleBufferUpdates = 0;
-    static inline int m_outputVertexBufferCount = 0, m_outputTriangleBufferCount = 0;
-    static inline int m_usedOutputVertexBuffers = 0, m_usedOutputTriangleBuffers = 0;
+    static int m_databaseVertexBufferCount, m_databaseTriangleBufferCount;
+    static int m_databaseVertexBufferUpdates, m_databaseTriangleBufferUpdates;
+    static int m_outputVertexBufferCount, m_outputTriangleBufferCount;
+    static int m_usedOutputVertexBuffers, m_usedOutputTriangleBuffers;
 };

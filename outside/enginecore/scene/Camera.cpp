@@ -49,6 +49,8 @@ bool P_Camera::addClipPlane(const M_Plane3& plane) {
     return true;
 }
 
+void P_Camera::clearClipPlanes() { m_userPlaneCount = 0; }
+
 int P_Camera::getPlaneCount() const {
     return hasFlag(USER_CLIP_PLANES) && m_userPlaneCount ? FIRST_USER_PLANE + m_userPlaneCount : VIEW_PLANES;
 }

@@ -36,7 +36,7 @@ protected:
 private:
     friend P_Scene;
 
-    static inline int sm_maximumLightsPerObject = 8;
+    static int sm_maximumLightsPerObject;
 
     G_FColor m_color{255, 255, 255}, m_specularColor{255, 255, 255};
     int m_slot = -1;

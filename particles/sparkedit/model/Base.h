@@ -2,8 +2,10 @@
 
 #include "curvelib/GraphEdit.h"
 #include "platform/mfc/String.h"
+#include "platform/services/GlobalMemory.h"
 
 #include <cstdint>
+#include <initializer_list>
 #include <memory>
 #include <vector>
 
@@ -19,7 +21,7 @@ public:
     PSE_Base& operator=(const PSE_Base&) = delete; // assign()
 
     virtual std::unique_ptr<PSE_Base> clone() const = 0;
-    virtual void setDefaults();
+    virtual void setDefaults() = 0;
     virtual void assign(const PSE_Base& other);                       // of the same class
     virtual const char* getClipboardFormatName() const { return ""; } // empty when it cannot be copied
 
@@ -27,6 +29,11 @@ public:
     // known.
     virtual void store(CArchive& archive) const;
     virtual void load(CArchive& archive);
+
+    // The same record on its way through the clipboard; the caller frees it. What cannot be pasted throws and
+    // changes nothing.
+    platform::GlobalMemory copyToGlobalMemory() const;
+    void pasteFromGlobalMemory(platform::GlobalMemory memory);
 
     // In the order in which the page shows them.
     const std::vector<T_GraphEdit*>& getGraphs() const { return m_graphs; }
@@ -38,8 +45,10 @@ public:
     bool isNew = false; // made, and not yet taken over from its page; in no file
 
 protected:
-    PSE_Base() = default;
+    explicit PSE_Base(const char* name) : name(name) {}
     PSE_Base(const PSE_Base&) = delete;
+
+    void addGraphs(std::initializer_list<T_GraphEdit*> graphs); // with the nodes of a new object
 
     std::vector<T_GraphEdit*> m_graphs;
 };

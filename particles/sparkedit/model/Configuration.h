@@ -68,7 +68,8 @@ public:
     // --- files
     void store(CArchive& archive);
     // Throws and then has changed nothing. With container scripts the pictures are imported again, as when a
-    // person opens a file; what could not be is told, one line for each.
+    // person opens a file; the message for what could not be is empty when all went well. Scripts may be
+    // named from the folder of the document.
     void load(CArchive& archive, bool importBitmaps, CString* bitmapErrors);
     // Throws PSE_ParticleExportException when a picture cannot be read.
     void writeRuntimeSet(R_MemoryFile& file) const;

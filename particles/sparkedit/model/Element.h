@@ -8,7 +8,6 @@ public:
     enum VelocityResistance { LINEAR_BY_VELOCITY, QUADRATIC_BY_VELOCITY, CUBIC_BY_VELOCITY };
     enum SizeResistance { NO_SIZE, LINEAR_BY_SIZE, QUADRATIC_BY_SIZE };
 
-    void setDefaults() override;
     void assign(const PSE_Base& other) override;
     void store(CArchive& archive) const override;
     void load(CArchive& archive) override;
@@ -17,4 +16,7 @@ public:
     int resistanceByVelocity = LINEAR_BY_VELOCITY;
     int resistanceBySize = LINEAR_BY_SIZE;
     float airResistance = 0.1f;
+
+protected:
+    using PSE_Base::PSE_Base;
 };

@@ -35,6 +35,9 @@ public:
 
     T_GraphEdit rate, velocity, lifetime, direction;
     Values values;
+
+protected:
+    explicit PSE_Emitter(const char* name);
 };
 
 // With what one emission does to its particles, and its light.

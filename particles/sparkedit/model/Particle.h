@@ -14,8 +14,8 @@ public:
     enum BlendMode { ALPHA, ADDITIVE, MULTIPLICATIVE, ALPHA_TEST };
     enum Flags : std::uint32_t {
         RANDOM_ROTATION_DIRECTION = 1,
-        RANDOM_MIRROR_Y = 2,
-        RANDOM_MIRROR_X = 4,
+        RANDOM_MIRROR_Y = 2, // at that axis: left becomes right
+        RANDOM_MIRROR_X = 4, // upside down
         LIGHTING = 8,
         STRETCH = 16,
         ALIGN_STRETCH = 32,
@@ -45,10 +45,13 @@ public:
     void store(CArchive& archive) const override;
     void load(CArchive& archive) override;
 
-    // Takes the pictures that a block of a container script names; all blocks, for those who ask which.
-    // Throws PSE_ImportBitmapException and then has changed nothing. The summary is for the user.
+    // Takes the pictures that a block of a container script names; all blocks, for those who ask which. A
+    // script that is one block itself has an empty name. Throws R_Exception and then has changed nothing. The
+    // summary is for the user.
     static std::vector<CString> getContainerBlocks(const R_Script& script);
     void importBitmaps(const char* scriptFile, const char* block, CString* summary);
+    // From the block that was imported last; when that fails, a line about it is added to the errors.
+    void importBitmapsAgain(CString& errors);
 
     int animation = LOOPING;
     float maximumFrameRate = 10, minimumFrameRate = 10;

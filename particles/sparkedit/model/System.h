@@ -23,7 +23,7 @@ struct PSE_Emission {
 // writes them.
 class PSE_System : public PSE_Element {
 public:
-    PSE_System() { setDefaults(); }
+    PSE_System() : PSE_Element("Unnamed System") {}
     std::unique_ptr<PSE_Base> clone() const override;
     void setDefaults() override;
     void assign(const PSE_Base&) override {} // there is one in each document

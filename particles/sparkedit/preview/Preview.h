@@ -9,8 +9,10 @@ class PSE_Configuration;
 //
 // It draws through the drivers that run while it lives; whoever owns the window starts and stops them.
 //
-//     Preview.cpp        the scene, the clock and the camera
-//     ModelImport.cpp    models, their lights and the colour of their surroundings
+//     Preview.cpp        the effect, the clock, and what is drawn
+//     Stage.h            where everything stands: the effect on its object, the scene, the camera
+//     Counters.h         the figures over the picture
+//     ModelImport.h      models, their lights and the colour of their surroundings
 class PSE_Preview {
 public:
     explicit PSE_Preview(PSE_Configuration& effect);
@@ -22,12 +24,16 @@ public:
     // start. True when the configuration changed on the way: a script that is gone was taken out, or a block
     // of one was chosen. Throws R_Exception when the effect cannot be built; then nothing plays.
     bool start();
+    // The same after an edit. While it stands still it is shown as old as it was, else nobody would see the
+    // change.
+    bool update();
     void reset(); // from its start, with the camera at its first place
 
     // Moves everything on by the time that has passed, but no more often than the configuration's frame rate
     // allows, and draws. False when it was too early for a frame.
     bool step();
-    void draw(); // a frame, without moving on
+    void advance(float seconds); // of the clock on the wall, without drawing
+    void draw();                 // a frame, without moving on
 
     void setPause(bool paused); // by the user
     bool isPaused() const;

@@ -191,6 +191,32 @@ TEST_F(WndTest, LongWorkSeesItsKeyAndDropsOtherInput) {
     EXPECT_TRUE(window.IsWindowVisible());
 }
 
+TEST_F(WndTest, LongWorkIsToldItsInputInTurn) {
+    const auto wait = [&](QEvent* event) { QCoreApplication::postEvent(window.widget(), event); };
+    const auto click = [&](Qt::MouseButton button) {
+        wait(new QMouseEvent(QEvent::MouseButtonPress, {20, 60}, {20, 60}, {20, 60}, button, button, {}));
+    };
+    EXPECT_EQ(takeWaitingMessage(), 0u);
+    // What the work has not asked for is not left to the next.
+    click(Qt::LeftButton);
+    click(Qt::MiddleButton);
+    EXPECT_EQ(takeWaitingMessage(), WM_LBUTTONDOWN);
+    gui::key(window, Qt::Key_B);
+    EXPECT_EQ(takeWaitingMessage(), 0u);
+    window.log.clear();
+
+    click(Qt::MiddleButton);
+    wait(new QKeyEvent(QEvent::KeyPress, Qt::Key_A, {}, "a"));
+    wait(new QFocusEvent(QEvent::FocusOut));
+    wait(new QCloseEvent);
+    for (const UINT message : {WM_MBUTTONDOWN, WM_KEYDOWN, WM_KILLFOCUS, WM_QUIT, 0u})
+        EXPECT_EQ(takeWaitingMessage(), message);
+    EXPECT_THAT(window.log, Not(testing::Contains(HasSubstr("down"))));
+    EXPECT_TRUE(window.IsWindowVisible());
+    QTest::qWait(20); // the work is done
+    EXPECT_FALSE(window.IsWindowVisible());
+}
+
 TEST_F(WndTest, KeysHaveTheirVirtualCodes) {
     const struct {
         int key;

@@ -1,5 +1,5 @@
 // Turns an outline font into the two pictures that R::Font reads, FILE.pcx with the colours and FILE.tga with
-// the alpha:
+// the alpha. The second is a whole font as well, which P_Font reads alone:
 //
 //   makefont FONT.ttf FILE
 
@@ -26,6 +26,8 @@ G_Image drawLetters(const unsigned char* file) {
     stbtt_fontinfo font;
     if (!stbtt_InitFont(&font, file, 0)) return G_Image();
     G_Image image(width, height);
+    for (int x = 0; x < width; ++x)
+        if ((x + 1) % cellWidth) image.getPixel(x, 0) = {255, 255, 255};
     const float scale = stbtt_ScaleForMappingEmToPixels(&font, letterSize);
     for (int character = ' '; character < 0x2200; ++character) {
         const auto code = static_cast<unsigned char>(platform::fromUnicode(char32_t(character)));
@@ -40,7 +42,7 @@ G_Image drawLetters(const unsigned char* file) {
                 const int x = left + column;
                 const std::uint8_t cover = letter[row * columns + column];
                 if (x >= 0 && x < cellWidth && y >= 0 && y < cellHeight)
-                    image.getPixel(code * cellWidth + x, markerRows + y) = {cover, cover, cover};
+                    image.getPixel(code * cellWidth + x, markerRows + y) = {cover, cover, cover, cover};
             }
         }
         stbtt_FreeBitmap(letter, nullptr);

@@ -1,0 +1,269 @@
+#include "drivers/dx8drv/BufferManager.h"
+#include "drivers/dx8drv/Conversion.h"
+#include "drivers/dx8drv/D3D.h"
+#include "drivers/dx8drv/DDIndexBuffer.h"
+#include "drivers/dx8drv/DDVertexBuffer.h"
+#include "drivers/dx8drv/Map.h"
+#include "drivers/dx8drv/MaterialInfo.h"
+#include "drivers/dx8drv/OutputPrimitive.h"
+#include "drivers/dx8drv/Shader.h"
+#include "outside/enginecore/driver/Statistics.h"
+#include "outside/enginecore/geometry/PrimitiveInstance.h"
+#include "outside/enginecore/materials/Material.h"
+#include "outside/enginecore/scene/VirtualObject.h"
+
+#include <algorithm>
+#include <utility>
+
+// What else than the material decides how the device is told of it.
+struct Circumstances {
+    bool lighting = false, volumeLighting = false, fog = false;
+    bool operator==(const Circumstances&) const = default;
+};
+static Circumstances current; // with the material that was applied last
+
+void P_D3DOutputPrimitive::render(const std::vector<unsigned>* triangles) {
+    if (!m_driver.getDirect3DDevice() || !containsData() || (triangles && triangles->empty())) return;
+    P_PrimitiveInstance& instance = *getPrimitiveInstance();
+    P_Material& material = *instance.getMaterial();
+
+    constexpr DWORD culling[] = {D3DCULL_NONE, D3DCULL_CCW, D3DCULL_CW};
+    m_driver.setRenderState(D3DRS_CULLMODE, culling[getCullingMode()]);
+    if (!(usesD3DPipeline() ? setupPipeline() : setupScreenVertices())) return;
+
+    auto* const shader = P_Material::getShadowMaterial()
+                             ? nullptr
+                             : dynamic_cast<P_D3DPixelShader*>(material.getPixelShader());
+    m_driver.setPixelShader(shader ? shader->m_handle : 0);
+    if (const int constants = shader ? instance.getPixelShaderConstantCount() : 0)
+        m_driver.getDirect3DDevice()->SetPixelShaderConstant(0, instance.getPixelShaderConstants(),
+                                                             DWORD(constants));
+    if (triangles)
+        renderRanges(material, *triangles);
+    else
+        renderAll(material);
+    if (usesD3DPipeline()) restorePipeline();
+}
+
+// --- one pass of the material
+
+// False for a material that this driver does not know.
+bool P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
+    if (P_Material* const last = m_currentMaterial)
+        if (P_MaterialSwitchObject* const after = last->getMaterialSwitchObjectAfter()) (*after)(last);
+    P_MaterialInfo* const info = material.getInfoBlock();
+    const auto* const passes = dynamic_cast<P_D3DMaterialInfo*>(&info->getDeviceInfo());
+    if (!passes) return false;
+
+    const bool passChanged = info != m_currentMaterialInfo || pass != m_currentPass;
+    const Circumstances circumstances{usesD3DLighting(),
+                                      getPrimitiveInstance()->getObject()->getVolumeLighting().enabled,
+                                      P_Material::getRuntimeFogEnable()};
+    const bool materialChanged =
+        &material != m_currentMaterial || material.isChanged() || !(circumstances == current);
+    if (passChanged) {
+        m_currentMaterialInfo = info;
+        passes->apply(pass);
+        ++P_Statistics::m_materialChanges;
+    }
+    current = circumstances;
+    if (materialChanged) applyMaterialColors(material);
+    if (passChanged || materialChanged) {
+        ++P_Statistics::m_textureChanges;
+        material.setChanged(false);
+        m_currentMaterial = &material;
+        m_currentPass = pass;
+        applyPass(material, pass);
+    }
+    // The matrices belong to the instance: others share its material.
+    const D3DPassInfo& passInfo = passes->getD3DPassInfo(pass);
+    for (std::size_t stage = 0; usesD3DTexturePipeline() && stage < passInfo.stages.size(); ++stage) {
+        const auto& [texture, set, states] = passInfo.stages[stage];
+        if (texture >= 0 && set >= 0 && info->getCoordinateSet(set).transformation)
+            m_driver.setTransform(D3DTS_TEXTURE0 + unsigned(stage),
+                                  P_toD3DMatrix(getPrimitiveInstance()->getTextureMatrix(texture)));
+    }
+
+    m_driver.applyD3DStateInfo();
+    if (P_MaterialSwitchObject* const before = material.getMaterialSwitchObjectBefore()) (*before)(&material);
+    return true;
+}
+
+void P_D3DOutputPrimitive::applyMaterialColors(P_Material& material) {
+    m_driver.setRenderState(D3DRS_ALPHAREF, material.getAlphaReference());
+    if (!usesD3DLighting()) return;
+    const unsigned sources = unsigned(material.getLightingColorSource());
+    m_driver.setRenderState(D3DRS_COLORVERTEX, sources != 0);
+    if (sources) {
+        m_driver.setRenderState(D3DRS_AMBIENTMATERIALSOURCE, sources & 3);
+        m_driver.setRenderState(D3DRS_DIFFUSEMATERIALSOURCE, sources >> 2 & 3);
+        m_driver.setRenderState(D3DRS_SPECULARMATERIALSOURCE, sources >> 4 & 3);
+        m_driver.setRenderState(D3DRS_EMISSIVEMATERIALSOURCE, sources >> 6 & 3);
+    }
+    const D3DMATERIAL8 colors{P_toColorValue(material.getDiffuseColor()),
+                              current.volumeLighting ? D3DCOLORVALUE{1, 1, 1, 1}
+                                                     : P_toColorValue(material.getAmbientColor()),
+                              P_toColorValue(material.getSpecularColor()),
+                              P_toColorValue(material.getEmissiveColor()), material.getSpecularExponent()};
+    m_driver.getDirect3DDevice()->SetMaterial(&colors);
+}
+
+void P_D3DOutputPrimitive::applyPass(P_Material& material, int pass) {
+    const P_D3DDriverCaps& caps = m_driver.getD3DCaps();
+    const DEPTH_BUFFER_MODE depth = material.getDepthBufferMode();
+    // Where the alpha test left a hole, further passes have nothing to change.
+    const bool hasHoles = pass > 0 && depth == DEPTH_TEST_AND_WRITE && material.isAlphaTestEnabled();
+    const DWORD comparison = hasHoles ? D3DCMP_EQUAL : caps.compareLessEqual ? D3DCMP_LESSEQUAL : D3DCMP_LESS;
+    m_driver.setRenderState(D3DRS_ZFUNC, depth & DEPTH_TEST ? comparison : DWORD(D3DCMP_ALWAYS));
+    m_driver.setRenderState(D3DRS_ZWRITEENABLE,
+                            depth == DEPTH_WRITE || (depth == DEPTH_TEST_AND_WRITE && pass == 0));
+
+    const auto& info = static_cast<P_D3DMaterialInfo&>(material.getInfoBlock()->getDeviceInfo());
+    const D3DPassInfo& passInfo = info.getD3DPassInfo(pass);
+    const bool multiplies = passInfo.fog == D3DPassInfo::WHITE_FOG; // what is on the screen
+    bool doubles = false;
+    for (std::size_t i = 0; i < passInfo.stages.size(); ++i) {
+        const int stage = int(i), texture = passInfo.stages[i].texture;
+        P_Map* const map = texture < 0 ? nullptr : material.getTexture(texture);
+        // A lightmap of medium grey leaves its surface as it is, so that light can make it brighter too.
+        const bool isLight = map && map->getUsage() == P_Map::USAGE_LIGHTMAP;
+        if (passInfo.stages[i].states[0] == D3DPassInfo::StageState{D3DTSS_COLOROP, D3DTOP_MODULATE})
+            m_driver.setTextureStageState(stage, D3DTSS_COLOROP,
+                                          isLight ? D3DTOP_MODULATE2X : D3DTOP_MODULATE);
+        else
+            doubles |= isLight && multiplies;
+        const auto* const own = map ? dynamic_cast<P_D3DMap*>(map->getDriverMap()) : nullptr;
+        if (own) {
+            ++map->m_device.uses;
+            if (caps.d3d.RasterCaps & D3DPRASTERCAPS_MIPMAPLODBIAS)
+                m_driver.setTextureStageState(stage, D3DTSS_MIPMAPLODBIAS, P_toBits(map->getLODBias()));
+        }
+        m_driver.getDirect3DDevice()->SetTexture(DWORD(stage), own ? own->m_texture : nullptr);
+    }
+
+    if (multiplies)
+        m_driver.setRenderState(D3DRS_DESTBLEND,
+                                doubles ? unsigned(D3DBLEND_SRCCOLOR) : passInfo.destinationBlend);
+
+    m_driver.setRenderState(D3DRS_ALPHATESTENABLE, passInfo.alphaTest && material.isAlphaTestEnabled());
+    const bool fog = passInfo.fog != D3DPassInfo::NO_FOG && material.getFogSource() != FOG_NONE &&
+                     P_Material::getRuntimeFogEnable();
+    m_driver.setRenderState(D3DRS_FOGENABLE, fog);
+    if (!fog) return;
+    m_driver.setRenderState(D3DRS_FOGCOLOR, passInfo.fog == D3DPassInfo::BLACK_FOG ? 0
+                                            : multiplies ? (doubles ? 0xFF808080 : 0xFFFFFFFF)
+                                                         : P_toD3DColor(material.getFogColor()));
+}
+
+// --- drawing
+
+// As many lines or triangles as there are vertices for, or indices.
+void P_D3DOutputPrimitive::draw(P_D3DDDVertexBuffer& vertices, P_D3DDDIndexBuffer* indices, unsigned corners,
+                                unsigned first) {
+    const bool lines = getKind() == LINES;
+    const unsigned count = corners / (lines ? 2 : 3);
+    if (!count || !vertices.getUsedCount()) return;
+    const D3DPRIMITIVETYPE type = lines ? D3DPT_LINELIST : D3DPT_TRIANGLELIST;
+    IDirect3DDevice8& device = *m_driver.getDirect3DDevice();
+    P_Statistics::m_polygonsRendered += count;
+    device.SetStreamSource(0, vertices.getDirect3DBuffer(), vertices.getVertexSize());
+    if (indices) {
+        device.SetIndices(indices->getDirect3DBuffer(), 0);
+        device.DrawIndexedPrimitive(type, 0, vertices.getUsedCount(), first, count);
+    } else {
+        device.DrawPrimitive(type, first, count);
+    }
+}
+
+template <class DRAW> void P_D3DOutputPrimitive::renderPasses(P_Material& material, DRAW draw) {
+    const int passes = material.getInfoBlock()->getPassCount();
+    for (int pass = 0; pass < passes; ++pass) {
+        if (!applyMaterialPass(material, pass)) return;
+        ++P_Statistics::m_primitivesRendered;
+        draw();
+    }
+}
+
+void P_D3DOutputPrimitive::renderAll(P_Material& material) {
+    renderPasses(material, [&] {
+        if (m_vertices)
+            draw(*m_vertices, m_indices, m_indices ? m_indices->getUsedCount() : m_vertices->getUsedCount());
+        if (m_clipperVertices) draw(*m_clipperVertices, nullptr, m_clipperVertices->getUsedCount());
+    });
+}
+
+namespace {
+
+// An index buffer of the driver's, for one draw.
+class Borrowed {
+public:
+    Borrowed(P_D3D& driver, std::size_t count) : m_manager(driver.getIndexBufferManager()) {
+        if (!count) return;
+        P_VertexFormat format;
+        format.setHasTriangleIndices();
+        format.setTrianglesDynamic();
+        m_buffer = m_manager.request(unsigned(count), format);
+        m_buffer->lock();
+    }
+    ~Borrowed() {
+        if (m_buffer) m_manager.recycle(m_buffer);
+    }
+    Borrowed(const Borrowed&) = delete;
+    Borrowed& operator=(const Borrowed&) = delete;
+
+    bool isLocked() const { return m_buffer && m_buffer->getIndices(); }
+    void add(unsigned vertex) { m_buffer->getIndices()[m_count++] = std::uint16_t(vertex); }
+    void unlock() {
+        if (m_buffer) m_buffer->unlock();
+    }
+    P_D3DDDIndexBuffer* get() const { return m_buffer; }
+    unsigned getCount() const { return m_count; }
+
+private:
+    P_D3DIndexBufferManager& m_manager;
+    P_D3DDDIndexBuffer* m_buffer = nullptr;
+    unsigned m_count = 0;
+};
+
+} // namespace
+
+// The numbers of triangles that lie in the clipper's vertices have their top bit set.
+void P_D3DOutputPrimitive::renderRanges(P_Material& material, const std::vector<unsigned>& triangles) {
+    constexpr unsigned CLIPPED = 0x80000000;
+    const unsigned corners = getKind() == LINES ? 2 : 3;
+    // Many stand alone, or follow each other as in the mesh: these are drawn from its own indices.
+    const auto breaks =
+        std::ranges::adjacent_find(triangles, [](unsigned a, unsigned b) { return b != a + 1; });
+    if (breaks == triangles.end() && triangles.back() < CLIPPED) {
+        return renderPasses(material, [&] {
+            if (m_vertices)
+                draw(*m_vertices, m_indices, corners * unsigned(triangles.size()),
+                     corners * triangles.front());
+        });
+    }
+
+    std::size_t clipped = 0;
+    for (const unsigned triangle : triangles) clipped += triangle >= CLIPPED;
+    Borrowed whole(m_driver, corners * (triangles.size() - clipped)), rest(m_driver, corners * clipped);
+
+    const std::uint16_t* const source = m_indices ? m_indices->lockForReading() : nullptr;
+    for (const unsigned triangle : triangles) {
+        const bool isClipped = triangle >= CLIPPED;
+        Borrowed& target = isClipped ? rest : whole;
+        if (!target.isLocked()) continue;
+        if ((isClipped || !source) && (triangle & ~CLIPPED) >= 0x10000 / corners)
+            continue; // more than 16 bits
+        for (unsigned corner = 0; corner < corners; ++corner) {
+            const unsigned i = (triangle & ~CLIPPED) * corners + corner;
+            target.add(!isClipped && source ? source[i] : i);
+        }
+    }
+    if (source) m_indices->unlock();
+    whole.unlock();
+    rest.unlock();
+
+    renderPasses(material, [&] {
+        if (m_vertices) draw(*m_vertices, whole.get(), whole.getCount());
+        if (m_clipperVertices) draw(*m_clipperVertices, rest.get(), rest.getCount());
+    });
+}

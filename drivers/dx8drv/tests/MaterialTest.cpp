@@ -1,0 +1,310 @@
+#include "drivers/dx8drv/MaterialInfo.h"
+#include "drivers/dx8drv/tests/Screen.h"
+#include "outside/enginecore/driver/DriverException.h"
+#include "outside/enginecore/materials/MaterialHelpers.h"
+#include "testkit/Errors.h"
+
+namespace {
+
+using Make = P_MaterialHelpers;
+const auto filter = P_Material::FILTER_BILINEAR;
+
+// Pictures that tell a layer from another: a surface with a window of alpha, a lightmap, and what reflects.
+struct Maps {
+    Maps() {
+        const auto load = [](P_Map& map, const G_Image& picture) {
+            map.construct(&picture, nullptr);
+            map.validate();
+        };
+        load(surface, makePicture(32, 32, [](int x, int y) {
+                 const bool inside = x > 8 && x < 24 && y > 8 && y < 24;
+                 return G_Color(x < 16 ? 230 : 40, 160, y < 16 ? 230 : 60, inside ? 90 : 255);
+             }));
+        light.setUsage(P_Map::USAGE_LIGHTMAP);
+        load(light, makePicture(16, 16, [](int x, int y) {
+                 return G_Color(std::uint8_t(30 + 6 * x), std::uint8_t(30 + 6 * y), 80);
+             }));
+        load(reflection, makePicture(32, 32, [](int x, int y) {
+                 return (x / 4 + y / 4) % 2 ? G_Color(90, 0, 0) : G_Color(0, 60, 90);
+             }));
+        load(detail, makePicture(32, 32, [](int x, int) {
+                 return x % 8 < 4 ? G_Color(255, 255, 255) : G_Color(120, 120, 120);
+             }));
+        const G_Image faces =
+            makePicture(96, 16, [](int x, int) { return G_Color(x / 16 % 2 * 100, x / 32 * 40, 50); });
+        cube.construct(&faces, nullptr);
+        cube.setKind(P_Map::CUBE);
+        cube.validate();
+    }
+    P_Map surface, light, reflection, detail, cube;
+};
+
+struct Freed {
+    void operator()(P_Material* material) const { Make::freeMaterial(material); }
+};
+using Made = std::unique_ptr<P_Material, Freed>;
+
+struct Kind {
+    const char* name;
+    std::function<Made()> make;
+    int units = 1;    // textures in a pass that it takes to be drawn exactly
+    int third = 0;    // texture 2: 0 the reflection, 1 the detail, 2 the cube
+    bool env = false; // texture 1 is the reflection
+};
+
+template <class MAKE> std::function<Made()> own(MAKE make) {
+    return [=] {
+        Made material(R_new<P_Material>());
+        return make(material.get()) ? std::move(material) : Made();
+    };
+}
+
+std::vector<Kind> listKinds() {
+    std::vector<Kind> kinds{
+        {"texture", own([](P_Material* m) { return Make::makeTexture(m, filter); })},
+        {"environment", own([](P_Material* m) { return Make::makeTextureEnv(m, filter); }), 1, 0, true},
+        {"additive", [] { return Made(Make::makeAdditiveTexture(filter)); }},
+        {"particle additive", [] { return Made(Make::makeParticleAdditiveTexture(filter)); }},
+        {"lightmap", [] { return Made(Make::makeTextureAndLightmap(filter)); }},
+        {"detail", [] { return Made(Make::makeTextureAndLightmapDetail(filter)); }, 1, 1}};
+    for (const auto& [blend, test] : {std::pair(false, true), {true, false}, {true, true}}) {
+        const int units = blend ? 2 : 1;
+        kinds.push_back({"transparent", own([=](P_Material* m) {
+                             return Make::makeTextureTransparent(m, filter, blend, test, true);
+                         })});
+        kinds.push_back({"particle", [=] {
+                             return Made(Make::makeParticleTextureTransparent(filter, blend, test, true));
+                         }});
+        kinds.push_back({"transparent lightmap",
+                         [=] { return Made(Make::makeTextureAndLightmapTransparent(filter, blend, test)); },
+                         units});
+        for (const bool cube : {false, true}) {
+            kinds.push_back(
+                {"reflection",
+                 [=] { return Made(Make::makeTextureAndLightmapWithReflection(filter, blend, test, cube)); },
+                 units, cube ? 2 : 0});
+            kinds.push_back({"masked reflection",
+                             [=] {
+                                 return Made(Make::makeTextureAndLightmapWithReflectionAndMask(filter, blend,
+                                                                                               test, cube));
+                             },
+                             blend ? 3 : 2, cube ? 2 : 0});
+        }
+    }
+    return kinds;
+}
+
+} // namespace
+
+// What one pass computes, several put together on the screen.
+TEST_F(Screen, DrawsMaterialsAlikeInOnePassAndInSeveral) {
+    start();
+    Maps maps;
+    P_Scene scene;
+    P_Camera camera;
+    P_Material wall;
+    ASSERT_TRUE(Make::makeTexture(&wall, filter));
+    wall.setTexture(0, &maps.detail);
+    Pane behind(&wall);
+    behind.setPosition(0, 0, 3);
+    behind.addTo(&scene);
+
+    for (const Kind& kind : listKinds()) {
+        G_Image best;
+        int passes = 0;
+        for (const int units : {8, 4, 3, 2, 1}) {
+            accessCaps().simultaneousTextures = units;
+            const Made material = kind.make();
+            if (!material) {
+                EXPECT_LT(units, kind.units) << kind.name;
+                continue;
+            }
+            material->setTexture(0, &maps.surface);
+            material->setTexture(1, kind.env ? &maps.reflection : &maps.light);
+            material->setTexture(2, kind.third == 1   ? &maps.detail
+                                    : kind.third == 2 ? &maps.cube
+                                                      : &maps.reflection);
+            material->setTexture(3, &maps.detail);
+            material->setAlphaReference(100);
+            Pane pane(material.get(), true);
+            M_Matrix4 reflection;
+            reflection[0].x = 0.5f;
+            reflection[1].y = -0.5f;
+            reflection[2].z = 0;
+            reflection[3] = {0.5f, 0.5f, 1, 1};
+            for (const int texture : {1, 2})
+                pane.getPrimitiveInstance(0)->setTextureMatrix(texture, reflection);
+            pane.setPosition(0, 0, 2);
+            pane.addTo(&scene);
+            const G_Image picture = draw(scene, camera);
+            const int found = material->getInfoBlock()->getPassCount();
+            EXPECT_GE(found, passes) << kind.name;
+            passes = found;
+            if (units == 8) best = picture;
+            if (units >= kind.units) {
+                EXPECT_LE(getDifference(best, picture), 3)
+                    << kind.name << ", " << units << " textures a pass";
+            }
+        }
+    }
+}
+
+namespace {
+
+// A wall in full light, and something before it.
+struct Before : Screen {
+    Before() {
+        start();
+        const auto load = [](P_Map& map, const G_Color& color) {
+            const G_Image picture = makePicture(4, 4, [&](int, int) { return color; });
+            map.construct(&picture, nullptr);
+            map.validate();
+        };
+        load(white, {255, 255, 255});
+        load(glass, {200, 100, 0, 128});
+        load(dark, {51, 51, 51});
+        EXPECT_TRUE(Make::makeTexture(&plain, filter));
+        plain.setTexture(0, &white);
+        wall.setPosition(0, 0, 1);
+        wall.addTo(&scene);
+    }
+
+    G_Color getMiddle(P_Material& material, float distance = 0.5f) {
+        Pane pane(&material);
+        pane.setPosition(0, 0, distance);
+        pane.addTo(&scene);
+        return draw(scene, camera).getPixel(SIZE / 2, SIZE / 2);
+    }
+
+    P_Map white, glass, dark;
+    P_Material plain;
+    P_Scene scene;
+    P_Camera camera;
+    Pane wall{&plain};
+};
+
+} // namespace
+
+// The lightmap darkens the glass, not the wall behind it.
+TEST_F(Before, APaneOfGlassInADarkRoomShowsWhatLiesBehind) {
+    const Made material(Make::makeTextureAndLightmapTransparent(filter, true, false));
+    material->setTexture(0, &glass);
+    material->setTexture(1, &dark);
+    const G_Color seen = getMiddle(*material);
+    EXPECT_NEAR(seen.r, 0.5 * 40 + 0.5 * 255, 2);
+    EXPECT_NEAR(seen.b, 0.5 * 255, 2);
+}
+
+TEST_F(Before, LitSurfacesFadeWithTheirMaterial) {
+    scene.setAmbientColor({102, 102, 102});
+    P_Material ghost;
+    ghost.init(1, 1);
+    ghost.addTextureLayer(0, 0, P_Material::BLENDING_VERTEX_ALPHA, filter, P_Material::ADDRESS_WRAP);
+    ghost.addShadingLayer(P_Material::SHADING_GOURAUD, true);
+    ghost.setTexture(0, &white);
+    ghost.enableLighting(true);
+    ghost.setDiffuseColor({255, 255, 255, 51});
+    EXPECT_NEAR(getMiddle(ghost).r, 0.2 * 102 + 0.8 * 255, 2);
+}
+
+TEST_F(Before, FogHidesEachPassInItsOwnWay) {
+    scene.setFog(0, 1, 0);
+    const auto inFog = [&](Made material) {
+        material->setTexture(0, &glass);
+        material->setTexture(1, &dark);
+        material->setTexture(2, &dark);
+        material->setFogSource(P_Material::FOG_LINEAR);
+        material->setFogColor({0, 0, 200});
+        return getMiddle(*material);
+    };
+    // Half of it is fog.
+    const G_Color texture = inFog(own([](P_Material* m) { return Make::makeTexture(m, filter); })());
+    EXPECT_NEAR(texture.r, 100, 2);
+    EXPECT_NEAR(texture.b, 100, 2);
+    // Light that is added to the wall fades.
+    EXPECT_NEAR(inFog(Made(Make::makeAdditiveTexture(filter))).b, 255, 0);
+    wall.remove();
+    EXPECT_NEAR(inFog(Made(Make::makeAdditiveTexture(filter))).r, 100, 2);
+
+    // In one pass, and with the reflection added in another one.
+    const auto reflecting = [] {
+        return Made(Make::makeTextureAndLightmapWithReflection(filter, false, false, false));
+    };
+    const G_Color whole = inFog(reflecting());
+    accessCaps().simultaneousTextures = 2;
+    const G_Color parts = inFog(reflecting());
+    EXPECT_NEAR(whole.r, (40 + 51) / 2, 2);
+    EXPECT_NEAR(parts.r, whole.r, 2);
+    EXPECT_NEAR(parts.b, whole.b, 2);
+
+    // Switched off for all, also for the one that was drawn last.
+    accessCaps().simultaneousTextures = 8;
+    const Made last = reflecting();
+    last->setTexture(0, &white);
+    last->setTexture(1, &white);
+    last->setFogSource(P_Material::FOG_LINEAR);
+    EXPECT_NEAR(getMiddle(*last).r, 128, 2);
+    P_Material::setRuntimeFogEnable(false);
+    EXPECT_NEAR(getMiddle(*last).r, 255, 0);
+    P_Material::setRuntimeFogEnable(true);
+}
+
+// Layers that no program makes: each of the passes leaves the fog to the last one.
+TEST_F(Before, AFogLayerIsDrawnOnlyAfterSeveralPasses) {
+    P_MaterialInfo info;
+    P_LayerArray layers;
+    for (const std::uint32_t word : {0x8000u, 0x8000u | P_Material::BLENDING_MULTIPLY | 1, 0u})
+        layers.add(word);
+    P_D3DMaterialInfo passes(driver, info);
+    passes.validate(layers);
+    EXPECT_EQ(passes.getPassCount(), 1);
+    accessCaps().simultaneousTextures = 1;
+    passes.validate(layers);
+    ASSERT_EQ(passes.getPassCount(), 3);
+    EXPECT_EQ(passes.getD3DPassInfo(0).fog, D3DPassInfo::BLACK_FOG);
+    EXPECT_EQ(passes.getD3DPassInfo(1).fog, D3DPassInfo::NO_FOG);
+    EXPECT_EQ(passes.getD3DPassInfo(2).fog, D3DPassInfo::MATERIAL_FOG);
+}
+
+// Whatever is put together on an opaque surface looks the same in as many passes as it takes.
+TEST_F(Before, StacksOfLayersLookTheSameInAnyNumberOfPasses) {
+    auto pick = [random = 1u](int count) mutable {
+        random = random * 1664525 + 1013904223;
+        return int(random >> 16) % count;
+    };
+    Maps maps;
+    P_Map* const pictures[] = {&maps.surface, &maps.light, &maps.reflection, &maps.detail};
+    const P_Material::BLENDING_MODE modes[] = {P_Material::BLENDING_ADD,
+                                               P_Material::BLENDING_MULTIPLY,
+                                               P_Material::BLENDING_TEXTURE_ALPHA,
+                                               P_Material::BLENDING_VERTEX_ALPHA,
+                                               P_Material::BLENDING_TEXTURE_AND_VERTEX_ALPHA,
+                                               P_Material::BLENDING_OPAQUE};
+    for (int stack = 0; stack < 40; ++stack) {
+        P_Material material;
+        const int layers = 1 + pick(4);
+        material.init(layers, 1);
+        std::string text;
+        for (int layer = 0; layer < layers; ++layer) {
+            const auto mode = layer ? modes[pick(6)] : P_Material::BLENDING_OPAQUE;
+            if (pick(6) == 0) material.addShadingLayer(P_Material::SHADING_GOURAUD, false);
+            material.addTextureLayer(layer, 0, mode, filter, P_Material::ADDRESS_WRAP);
+            if (pick(3) == 0) material.addShadingLayer(P_Material::SHADING_GOURAUD, true);
+            material.setTexture(layer, pictures[layer]);
+        }
+        for (int layer = 0; layer < material.getInfoBlock()->getLayers().getLayerCount(); ++layer)
+            text += R_STR("%x ", material.getInfoBlock()->getLayers()[layer]);
+        G_Image best;
+        for (const int units : {8, 2, 1}) {
+            accessCaps().simultaneousTextures = units;
+            P_Material again = material;
+            again.addShadingLayer(P_Material::SHADING_GOURAUD, true); // which has the passes found anew
+            Pane pane(&again, true);
+            pane.setPosition(0, 0, 0.9f);
+            pane.addTo(&scene);
+            const G_Image picture = draw(scene, camera);
+            if (units == 8) best = picture;
+            EXPECT_LE(getDifference(best, picture), 4) << text << "with " << units << " textures a pass";
+        }
+    }
+}

@@ -1,0 +1,104 @@
+#include "lighting/gridbake/Room.h"
+
+#include "lighting/gridbake/Failure.h"
+#include "lighting/lightprep/LevelIndex.h"
+#include "outside/commonstore/Records.h"
+#include "scenedoc/document/Document.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityVolLightingBox.h"
+
+#include <algorithm>
+
+namespace gridbake {
+
+namespace {
+
+constexpr int WidestStep = 8; // between the grid lines that count in a room with boxes
+
+// Whether light comes from it at all. Lamps are among these: their lightmaps hold what they send out.
+bool isLit(const KV_Polygon& polygon) {
+    const KV_Material* const material = polygon.getMaterial();
+    if (!material || material->isAlpha() || polygon.isExitPolygon()) return false;
+    const X_SharedDBSurfaceMaterial* const surface = material->getX_SharedDBSurfaceMaterial();
+    return !surface || surface->drawPolygons();
+}
+
+} // namespace
+
+void Room::buildScene() {
+    if (!mesh.createBoundingBSP())
+        R_throw<GridbakeException>("Cannot create bounding BSP for room '%s'!", mesh.getName().GetString());
+    std::vector<KV_LevelEntity*> open = {&mesh};
+    while (!open.empty()) {
+        KV_LevelEntity* const entity = open.back();
+        open.pop_back();
+        open.insert(open.end(), entity->getChildren().begin(), entity->getChildren().end());
+        if (const auto* const box = dynamic_cast<KV_LevelEntityVolLightingBox*>(entity)) boxes.push_back(box);
+        if (auto* const part = dynamic_cast<KV_LevelEntityMesh*>(entity)) addMesh(*part);
+    }
+}
+
+void Room::addMesh(KV_LevelEntityMesh& part) {
+    const KV_GeneralEntityProperties& properties = part.getGeneralProperties();
+    if (part.isTrigger() || properties.excludedFromLighting) return;
+    // Of a mesh that the game does not show only the lamps count.
+    const bool onlyLamps = properties.excludedFromGame || part.getMeshProperties().doNotRender;
+    const M_Matrix4x3d placement = CV_litPlacement(&part);
+    const KV_LightmapPoolInterface& lightmaps = *part.getDocument()->getLightmaps();
+
+    for (KV_Polygon& polygon : part.m_polygons) {
+        if (!isLit(polygon) || (onlyLamps && !polygon.isLight())) continue;
+        SceneTriangle triangle;
+        triangle.lightmap = polygon.m_lightmapMapping.getLightmapID();
+        if (!lightmaps.getLightmap(triangle.lightmap)) continue;
+        triangle.material = polygon.getMaterial();
+
+        polygon.calculateUVCoordinates();
+        for (const KV_Triangle& piece : polygon.m_triangles)
+            for (int last = 2; last < piece.size(); ++last) {
+                const int corners[] = {0, last - 1, last};
+                for (int i = 0; i < 3; ++i) {
+                    const KV_Triangle::Corner& corner = piece.m_corners[std::size_t(corners[i])];
+                    triangle.corners[i] = M_Vector3(piece.getVertexLocal(corners[i]) * placement);
+                    triangle.textureUVs[i] = corner.texture;
+                    triangle.lightmapUVs[i] = corner.lightmap;
+                    for (int axis = 0; axis < 3; ++axis) {
+                        min[axis] = std::min(min[axis], triangle.corners[i][axis]);
+                        max[axis] = std::max(max[axis], triangle.corners[i][axis]);
+                    }
+                }
+                triangles.push_back(triangle);
+            }
+    }
+}
+
+bool Room::reaches(int axis, float coordinate) const {
+    constexpr double tolerance = 0.001; // of the tree that tells inside from outside
+    return mesh.getBBoxMin()[axis] - tolerance <= coordinate &&
+           coordinate <= mesh.getBBoxMax()[axis] + tolerance;
+}
+
+bool Room::acceptsVoxel(const M_Vector3& position, const Voxel& voxel) const {
+    for (int axis = 0; axis < 3; ++axis)
+        if (!reaches(axis, position[axis])) return false;
+    const M_Vector3d point(position);
+    if (!mesh.m_pBoundingBSP->inside(point)) return false;
+    if (boxes.empty()) return true;
+    int step = WidestStep;
+    for (const KV_LevelEntityVolLightingBox* const box : boxes)
+        if (box->getResolution() < step && box->inside(point)) step = std::max(box->getResolution(), 1);
+    return voxel.x % step == 0 && voxel.y % step == 0 && voxel.z % step == 0;
+}
+
+float Room::distance(const M_Vector3& position) const {
+    M_Vector3 away;
+    for (int axis = 0; axis < 3; ++axis)
+        away[axis] = std::max({min[axis] - position[axis], 0.0f, position[axis] - max[axis]});
+    return away.length();
+}
+
+bool Room::isLinkedTo(const Room* other) const {
+    return std::any_of(links.begin(), links.end(), [=](const Link& link) { return link.room == other; });
+}
+
+} // namespace gridbake

@@ -1,0 +1,154 @@
+// Where light is measured, and which grids a level gets from it.
+
+#include "lighting/gridbake/GridOutput.h"
+#include "samples/levels/RoomBuilder.h"
+#include "scenedoc/document/Document.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityVolLightingBox.h"
+#include "testkit/Errors.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <cstring>
+
+using namespace gridbake;
+
+namespace {
+
+struct Grids : testing::Test {
+    Grids() { document.createKavroLevelEntities(); }
+
+    // Eight metres wide in all directions.
+    KV_LevelEntityMesh& addRoom(const char* name, double x) {
+        KV_LevelEntityMesh& mesh = *builder.addRoom(name, {x, 0, 0}, {x + 8, 8, 8}, {});
+        builder.addLamp(mesh, {x + 4, 8, 4});
+        return mesh;
+    }
+    void addBox(KV_LevelEntityMesh& room, const M_Vector3d& middle, double width, int resolution) {
+        auto* const box = room.addNew<KV_LevelEntityVolLightingBox>(KV_TYPE_VOL_LIGHTING_BOX, "Box");
+        box->setPosition(middle);
+        box->setSize({width, width, width});
+        box->setResolution(resolution);
+    }
+    Room& prepare(KV_LevelEntityMesh& mesh) {
+        document.accessLevel()->handleParenting(true);
+        rooms.push_back(std::make_unique<Room>(mesh));
+        rooms.back()->buildScene();
+        return *rooms.back();
+    }
+    void place(float size) {
+        std::vector<Room*> all;
+        for (const auto& room : rooms) all.push_back(room.get());
+        grid.placeVoxels(all, size);
+    }
+    // All light of a room has one strength, by which it is known again.
+    void light(const Room& room, float strength) {
+        for (const Room::Voxel& voxel : room.voxels)
+            grid.find(voxel.x, voxel.y, voxel.z)->light.intensity = strength;
+    }
+
+    KV_Document document;
+    RoomBuilder builder{document};
+    std::vector<std::unique_ptr<Room>> rooms;
+    VoxelGrid grid;
+};
+
+float strengthOf(const LightingData& light) { return light.intensity; } // which lies at any address
+
+TEST_F(Grids, CoverRoomsFromWallToWall) {
+    const Room &first = prepare(addRoom("First", 0)), &second = prepare(addRoom("Second", 20));
+    place(1);
+    EXPECT_EQ(grid.getCount(0), 28);
+    EXPECT_EQ(grid.gridPosition(27, 7, 0), M_Vector3(28, 8, 0));
+    EXPECT_EQ(first.voxels.size(), 8u * 8 * 8);
+    EXPECT_EQ(second.voxels.size(), 8u * 8 * 8);
+    EXPECT_EQ(grid.getTotalCells(), 2 * 8 * 8 * 8);
+    EXPECT_EQ(grid.find(0, 0, 0)->room, &first);
+    EXPECT_EQ(grid.find(14, 0, 0), nullptr) << "between the rooms";
+}
+
+TEST_F(Grids, HaveOneCellWhereARoomIsFlat) {
+    Room& room = prepare(addRoom("Room", 0));
+    place(9);
+    ASSERT_EQ(room.voxels.size(), 1u);
+    EXPECT_EQ(grid.gridPosition(0, 0, 0), M_Vector3(0, 0, 0));
+    storeVolumeLighting(room, grid, 9);
+    EXPECT_EQ(room.mesh.getVolumeLighting()->getGrids().at(0).cells.size(), 1u);
+}
+
+TEST_F(Grids, AreAsDenseAsBoxesAsk) {
+    KV_LevelEntityMesh& mesh = addRoom("Room", 0);
+    addBox(mesh, {2, 2, 2}, 2, 0); // as dense as can be
+    addBox(mesh, {6, 6, 6}, 2, 2);
+    addBox(mesh, {6, 2, 6}, 0.1, 8); // between the cells
+    Room& room = prepare(mesh);
+    place(0.5f); // 16 cells along each axis, 0.53 apart
+    // Within the first box 2 to 5, within the second 10 and 12, and everywhere 0 and 8.
+    EXPECT_EQ(room.voxels.size(), 4u * 4 * 4 + 2 * 2 * 2 + 2 * 2 * 2);
+    light(room, 3);
+
+    storeVolumeLighting(room, grid, 0.5f);
+    const std::vector<KV_VolumeLighting::Grid>& grids = room.mesh.getVolumeLighting()->getGrids();
+    ASSERT_EQ(grids.size(), 2u);
+    EXPECT_THAT(grids[0].count, testing::Each(5)); // one more on each side
+    EXPECT_THAT(grids[1].count, testing::Each(6));
+    for (const KV_VolumeLighting::Grid& stored : grids)
+        for (const LightingData& cell : stored.cells) ASSERT_FLOAT_EQ(strengthOf(cell), 3);
+}
+
+TEST_F(Grids, TakeTheNextRoomsLightBeyondADoorwayOnly) {
+    KV_LevelEntityMesh &a = addRoom("First", 0), &b = addRoom("Second", 8);
+    Room &first = prepare(a), &second = prepare(b);
+    place(1);
+    light(first, 1);
+    light(second, 2);
+    const auto strengthBeyond = [&] {
+        storeVolumeLighting(first, grid, 1);
+        const KV_VolumeLighting::Grid& stored = first.mesh.getVolumeLighting()->getGrids().at(0);
+        return strengthOf(stored.cells.at(std::size_t(stored.count[0]) - 1));
+    };
+    EXPECT_FLOAT_EQ(strengthBeyond(), 1);
+    first.links.push_back({&second, {}});
+    EXPECT_FLOAT_EQ(strengthBeyond(), 2);
+}
+
+TEST_F(Grids, ThatAreTooLargeAreRefusedWithTheirSize) {
+    prepare(addRoom("Here", 0));
+    prepare(addRoom("Astray", 1e10));
+    EXPECT_THAT(testkit::errorOf([&] { place(0.1f); }), testing::HasSubstr("x 80 x 80 cells"));
+    EXPECT_THAT(testkit::errorOf([&] { place(4); }), testing::HasSubstr("x 2 x 2 cells"));
+}
+
+TEST(EmptyCells, AreFilledUpToEightCellsFar) {
+    const CellBox box{12, 1, 1};
+    std::vector<LightingData> records(box.size(), {.direction = {}});
+    std::vector<bool> valid(box.size());
+    encodeLighting(records[0], {200, 100, 100}, {0, -1, 0});
+    records[0].intensity = 2;
+    valid[0] = true;
+    fillEmptyCells(records, valid, box);
+    for (std::size_t i = 1; i <= 8; ++i) {
+        EXPECT_EQ(strengthOf(records[i]), 2);
+        EXPECT_EQ(records[i].direction[1], 0);
+        EXPECT_EQ(records[i].saturation, 127);
+    }
+    const LightingData none = {.direction = {}};
+    EXPECT_EQ(std::memcmp(&records[9], &none, sizeof none), 0);
+}
+
+TEST(EmptyCells, WeighDirectionsByTheirStrength) {
+    const CellBox box{3, 1, 1};
+    std::vector<LightingData> records(box.size());
+    encodeLighting(records[0], {}, {}); // darkness comes from nowhere
+    encodeLighting(records[2], {100, 0, 0}, {0, 0, 1});
+    records[2].intensity = 1;
+    std::vector<bool> valid = {true, false, true};
+    fillEmptyCells(records, valid, box);
+    EXPECT_THAT(records[1].direction, testing::ElementsAre(127, 127, 254));
+    EXPECT_EQ(strengthOf(records[1]), 0.5f);
+    EXPECT_EQ(records[1].ambient[0] + 0, 50);
+}
+
+} // namespace

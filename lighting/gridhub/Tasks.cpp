@@ -1,0 +1,77 @@
+#include "gi/stream/Console.h"
+#include "lighting/gridhub/gridhub.h"
+#include "lighting/serverkit/EditorMessages.h"
+#include "lighting/serverkit/ShareFiles.h"
+#include "platform/services/Files.h"
+
+#include <cstdio>
+
+namespace GI {
+
+static constexpr std::size_t FinishedTasksKept = 1000;
+
+void gridhub::newTask(const N_Message& message) {
+    consolePrintf("New Task request\n");
+    const SentLevel level = readSentLevel(message, m_settings.shareDirectory);
+    m_pendingTasks.push_back({.levelFile = level.file,
+                              .resultFile = {},
+                              .submitter = level.submitter,
+                              .documentPath = level.documentPath,
+                              .submitTime = Clock::now()});
+    consolePrintf("New task from %s: '%s'\n", level.submitter.c_str(), level.documentPath.c_str());
+}
+
+bool gridhub::startTask() {
+    if (m_clientRunning || m_pendingTasks.empty() || Clock::now() < m_nextAttempt) return false;
+    const VolumeTask& task = m_pendingTasks.front();
+    if (isAwaited(task.levelFile, task.submitTime)) return false;
+    spawnClient();
+    if (m_clientRunning) consolePrintf("Started new task '%s'.\n", task.levelFile.c_str());
+    printStatus();
+    return true;
+}
+
+void gridhub::spawnClient() {
+    VolumeTask& task = m_pendingTasks.front();
+    task.startTime = Clock::now();
+    // Only now: of two equal levels in the queue, the second finds the first one's result.
+    task.resultFile = resultName(m_settings.shareDirectory, task.levelFile, "_done");
+    char resolution[32];
+    std::snprintf(resolution, sizeof resolution, "%.6f", double(m_settings.resolution));
+    consolePrintf("Trying to spawn client..");
+    m_clientRunning = m_client.start(
+        "gridbake.exe", {m_settings.sharedDBDirectory, resolution, task.levelFile, task.resultFile});
+    if (m_clientRunning) {
+        consolePrintf("Succesful.\n");
+    } else {
+        consolePrintf("ERROR: Failed to spawn gridbake, task still pending\n");
+        m_nextAttempt = Clock::now() + std::chrono::milliseconds(500);
+    }
+}
+
+bool gridhub::finishTask() {
+    if (!m_clientRunning || m_client.isRunning()) return false;
+    endTask(m_client.exitCode() != 0);
+    printStatus();
+    return true;
+}
+
+void gridhub::endTask(bool failed) {
+    const bool canceled = m_client.isRunning();
+    if (canceled) {
+        consolePrintf("gridbake was still active! Forcing termination..");
+        m_client.terminate();
+        consolePrintf("Termination succesful.\n");
+    }
+    VolumeTask& task = m_pendingTasks.front();
+    task.endTime = Clock::now();
+    task.succeeded = !failed;
+    // A level that could not be lit is kept, for whoever looks into the reason.
+    if (task.succeeded || canceled) platform::removeFile(task.levelFile);
+    m_finishedTasks.push_back(std::move(task));
+    if (m_finishedTasks.size() > FinishedTasksKept) m_finishedTasks.pop_front();
+    m_pendingTasks.pop_front();
+    m_clientRunning = false;
+}
+
+} // namespace GI

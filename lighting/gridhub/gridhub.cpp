@@ -1,0 +1,55 @@
+#include "lighting/gridhub/gridhub.h"
+
+#include "gi/net/NetException.h"
+#include "gi/stream/Console.h"
+#include "lighting/serverkit/EditorMessages.h"
+
+namespace GI {
+
+void gridhub::init(const Settings& settings) {
+    m_settings = settings;
+    try {
+        open(settings.port, ServerLimits);
+        m_httpServer.reset(new HTTPServer(*this, *this, settings.httpPort));
+    } catch (const N_NetException*) {
+        consolePrintf("ERROR: Unable to initialize net interface!\n");
+        throw;
+    }
+}
+
+bool gridhub::poll() {
+    bool worked = reportConnections();
+    worked |= startTask();
+    worked |= finishTask();
+    if (const std::unique_ptr<N_Message> message = receive()) {
+        handleMessage(*message);
+        worked = true;
+    }
+    return m_httpServer->poll() || worked;
+}
+
+bool gridhub::reportConnections() {
+    const unsigned accepted = acceptConnection(), lost = takeDisconnection();
+    if (accepted != 0) consolePrintf("CONNECTION = %d\n", int(accepted));
+    if (lost != 0) consolePrintf("DISCONNECTION = %d\n", int(lost));
+    return accepted != 0 || lost != 0;
+}
+
+void gridhub::handleMessage(const N_Message& message) {
+    try {
+        switch (message.getKind()) {
+        case SHARE_LOCATION_QUERY:
+            return sendShareLocation(*this, message.getConnection(), m_settings.shareDirectory);
+        case NEW_TASK_REQUEST:
+            newTask(message);
+            return printStatus();
+        default:
+            consolePrintf("UNKNOWN MESSAGE\n");
+        }
+    } catch (const StreamError&) {
+        consolePrintf("UNKNOWN MESSAGE\n");
+        closeConnection(message.getConnection()); // so that the editor knows
+    }
+}
+
+} // namespace GI

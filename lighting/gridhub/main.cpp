@@ -1,0 +1,39 @@
+#include "gi/net/NetException.h"
+#include "gi/stream/Console.h"
+#include "lighting/gridhub/gridhub.h"
+#include "lighting/serverkit/ConfigFile.h"
+#include "lighting/serverkit/MainLoop.h"
+
+using namespace GI;
+
+int main() {
+    consolePrintf("gridhub\n=======================\n\nReading config.txt...");
+    ConfigFile config("config.txt");
+    const auto shareDirectory = config.readFolder("ShareDir"),
+               sharedDBDirectory = config.readFolder("X_SharedDBDir");
+    const auto port = config.readInteger("Port");
+    const auto resolution = config.readFloat("Resolution");
+    const auto httpPort = config.readInteger("HTTPPort");
+    if (!shareDirectory || !sharedDBDirectory || !port || !resolution) {
+        consolePrintf("FAILED to read config!\n");
+        return 1;
+    }
+    if (!(*resolution >= 0.1f && *resolution <= 4.0f)) {
+        consolePrintf("Resolution needs to be >= 0.1 and <= 4!\n");
+        return 1;
+    }
+    try {
+        gridhub server;
+        server.init({.shareDirectory = *shareDirectory,
+                     .sharedDBDirectory = *sharedDBDirectory,
+                     .resolution = *resolution,
+                     .port = unsigned(*port),
+                     .httpPort = unsigned(httpPort.value_or(int(HTTPServer::StandardPort)))});
+        consolePrintf("Initialization succesful. Running..\n");
+        runUntilStopped([&] { return server.poll(); });
+        return 0;
+    } catch (const N_NetException* error) {
+        consolePrintf("%s\n", error->getErrorMessage());
+        return 1;
+    }
+}

@@ -1,0 +1,44 @@
+#include "lighting/serverkit/EditorMessages.h"
+
+#include "gi/net/NetException.h"
+#include "gi/stream/MemBinStream.h"
+#include "lighting/serverkit/ShareFiles.h"
+#include "platform/services/Files.h"
+
+namespace GI {
+
+SentLevel readSentLevel(const N_Message& message, std::string_view share) {
+    InMemBinStream payload(message.getPayload(), message.getSize(), true);
+    SentLevel level;
+    payload >> level.file;
+    level.file = nameInShare(share, level.file);
+    if (level.file.empty()) throw StreamError();
+    level.submitter = readName(payload);
+    level.documentPath = readName(payload);
+    return level;
+}
+
+std::string readName(BinStream& payload) {
+    std::string name;
+    payload >> name;
+    for (char& c : name)
+        if (static_cast<unsigned char>(c) < ' ') c = '?';
+    return name;
+}
+
+void sendShareLocation(N_DatagramService& service, unsigned connection, std::string_view share) {
+    OutMemBinStream payload;
+    payload << share;
+    try {
+        service.send(N_Message(SHARE_LOCATION, payload.getData(), payload.getSize()), connection);
+    } catch (const N_NetException*) { // the editor is gone
+    }
+}
+
+bool isAwaited(const std::string& levelFile, std::chrono::steady_clock::time_point announced) {
+    if (std::chrono::steady_clock::now() - announced >= std::chrono::seconds(30)) return false;
+    const std::optional<platform::FileInfo> file = platform::fileInfo(levelFile);
+    return !file || file->size == 0;
+}
+
+} // namespace GI

@@ -1,0 +1,271 @@
+#include "particles/sparkedit/EditorDoc.h"
+
+#include "particles/sparkedit/Commands.h"
+#include "particles/sparkedit/EditorApp.h"
+#include "particles/sparkedit/export/Export.h"
+#include "particles/sparkedit/model/Records.h"
+#include "particles/sparkedit/pages/BaseFormView.h"
+#include "particles/sparkedit/pages/ConfigurationFormView.h"
+#include "particles/sparkedit/preview/Preview.h"
+#include "platform/mfc/MessageBox.h"
+#include "platform/services/DiskPath.h"
+#include "platform/services/Files.h"
+#include "platform/windows/CmdUI.h"
+#include "platform/windows/DocTemplate.h"
+#include "platform/windows/FileDialog.h"
+#include "platform/windows/FrameWnd.h"
+#include "platform/windows/MessageMap.h"
+
+#include <algorithm>
+
+IMPLEMENT_DYNCREATE(CEditorDoc, CDocument)
+
+BEGIN_MESSAGE_MAP(CEditorDoc, CDocument)
+ON_COMMAND(PSE_FILE_EXPORT, &CEditorDoc::OnExport)
+ON_COMMAND(ID_EDIT_UNDO, &CEditorDoc::OnEditUndo)
+ON_COMMAND(ID_EDIT_REDO, &CEditorDoc::OnEditRedo)
+ON_UPDATE_COMMAND_UI(ID_EDIT_UNDO, &CEditorDoc::OnUpdateEditUndo)
+ON_UPDATE_COMMAND_UI(ID_EDIT_REDO, &CEditorDoc::OnUpdateEditRedo)
+ON_COMMAND(PSE_PREVIEW_RUN, &CEditorDoc::startPreview)
+ON_COMMAND(PSE_PREVIEW_PAUSE, &CEditorDoc::togglePreviewPause)
+ON_COMMAND(PSE_PREVIEW_STOP, &CEditorDoc::closePreview)
+ON_UPDATE_COMMAND_UI(PSE_PREVIEW_PAUSE, &CEditorDoc::OnUpdatePreviewPause)
+ON_UPDATE_COMMAND_UI(PSE_PREVIEW_STOP, &CEditorDoc::OnUpdatePreviewStop)
+ON_COMMAND(PSE_BACKGROUND_COLOR, &CEditorDoc::OnBackgroundColor)
+ON_COMMAND(PSE_AMBIENT_COLOR, &CEditorDoc::OnAmbientColor)
+ON_COMMAND(PSE_OVERRIDE_AMBIENT, &CEditorDoc::OnOverrideAmbient)
+ON_UPDATE_COMMAND_UI(PSE_AMBIENT_COLOR, &CEditorDoc::OnUpdateAmbientColor)
+ON_UPDATE_COMMAND_UI(PSE_OVERRIDE_AMBIENT, &CEditorDoc::OnUpdateOverrideAmbient)
+END_MESSAGE_MAP()
+
+CEditorDoc::CEditorDoc() = default;
+CEditorDoc::~CEditorDoc() = default;
+
+CEditorDoc* CEditorDoc::getOpen() {
+    const CWinApp* const app = AfxGetApp();
+    POSITION position = app ? app->GetFirstDocTemplatePosition() : nullptr;
+    while (position) {
+        const CDocTemplate* const effects = app->GetNextDocTemplate(position);
+        POSITION document = effects->GetFirstDocPosition();
+        if (document) return dynamic_cast<CEditorDoc*>(effects->GetNextDoc(document));
+    }
+    return nullptr;
+}
+
+// ------------------------------------------------------------------------------------------------- the file
+
+void CEditorDoc::DeleteContents() {
+    closePreview();
+    m_effect.setDefaults();
+    m_hasPendingEdit = false;
+}
+
+BOOL CEditorDoc::OnNewDocument() {
+    if (!CDocument::OnNewDocument()) return FALSE;
+    m_history.start(m_effect);
+    return TRUE;
+}
+
+BOOL CEditorDoc::OnOpenDocument(const char* path) {
+    m_bitmapErrors.Empty();
+    if (!CDocument::OnOpenDocument(path)) return FALSE;
+    m_history.start(m_effect);
+    if (!m_bitmapErrors.IsEmpty()) AfxMessageBox(m_bitmapErrors, MB_ICONEXCLAMATION);
+    return TRUE;
+}
+
+void CEditorDoc::Serialize(CArchive& archive) {
+    if (archive.IsStoring())
+        m_effect.store(archive);
+    else
+        m_effect.load(archive, true, &m_bitmapErrors);
+}
+
+// A page's fields may show what the effect does not hold yet. It must not be lost with the question or the
+// file.
+BOOL CEditorDoc::SaveModified() { return takeOverPages() && CDocument::SaveModified(); }
+
+BOOL CEditorDoc::DoSave(const char* path, BOOL replace) {
+    return takeOverPages() && CDocument::DoSave(path, replace);
+}
+
+void CEditorDoc::OnCloseDocument() {
+    closePreview();
+    CDocument::OnCloseDocument();
+}
+
+// Asks until there is a target that may be written, or the user gives up.
+void CEditorDoc::OnExport() {
+    if (!takeOverPages()) return;
+    finishEdit();
+    CWinApp& app = *AfxGetApp();
+    const CString path = GetPathName();
+    CString folder = app.GetProfileString("Settings", "Last runtime data export path",
+                                          path.Left(std::max(path.ReverseFind('\\'), 0)));
+    if (!folder.IsEmpty()) folder += "\\";
+    CString target = folder + PSE_getRuntimeSetName(path);
+    for (;;) {
+        CFileDialog dialog(FALSE, ".RPS", target, 0, "Runtime Particle Sets (*.rps)|*.rps||", app.m_pMainWnd);
+        if (dialog.DoModal() != IDOK) return;
+        target = dialog.GetPathName();
+        const auto existing = platform::fileInfo(target);
+        if (!existing) break;
+        const CString file = "File " + CString(platform::shownName(target));
+        if (existing->readOnly)
+            AfxMessageBox(file + "\nalready exists and it is readonly!");
+        else if (AfxMessageBox(file + "\nalready exists. Do you want to replace the file?", MB_YESNO) ==
+                 IDYES)
+            break;
+    }
+    app.WriteProfileString("Settings", "Last runtime data export path",
+                           target.Left(target.ReverseFind('\\')));
+    PSE_exportRuntimeSet(m_effect, path, target);
+}
+
+// ---------------------------------------------------------------------------------------------------- edits
+
+// Which node of a curve is selected is in the file too, but no edit. So an edit is what happens in here.
+void CEditorDoc::edit(const std::function<void()>& change) {
+    const CEditorDocumentBackup before = PSE_store(m_effect);
+    change();
+    if (PSE_store(m_effect) == before) return;
+    m_hasPendingEdit = m_isPreviewOld = true;
+    SetModifiedFlag();
+}
+
+void CEditorDoc::apply() {
+    CConfigurationFormView* const page = getMainPage();
+    if (page && page->takeOver()) finishEdit();
+}
+
+void CEditorDoc::finishEdit() {
+    if (std::exchange(m_hasPendingEdit, false)) m_history.checkpoint(m_effect);
+    if (m_preview && m_isPreviewOld) updatePreview();
+}
+
+void CEditorDoc::curveEdited() {
+    m_isPreviewOld = true;
+    SetModifiedFlag();
+    m_hasPendingEdit = false;
+    m_history.checkpoint(m_effect);
+}
+
+bool CEditorDoc::takeOverPages() {
+    POSITION position = GetFirstViewPosition();
+    while (position) {
+        CView* const view = GetNextView(position);
+        auto* const page = dynamic_cast<PSE_Page*>(view);
+        if (!page || page->takeOver()) continue;
+        view->GetParentFrame()->ActivateFrame();
+        return false;
+    }
+    return true;
+}
+
+void CEditorDoc::applyAll() {
+    POSITION position = GetFirstViewPosition();
+    while (position)
+        if (auto* page = dynamic_cast<CBaseFormView*>(GetNextView(position)); page && !page->commit()) {
+            page->GetParentFrame()->ActivateFrame();
+            return;
+        }
+    apply();
+}
+
+std::vector<PSE_Base*> CEditorDoc::getObjects(bool emitters) const {
+    std::vector<PSE_Base*> objects;
+    if (emitters)
+        for (const auto& emitter : m_effect.emitters) objects.push_back(emitter.get());
+    else
+        for (const auto& particle : m_effect.particles) objects.push_back(particle.get());
+    return objects;
+}
+
+PSE_Base& CEditorDoc::add(std::unique_ptr<PSE_Base> object) {
+    PSE_Base& added = *object.release();
+    if (auto* particle = dynamic_cast<PSE_Particle*>(&added))
+        m_effect.particles.emplace_back(particle);
+    else
+        m_effect.emitters.emplace_back(&dynamic_cast<PSE_ParticleEmitter&>(added));
+    return added;
+}
+
+bool CEditorDoc::deleteObjects(const std::vector<PSE_Base*>& objects) {
+    bool deletedAll = true;
+    for (const PSE_Base* object : objects) {
+        if (m_effect.countUses(*object)) {
+            CString text;
+            text.Format("\"%s\" can't be\ndeleted as long as it is used\nin the Emission Control Tree.",
+                        object->name.GetString());
+            AfxMessageBox(text);
+            deletedAll = false;
+            continue;
+        }
+        for (CFrameWnd* window : getWindowsOf(object)) window->DestroyWindow();
+        const auto isIt = [object](const auto& other) { return other.get() == object; };
+        if (!std::erase_if(m_effect.particles, isIt)) std::erase_if(m_effect.emitters, isIt);
+    }
+    return deletedAll;
+}
+
+void CEditorDoc::deleteEmission(const PSE_Emission& emission) {
+    std::erase_if(m_effect.system.emissions, [&](const auto& other) { return other.get() == &emission; });
+}
+
+// --------------------------------------------------------------------------------------------- undo and redo
+
+// How an object is found again in an effect that was read anew: at its place, or when there are more or fewer
+// than before, by its contents, which such an edit leaves alone.
+namespace {
+struct Whereabouts {
+    PSE_ObjectWindow* window;
+    bool isEmitter;
+    std::size_t place, count;
+    std::vector<unsigned char> contents;
+
+    PSE_Base* find(const std::vector<PSE_Base*>& objects) const {
+        if (objects.size() == count) return objects[place];
+        const auto found = std::ranges::find_if(
+            objects, [this](const PSE_Base* object) { return PSE_store(*object) == contents; });
+        return found == objects.end() ? nullptr : *found;
+    }
+};
+} // namespace
+
+void CEditorDoc::restore(void (PSE_History::*step)(PSE_Configuration&)) {
+    // What was typed and not applied is the latest edit.
+    if (!takeOverPages()) return;
+    if (std::exchange(m_hasPendingEdit, false)) m_history.checkpoint(m_effect);
+    if (!(step == &PSE_History::undo ? m_history.getUndoCount() : m_history.getRedoCount())) return;
+    std::vector<Whereabouts> windows;
+    POSITION position = GetFirstViewPosition();
+    while (position) {
+        auto* const window = dynamic_cast<PSE_ObjectWindow*>(GetNextView(position));
+        if (!window) continue;
+        window->finish();
+        const PSE_Base* const object = window->getObject();
+        const bool isEmitter = dynamic_cast<const PSE_Emitter*>(object) != nullptr;
+        const std::vector<PSE_Base*> objects = getObjects(isEmitter);
+        const auto place = std::ranges::find(objects, object) - objects.begin();
+        windows.push_back(
+            {window, isEmitter, static_cast<std::size_t>(place), objects.size(), PSE_store(*object)});
+    }
+    (m_history.*step)(m_effect);
+
+    std::vector<CFrameWnd*> lost;
+    for (const Whereabouts& each : windows) {
+        if (PSE_Base* const object = each.find(getObjects(each.isEmitter)))
+            each.window->setObject(*object);
+        else
+            lost.push_back(dynamic_cast<CView*>(each.window)->GetParentFrame());
+    }
+    for (CFrameWnd* window : lost) window->DestroyWindow();
+    SetModifiedFlag();
+    UpdateAllViews(nullptr);
+    m_isPreviewOld = true;
+    finishEdit();
+}
+
+void CEditorDoc::OnUpdateEditUndo(CCmdUI* ui) { ui->Enable(m_history.getUndoCount() || m_hasPendingEdit); }
+
+void CEditorDoc::OnUpdateEditRedo(CCmdUI* ui) { ui->Enable(m_history.getRedoCount() != 0); }

@@ -1,0 +1,130 @@
+#include "bedrock/File.h"
+#include "bedrock/System.h"
+#include "particles/sparkedit/export/CommandLine.h"
+#include "particles/sparkedit/export/Export.h"
+#include "particles/sparkedit/model/Configuration.h"
+#include "platform/mfc/Archive.h"
+#include "platform/mfc/MessageBox.h"
+#include "platform/services/DiskPath.h"
+#include "platform/services/Files.h"
+#include "platform/services/MessageBox.h"
+#include "platform/services/Settings.h"
+#include "platform/services/Text.h"
+
+#include <cstdio>
+#include <map>
+
+namespace {
+
+CString getFolder(const CString& path) { return path.Left(path.ReverseFind('\\')); }
+
+// Names as terminals and whoever opens the report expect them.
+std::string readable(std::string_view text) {
+    return platform::isUtf8(text) ? std::string(text) : platform::toUtf8(text);
+}
+
+platform::Answer print(const platform::Message& message) {
+    std::fprintf(stderr, "%s\n", readable(message.text).c_str());
+    return message.defaultAnswer;
+}
+
+// Until the editor starts.
+struct PrintedMessages {
+    ~PrintedMessages() { platform::setMessageBoxHook(before); }
+    const platform::MessageBoxHook before = platform::setMessageBoxHook(print);
+};
+
+class BatchExport {
+public:
+    explicit BatchExport(const CSparkEditorCommandLineInfo& arguments) : m_arguments(arguments) {}
+
+    // True when all went well.
+    bool run() {
+        std::vector<CString> exported;
+        for (const CString& file : m_arguments.files) {
+            try {
+                exportFile(file);
+                exported.push_back(file);
+            } catch (CException* error) {
+                error->ReportError(MB_ICONWARNING);
+            }
+        }
+        const bool complete = exported.size() == m_arguments.files.size() && m_arguments.errors.empty();
+        const bool logged = report(exported, complete);
+        return complete && logged;
+    }
+
+private:
+    void exportFile(const CString& path) {
+        CFile file(platform::shownName(path).c_str(), CFile::modeRead); // as errors name it
+        CArchive archive(&file, CArchive::load);
+        PSE_Configuration effect;
+        CString bitmapErrors;
+        effect.load(archive, true, &bitmapErrors);
+        if (!bitmapErrors.IsEmpty()) AfxMessageBox(bitmapErrors, MB_ICONWARNING);
+
+        const CString folder = m_arguments.directory.IsEmpty() ? getFolder(path) : m_arguments.directory;
+        const CString target = folder + "\\" + PSE_getRuntimeSetName(path);
+        checkTarget(path, target);
+        platform::Settings("sparkedit").setString("Settings", "Last runtime data export path", folder);
+        PSE_exportRuntimeSet(effect, path, target);
+        m_written.emplace(target, path);
+    }
+
+    void checkTarget(const CString& source, const CString& target) {
+        const std::optional<platform::FileInfo> old = platform::fileInfo(target);
+        if (!old) return;
+        const auto refuse = [&](const char* reason) {
+            R_throw<CFileExportException>(platform::shownName(target).c_str(), reason);
+        };
+        if (old->readOnly && !m_arguments.overrideReadOnly)
+            refuse("An existing file of the same name is readonly! Use command line flag to override.");
+        if (!m_arguments.overwrite) refuse("The file already exists! Use command line flag to override.");
+        const auto written = m_written.find(target);
+        if (written != m_written.end() && written->second != source)
+            refuse("It holds another effect that was exported just now.");
+    }
+
+    bool report(const std::vector<CString>& exported, bool complete) const {
+        std::string text;
+        if (!exported.empty()) {
+            text = "\n\nFiles succesfully exported";
+            if (!m_arguments.directory.IsEmpty())
+                text += " (to directory " + readable(platform::shownName(m_arguments.directory)) + ")";
+            text += ":\n";
+        }
+        for (const CString& file : exported) text += readable(platform::shownName(file)) + "\n";
+        for (const CString& error : m_arguments.errors) text += readable(error.GetString()) + "\n";
+        const CString summary =
+            complete ? "All files succesfully exported." : "Some files could not be exported.";
+        text += summary + "\n";
+
+        const bool logged = File->append("export-log.txt", text.data(), unsigned(text.size()));
+        if (!logged)
+            AfxMessageBox("Unable to create export log file!", MB_ICONWARNING);
+        else if (!complete)
+            AfxMessageBox(summary + "For details see the export-log.txt", MB_ICONWARNING);
+        return logged;
+    }
+
+    const CSparkEditorCommandLineInfo& m_arguments;
+    std::map<CString, CString> m_written; // targets, and the effects in them
+};
+
+} // namespace
+
+std::optional<int> PSE_runCommandLine(int argc, char** argv) {
+    R_File::setArchiveHandling(0);
+    const PrintedMessages messages;
+    CSparkEditorCommandLineInfo arguments;
+    arguments.parse(argc, argv);
+    if (arguments.helpShown) return 0;
+    if (!arguments.stop && !arguments.exportRequested) return {};
+
+    Sys->ceaseVerbose(1);
+    // What followed a wrong name was not read, so nothing is exported; the report tells why.
+    if (arguments.stop) arguments.files.clear();
+    if (arguments.stop && arguments.errors.empty()) return 1;
+    const R_FileDirectoryChange reportLiesHere(R_File::getStartupDirectory());
+    return BatchExport(arguments).run() ? 0 : 1;
+}

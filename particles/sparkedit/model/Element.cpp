@@ -1,0 +1,27 @@
+#include "particles/sparkedit/model/Element.h"
+
+#include "particles/sparkedit/model/Records.h"
+
+void PSE_Element::assign(const PSE_Base& other) {
+    PSE_Base::assign(other);
+    const auto& element = static_cast<const PSE_Element&>(other);
+    gravityMultiplier = element.gravityMultiplier;
+    resistanceByVelocity = element.resistanceByVelocity;
+    resistanceBySize = element.resistanceBySize;
+    airResistance = element.airResistance;
+}
+
+void PSE_Element::store(CArchive& archive) const {
+    archive << PS_ElementRecord;
+    PSE_Base::store(archive);
+    archive << gravityMultiplier << resistanceByVelocity << resistanceBySize << airResistance;
+}
+
+void PSE_Element::load(CArchive& archive) {
+    const int version = PSE_readRecordStart(archive, PS_ElementRecord);
+    PSE_Base::load(archive);
+    archive >> gravityMultiplier >> resistanceByVelocity;
+    if (version >= 2) archive >> resistanceBySize;
+    archive >> airResistance;
+    if (version == 2) airResistance *= 50; // which counted in another unit
+}

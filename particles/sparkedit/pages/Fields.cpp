@@ -1,0 +1,56 @@
+#include "particles/sparkedit/pages/Fields.h"
+
+#include "platform/windows/ComboBox.h"
+#include "platform/windows/Messages.h"
+
+namespace fields {
+
+void exchange(CDataExchange* dx, int id, float& value, float low, float high) {
+    DDX_Text(dx, id, value);
+    DDV_MinMax(dx, value, low, high);
+}
+
+void exchange(CDataExchange* dx, int id, std::uint32_t& value, std::uint32_t low, std::uint32_t high) {
+    DDX_Text(dx, id, value);
+    DDV_MinMax(dx, value, low, high);
+}
+
+void exchange(CDataExchange* dx, const int (&ids)[3], M_Vector3& vector, float low, float high) {
+    for (int axis = 0; axis != 3; ++axis) exchange(dx, ids[axis], vector[axis], low, high);
+}
+
+void exchangeCheck(CDataExchange* dx, int id, int& flag) {
+    bool isSet = flag != 0;
+    DDX_Check(dx, id, isSet);
+    if (isSet != (flag != 0)) flag = isSet;
+}
+
+void exchangeBit(CDataExchange* dx, int id, std::uint32_t& flags, std::uint32_t bit) {
+    bool isSet = (flags & bit) != 0;
+    DDX_Check(dx, id, isSet);
+    flags = isSet ? flags | bit : flags & ~bit;
+}
+
+void exchangeChoice(CDataExchange* dx, int id, int& index) {
+    int chosen = index;
+    DDX_CBIndex(dx, id, chosen);
+    if (chosen >= 0) index = chosen;
+}
+
+static CComboBox& listOf(const CWnd& page, int id) { return dynamic_cast<CComboBox&>(*page.GetDlgItem(id)); }
+
+void fillList(CWnd& page, int id, std::initializer_list<const char*> entries) {
+    CComboBox& list = listOf(page, id);
+    list.ResetContent();
+    for (const char* entry : entries) list.AddString(entry);
+}
+
+int getChoice(const CWnd& page, int id) { return listOf(page, id).GetCurSel(); }
+
+bool isChecked(const CWnd& page, int id) { return page.GetDlgItem(id)->SendMessage(BM_GETCHECK) != 0; }
+
+void enable(const CWnd& page, std::initializer_list<int> ids, bool on) {
+    for (const int id : ids) page.GetDlgItem(id)->EnableWindow(on);
+}
+
+} // namespace fields

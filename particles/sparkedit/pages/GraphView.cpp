@@ -1,0 +1,85 @@
+#include "particles/sparkedit/pages/GraphView.h"
+
+#include "particles/sparkedit/Commands.h"
+#include "particles/sparkedit/EditorDoc.h"
+#include "particles/sparkedit/pages/NumericNodeEdit.h"
+#include "platform/mfc/MessageBox.h"
+#include "platform/windows/Keys.h"
+#include "platform/windows/MessageMap.h"
+
+#include <cmath>
+
+IMPLEMENT_DYNCREATE(CGraphView, CGraphEditView)
+IMPLEMENT_DYNCREATE(CGraphFrame, CGraphEditFrame)
+
+BEGIN_MESSAGE_MAP(CGraphView, CGraphEditView)
+ON_WM_KEYDOWN()
+ON_COMMAND(PSE_GRAPH_ZOOM_IN, &CGraphView::OnZoomIn)
+ON_COMMAND(PSE_GRAPH_ZOOM_OUT, &CGraphView::OnZoomOut)
+ON_COMMAND(PSE_GRAPH_NODE_TEXTS, &CGraphView::OnToggleValueLabels)
+ON_COMMAND(PSE_GRAPH_NODE_FILLING, &CGraphView::OnToggleFilledNodes)
+ON_COMMAND(PSE_GRAPH_GRID_RESOLUTION, &CGraphView::OnNextGridResolution)
+ON_COMMAND(PSE_GRAPH_CURVE, &CGraphView::OnToggleCurveType)
+ON_COMMAND(PSE_GRAPH_RESET, &CGraphView::OnReset)
+ON_COMMAND(ID_EDIT_CLEAR, &CGraphView::OnDeleteNode)
+ON_UPDATE_COMMAND_UI(PSE_GRAPH_ZOOM_IN, &CGraphView::OnUpdateZoomIn)
+ON_UPDATE_COMMAND_UI(PSE_GRAPH_ZOOM_OUT, &CGraphView::OnUpdateZoomOut)
+ON_UPDATE_COMMAND_UI(PSE_GRAPH_NODE_TEXTS, &CGraphView::OnUpdateToggleValueLabels)
+ON_UPDATE_COMMAND_UI(PSE_GRAPH_NODE_FILLING, &CGraphView::OnUpdateToggleFilledNodes)
+ON_UPDATE_COMMAND_UI(PSE_GRAPH_CURVE, &CGraphView::OnUpdateToggleCurveType)
+ON_UPDATE_COMMAND_UI(ID_EDIT_CLEAR, &CGraphView::OnUpdateDeleteNode)
+END_MESSAGE_MAP()
+
+void CGraphView::showGraph(PSE_Base& object, std::size_t index) {
+    m_object = &object;
+    m_index = index;
+    setGraph(object.getGraphs()[index]);
+}
+
+void CGraphView::edited() { static_cast<CEditorDoc&>(*GetDocument()).curveEdited(); }
+
+void CGraphView::OnKeyDown(UINT key, UINT repeats, UINT flags) {
+    const bool resizes = GetKeyState(VK_CONTROL) < 0 && GetKeyState(VK_MENU) < 0;
+    if (resizes && key == VK_ADD)
+        scaleFrame(1.5);
+    else if (resizes && key == VK_SUBTRACT)
+        scaleFrame(1 / 1.5);
+    else if (key == 'N' && GetKeyState(VK_CONTROL) >= 0)
+        enterNumbers();
+    else
+        CGraphEditView::OnKeyDown(key, repeats, flags);
+}
+
+void CGraphView::enterNumbers() {
+    finish();
+    T_GraphEditNode* const node = getGraph()->getSelectedNode();
+    if (!node) {
+        AfxMessageBox("No node selected");
+        return;
+    }
+    CNumericNodeEdit dialog(*getGraph(), *node, this);
+    if (dialog.DoModal() != IDOK) return;
+    Invalidate();
+    edited();
+}
+
+void CGraphView::scaleFrame(double factor) {
+    CFrameWnd* const frame = GetParentFrame();
+    CRect place;
+    frame->GetWindowRect(place);
+    frame->SetWindowPos(nullptr, 0, 0, static_cast<int>(std::lround(place.Width() * factor)),
+                        static_cast<int>(std::lround(place.Height() * factor)),
+                        SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+// --------------------------------------------------------------------------------------------------- frame
+
+void CGraphFrame::OnUpdateFrameTitle(BOOL addToTitle) {
+    if (m_keepsTitle) return;
+    CGraphEditFrame::OnUpdateFrameTitle(addToTitle);
+    const auto* const view = dynamic_cast<CGraphView*>(GetActiveView());
+    if (!view || !view->getObject()) return;
+    CString title;
+    GetWindowText(title);
+    SetWindowText(title + ": " + view->getGraph()->title);
+}

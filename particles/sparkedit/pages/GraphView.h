@@ -1,0 +1,42 @@
+#pragma once
+
+#include "grapheditor/GraphEditFrame.h"
+#include "grapheditor/GraphEditView.h"
+#include "particles/sparkedit/pages/ObjectWindow.h"
+
+class CEditorDoc;
+
+// A curve of a particle or emitter. Each edit is an undo step of its own.
+class CGraphView : public CGraphEditView, public PSE_ObjectWindow {
+    DECLARE_DYNCREATE(CGraphView)
+    DECLARE_MESSAGE_MAP()
+
+public:
+    void showGraph(PSE_Base& object, std::size_t index); // of those that the object has
+    std::size_t getIndex() const { return m_index; }
+
+    PSE_Base* getObject() const override { return m_object; }
+    void setObject(PSE_Base& object) override { showGraph(object, m_index); }
+    void finish() override { setGraph(getGraph()); } // ends a drag
+
+private:
+    void edited() override;
+    void OnKeyDown(UINT key, UINT repeats, UINT flags);
+    void enterNumbers();
+    void scaleFrame(double factor);
+
+    PSE_Base* m_object = nullptr;
+    std::size_t m_index = 0;
+};
+
+class CGraphFrame : public CGraphEditFrame {
+    DECLARE_DYNCREATE(CGraphFrame)
+
+public:
+    void OnUpdateFrameTitle(BOOL addToTitle) override;
+
+private:
+    void closing() override { m_keepsTitle = true; }
+
+    bool m_keepsTitle = false;
+};

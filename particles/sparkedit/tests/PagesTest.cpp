@@ -1,0 +1,81 @@
+#include "particles/sparkedit/pages/GraphView.h"
+#include "particles/sparkedit/tests/Editor.h"
+#include "platform/windows/Keys.h"
+
+#include <gmock/gmock.h>
+
+class PagesTest : public SparkEditTest {};
+
+// For a person to look at, with GUI_PICTURES.
+TEST_F(PagesTest, EveryWindowOpens) {
+    gui::picture(frame(), "main");
+    makeObject(false);
+    name("Flame");
+    gui::picture(activeView(), "particle");
+    accept();
+    makeObject(true);
+    gui::picture(activeView(), "emitter");
+    // Each of its curves has a window of its own, which the button finds again.
+    constexpr int graphs[] = {1046, 1047, 1048, 1049, 1080, 1081, 1082, 1084};
+    CView& page = activeView();
+    for (int round = 0; round != 2; ++round)
+        for (const int button : graphs) {
+            page.GetParentFrame()->ActivateFrame();
+            gui::press(page, button);
+            gui::settle();
+        }
+    EXPECT_EQ(frame().children().size(), 2 + std::size(graphs));
+    gui::picture(frame(), "graphs");
+    // Arranging the windows does not cut the pages, which nobody could enlarge again.
+    CRect before, after;
+    page.GetParentFrame()->GetWindowRect(before);
+    for (const char* arrangement : {"&Tile", "&Cascade"}) {
+        ASSERT_TRUE(gui::choose(frame(), {"&Window", arrangement}));
+        page.GetParentFrame()->GetWindowRect(after);
+        EXPECT_EQ(after.Size(), before.Size());
+    }
+    // They are minimised and restored with their page.
+    page.GetParentFrame()->ShowWindow(SW_MINIMIZE);
+    gui::settle();
+    for (CMDIChildWnd* window : frame().children())
+        EXPECT_EQ(window->IsIconic(), window != mainPage().GetParentFrame());
+    page.GetParentFrame()->ShowWindow(SW_RESTORE);
+    gui::settle();
+    for (CMDIChildWnd* window : frame().children()) EXPECT_FALSE(window->IsIconic());
+}
+
+TEST_F(PagesTest, ANodeTakesItsValuesAsNumbers) {
+    makeObject(false);
+    gui::press(activeView(), 1098); // red, green and blue
+    gui::settle();
+    auto& view = dynamic_cast<CGraphView&>(activeView());
+    gui::key(view, Qt::Key_N);
+    EXPECT_THAT(messages.texts, testing::ElementsAre("No node selected"));
+    gui::key(view, Qt::Key_Right, Qt::ControlModifier);
+    gui::key(view, Qt::Key_2); // the layer
+    gui::whenModal([&](QWidget& widget) {
+        CWnd& dialog = *CWnd::fromWidget(&widget);
+        gui::picture(dialog, "numbers");
+        EXPECT_EQ(CWnd::GetFocus(), dialog.GetDlgItem(1100));
+        gui::enter(dialog, 1100, "256");
+        gui::press(dialog, IDOK);
+        EXPECT_EQ(messages.texts.back(), "Please enter a number between 0 and 255.");
+        gui::enter(dialog, 1100, "200");
+        gui::press(dialog, IDOK);
+    });
+    gui::key(view, Qt::Key_N);
+    EXPECT_EQ(view.getGraph()->getSelectedNode()->values[1], 200);
+    ASSERT_TRUE(gui::choose(frame(), {"&Edit", "&Undo"}));
+    EXPECT_EQ(view.getGraph()->nodes[0].values[1], 127);
+
+    CRect before, after;
+    view.GetParentFrame()->GetWindowRect(before);
+    constexpr auto both = Qt::ControlModifier | Qt::AltModifier | Qt::KeypadModifier;
+    gui::key(view, Qt::Key_Plus, both);
+    view.GetParentFrame()->GetWindowRect(after);
+    EXPECT_EQ(after.TopLeft(), before.TopLeft());
+    EXPECT_EQ(after.Width(), before.Width() * 3 / 2);
+    gui::key(view, Qt::Key_Minus, both);
+    view.GetParentFrame()->GetWindowRect(after);
+    EXPECT_NEAR(after.Width(), before.Width(), 1);
+}

@@ -1,0 +1,5 @@
+// White, so that the particle's curve gives the colour.
+[settings]
+    blendingmode = "additive";
+[container]
+    spark;

@@ -1,0 +1,101 @@
+#pragma once
+
+#include "bedrock/MemoryFile.h"
+#include "gi/net/DatagramService.h"
+#include "gi/net/tests/Loopback.h"
+#include "gi/stream/MemBinStream.h"
+#include "platform/services/Process.h"
+#include "scenedoc/document/Document.h"
+#include "scenedoc/document/Scenedoc.h"
+#include "scenedoc/document/SharedDB.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "testkit/TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+
+namespace GI {
+
+// What the level editor does when the level is sent.
+class Editor {
+public:
+    explicit Editor(unsigned port) {
+        EXPECT_TRUE(eventually([&] { // the server may not listen yet
+            if (m_connection == 0) m_connection = m_service.connect("127.0.0.1", port);
+            if (m_service.takeDisconnection() != 0) m_connection = 0;
+            return m_connection != 0 && m_service.isConnected(m_connection);
+        }));
+    }
+
+    void send(KV_Document& level, const std::string& name) {
+        m_service.send(N_Message(2), m_connection);
+        std::unique_ptr<N_Message> answer;
+        ASSERT_TRUE(eventually([&] { return (answer = m_service.receive()) != nullptr; }));
+        std::string share;
+        InMemBinStream(answer->getPayload(), answer->getSize(), true) >> share;
+
+        // All rooms are selected while the level is saved.
+        for (KV_LevelEntity* entity : level.accessLevel()->getTopLevelChildren())
+            if (auto* mesh = dynamic_cast<KV_LevelEntityMesh*>(entity); mesh && mesh->isRoom())
+                level.accessSelection()->add(mesh);
+        const std::string copy = share + "\\SCE1F.tmp__orig_" + name;
+        R_MemoryFile file(0x80000, copy.c_str());
+        level.save(file);
+        OutMemBinStream task;
+        task << std::string_view(copy) << std::string_view("DESIGNER") << std::string_view(name);
+        m_service.send(N_Message(8, task.getData(), task.getSize()), m_connection);
+        std::this_thread::sleep_for(std::chrono::seconds(1)); // the file is closed only now
+    }
+
+private:
+    N_DatagramService m_service;
+    unsigned m_connection = 0;
+};
+
+// A designer with the sample level, and the folder in which the servers run.
+class Designer : public testing::Test {
+protected:
+    Designer() {
+        KV_Scenedoc::instance()->setSharedDBPathCallback([]() -> CString& {
+            static CString path = TEST_SAMPLES "/shareddb";
+            return path;
+        });
+        EXPECT_TRUE(KV_SharedDB::createInstance());
+    }
+    ~Designer() override { KV_SharedDB::deleteInstance(); }
+
+    struct Ports {
+        unsigned editors, pages;
+    };
+    // Starts a server in a folder of its own, whose share lies there too.
+    Ports start(platform::Process& server, const char* program, const std::string& name,
+                const std::string& moreLines = {}) {
+        const N_Listener first(0), second(0);
+        const Ports ports = {first.getPort(), second.getPort()};
+        folder.write(name + "/share/.keep", "");
+        folder.write(name + "/config.txt", "ShareDir=share\nX_SharedDBDir=" TEST_SAMPLES "/shareddb\nPort=" +
+                                               std::to_string(ports.editors) + "\n" + moreLines +
+                                               "HTTPPort=" + std::to_string(ports.pages) + "\n");
+        EXPECT_TRUE(server.start(program, {}, folder / name));
+        return ports;
+    }
+    static void load(KV_Document& level, const std::string& name) {
+        R_MemoryFile file(name.c_str(), R_MemoryFile::FileMethod);
+        level.load(file);
+    }
+    void send(unsigned port) {
+        KV_Document level;
+        load(level, TEST_SAMPLES "/tworooms.lv2");
+        Editor(port).send(level, "tworooms.lv2");
+    }
+    // Whether a level has appeared.
+    static bool waitFor(const std::string& level) {
+        for (int i = 0; i < 2400 && !std::filesystem::exists(level); ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        return std::filesystem::exists(level);
+    }
+
+    const testkit::TemporaryFolder folder;
+};
+
+} // namespace GI
