@@ -106,12 +106,7 @@ void testMaterials(const KV_MaterialWrapper& materials, bool quick, KV_LevelFind
     Files files;
     for (const KV_MaterialsCategory& category : materials.categories())
         for (const KV_Material* material : category.accessList()) {
-            std::vector<const KV_Texture*> textures = {
-                material->getDetailTexture(), material->getGlossTexture(), material->getLightTexture(),
-                material->getReflectionTexture()};
-            textures.insert(textures.end(), material->getDiffuseTextures().begin(),
-                            material->getDiffuseTextures().end());
-            std::erase(textures, nullptr);
+            const std::vector<KV_Texture*> textures = material->getAllTextures();
             if (std::ranges::any_of(textures, [](const KV_Texture* texture) {
                     return texture->getSourceFormat() != G_Image::DDS;
                 }))

@@ -18,13 +18,7 @@ void addMaterialToCopySets(KV_Material* material, KV_CopySets& sets) {
     KV_MaterialList& list = sets.materials[material->getParent()];
     if (std::ranges::find(list, material) != list.end()) return;
     list.push_back(material);
-    const auto add = [&](const KV_Texture* texture) {
-        if (texture) sets.textures.insert(texture);
-    };
-    for (const KV_Texture* texture : material->getDiffuseTextures()) add(texture);
-    for (const KV_Texture* texture : {material->getLightTexture(), material->getDetailTexture(),
-                                      material->getReflectionTexture(), material->getGlossTexture()})
-        add(texture);
+    for (const KV_Texture* texture : material->getAllTextures()) sets.textures.insert(texture);
 }
 
 void collectEntityMaterials(const KV_LevelEntity* entity, KV_CopySets& sets) {

@@ -44,17 +44,10 @@ void putImageOnClipboard(const G_Image& image, bool empty) {
 
 static std::vector<const KV_Texture*> texturesOf(const std::vector<KV_Material*>& materials) {
     std::vector<const KV_Texture*> textures;
-    std::set<const KV_Texture*> known = {nullptr};
-    const auto add = [&](const KV_Texture* texture) {
-        if (known.insert(texture).second) textures.push_back(texture);
-    };
-    for (const KV_Material* material : materials) {
-        for (const KV_Texture* frame : material->getDiffuseTextures()) add(frame);
-        add(material->getLightTexture());
-        add(material->getDetailTexture());
-        add(material->getReflectionTexture());
-        add(material->getGlossTexture());
-    }
+    std::set<const KV_Texture*> known;
+    for (const KV_Material* material : materials)
+        for (const KV_Texture* texture : material->getAllTextures())
+            if (known.insert(texture).second) textures.push_back(texture);
     return textures;
 }
 

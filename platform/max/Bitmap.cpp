@@ -42,16 +42,6 @@ IOResult BitmapInfo::Load(ILoad* file) {
     return readAll(*file, m_firstFrame, m_lastFrame);
 }
 
-static std::string content(const char* name) {
-    std::string bytes;
-    std::FILE* const file = platform::openFile(name, "rb");
-    if (!file) return bytes;
-    char buffer[65536];
-    while (const std::size_t count = std::fread(buffer, 1, sizeof(buffer), file)) bytes.append(buffer, count);
-    std::fclose(file);
-    return bytes;
-}
-
 static bool isSequence(std::string_view name) { return platform::matchesWildcard("*.ifl", name); }
 
 // The frames of a sequence; of any other file, the file.
@@ -60,7 +50,7 @@ static std::vector<std::string> frames(const BitmapInfo& info) {
     if (!isSequence(name)) return {name};
     const std::string folder = name.substr(0, name.size() - info.Filename().size());
     std::vector<std::string> files;
-    const std::string text = content(name.c_str());
+    const std::string text = platform::fileContent(name).value_or("");
     for (std::size_t start = 0; start < text.size();) {
         const std::size_t end = std::min(text.find_first_of("\r\n", start), text.size());
         if (end > start) files.push_back(folder + text.substr(start, end - start));
@@ -75,7 +65,7 @@ BMMRES Bitmap::read(const BitmapInfo& info) {
     const std::vector<std::string> files = frames(info);
     const std::size_t frame = std::size_t(info.CurrentFrame());
     if (frame >= files.size() || !platform::fileInfo(files[frame])) return BMMRES_FILENOTFOUND;
-    const std::string file = content(files[frame].c_str());
+    const std::string file = platform::fileContent(files[frame]).value_or("");
     int width, height, channels;
     const std::unique_ptr<stbi_uc, decltype(&std::free)> decoded(
         stbi_load_from_memory(reinterpret_cast<const stbi_uc*>(file.data()), int(file.size()), &width,

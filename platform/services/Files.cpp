@@ -230,4 +230,16 @@ std::FILE* openFile(std::string_view name, const char* mode) {
     return file;
 }
 
+std::optional<std::string> fileContent(std::string_view name) {
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(openFile(name, "rb"), std::fclose);
+    if (!file) return {};
+    std::string content;
+    char buffer[65536];
+    while (const std::size_t size = std::fread(buffer, 1, sizeof(buffer), file.get()))
+        content.append(buffer, size);
+    if (!std::ferror(file.get())) return content;
+    fail();
+    return {};
+}
+
 } // namespace platform

@@ -56,6 +56,7 @@ std::string programPath(); // the running program, with symbolic links resolved
 
 // fopen for a stored name. The file is closed on exec.
 std::FILE* openFile(std::string_view name, const char* mode);
+std::optional<std::string> fileContent(std::string_view name); // the whole file; nothing on failure
 
 // What the last failed call of this library in this thread ran into, for messages.
 std::string lastError();

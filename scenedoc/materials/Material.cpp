@@ -113,6 +113,14 @@ void KV_Material::addDiffuseTexture(KV_Texture* texture) {
     createThumbnail();
 }
 
+std::vector<KV_Texture*> KV_Material::getAllTextures() const {
+    std::vector<KV_Texture*> textures = m_diffuseTextures;
+    textures.insert(textures.end(),
+                    {m_pLightTexture, m_pDetailTexture, m_pReflectionTexture, m_pGlossTexture});
+    std::erase(textures, nullptr);
+    return textures;
+}
+
 void KV_Material::setLightTexture(KV_Texture* texture) {
     changeTexture(m_pLightTexture, texture);
     if (!texture || m_bLightScaleSet) return;

@@ -85,6 +85,7 @@ public:
     KV_Texture* getDetailTexture() const { return m_pDetailTexture; }
     KV_Texture* getReflectionTexture() const { return m_pReflectionTexture; }
     KV_Texture* getGlossTexture() const { return m_pGlossTexture; }
+    std::vector<KV_Texture*> getAllTextures() const; // those that it has, the frames first
     void setLightTexture(KV_Texture* texture);
     void setDetailTexture(KV_Texture* texture);
     void setReflectionTexture(KV_Texture* texture);

@@ -11,16 +11,12 @@ void GltfFile::fail(const std::string& what) const { R_throw<GltfException>(m_na
 
 static bool readFile(std::vector<unsigned char>* content, std::string* error, const std::string& path,
                      void*) {
-    std::FILE* const file = platform::openFile(path, "rb");
-    if (!file) {
-        if (error) *error += "cannot read " + path + ": " + platform::lastError() + "\n";
-        return false;
-    }
-    unsigned char buffer[65536];
-    while (const std::size_t count = std::fread(buffer, 1, sizeof(buffer), file))
-        content->insert(content->end(), buffer, buffer + count);
-    std::fclose(file);
-    return true;
+    const std::optional<std::string> bytes = platform::fileContent(path);
+    if (bytes)
+        content->assign(bytes->begin(), bytes->end());
+    else if (error)
+        *error += "cannot read " + path + ": " + platform::lastError() + "\n";
+    return bytes.has_value();
 }
 
 // A scene names what lies beside it or below, and nothing else on this machine.

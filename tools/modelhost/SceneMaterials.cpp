@@ -194,16 +194,9 @@ bool SceneMaterials::loadMaterial(ILoad& file) {
 
 void SceneMaterials::load() {
     if (!platform::fileInfo(m_savedName)) return;
-    std::FILE* const saved = platform::openFile(m_savedName, "rb");
-    if (!saved) R_throw<GltfException>(m_savedName, platform::lastError());
-    std::string content;
-    char buffer[65536];
-    while (const std::size_t size = std::fread(buffer, 1, sizeof(buffer), saved))
-        content.append(buffer, size);
-    const bool isRead = !std::ferror(saved);
-    std::fclose(saved);
-    if (!isRead) R_throw<GltfException>(m_savedName, "the file cannot be read");
-    ILoad file(content);
+    const std::optional<std::string> content = platform::fileContent(m_savedName);
+    if (!content) R_throw<GltfException>(m_savedName, platform::lastError());
+    ILoad file(*content);
     IOResult result;
     while ((result = file.OpenChunk()) == IO_OK)
         if (file.CurChunkID() == MaterialChunk && !loadMaterial(file))

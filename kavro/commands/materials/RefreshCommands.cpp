@@ -12,11 +12,8 @@
 namespace {
 
 void reload(const KV_Material& material, KV_RefreshTextureUndo& undo) {
-    std::vector<KV_Texture*> textures = material.getDiffuseTextures();
-    textures.insert(textures.end(), {material.getLightTexture(), material.getDetailTexture(),
-                                     material.getReflectionTexture(), material.getGlossTexture()});
-    for (KV_Texture* texture : textures)
-        if (texture && undo.record(texture) && !texture->load(texture->name()))
+    for (KV_Texture* texture : material.getAllTextures())
+        if (undo.record(texture) && !texture->load(texture->name()))
             KV_OutputWindowController::instance().warning("Couldn't load the picture " + texture->name());
 }
 
