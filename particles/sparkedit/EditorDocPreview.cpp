@@ -49,7 +49,7 @@ void CEditorDoc::playPreview() {
     if (!m_preview->start()) return;
     SetModifiedFlag();
     m_history.checkpoint(m_effect);
-    getMainPage()->OnUpdate(nullptr, 0, nullptr);
+    getMainPage()->showModelFiles();
 }
 
 // An effect that cannot be built, such as one without pictures, is an edit all the same.
