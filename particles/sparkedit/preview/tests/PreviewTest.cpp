@@ -183,6 +183,9 @@ TEST_F(Preview, ShowsASceneInItsOwnLight) {
     const G_Color blue = wall("lamp1");
     EXPECT_TRUE(blue.b > 150 && blue.r < 30) << int(blue.r) << " " << int(blue.b);
 
+    std::filesystem::remove(folder / "lit.qm2");
+    EXPECT_FALSE(preview.update()); // loads no model anew
+    EXPECT_NEAR(wall("updated").g, 60, 3);
     preview.setAmbientOverride(true);
     EXPECT_LT(wall("override").g, 10);
     effect.preview.sceneScript.Empty();
