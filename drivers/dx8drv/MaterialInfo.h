@@ -18,7 +18,7 @@ struct D3DPassInfo {
         std::vector<StageState> states;
         bool operator==(const Stage&) const = default;
     };
-    enum Fog { NO_FOG, MATERIAL_FOG, BLACK_FOG, WHITE_FOG }; // what fog turns this pass into
+    enum Fog { NO_FOG, MATERIAL_FOG, BLACK_FOG, WHITE_FOG, GREY_FOG }; // what fog turns this pass into
 
     std::vector<Stage> stages; // the one behind them is switched off
     bool blending = false;

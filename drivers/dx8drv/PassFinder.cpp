@@ -24,7 +24,8 @@ void P_D3DPassFinder::readSteps() {
         light |= word & (std::uint32_t(DIFFUSE_MASK) | SPECULAR_MASK);
         if (m_layers.isTexture(layer)) {
             const bool alone = m_layers.isAssociative(layer) && layer + 1 < m_layers.getLayerCount();
-            m_steps.push_back({TEXTURE, m_layers.getBlending(layer), layer, alone, masked});
+            m_steps.push_back({TEXTURE, m_layers.getBlending(layer), layer, m_layers.isTextureDoubled(layer),
+                               alone, masked});
             if (alone) continue;
         } else if (!light) {
             m_hasFogLayer = true;
@@ -39,7 +40,7 @@ void P_D3DPassFinder::readLight(std::uint32_t word, int layer) {
         m_steps.push_back({DIFFUSE, BLENDING_OPAQUE, layer});
         break;
     case DIFFUSE_MULTIPLY:
-        m_steps.push_back({DIFFUSE, BLENDING_MULTIPLY, layer});
+        m_steps.push_back({DIFFUSE, BLENDING_MULTIPLY, layer, m_layers.isLightDoubled(layer)});
         break;
     case DIFFUSE_ADD:
         m_steps.push_back({DIFFUSE, BLENDING_ADD, layer});
@@ -91,7 +92,8 @@ void P_D3DPassFinder::open(const Step& step) {
     finishPass();
     m_pass = {};
     m_kind = step.blending;
-    const bool blends = !step.masked && m_passes.size() < MAXIMUM_LAYERS && setBlending(m_pass, m_kind);
+    const bool blends =
+        !step.masked && m_passes.size() < MAXIMUM_LAYERS && setBlending(m_pass, m_kind, step.doubled);
 
     // Light that is added to something translucent fades with it. That takes its alpha, and so its texture.
     bool first = true;
@@ -102,7 +104,7 @@ void P_D3DPassFinder::open(const Step& step) {
         if (hasTexture && textures < m_units) {
             Stage alpha = makeTextureStage(0, D3DTOP_SELECTARG2);
             alpha.states[2].value = D3DTA_TFACTOR; // black
-            setAlpha(alpha, whole);
+            setAlpha(alpha, 0, whole);
             m_pass.stages.push_back(std::move(alpha));
             first = false;
         }
@@ -158,7 +160,7 @@ void P_D3DPassFinder::addFog() {
     }
     P_Device::materialVerbose("newPass: layer is fog kludge layer\n");
     for (D3DPassInfo& pass : m_passes)
-        pass.fog = pass.fog == D3DPassInfo::WHITE_FOG ? D3DPassInfo::NO_FOG : D3DPassInfo::BLACK_FOG;
+        pass.fog = pass.fog >= D3DPassInfo::WHITE_FOG ? D3DPassInfo::NO_FOG : D3DPassInfo::BLACK_FOG;
     D3DPassInfo fog;
     if (m_passes.size() == MAXIMUM_LAYERS || !setBlending(fog, BLENDING_ADD))
         R_throw<P_DriverException_Failed>("Failed to validate material");
@@ -167,7 +169,7 @@ void P_D3DPassFinder::addFog() {
     m_passes.push_back(std::move(fog));
 }
 
-bool P_D3DPassFinder::setBlending(D3DPassInfo& pass, BLENDING_MODE blending) const {
+bool P_D3DPassFinder::setBlending(D3DPassInfo& pass, BLENDING_MODE blending, bool doubled) const {
     const P_DriverCaps& caps = m_driver.getD3DCaps();
     const auto set = [&pass](const P_DriverCaps::BlendFactors& factors, D3DPassInfo::Fog fog) {
         pass.blending = true;
@@ -187,9 +189,10 @@ bool P_D3DPassFinder::setBlending(D3DPassInfo& pass, BLENDING_MODE blending) con
         return caps.additiveBlending;
     case BLENDING_MULTIPLY:
         if (caps.multiplicativeBlending)
-            set(caps.multiplicativeFactors, D3DPassInfo::WHITE_FOG);
+            set(caps.multiplicativeFactors, doubled ? D3DPassInfo::GREY_FOG : D3DPassInfo::WHITE_FOG);
         else
             P_Device::materialVerbose("newPass: no multiplicative blending mode\n");
+        if (doubled) pass.destinationBlend = D3DBLEND_SRCCOLOR; // the product, and once more
         return caps.multiplicativeBlending;
     default:
         if (caps.alphaBlending)
@@ -205,16 +208,18 @@ bool P_D3DPassFinder::setBlending(D3DPassInfo& pass, BLENDING_MODE blending) con
 // The light is there from the start: in front of the first stage, the colour is the diffuse one.
 void P_D3DPassFinder::add(D3DPassInfo& pass, const Step& step, bool first) const {
     const bool whole = m_passes.empty();
+    const unsigned multiply = step.doubled ? D3DTOP_MODULATE2X : D3DTOP_MODULATE;
     if (step.source == TEXTURE) {
         unsigned operation = D3DTOP_SELECTARG1;
         if (!first) {
-            operation = step.masked || step.blending == BLENDING_MULTIPLY ? D3DTOP_MODULATE
+            operation = step.masked || step.blending == BLENDING_MULTIPLY ? multiply
                         : step.blending == BLENDING_ADD                   ? D3DTOP_ADD
                         : step.blending == BLENDING_VERTEX_ALPHA          ? D3DTOP_BLENDDIFFUSEALPHA
                                                                           : D3DTOP_BLENDTEXTUREALPHA;
         }
         Stage stage = makeTextureStage(step.layer, operation);
-        if (first && (whole || isAlpha(m_kind))) setAlpha(stage, whole ? m_layers.getBlending(0) : m_kind);
+        if (first && (whole || isAlpha(m_kind)))
+            setAlpha(stage, step.layer, whole ? m_layers.getBlending(0) : m_kind);
         pass.stages.push_back(std::move(stage));
     } else if (step.source == SPECULAR) {
         if (first) pass.stages.push_back(makeStage(D3DTOP_SELECTARG1, D3DTA_TFACTOR, D3DTA_CURRENT));
@@ -225,11 +230,12 @@ void P_D3DPassFinder::add(D3DPassInfo& pass, const Step& step, bool first) const
             return stage.states[0].value ==
                    (&stage == pass.stages.data() ? D3DTOP_SELECTARG1 : D3DTOP_MODULATE);
         });
-        if (multiplies && onlyProducts && !pass.stages.empty()) // no matter when
-            pass.stages[0].states[0].value = D3DTOP_MODULATE, pass.stages[0].states[2].value = D3DTA_DIFFUSE;
+        // No matter when, as long as nothing in between gets too bright.
+        if (multiplies && onlyProducts && !pass.stages.empty() && (!step.doubled || pass.stages.size() == 1))
+            pass.stages[0].states[0].value = multiply, pass.stages[0].states[2].value = D3DTA_DIFFUSE;
         else
             pass.stages.push_back(
-                makeStage(multiplies ? D3DTOP_MODULATE : D3DTOP_ADD, D3DTA_CURRENT, D3DTA_DIFFUSE));
+                makeStage(multiplies ? multiply : D3DTOP_ADD, D3DTA_CURRENT, D3DTA_DIFFUSE));
     }
 }
 
@@ -242,9 +248,10 @@ Stage P_D3DPassFinder::makeStage(unsigned colorOperation, unsigned first, unsign
     return stage;
 }
 
-void P_D3DPassFinder::setAlpha(Stage& stage, BLENDING_MODE blending) const {
+void P_D3DPassFinder::setAlpha(Stage& stage, int layer, BLENDING_MODE blending) const {
+    const unsigned multiply = m_layers.isTextureDoubled(layer) ? D3DTOP_MODULATE2X : D3DTOP_MODULATE;
     stage.states[3].value = blending == BLENDING_VERTEX_ALPHA               ? D3DTOP_SELECTARG2
-                            : blending == BLENDING_TEXTURE_AND_VERTEX_ALPHA ? D3DTOP_MODULATE
+                            : blending == BLENDING_TEXTURE_AND_VERTEX_ALPHA ? multiply
                                                                             : D3DTOP_SELECTARG1;
     stage.states[5].value = D3DTA_DIFFUSE;
 }

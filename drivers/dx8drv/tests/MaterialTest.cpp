@@ -20,7 +20,6 @@ struct Maps {
                  const bool inside = x > 8 && x < 24 && y > 8 && y < 24;
                  return G_Color(x < 16 ? 230 : 40, 160, y < 16 ? 230 : 60, inside ? 90 : 255);
              }));
-        light.setUsage(P_Map::USAGE_LIGHTMAP);
         load(light, makePicture(16, 16, [](int x, int y) {
                  return G_Color(std::uint8_t(30 + 6 * x), std::uint8_t(30 + 6 * y), 80);
              }));
@@ -191,7 +190,7 @@ TEST_F(Before, APaneOfGlassInADarkRoomShowsWhatLiesBehind) {
     material->setTexture(0, &glass);
     material->setTexture(1, &dark);
     const G_Color seen = getMiddle(*material);
-    EXPECT_NEAR(seen.r, 0.5 * 40 + 0.5 * 255, 2);
+    EXPECT_NEAR(seen.r, 0.5 * 200 * 2 * 0.2 + 0.5 * 255, 2);
     EXPECT_NEAR(seen.b, 0.5 * 255, 2);
 }
 
@@ -233,7 +232,7 @@ TEST_F(Before, FogHidesEachPassInItsOwnWay) {
     const G_Color whole = inFog(reflecting());
     accessCaps().simultaneousTextures = 2;
     const G_Color parts = inFog(reflecting());
-    EXPECT_NEAR(whole.r, (40 + 51) / 2, 2);
+    EXPECT_NEAR(whole.r, (200 * 2 * 0.2 + 51) / 2, 2);
     EXPECT_NEAR(parts.r, whole.r, 2);
     EXPECT_NEAR(parts.b, whole.b, 2);
 

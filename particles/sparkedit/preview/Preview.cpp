@@ -39,6 +39,22 @@ private:
     float m_rate = 0;
 };
 
+auto getModelNames(PSE_PreviewSettings& settings) {
+    return std::tie(settings.objectScript, settings.objectBlock, settings.sceneScript, settings.sceneBlock);
+}
+
+// The models around the effect, as far as the settings name any. Importing them may change the names.
+struct Models {
+    Models(PSE_Stage& stage, PSE_PreviewSettings& settings)
+        : object(PSE_importModel(settings.objectScript, settings.objectBlock, stage.object, environment)),
+          scene(PSE_importModel(settings.sceneScript, settings.sceneBlock, stage.surroundings, environment)),
+          settings(settings) {}
+
+    EnvironmentCallback environment;
+    std::unique_ptr<PSE_ImportedModel> object, scene;
+    PSE_PreviewSettings settings;
+};
+
 } // namespace
 
 struct PSE_Preview::Scene {
@@ -46,13 +62,13 @@ struct PSE_Preview::Scene {
 
     bool standsStill() const { return isPaused || isClockPaused; }
     int countParticles() const { return particles ? int(particles->getAliveParticles()) : 0; }
+    bool build();
     void advance(float seconds); // of the effect's own time
 
     PSE_Configuration& effect;
     PSE_Stage stage;
     PSE_Counters counters;
-    EnvironmentCallback environment;
-    std::unique_ptr<PSE_ImportedModel> objectModel, sceneModel;
+    std::unique_ptr<Models> models;
     std::unique_ptr<PS_ParticleSystem> particles; // null when there is nothing to play
 
     PSE_Pace pace;
@@ -69,35 +85,31 @@ PSE_Preview::~PSE_Preview() = default;
 // ---------------------------------------------------------------------------------------------------- effect
 
 bool PSE_Preview::start() {
-    Scene& scene = *m_scene;
-    scene.particles.reset();
-    scene.objectModel.reset();
-    scene.sceneModel.reset();
-    scene.environment = {};
+    m_scene->models.reset(); // their files may have changed
+    const bool changed = m_scene->build();
     reset();
+    return changed;
+}
 
+bool PSE_Preview::Scene::build() {
+    particles.reset();
     R_MemoryFile set(8192);
-    scene.effect.writeRuntimeSet(set);
+    effect.writeRuntimeSet(set);
     set.seek(0, R_MemoryFile::SeekAbsolute);
-    auto particles = std::make_unique<PS_ParticleSystem>(set, scene.effect.preview.gravity);
+    auto built = std::make_unique<PS_ParticleSystem>(set, effect.preview.gravity);
+    built->setManualUpdate(true);
+    built->addTo(&stage.system);
 
-    // The configuration changes only when all went well.
-    PSE_PreviewSettings& settings = scene.effect.preview;
-    PSE_PreviewSettings found = settings;
-    scene.objectModel =
-        PSE_importModel(found.objectScript, found.objectBlock, scene.stage.object, scene.environment);
-    scene.sceneModel =
-        PSE_importModel(found.sceneScript, found.sceneBlock, scene.stage.surroundings, scene.environment);
-    const auto names = [](PSE_PreviewSettings& of) {
-        return std::tie(of.objectScript, of.objectBlock, of.sceneScript, of.sceneBlock);
-    };
-    const bool changed = names(settings) != names(found);
-    names(settings) = names(found);
-
-    scene.particles = std::move(particles);
-    scene.particles->setManualUpdate(true);
-    scene.particles->addTo(&scene.stage.system);
-    reset();
+    const auto names = getModelNames(effect.preview);
+    bool changed = false;
+    if (!models || getModelNames(models->settings) != names) {
+        models.reset();
+        PSE_PreviewSettings found = effect.preview; // the effect changes only when all went well
+        models = std::make_unique<Models>(stage, found);
+        changed = names != getModelNames(found);
+        getModelNames(effect.preview) = getModelNames(found);
+    }
+    particles = std::move(built);
     return changed;
 }
 
@@ -106,7 +118,8 @@ bool PSE_Preview::update() {
     const bool wasPaused = scene.isPaused;
     constexpr float longest = 10, frame = 1 / 30.f;
     const float age = std::min(scene.age, longest);
-    const bool changed = start();
+    const bool changed = scene.build();
+    reset();
     scene.isPaused = wasPaused;
     while (scene.standsStill() && scene.age < age) scene.advance(frame);
     return changed;
@@ -142,8 +155,8 @@ void PSE_Preview::advance(float seconds) { m_scene->advance(seconds * m_scene->e
 void PSE_Preview::Scene::advance(float seconds) {
     age += seconds;
     stage.advance(effect.preview, seconds);
-    if (objectModel) objectModel->lights.animate(age);
-    if (sceneModel) sceneModel->lights.animate(age);
+    if (models && models->object) models->object->lights.animate(age);
+    if (models && models->scene) models->scene->lights.animate(age);
     if (!particles) return;
     // Particles that move with the object have its velocity already.
     const bool inWorld = effect.runtime.space == PSE_RuntimeSettings::WORLD_SPACE;
@@ -180,7 +193,8 @@ void PSE_Preview::draw() {
         if (particles->hasFlag(P_BaseObject::BOUNDS_VALID)) figures.radius = particles->getBoundingRadius();
     }
     scene.counters.show(figures);
-    scene.stage.scene.setAmbientColor(scene.overridesAmbient ? settings.ambient : scene.environment.ambient);
+    const EnvironmentCallback environment = scene.models ? scene.models->environment : EnvironmentCallback();
+    scene.stage.scene.setAmbientColor(scene.overridesAmbient ? settings.ambient : environment.ambient);
 
     P_Driver& driver = *P_Driver::m_initializedDriver;
     driver.clear(settings.background, P_Driver::CLEAR_ALL);

@@ -24,8 +24,8 @@ public:
     // start. True when the configuration changed on the way: a script that is gone was taken out, or a block
     // of one was chosen. Throws R_Exception when the effect cannot be built; then nothing plays.
     bool start();
-    // The same after an edit. While it stands still it is shown as old as it was, else nobody would see the
-    // change.
+    // The same after an edit, with the models that are there. While it stands still it is shown as old as it
+    // was, else nobody would see the change.
     bool update();
     void reset(); // from its start, with the camera at its first place
 

@@ -93,7 +93,7 @@ protected:
     static QM2::PointLightAnimationChunk flicker() {
         QM2::PointLightAnimationChunk flicker;
         flicker.header = {"Lamp", 10, false};
-        flicker.colorKeys = {{0, {200, 0, 0, 255}}, {10, {0, 0, 200, 255}}};
+        flicker.colorKeys = {{0, {100, 0, 0, 255}}, {10, {0, 0, 100, 255}}};
         flicker.totalFrames = 11;
         return flicker;
     }
@@ -162,7 +162,7 @@ TEST_F(Preview, FollowsWhatFliesAwayWithTheSceneOrWithoutIt) {
 TEST_F(Preview, ShowsASceneInItsOwnLight) {
     load("fire");
     for (const auto& emission : effect.system.emissions) emission->enabled = false;
-    saveScene("lit", lamp(), QM2::EnvironmentChunk{{0, 60, 0}, {9, 9, 9}}, flicker());
+    saveScene("lit", lamp(), QM2::EnvironmentChunk{{0, 30, 0}, {9, 9, 9}}, flicker());
     folder.write("art/lit.qm", "[lit] { [geometry] exportdata = \"../lit.qm2\"; }");
     effect.preview.sceneScript = (folder / "art/lit.qm").c_str();
     effect.preview.ambient = {0, 0, 90};
@@ -176,13 +176,16 @@ TEST_F(Preview, ShowsASceneInItsOwnLight) {
     const auto wall = [&](const char* name) { return draw(preview, name).getPixel(320, 240); };
 
     preview.advance(0);
-    const G_Color red = wall("lamp0");
+    const G_Color red = wall("lamp0"); // light counts twice
     EXPECT_TRUE(red.r > 150 && red.r < 215 && red.b < 10) << int(red.r) << " " << int(red.b);
     EXPECT_NEAR(red.g, 60, 3);
     play(preview, 1);
     const G_Color blue = wall("lamp1");
     EXPECT_TRUE(blue.b > 150 && blue.r < 30) << int(blue.r) << " " << int(blue.b);
 
+    std::filesystem::remove(folder / "lit.qm2");
+    EXPECT_FALSE(preview.update()); // loads no model anew
+    EXPECT_NEAR(wall("updated").g, 60, 3);
     preview.setAmbientOverride(true);
     EXPECT_LT(wall("override").g, 10);
     effect.preview.sceneScript.Empty();
