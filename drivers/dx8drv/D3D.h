@@ -12,13 +12,13 @@ class P_D3DIndexBufferManager;
 class P_D3DVertexBufferManager;
 class P_D3DVideoTextures;
 
-// The engine's driver for one adapter. The module makes one for each (`Module.cpp`); the core starts it.
+// The engine's driver for one adapter. The module makes one for each (`module.cpp`); the core starts it.
 //
 //     DriverTest.cpp    tests the adapter and links what it can do
 //     D3D.cpp           the device: opening, losing and closing it
 //     D3DScreen.cpp     scenes and the screen
 //     D3DState.cpp      render states, which reach the device only when they change
-//     D3DMap.cpp        textures; D3DRenderTarget.cpp those that are drawn on
+//     D3DMap.cpp        textures, also those that are drawn on
 //     D3DMaterial.cpp   shaders and passes of materials
 //     D3DVideo.cpp      films
 //

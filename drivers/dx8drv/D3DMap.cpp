@@ -34,7 +34,7 @@ unsigned P_D3D::DRV_allocateMap(P_Map& map, const G_Image* image) {
                 createRenderTarget(map);
             } else {
                 if (!image) return 0;
-                P_D3DTextureLoader loader(*m_device, *getScreenMode().mode, getTexturePool(), map);
+                P_D3DTextureLoader loader(*m_device, getDisplayMode(), getTexturePool(), map);
                 getTexture(map).m_texture = loader.load(*image);
             }
         } catch (R_Exception*) {
@@ -73,7 +73,7 @@ void P_D3D::createRenderTarget(P_Map& map) {
         "P_D3D::DRV_allocateMap\t- rendering to a bump normal map not supported"};
     if (const char* const refusal = refusals[map.getKind()]) R_throw<P_DriverException_Failed>(refusal);
 
-    const P_DisplayMode& mode = *getScreenMode().mode;
+    const P_DisplayMode& mode = getDisplayMode();
     P_D3DMap& texture = getTexture(map);
     map.m_device.format = mode.getRenderTargetFormat();
     map.m_device.mipmapCount = 1;
@@ -173,8 +173,8 @@ void P_D3D::DRV_addToTextureMemory(P_Map& map) {
 unsigned P_D3D::DRV_convertToDDS(P_Map& map) {
     const bool isPlain = map.getMapType() == P_Map::TYPE_TEXTURE && map.getKind() == P_Map::ORDINARY;
     if (!m_device || map.m_device.compressed || !isPlain || !getTexture(map).m_texture) return 0;
-    const P_TextureFormat* const format = getScreenMode().mode->findCompressedFormat(
-        map.hasAlpha() ? P_TextureFormat::DXT3 : P_TextureFormat::DXT1);
+    const P_TextureFormat* const format =
+        getDisplayMode().findCompressedFormat(map.hasAlpha() ? P_TextureFormat::DXT3 : P_TextureFormat::DXT1);
     if (!format) return 0;
 
     R_Profile profile("DDS compression");

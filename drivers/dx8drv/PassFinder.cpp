@@ -64,7 +64,7 @@ std::vector<D3DPassInfo> P_D3DPassFinder::find() {
         const int pass = int(m_passes.size());
         P_Device::materialVerbose(R_STR("trying to combine layer %d / %d into pass %d:", step.layer + 1,
                                         m_layers.getLayerCount(), pass));
-        if (i == 0 || step.blending == BLENDING_OPAQUE)
+        if (i == 0 || (step.blending == BLENDING_OPAQUE && !step.masked))
             start(step);
         else if (!combine(step))
             open(step);
@@ -84,16 +84,14 @@ void P_D3DPassFinder::start(const Step& step) {
         m_layers.getLayerCount() ? m_layers.getBlending(0) : BLENDING_MODE(BLENDING_OPAQUE);
     const bool blends = setBlending(m_pass, blending) || blending == BLENDING_TEXTURE_AND_VERTEX_ALPHA;
     add(m_pass, step, true);
-    if (blends && isValid(m_pass)) return;
-    P_Device::materialVerbose(" FATAL ERROR: failed to validate even one layer\n");
-    R_throw<P_DriverException_Failed>("Failed to validate material");
+    requireValid(blends);
 }
 
 void P_D3DPassFinder::open(const Step& step) {
     finishPass();
     m_pass = {};
     m_kind = step.blending;
-    bool valid = !step.masked && m_passes.size() < MAXIMUM_LAYERS && setBlending(m_pass, m_kind);
+    const bool blends = !step.masked && m_passes.size() < MAXIMUM_LAYERS && setBlending(m_pass, m_kind);
 
     // Light that is added to something translucent fades with it. That takes its alpha, and so its texture.
     bool first = true;
@@ -111,7 +109,11 @@ void P_D3DPassFinder::open(const Step& step) {
         if (!hasTexture || !first) m_pass.sourceBlend = m_driver.getD3DCaps().alphaFactors.source;
     }
     add(m_pass, step, first);
-    if (valid && isValid(m_pass)) return;
+    requireValid(blends);
+}
+
+void P_D3DPassFinder::requireValid(bool blends) const {
+    if (blends && isValid(m_pass)) return;
     P_Device::materialVerbose(" FATAL ERROR: failed to validate even one layer\n");
     R_throw<P_DriverException_Failed>("Failed to validate material");
 }

@@ -36,6 +36,7 @@ private:
     void finishPass();
     void addFog();
     bool isValid(const D3DPassInfo& pass) const;
+    void requireValid(bool blends) const; // the open pass
 
     bool setBlending(D3DPassInfo& pass, BLENDING_MODE blending) const;
     D3DPassInfo::Stage makeStage(unsigned colorOperation, unsigned first, unsigned second) const;

@@ -55,22 +55,25 @@ IDirect3DBaseTexture8* P_D3DTextureLoader::loadDds(const G_Image& image) {
 
     m_map.m_device.format = chooseDdsFormat(*image.getDdsHeader());
     const G_Image::Buffer& file = image.getDdsFile();
-    const auto levels = UINT(std::max(image.getDdsHeader()->mipmapCount, 1));
+    const auto size = UINT(file.size()), levels = UINT(std::max(image.getDdsHeader()->mipmapCount, 1));
     const auto format = D3DFORMAT(m_map.m_device.format.format);
-    if (image.getDdsHeader()->cube) {
-        IDirect3DCubeTexture8* texture = nullptr;
-        P_D3D::check("compressed cubemap texture:D3DXCreateCubeTextureFromFileInMemoryEx ",
-                     D3DXCreateCubeTextureFromFileInMemoryEx(&m_device, file.data(), UINT(file.size()),
-                                                             D3DX_DEFAULT, levels, 0, format, m_pool,
-                                                             D3DX_FILTER_NONE, D3DX_FILTER_NONE, &texture));
-        return texture;
-    }
-    IDirect3DTexture8* texture = nullptr;
-    P_D3D::check("compressed texture:D3DXCreateTextureFromFileInMemoryEx ",
-                 D3DXCreateTextureFromFileInMemoryEx(&m_device, file.data(), UINT(file.size()), D3DX_DEFAULT,
-                                                     D3DX_DEFAULT, levels, 0, format, m_pool,
-                                                     D3DX_FILTER_NONE, D3DX_FILTER_NONE, &texture));
-    return texture;
+    const bool cube = image.getDdsHeader()->cube;
+    Pointer<IDirect3DCubeTexture8> cubeTexture;
+    Pointer<IDirect3DTexture8> texture;
+    const HRESULT result =
+        cube ? D3DXCreateCubeTextureFromFileInMemoryEx(&m_device, file.data(), size, D3DX_DEFAULT, levels, 0,
+                                                       format, m_pool, D3DX_FILTER_NONE, D3DX_FILTER_NONE,
+                                                       cubeTexture.receive())
+             : D3DXCreateTextureFromFileInMemoryEx(&m_device, file.data(), size, D3DX_DEFAULT, D3DX_DEFAULT,
+                                                   levels, 0, format, m_pool, D3DX_FILTER_NONE,
+                                                   D3DX_FILTER_NONE, texture.receive());
+    // Some that the device does not know, such as grey ones, the engine's own reader does.
+    if (result == D3DXERR_INVALIDDATA) return DRV_createAndLoadTexture(G_Image(image, true));
+    P_D3D::check(cube ? "compressed cubemap texture:D3DXCreateCubeTextureFromFileInMemoryEx "
+                      : "compressed texture:D3DXCreateTextureFromFileInMemoryEx ",
+                 result);
+    if (cube) return cubeTexture.detach();
+    return texture.detach();
 }
 
 P_TextureFormat P_D3DTextureLoader::chooseDdsFormat(const G_DdsHeader& header) const {

@@ -85,7 +85,7 @@ void fillEmptyCells(std::vector<LightingData>& records, std::vector<bool>& valid
     }
 }
 
-// Without a box, or for one of the room's.
+// Of the cells in one of the room's boxes, or without one of all its cells.
 static void addGrid(KV_VolumeLighting& lighting, const Room& room, const KV_LevelEntityVolLightingBox* bounds,
                     VoxelGrid& grid, float size) {
     int first[] = {INT_MAX, INT_MAX, INT_MAX}, last[] = {-1, -1, -1};

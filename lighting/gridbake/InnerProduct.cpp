@@ -80,8 +80,8 @@ const DWORD* bytesOf(const direct3d::Pointer<ID3DXBuffer>& code) {
 
 } // namespace
 
-const FaceBasis& cubeFaceBasis(int face) {
-    static const FaceBasis faces[] = {
+const M_Matrix3& cubeFaceBasis(int face) {
+    static const M_Matrix3 faces[] = {
         {{0, 0, -1}, {0, 1, 0}, {1, 0, 0}}, {{0, 0, 1}, {0, 1, 0}, {-1, 0, 0}},
         {{1, 0, 0}, {0, 0, -1}, {0, 1, 0}}, {{1, 0, 0}, {0, 0, 1}, {0, -1, 0}},
         {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}},  {{-1, 0, 0}, {0, 1, 0}, {0, 0, -1}},
@@ -142,13 +142,11 @@ void InnerProduct::createMask() {
         auto* texel =
             reinterpret_cast<float*>(static_cast<BYTE*>(locked.pBits) + std::ptrdiff_t(j) * locked.Pitch);
         for (int i = 0; i < 6 * m_size; ++i) {
-            const FaceBasis& basis = cubeFaceBasis(i / m_size);
             const double u = (i % m_size + 0.5) * 2 / m_size - 1, v = 1 - (j + 0.5) * 2 / m_size;
-            const double squared = u * u + v * v + 1, distance = std::sqrt(squared);
-            const double share = 4.0 / m_size / m_size / (squared * distance);
+            const double distance = std::sqrt(u * u + v * v + 1);
+            const double share = 4.0 / m_size / m_size / (distance * distance * distance);
             const M_Vector3d direction =
-                (M_Vector3d(basis.right) * u + M_Vector3d(basis.up) * v + M_Vector3d(basis.forward)) /
-                distance;
+                M_Vector3d(u, v, 1) / distance * M_Matrix3d(cubeFaceBasis(i / m_size));
             for (int axis = 0; axis < 3; ++axis) *texel++ = float(along * direction[axis] * share);
             *texel++ = float(everywhere * share);
         }

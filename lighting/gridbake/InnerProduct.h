@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bedrock/Exception.h"
-#include "outside/maths/Vector3.h"
+#include "outside/maths/Matrix3.h"
 #include "platform/direct3d/Device.h"
 
 #include <array>
@@ -9,11 +9,8 @@
 
 namespace gridbake {
 
-// The way a cube's face looks, and what is right and up there.
-struct FaceBasis {
-    M_Vector3 right, up, forward;
-};
-const FaceBasis& cubeFaceBasis(int face); // 0 to 5
+// What is right, up and ahead for who looks through a face of a cube; 0 to 5.
+const M_Matrix3& cubeFaceBasis(int face);
 
 class InnerProductException_InitializationError : public R_Exception {
 public:

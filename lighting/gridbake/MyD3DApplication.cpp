@@ -207,11 +207,7 @@ void CMyD3DApplication::drawPreview() const {
         break;
     }
 
-    constexpr float nearest = 0.1f, farthest = 100, depth = farthest / (farthest - nearest);
-    const M_Matrix3 rotation(m_camera.getInvMatrix());
-    const M_Matrix4 worldToView(M_Matrix4x3(rotation, -(M_Vector3(eye) * rotation)));
-    m_scene->beginDrawing(worldToView * M_Matrix4({3.0f / 4, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, depth, 1},
-                                                  {0, 0, -depth * nearest, 0}));
+    m_scene->beginDrawing(worldToClip(M_Vector3(eye), M_Matrix3(m_camera.getMatrix()), 4.0f / 3));
     m_scene->useEvenLight(ambient + directional);
     for (const auto& room : m_scene->rooms) m_scene->draw(*room);
 }

@@ -14,6 +14,9 @@ class KV_Texture;
 
 namespace gridbake {
 
+// What is seen from a place, 90 degrees high. The rows of `axes` are what is right, up and ahead there.
+M_Matrix4 worldToClip(const M_Vector3& eye, const M_Matrix3& axes, float aspect = 1);
+
 // A level's rooms as the device draws them: in the light that their lightmaps hold.
 class Scene {
 public:

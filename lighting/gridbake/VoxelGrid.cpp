@@ -33,7 +33,9 @@ void VoxelGrid::measure(const std::vector<Room*>& rooms, float size) {
     }
     // Rooms that lie so far apart do so by mistake, and it would take for ever to look through what is
     // between.
-    if (total / CHAR_BIT > double(Sys->getTotalPhysicalMemory())) refuseSize();
+    if (total / CHAR_BIT > double(Sys->getTotalPhysicalMemory()) ||
+        *std::max_element(m_count, m_count + 3) == INT_MAX)
+        refuseSize();
 }
 
 void VoxelGrid::refuseSize() const {

@@ -12,26 +12,15 @@ namespace gridbake {
 
 namespace {
 
-// A quarter of all directions' width, with texels where the weights expect them: pixels lie half of one
-// further up and to the left.
-M_Matrix4 worldToClip(const M_Vector3& eye, const FaceBasis& face, float pixels) {
-    constexpr float nearest = 0.1f, farthest = 100, depth = farthest / (farthest - nearest);
-    const M_Matrix3 columns(face.right, face.up, face.forward);
-    const M_Matrix3 rotation = M_Matrix3(columns).transpose();
-    return M_Matrix4(M_Matrix4x3(rotation, -(eye * rotation))) *
-           M_Matrix4({1, 0, 0, 0}, {0, 1, 0, 0}, {-1 / pixels, 1 / pixels, depth, 1},
-                     {0, 0, -depth * nearest, 0});
-}
-
-// Whether a part of the polygon is seen. Cut by one side of the view after the other, none of it would be
-// left.
-bool isInView(std::vector<M_Vector3> outline, const M_Vector3& eye, const FaceBasis& face) {
-    for (const M_Vector3& inwards : {face.forward, face.forward + face.right, face.forward - face.right,
-                                     face.forward + face.up, face.forward - face.up}) {
+// Whether a part of the polygon is seen. Else nothing is left of it when it is cut by what bounds the view.
+bool isInView(std::vector<M_Vector3> outline, const M_Vector3& eye, const M_Matrix3& face) {
+    for (const M_Vector3& inwards : {M_Vector3(0, 0, 1), M_Vector3(1, 0, 1), M_Vector3(-1, 0, 1),
+                                     M_Vector3(0, 1, 1), M_Vector3(0, -1, 1)}) {
+        const M_Vector3 normal = inwards * face;
         std::vector<M_Vector3> rest;
         for (std::size_t i = 0; i < outline.size(); ++i) {
             const M_Vector3 &from = outline[i], &to = outline[(i + 1) % outline.size()];
-            const float a = inwards.dot(from - eye), b = inwards.dot(to - eye);
+            const float a = normal.dot(from - eye), b = normal.dot(to - eye);
             if (a >= 0) rest.push_back(from);
             if ((a < 0) != (b < 0)) rest.push_back(from + (to - from) * (a / (a - b)));
         }
@@ -82,8 +71,11 @@ std::vector<LightingData> VoxelLighting::computeVoxelLighting(const Room& room,
     return records;
 }
 
-void VoxelLighting::drawSurroundings(const Room& room, const M_Vector3& eye, const FaceBasis& face) const {
-    m_scene.beginDrawing(worldToClip(eye, face, PictureSize));
+void VoxelLighting::drawSurroundings(const Room& room, const M_Vector3& eye, const M_Matrix3& face) const {
+    // The weights count with the middles of pixels, which the device has at their upper left corners.
+    constexpr float half = 1.0f / PictureSize;
+    const M_Matrix4 shift({1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {-half, half, 0, 1});
+    m_scene.beginDrawing(worldToClip(eye, face) * shift);
     m_scene.draw(room);
     std::set<const Room*> drawn;
     for (const Room::Link& link : room.links)

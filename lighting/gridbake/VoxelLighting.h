@@ -23,7 +23,7 @@ public:
 private:
     static constexpr int PictureSize = 256;
 
-    void drawSurroundings(const Room& room, const M_Vector3& eye, const FaceBasis& face) const;
+    void drawSurroundings(const Room& room, const M_Vector3& eye, const M_Matrix3& face) const;
 
     const Scene& m_scene;
     InnerProduct m_product;

@@ -67,16 +67,19 @@ BOOL CEditorApp::InitInstance() {
     frame->SetTitle(frame->GetTitle() + " [" __DATE__ "]");
     frame->OnUpdateFrameTitle(FALSE);
     frame->ShowWindow(SW_SHOWMAXIMIZED);
+    frame->updateBars();
     frame->UpdateWindow();
 
     settings.load(*this);
     m_device = std::make_unique<P_Device>();
+    BOOL goesOn = TRUE;
     try {
-        return CQ7TestDlg(settings, frame).DoModal() == IDOK;
+        goesOn = CQ7TestDlg(settings, frame).DoModal() == IDOK;
     } catch (R_Exception* error) { // effects can be edited without a picture of them
         AfxMessageBox(error->getErrorMessage());
-        return TRUE;
     }
+    settings.save(*this);
+    return goesOn;
 }
 
 int CEditorApp::ExitInstance() {

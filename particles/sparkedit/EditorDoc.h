@@ -26,6 +26,7 @@ public:
     static CEditorDoc* getOpen(); // there is one at a time, or none
 
     PSE_Configuration& getEffect() { return m_effect; }
+    const PSE_History& getHistory() const { return m_history; }
 
     // --- edits
     void edit(const std::function<void()>& change);
@@ -54,7 +55,7 @@ public:
     void endPreview();  // its window goes
     bool stepPreview(); // while there is nothing else to do; false when it was too early for a frame
     bool isPreviewRunning() const { return m_preview != nullptr; }
-    bool isPreviewMoving() const { return m_preview && !m_pauseReasons; }
+    bool isPreviewMoving() const;
     void togglePreviewPause();
     void toggleCameraFollows();
     enum PauseReason { NO_FOCUS = 1, MOVING = 2, OTHER_PROGRAM = 4 };
@@ -80,7 +81,7 @@ private:
     void OnUpdateEditRedo(CCmdUI* ui);
 
     void updatePreview();
-    void playPreview();
+    void playPreview(bool (PSE_Preview::*play)());
     void chooseColor(G_Color& color);
     void OnBackgroundColor() { chooseColor(m_effect.preview.background); }
     void OnAmbientColor() { chooseColor(m_effect.preview.ambient); }

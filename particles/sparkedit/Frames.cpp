@@ -4,6 +4,7 @@
 #include "particles/sparkedit/pages/BaseFormView.h"
 #include "platform/windows/MessageMap.h"
 
+#include <algorithm>
 #include <iterator>
 
 IMPLEMENT_DYNCREATE(CEditorFrame, CMDIFrameWnd)
@@ -41,18 +42,29 @@ int CEditorFrame::OnCreate(CREATESTRUCT* create) {
     return 0;
 }
 
+// The effect can be saved while all its windows are minimised, too.
+BOOL CEditorFrame::OnCmdMsg(UINT id, int code, void* extra, AFX_CMDHANDLERINFO* info) {
+    if (CMDIFrameWnd::OnCmdMsg(id, code, extra, info)) return TRUE;
+    CEditorDoc* const document = MDIGetActive() ? nullptr : CEditorDoc::getOpen();
+    return document && document->OnCmdMsg(id, code, extra, info);
+}
+
 // What to do next, for those who do not know.
 void CEditorFrame::GetMessageString(UINT id, CString& text) const {
     CMDIFrameWnd::GetMessageString(id, text);
     CEditorDoc* const document = id == AFX_IDS_IDLEMESSAGE ? CEditorDoc::getOpen() : nullptr;
     if (!document) return;
     const PSE_Configuration& effect = document->getEffect();
+    const auto bare = std::ranges::find_if(
+        effect.particles, [](const auto& particle) { return particle->bitmaps.containers.empty(); });
     if (effect.particles.empty())
         text = "Make a particle: \"New\" below the list on the left. F1 shows how effects are made.";
     else if (effect.emitters.empty())
         text = "Make an emitter: choose \"Particle Emitter\" above the list on the left, then \"New\".";
     else if (effect.system.emissions.empty())
         text = "Let the emitter emit the particle: select \"Particle System Root\", then \"New\" below it.";
+    else if (bare != effect.particles.end())
+        text = "\"" + (*bare)->name + "\" has no pictures yet: double-click it and press \"Import\".";
     else
         text = "Double-click a particle or emitter to change it. F5 shows the effect.";
 }

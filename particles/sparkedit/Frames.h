@@ -11,6 +11,7 @@ class CEditorFrame : public CMDIFrameWnd {
     DECLARE_DYNCREATE(CEditorFrame)
     DECLARE_MESSAGE_MAP()
 
+    BOOL OnCmdMsg(UINT id, int code, void* extra, AFX_CMDHANDLERINFO* info) override;
     void GetMessageString(UINT id, CString& text) const override;
     int OnCreate(CREATESTRUCT* create);
     void OnActivateApp(BOOL active, DWORD thread);

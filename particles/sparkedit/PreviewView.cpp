@@ -87,7 +87,7 @@ void CPreviewView::OnDestroy() {
 // ---------------------------------------------------------------------------------------------------- input
 
 void CPreviewView::OnSetFocus(CWnd* other) {
-    document().pausePreviewClock(CEditorDoc::NO_FOCUS, false);
+    if (GetDocument()) document().pausePreviewClock(CEditorDoc::NO_FOCUS, false);
     CView::OnSetFocus(other);
 }
 
@@ -124,7 +124,15 @@ END_MESSAGE_MAP()
 
 CEditorDoc* CRenderFrame::document() { return dynamic_cast<CEditorDoc*>(GetActiveDocument()); }
 
+void CRenderFrame::OnUpdateFrameTitle(BOOL addToTitle) {
+    CMDIChildWnd::OnUpdateFrameTitle(addToTitle);
+    CString title;
+    GetWindowText(title);
+    SetWindowText(title + ": Preview");
+}
+
 void CRenderFrame::usePlace() {
+    SetIcon(CEditorApp::MAIN_FRAME); // not that of a curve
     const PreviewPlace& place = CEditorApp::getInstance().previewPlace;
     RecalcLayout();
     CRect window, client;

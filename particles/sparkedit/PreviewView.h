@@ -40,6 +40,7 @@ class CRenderFrame : public CMDIChildWnd {
     DECLARE_MESSAGE_MAP()
 
 public:
+    void OnUpdateFrameTitle(BOOL addToTitle) override;
     void usePlace();
     void storePlace() const;
 

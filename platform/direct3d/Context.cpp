@@ -111,7 +111,10 @@ Context::Description Context::describe() {
     return {text(GL_VENDOR), text(GL_RENDERER), driverVersion(text(GL_VERSION))};
 }
 
+static thread_local const Context* lastUsed = nullptr;
+
 Context::~Context() {
+    if (lastUsed == this) lastUsed = nullptr;
     if (eglGetCurrentContext() == m_context) {
         eglMakeCurrent(display(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
     }
@@ -122,6 +125,11 @@ void Context::use() {
     if (eglGetCurrentContext() != m_context) {
         eglMakeCurrent(display(), EGL_NO_SURFACE, EGL_NO_SURFACE, m_context);
     }
+    lastUsed = this;
+}
+
+void Context::useAgain() {
+    if (lastUsed != this) use();
 }
 
 } // namespace direct3d

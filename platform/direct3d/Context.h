@@ -17,6 +17,8 @@ public:
     Context& operator=(const Context&) = delete;
 
     void use(); // before OpenGL is called: another device may have drawn in between
+    // The same within a scene, for thousands of draws: asks OpenGL for nothing. Only devices draw then.
+    void useAgain();
 
     // Pictures are read back and written through this framebuffer; drawing has its own.
     unsigned transferFramebuffer() const { return m_transferFramebuffer; }

@@ -79,7 +79,7 @@ HRESULT Core::draw(D3DPRIMITIVETYPE type, UINT primitiveCount, Renderer::Draw dr
     const std::uint64_t count = vertexCount(type, primitiveCount);
     if (count == 0) return refuse("there is no primitive of type " + std::to_string(type));
     if (count > 0x7FFFFFFF || draw.first > 0x7FFFFFFF) return refuse("too many primitives at once");
-    context->use();
+    isInScene ? context->useAgain() : context->use();
     draw.type = type;
     draw.count = static_cast<UINT>(count);
     HRESULT result = renderer.draw(state, draw);
@@ -266,6 +266,7 @@ HRESULT IDirect3DDevice9::GetViewport(D3DVIEWPORT9* viewport) const {
 
 HRESULT IDirect3DDevice9::BeginScene() {
     if (m_core->isInScene) return refuse("the last scene has not ended");
+    m_core->context->use();
     m_core->isInScene = true;
     return D3D_OK;
 }

@@ -19,18 +19,16 @@
 
 using namespace std::chrono_literals;
 
-// Qt ends a program that finds no display, unless it has been told to do without.
-static void prepareForNoDisplay() {
-    if (std::getenv("QT_QPA_PLATFORM")) return;
-    const bool hasDisplay = std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
-    ::setenv("QT_QPA_PLATFORM", hasDisplay ? "xcb;offscreen" : "offscreen", 0);
+// Qt ends a program that finds no display, unless it has been told that it may do without.
+static void allowForNoDisplay() {
+    ::setenv("QT_QPA_PLATFORM", std::getenv("DISPLAY") ? "xcb;offscreen" : "offscreen", 0);
 }
 
 struct CD3DApplication::Session {
     Session(int& argc, char** argv) {
         if (QCoreApplication::instance()) return; // a test's
         const platform::MessageBoxHook hook = platform::setMessageBoxHook({});
-        prepareForNoDisplay();
+        allowForNoDisplay();
         m_session.emplace(argc, argv);
         platform::setMessageBoxHook(hook); // instead of boxes
     }
@@ -55,8 +53,10 @@ public:
     // A desktop shows a window when it finds the time, and what is painted before that is lost.
     void waitUntilShown() const {
         const double start = Sys->getAppAge();
-        while (!widget()->windowHandle()->isExposed() && Sys->getAppAge() < start + 0.5)
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 50);
+        while (!widget()->windowHandle()->isExposed() && Sys->getAppAge() < start + 0.5) {
+            QCoreApplication::processEvents();
+            std::this_thread::sleep_for(1ms);
+        }
     }
 
 protected:

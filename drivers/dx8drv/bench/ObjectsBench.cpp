@@ -75,7 +75,8 @@ public:
             const G_Image texture = makeTexture(i);
             m_maps[i].construct(&texture, nullptr);
             m_maps[i].validate();
-            P_MaterialHelpers::makeTexture(&m_materials[i], P_Material::FILTER_BILINEAR_MIPMAPPED);
+            P_MaterialHelpers::makeTextureTransparent(&m_materials[i], P_Material::FILTER_BILINEAR_MIPMAPPED,
+                                                      false, false, false);
             m_materials[i].setTexture(0, &m_maps[i]);
         }
         m_objects = std::vector<P_VirtualObject>(OBJECTS);

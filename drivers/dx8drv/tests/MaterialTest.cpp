@@ -20,8 +20,9 @@ struct Maps {
                  const bool inside = x > 8 && x < 24 && y > 8 && y < 24;
                  return G_Color(x < 16 ? 230 : 40, 160, y < 16 ? 230 : 60, inside ? 90 : 255);
              }));
+        light.setUsage(P_Map::USAGE_LIGHTMAP);
         load(light, makePicture(16, 16, [](int x, int y) {
-                 return G_Color(std::uint8_t(60 + 12 * x), std::uint8_t(60 + 12 * y), 160);
+                 return G_Color(std::uint8_t(30 + 6 * x), std::uint8_t(30 + 6 * y), 80);
              }));
         load(reflection, makePicture(32, 32, [](int x, int y) {
                  return (x / 4 + y / 4) % 2 ? G_Color(90, 0, 0) : G_Color(0, 60, 90);
@@ -236,8 +237,15 @@ TEST_F(Before, FogHidesEachPassInItsOwnWay) {
     EXPECT_NEAR(parts.r, whole.r, 2);
     EXPECT_NEAR(parts.b, whole.b, 2);
 
+    // Switched off for all, also for the one that was drawn last.
+    accessCaps().simultaneousTextures = 8;
+    const Made last = reflecting();
+    last->setTexture(0, &white);
+    last->setTexture(1, &white);
+    last->setFogSource(P_Material::FOG_LINEAR);
+    EXPECT_NEAR(getMiddle(*last).r, 128, 2);
     P_Material::setRuntimeFogEnable(false);
-    EXPECT_NEAR(inFog(reflecting()).r, 40 + 51, 2);
+    EXPECT_NEAR(getMiddle(*last).r, 255, 0);
     P_Material::setRuntimeFogEnable(true);
 }
 

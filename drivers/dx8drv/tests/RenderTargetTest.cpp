@@ -84,4 +84,8 @@ TEST_F(Textured, RefusesWhatTheDeviceCannotHave) {
         EXPECT_EQ(testkit::errorOf<P_DriverException_Failed>([&] { map.validate(); }).empty(),
                   kind != P_Map::VOLUME);
     }
+    P_Map plain(&picture, nullptr), missing;
+    plain.validate();
+    for (P_Map* const map : {&plain, &missing}) EXPECT_THROW(driver.setRenderTarget(map), P_DriverException*);
+    EXPECT_EQ(driver.getWidth(), SIZE);
 }

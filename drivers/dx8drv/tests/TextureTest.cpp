@@ -71,6 +71,17 @@ TEST_F(Texture, IsCompressedAndComesBackAsAFile) {
     EXPECT_EQ(compress().getDdsHeader()->fourCC, G_DdsHeader::DXT3);
 }
 
+TEST_F(Texture, IsCompressedWhateverItsSize) {
+    for (const auto& [width, height] : {std::pair(1, 1), {3, 5}, {10, 6}, {130, 2}}) {
+        const G_Image plain = makePicture(width, height, [](int, int) { return G_Color(0, 255, 0); });
+        map.construct(&plain, nullptr);
+        map.validate();
+        const G_Image file(compress(), true);
+        EXPECT_EQ(file.getWidth(), width);
+        EXPECT_EQ(getDifference(file, plain), 0);
+    }
+}
+
 TEST_F(Texture, LoadsFilesWithoutTheLevelsThatAreTooLarge) {
     const G_Image ramp = makeRamp(64, false);
     map.construct(&ramp, nullptr);
@@ -106,6 +117,21 @@ TEST_F(Texture, IsUnpackedForADeviceThatCannotRead) {
     EXPECT_EQ(unpacked.m_device.format.bitsPerPixel, 32);
     EXPECT_EQ(unpacked.convertToDDS(), 0u);
     mode = before;
+}
+
+TEST_F(Texture, ShowsGreyFilesToo) {
+    std::uint32_t header[32] = {0x20534444, 124, 0x1007, 4, 4};
+    header[19] = 32;      // the size of what follows
+    header[20] = 0x20000; // grey
+    header[22] = 8;       // bits a pixel, all of them red
+    header[23] = 0xFF;
+    const auto* const bytes = reinterpret_cast<const std::uint8_t*>(header);
+    std::vector<std::uint8_t> file(bytes, bytes + sizeof header);
+    file.resize(sizeof header + 16, 70);
+    const G_Image grey(G_Image::DDS, file.data(), int(file.size()));
+    map.construct(&grey, nullptr);
+    map.validate();
+    EXPECT_EQ(getMiddle(), G_Color(70, 70, 70));
 }
 
 TEST_F(Texture, GivesAndTakesPixels) {

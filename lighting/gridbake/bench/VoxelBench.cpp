@@ -144,12 +144,11 @@ private:
         std::vector<float> texels;
         for (int j = 0; j < Size; ++j)
             for (int i = 0; i < Width; ++i) {
-                const FaceBasis& basis = cubeFaceBasis(i / Size);
                 const float u = (float(i % Size) + 0.5f) * 2 / Size - 1, v = 1 - (float(j) + 0.5f) * 2 / Size;
                 const float distance = std::sqrt(u * u + v * v + 1),
                             share = 4.0f / Size / Size / (distance * distance * distance);
                 const M_Vector3 direction =
-                    (basis.right * u + basis.up * v + basis.forward) *
+                    M_Vector3(u, v, 1) * cubeFaceBasis(i / Size) *
                     (share / distance * std::sqrt(3 / (4 * std::numbers::pi_v<float>)));
                 texels.insert(texels.end(), {direction.x, direction.y, direction.z,
                                              share * std::sqrt(1 / (4 * std::numbers::pi_v<float>))});
@@ -226,13 +225,9 @@ private:
     }
 
     void draw(const M_Vector3& eye, int number) {
-        const FaceBasis& face = cubeFaceBasis(number);
-        constexpr float nearest = 0.1f, farthest = 100, depth = farthest / (farthest - nearest);
-        const M_Matrix3 rotation = M_Matrix3(face.right, face.up, face.forward).transpose();
         // The first row is the top one.
-        const M_Matrix4 toClip =
-            M_Matrix4(M_Matrix4x3(rotation, -(eye * rotation))) *
-            M_Matrix4({1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, 2 * depth - 1, 1}, {0, 0, -2 * depth * nearest, 0});
+        const M_Matrix4 toClip = worldToClip(eye, cubeFaceBasis(number)) *
+                                 M_Matrix4({1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, 2, 0}, {0, 0, -1, 1});
         glUseProgram(m_draw);
         glUniformMatrix4fv(m_toClip, 1, GL_FALSE, &toClip[0].x);
         glViewport(number * Size, 0, Size, Size);

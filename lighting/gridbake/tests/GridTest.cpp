@@ -116,8 +116,9 @@ TEST_F(Grids, TakeTheNextRoomsLightBeyondADoorwayOnly) {
 
 TEST_F(Grids, ThatAreTooLargeAreRefusedWithTheirSize) {
     prepare(addRoom("Here", 0));
-    prepare(addRoom("Astray", 1e9));
+    prepare(addRoom("Astray", 1e10));
     EXPECT_THAT(testkit::errorOf([&] { place(0.1f); }), testing::HasSubstr("x 80 x 80 cells"));
+    EXPECT_THAT(testkit::errorOf([&] { place(4); }), testing::HasSubstr("x 2 x 2 cells"));
 }
 
 TEST(EmptyCells, AreFilledUpToEightCellsFar) {

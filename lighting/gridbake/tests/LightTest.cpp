@@ -153,4 +153,23 @@ TEST_F(Light, ComesThroughADoorway) {
     EXPECT_LT(light[2].ambient[0] + 0, 2) << "beside the doorway";
 }
 
+TEST_F(Light, IsMeasuredAgainAfterTheDeviceWasLost) {
+    KV_LevelEntityMesh& room = addRoom("Room", {}, Black);
+    paint(wallOf(room, Right), Red);
+    document.accessLevel()->handleParenting(true);
+    scene.prepareScene(document);
+    VoxelLighting lighting(scene);
+    const auto measure = [&] {
+        scene.setStates();
+        lighting.restore();
+        return colourOf(lighting.computeVoxelLighting(*scene.selectedRooms[0], {{0, 2, 0}})[0]);
+    };
+    const std::vector<float> before = measure();
+    device->getD3DDevice()->lose();
+    device->getD3DDevice()->giveBack();
+    lighting.release();
+    ASSERT_TRUE(device->reset());
+    EXPECT_EQ(measure(), before);
+}
+
 } // namespace

@@ -15,6 +15,11 @@ P_Material::~P_Material() {
     if (P_OutputPrimitive::m_currentMaterial == this) P_OutputPrimitive::forgetCurrentMaterial();
 }
 
+void P_Material::setRuntimeFogEnable(bool enable) {
+    sm_runtimeFog = enable;
+    P_OutputPrimitive::forgetCurrentMaterial(); // which the device draws with the old setting
+}
+
 // --- layers
 
 void P_Material::init(int textureLayers, int coordinateLayers) {

@@ -142,7 +142,7 @@ public:
     // While shadows are drawn, shaders are left out.
     static void setShadowMaterial(bool shadow) { sm_shadowMaterial = shadow; }
     static bool getShadowMaterial() { return sm_shadowMaterial; }
-    static void setRuntimeFogEnable(bool enable) { sm_runtimeFog = enable; }
+    static void setRuntimeFogEnable(bool enable);
     static bool getRuntimeFogEnable() { return sm_runtimeFog; }
 
 private:

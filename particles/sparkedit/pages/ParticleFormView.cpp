@@ -93,6 +93,14 @@ void CParticleFormView::fillLists() {
     fields::fillList(*this, animation, {"Looping", "Lifetime"});
 }
 
+static CString nameOfBitmaps(const PSE_Particle& particle) {
+    if (particle.containerFile.IsEmpty()) return "Import";
+    const CString file = particle.containerFile.Mid(particle.containerFile.ReverseFind('\\') + 1);
+    const int end = particle.containerBlock.Find(" ["); // the file follows there too
+    const CString block = end < 0 ? particle.containerBlock : particle.containerBlock.Left(end);
+    return block.IsEmpty() ? file : file + ": " + block;
+}
+
 void CParticleFormView::DoDataExchange(CDataExchange* dx) {
     CElementFormView::DoDataExchange(dx);
     auto& particle = values<PSE_Particle>();
@@ -116,8 +124,7 @@ void CParticleFormView::DoDataExchange(CDataExchange* dx) {
                  {alignStretch, PSE_Particle::ALIGN_STRETCH},
                  {randomSequence, PSE_Particle::RANDOM_SEQUENCE_DIRECTION}};
     for (const auto& box : boxes) fields::exchangeBit(dx, box.id, particle.flags, box.flag);
-    if (!dx->m_bSaveAndValidate)
-        SetDlgItemText(bitmaps, particle.containerBlock.IsEmpty() ? "Import" : particle.containerBlock);
+    if (!dx->m_bSaveAndValidate) SetDlgItemText(bitmaps, nameOfBitmaps(particle));
 }
 
 void CParticleFormView::enableFields() {
@@ -153,6 +160,6 @@ void CParticleFormView::OnImportBitmaps() {
     CString summary;
     auto& particle = static_cast<PSE_Particle&>(*getObject());
     document().edit([&] { particle.importBitmaps(file, block, &summary); });
-    SetDlgItemText(bitmaps, block.IsEmpty() ? "Import" : block);
+    SetDlgItemText(bitmaps, nameOfBitmaps(particle));
     AfxMessageBox(summary, MB_ICONINFORMATION);
 }

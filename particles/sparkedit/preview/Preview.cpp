@@ -10,7 +10,9 @@
 #include "particles/sparkedit/preview/Stage.h"
 #include "particles/sparklib/ParticleSystem.h"
 
+#include <algorithm>
 #include <chrono>
+#include <tuple>
 
 namespace {
 
@@ -41,6 +43,10 @@ private:
 
 struct PSE_Preview::Scene {
     explicit Scene(PSE_Configuration& effect) : effect(effect), counters(stage.scene) {}
+
+    bool standsStill() const { return isPaused || isClockPaused; }
+    int countParticles() const { return particles ? int(particles->getAliveParticles()) : 0; }
+    void advance(float seconds); // of the effect's own time
 
     PSE_Configuration& effect;
     PSE_Stage stage;
@@ -95,6 +101,17 @@ bool PSE_Preview::start() {
     return changed;
 }
 
+bool PSE_Preview::update() {
+    Scene& scene = *m_scene;
+    const bool wasPaused = scene.isPaused;
+    constexpr float longest = 10, frame = 1 / 30.f;
+    const float age = std::min(scene.age, longest);
+    const bool changed = start();
+    scene.isPaused = wasPaused;
+    while (scene.standsStill() && scene.age < age) scene.advance(frame);
+    return changed;
+}
+
 void PSE_Preview::reset() {
     Scene& scene = *m_scene;
     scene.stage.reset(scene.effect.preview);
@@ -110,9 +127,7 @@ void PSE_Preview::reset() {
 bool PSE_Preview::step() {
     Scene& scene = *m_scene;
     const double time = now();
-    if (scene.isPaused || scene.isClockPaused ||
-        !scene.pace.isDue(time, scene.effect.preview.maximumFrameRate))
-        return false;
+    if (scene.standsStill() || !scene.pace.isDue(time, scene.effect.preview.maximumFrameRate)) return false;
     scene.frameRate.count(time);
     // What the program did meanwhile, such as showing a dialog, is not caught up.
     constexpr double longest = 0.25;
@@ -122,19 +137,18 @@ bool PSE_Preview::step() {
     return true;
 }
 
-void PSE_Preview::advance(float seconds) {
-    Scene& scene = *m_scene;
-    const PSE_PreviewSettings& settings = scene.effect.preview;
-    seconds *= settings.timeScale;
-    scene.age += seconds;
-    scene.stage.advance(settings, seconds);
-    if (scene.objectModel) scene.objectModel->lights.animate(scene.age);
-    if (scene.sceneModel) scene.sceneModel->lights.animate(scene.age);
-    if (!scene.particles) return;
+void PSE_Preview::advance(float seconds) { m_scene->advance(seconds * m_scene->effect.preview.timeScale); }
+
+void PSE_Preview::Scene::advance(float seconds) {
+    age += seconds;
+    stage.advance(effect.preview, seconds);
+    if (objectModel) objectModel->lights.animate(age);
+    if (sceneModel) sceneModel->lights.animate(age);
+    if (!particles) return;
     // Particles that move with the object have its velocity already.
-    const bool inWorld = scene.effect.runtime.space == PSE_RuntimeSettings::WORLD_SPACE;
-    scene.particles->update(seconds, inWorld ? scene.stage.getVelocity() : M_Vector3());
-    scene.maximum = std::max(scene.maximum, getParticleCount());
+    const bool inWorld = effect.runtime.space == PSE_RuntimeSettings::WORLD_SPACE;
+    particles->update(seconds, inWorld ? stage.getVelocity() : M_Vector3());
+    maximum = std::max(maximum, countParticles());
 }
 
 void PSE_Preview::setPause(bool paused) {
@@ -153,16 +167,14 @@ void PSE_Preview::setClockPause(bool paused) {
 
 void PSE_Preview::setAmbientOverride(bool override) { m_scene->overridesAmbient = override; }
 
-int PSE_Preview::getParticleCount() const {
-    return m_scene->particles ? int(m_scene->particles->getAliveParticles()) : 0;
-}
+int PSE_Preview::getParticleCount() const { return m_scene->countParticles(); }
 
 int PSE_Preview::getMaximumParticleCount() const { return m_scene->maximum; }
 
 void PSE_Preview::draw() {
     Scene& scene = *m_scene;
     const PSE_PreviewSettings& settings = scene.effect.preview;
-    PSE_Counters::Figures figures{scene.frameRate.get(), getParticleCount(), scene.maximum};
+    PSE_Counters::Figures figures{scene.frameRate.get(), scene.countParticles(), scene.maximum};
     if (PS_ParticleSystem* const particles = scene.particles.get()) {
         figures.isFull = scene.maximum >= int(particles->getMaximumParticles());
         if (particles->hasFlag(P_BaseObject::BOUNDS_VALID)) figures.radius = particles->getBoundingRadius();

@@ -11,6 +11,7 @@
 #include "testkit/TemporaryFolder.h"
 
 #include <QLineEdit>
+#include <filesystem>
 
 // The whole editor for tests, with an effect made from nothing. The program is started once.
 class SparkEditTest : public testing::Test {
@@ -24,6 +25,7 @@ protected:
         });
         ASSERT_TRUE(app.InitInstance());
         atSessionEnd([] { app.ExitInstance(); });
+        app.m_pMainWnd->ShowWindow(SW_RESTORE);
         app.m_pMainWnd->MoveWindow(0, 0, 1600, 1000);
         gui::show(*app.m_pMainWnd);
     }
@@ -41,6 +43,7 @@ protected:
         gui::settle();
     }
 
+    testkit::TemporaryFolder folder;
     testkit::Messages messages; // what boxes say, with their default answers
 
     static CMDIFrameWnd& frame() { return dynamic_cast<CMDIFrameWnd&>(*AfxGetApp()->m_pMainWnd); }
@@ -97,7 +100,10 @@ protected:
     }
     static void makeEmission() { // of what is first in the lists
         selectRoot();
-        gui::whenModal([](QWidget& dialog) { gui::press(*CWnd::fromWidget(&dialog), IDOK); });
+        gui::whenModal([](QWidget& dialog) {
+            gui::picture(*CWnd::fromWidget(&dialog), "emission");
+            gui::press(*CWnd::fromWidget(&dialog), IDOK);
+        });
         gui::press(mainPage(), newEmission);
         gui::settle();
     }
@@ -116,13 +122,26 @@ protected:
         gui::settle();
     }
 
+    // A copy, with its pictures.
+    void openSample(const std::string& name) {
+        if (!std::filesystem::exists(folder / name))
+            for (const auto& file : std::filesystem::directory_iterator(TEST_SAMPLES "/effects"))
+                if (file.is_regular_file()) std::filesystem::copy(file, folder.path());
+        close();
+        CEditorApp::getInstance().OpenDocumentFile((folder / name).c_str());
+        ASSERT_NE(document(), nullptr);
+        gui::settle();
+    }
+
     // Answers the next dialog for a file.
-    static void chooseFile(const std::string& path) {
-        gui::whenModal([path](QWidget& dialog) {
+    static void chooseFile(
+        const std::string& path, std::function<void()> then = [] {}) {
+        gui::whenModal([path, then = std::move(then)](QWidget& dialog) {
             auto* const field = dialog.findChild<QLineEdit*>("fileNameEdit");
             ASSERT_NE(field, nullptr);
             field->setText(QString::fromStdString(path));
             QTest::keyClick(field, Qt::Key_Return);
+            then();
         });
     }
     static void saveAs(const std::string& path) {

@@ -1,4 +1,8 @@
+#include "particles/sparkedit/pages/GraphView.h"
 #include "particles/sparkedit/tests/Editor.h"
+#include "platform/windows/Keys.h"
+
+#include <gmock/gmock.h>
 
 class PagesTest : public SparkEditTest {};
 
@@ -22,6 +26,14 @@ TEST_F(PagesTest, EveryWindowOpens) {
         }
     EXPECT_EQ(frame().children().size(), 2 + std::size(graphs));
     gui::picture(frame(), "graphs");
+    // Arranging the windows does not cut the pages, which nobody could enlarge again.
+    CRect before, after;
+    page.GetParentFrame()->GetWindowRect(before);
+    for (const char* arrangement : {"&Tile", "&Cascade"}) {
+        ASSERT_TRUE(gui::choose(frame(), {"&Window", arrangement}));
+        page.GetParentFrame()->GetWindowRect(after);
+        EXPECT_EQ(after.Size(), before.Size());
+    }
     // They are minimised and restored with their page.
     page.GetParentFrame()->ShowWindow(SW_MINIMIZE);
     gui::settle();
@@ -30,4 +42,40 @@ TEST_F(PagesTest, EveryWindowOpens) {
     page.GetParentFrame()->ShowWindow(SW_RESTORE);
     gui::settle();
     for (CMDIChildWnd* window : frame().children()) EXPECT_FALSE(window->IsIconic());
+}
+
+TEST_F(PagesTest, ANodeTakesItsValuesAsNumbers) {
+    makeObject(false);
+    gui::press(activeView(), 1098); // red, green and blue
+    gui::settle();
+    auto& view = dynamic_cast<CGraphView&>(activeView());
+    gui::key(view, Qt::Key_N);
+    EXPECT_THAT(messages.texts, testing::ElementsAre("No node selected"));
+    gui::key(view, Qt::Key_Right, Qt::ControlModifier);
+    gui::key(view, Qt::Key_2); // the layer
+    gui::whenModal([&](QWidget& widget) {
+        CWnd& dialog = *CWnd::fromWidget(&widget);
+        gui::picture(dialog, "numbers");
+        EXPECT_EQ(CWnd::GetFocus(), dialog.GetDlgItem(1100));
+        gui::enter(dialog, 1100, "256");
+        gui::press(dialog, IDOK);
+        EXPECT_EQ(messages.texts.back(), "Please enter a number between 0 and 255.");
+        gui::enter(dialog, 1100, "200");
+        gui::press(dialog, IDOK);
+    });
+    gui::key(view, Qt::Key_N);
+    EXPECT_EQ(view.getGraph()->getSelectedNode()->values[1], 200);
+    ASSERT_TRUE(gui::choose(frame(), {"&Edit", "&Undo"}));
+    EXPECT_EQ(view.getGraph()->nodes[0].values[1], 127);
+
+    CRect before, after;
+    view.GetParentFrame()->GetWindowRect(before);
+    constexpr auto both = Qt::ControlModifier | Qt::AltModifier | Qt::KeypadModifier;
+    gui::key(view, Qt::Key_Plus, both);
+    view.GetParentFrame()->GetWindowRect(after);
+    EXPECT_EQ(after.TopLeft(), before.TopLeft());
+    EXPECT_EQ(after.Width(), before.Width() * 3 / 2);
+    gui::key(view, Qt::Key_Minus, both);
+    view.GetParentFrame()->GetWindowRect(after);
+    EXPECT_NEAR(after.Width(), before.Width(), 1);
 }
