@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <iterator>
 #include <thread>
 
 namespace GI {
@@ -50,19 +51,23 @@ public:
     EndSignals() {
         stopRequested = 0;
         struct sigaction note = {};
-        note.sa_handler = [](int) { stopRequested = 1; };
+        note.sa_handler = [](int signal) { stopRequested = signal; };
         note.sa_flags = SA_RESTART;
-        for (int i = 0; i < 2; ++i) ::sigaction(Signals[i], &note, &m_old[i]);
+        for (int i = 0; i < Count; ++i) ::sigaction(Signals[i], &note, &m_old[i]);
+        if (m_old[0].sa_handler == SIG_IGN) ::sigaction(SIGHUP, &m_old[0], nullptr); // started with nohup
     }
     ~EndSignals() {
-        for (int i = 0; i < 2; ++i) ::sigaction(Signals[i], &m_old[i], nullptr);
+        // Both the terminal and its shell hang up, the second one while the program still puts its work away.
+        if (stopRequested == SIGHUP) m_old[0].sa_handler = SIG_IGN;
+        for (int i = 0; i < Count; ++i) ::sigaction(Signals[i], &m_old[i], nullptr);
     }
     EndSignals(const EndSignals&) = delete;
     EndSignals& operator=(const EndSignals&) = delete;
 
 private:
-    static constexpr int Signals[] = {SIGINT, SIGTERM};
-    struct sigaction m_old[2];
+    static constexpr int Signals[] = {SIGHUP, SIGINT, SIGTERM};
+    static constexpr int Count = std::size(Signals);
+    struct sigaction m_old[Count];
 };
 
 // Each connection counts as an open file, and a thousand of them are allowed at first: strangers who stay

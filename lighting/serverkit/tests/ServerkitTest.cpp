@@ -102,6 +102,12 @@ TEST(MainLoop, TakesTheEndOfAScriptsInputForNoKey) {
     ::close(input);
 }
 
+TEST(MainLoop, EndsInOrderWhenItsTerminalIsClosed) {
+    runUntilStopped([] { return ::raise(SIGHUP) == 0; });
+    ::raise(SIGHUP); // the shell's, while the server puts its work away
+    ::signal(SIGHUP, SIG_DFL);
+}
+
 TEST(MainLoop, LetsTheServerOpenAsManyFilesAsItMay) {
     rlimit files;
     ::getrlimit(RLIMIT_NOFILE, &files);
