@@ -73,8 +73,8 @@ void skinPlainly(const P_VertexBuffer& source, const std::vector<M_Matrix4x3>& m
         }
         const Float4 squares = normal * normal;
         normal /= std::sqrt(squares[0] + squares[1] + squares[2]);
-        std::memcpy(&target[i].position, &position, sizeof(M_Vector3));
-        std::memcpy(&target[i].normal, &normal, sizeof(M_Vector3));
+        std::memcpy(static_cast<void*>(&target[i].position), &position, sizeof(M_Vector3));
+        std::memcpy(static_cast<void*>(&target[i].normal), &normal, sizeof(M_Vector3));
         target[i].uv = uv[i];
     }
 }
