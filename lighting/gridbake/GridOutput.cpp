@@ -115,10 +115,10 @@ static void addGrid(KV_VolumeLighting& lighting, const Room& room, const KV_Leve
                 const int at[] = {first[0] + x, first[1] + y, first[2] + z};
                 const VoxelGrid::Cell* const cell = grid.find(at[0], at[1], at[2]);
                 if (!cell) continue;
-                // Beyond a doorway the next room's light goes on.
-                if (cell->room != &room &&
-                    !(room.isLinkedTo(cell->room) &&
-                      room.distance(grid.gridPosition(at[0], at[1], at[2])) < 2 * size))
+                // Beyond a doorway the next room's light goes on. Beside it, a wall is in the way.
+                const M_Vector3 position = grid.gridPosition(at[0], at[1], at[2]);
+                if (cell->room != &room && !(room.distance(position) < 2 * size &&
+                                             room.opensInto(*cell->room, position, grid.getSpacing())))
                     continue;
                 records[box.indexOf(x, y, z)] = cell->light;
                 valid[box.indexOf(x, y, z)] = true;

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "outside/maths/Plane3.h"
 #include "outside/maths/Vector2.h"
-#include "outside/maths/Vector3.h"
 #include "render/dxshim/VBuffer.h"
 
 #include <cfloat>
@@ -52,7 +52,10 @@ public:
     // asks for, the fewer voxels count.
     bool acceptsVoxel(const M_Vector3& position, const Voxel& voxel) const;
     float distance(const M_Vector3& position) const; // 0 inside its bounds
-    bool isLinkedTo(const Room* other) const;
+    // Whether an opening into the other room lies there, or no further away along each axis than `reach`.
+    bool opensInto(const Room& other, const M_Vector3& position, const M_Vector3& reach) const;
+    // A place in the room moved away from the walls that are nearer than that.
+    M_Vector3 clearOfWalls(const M_Vector3& position, double distance) const;
 
     KV_LevelEntityMesh& mesh;
     M_Vector3 min{FLT_MAX, FLT_MAX, FLT_MAX}, max{-FLT_MAX, -FLT_MAX, -FLT_MAX}; // of the triangles
@@ -66,6 +69,8 @@ public:
 
 private:
     void addMesh(KV_LevelEntityMesh& part);
+
+    std::vector<M_Plane3d> m_walls;
 };
 
 } // namespace gridbake

@@ -80,6 +80,12 @@ M_Vector3 VoxelGrid::gridPosition(int x, int y, int z) const {
     return position;
 }
 
+M_Vector3 VoxelGrid::getSpacing() const {
+    M_Vector3 spacing = m_max - m_min;
+    for (int axis = 0; axis < 3; ++axis) spacing[axis] /= float(std::max(m_count[axis] - 1, 1));
+    return spacing;
+}
+
 VoxelGrid::Cell* VoxelGrid::find(int x, int y, int z) {
     const auto found = m_cells.find(indexOf(x, y, z));
     return found == m_cells.end() ? nullptr : &found->second;

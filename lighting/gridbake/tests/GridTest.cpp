@@ -69,6 +69,19 @@ TEST_F(Grids, CoverRoomsFromWallToWall) {
     EXPECT_EQ(grid.find(14, 0, 0), nullptr) << "between the rooms";
 }
 
+TEST_F(Grids, FollowARoomThatWasTurnedAndMoved) {
+    KV_LevelEntityMesh& mesh = addRoom("Room", 0);
+    mesh.setRotation(M_Matrix3d().makeRotation(M_Vector3d::unitY(), 0.5));
+    mesh.setPosition({100, -20, 50});
+    const Room& room = prepare(mesh);
+    place(1);
+    const M_Vector3 spacing = grid.getSpacing();
+    const float volume = float(room.voxels.size()) * spacing.x * spacing.y * spacing.z;
+    EXPECT_NEAR(volume, 8 * 8 * (8 + spacing.y), 50);
+    for (const Room::Voxel& voxel : room.voxels)
+        ASSERT_TRUE(mesh.m_pBoundingBSP->inside(M_Vector3d(grid.gridPosition(voxel.x, voxel.y, voxel.z))));
+}
+
 TEST_F(Grids, HaveOneCellWhereARoomIsFlat) {
     Room& room = prepare(addRoom("Room", 0));
     place(9);
@@ -104,14 +117,17 @@ TEST_F(Grids, TakeTheNextRoomsLightBeyondADoorwayOnly) {
     place(1);
     light(first, 1);
     light(second, 2);
-    const auto strengthBeyond = [&] {
+    const auto strengthBeyond = [&](int z) {
         storeVolumeLighting(first, grid, 1);
         const KV_VolumeLighting::Grid& stored = first.mesh.getVolumeLighting()->getGrids().at(0);
-        return strengthOf(stored.cells.at(std::size_t(stored.count[0]) - 1));
+        const CellBox box{stored.count[0], stored.count[1], stored.count[2]};
+        return strengthOf(stored.cells.at(box.indexOf(box.dx - 1, 0, z)));
     };
-    EXPECT_FLOAT_EQ(strengthBeyond(), 1);
-    first.links.push_back({&second, {}});
-    EXPECT_FLOAT_EQ(strengthBeyond(), 2);
+    EXPECT_FLOAT_EQ(strengthBeyond(0), 1);
+    first.links.push_back({&second, {{8, 0, 0.5f}, {8, 2, 0.5f}, {8, 2, 1.5f}, {8, 0, 1.5f}}});
+    EXPECT_FLOAT_EQ(strengthBeyond(0), 2);
+    EXPECT_FLOAT_EQ(strengthBeyond(2), 2) << "up to there it counts for what stands in the doorway";
+    EXPECT_FLOAT_EQ(strengthBeyond(4), 1) << "behind the wall";
 }
 
 TEST_F(Grids, ThatAreTooLargeAreRefusedWithTheirSize) {
