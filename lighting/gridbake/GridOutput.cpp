@@ -109,21 +109,26 @@ static void addGrid(KV_VolumeLighting& lighting, const Room& room, const KV_Leve
                                    room.mesh.getName().GetString());
     std::vector<LightingData> records(box.size(), {.direction = {}});
     std::vector<bool> valid(box.size());
+    std::vector<std::pair<std::size_t, LightingData>> beyond; // the doorways
     for (int z = 0; z < box.dz; ++z)
         for (int y = 0; y < box.dy; ++y)
             for (int x = 0; x < box.dx; ++x) {
                 const int at[] = {first[0] + x, first[1] + y, first[2] + z};
                 const VoxelGrid::Cell* const cell = grid.find(at[0], at[1], at[2]);
                 if (!cell) continue;
-                // Beyond a doorway the next room's light goes on. Beside it, a wall is in the way.
+                const std::size_t index = box.indexOf(x, y, z);
                 const M_Vector3 position = grid.gridPosition(at[0], at[1], at[2]);
-                if (cell->room != &room && !(room.distance(position) < 2 * size &&
-                                             room.opensInto(*cell->room, position, grid.getSpacing())))
-                    continue;
-                records[box.indexOf(x, y, z)] = cell->light;
-                valid[box.indexOf(x, y, z)] = true;
+                if (cell->room == &room) {
+                    records[index] = cell->light;
+                    valid[index] = true;
+                } else if (room.distance(position) < 2 * size &&
+                           room.opensInto(*cell->room, position, grid.getSpacing())) {
+                    beyond.emplace_back(index, cell->light);
+                }
             }
+    // The next room's light goes on beyond a doorway, for what stands in it. Beside it there is a wall.
     fillEmptyCells(records, valid, box);
+    for (const auto& [index, light] : beyond) records[index] = light;
     lighting.addGrid(grid.gridPosition(first[0], first[1], first[2]),
                      grid.gridPosition(last[0], last[1], last[2]), box.dx, box.dy, box.dz,
                      std::move(records));

@@ -13,7 +13,7 @@ namespace gridbake {
 
 namespace {
 
-constexpr int WidestStep = 8; // between the grid lines that count in a room with boxes
+constexpr int WidestStep = 8;       // between the grid lines that count in a room with boxes
 constexpr double Tolerance = 0.001; // of the tree that tells inside from outside
 
 // Whether light comes from it at all. Lamps are among these: their lightmaps hold what they send out.
@@ -81,15 +81,34 @@ bool Room::reaches(int axis, float coordinate) const {
            coordinate <= mesh.getBBoxMax()[axis] + Tolerance;
 }
 
-bool Room::acceptsVoxel(const M_Vector3& position, const Voxel& voxel) const {
+bool Room::Link::isNear(const M_Vector3& position, const M_Vector3& reach) const {
+    if (outline.empty()) return false;
+    for (int axis = 0; axis < 3; ++axis) {
+        const auto [lowest, highest] =
+            std::minmax_element(outline.begin(), outline.end(),
+                                [=](const M_Vector3& a, const M_Vector3& b) { return a[axis] < b[axis]; });
+        if (position[axis] < (*lowest)[axis] - reach[axis] || position[axis] > (*highest)[axis] + reach[axis])
+            return false;
+    }
+    return true;
+}
+
+bool Room::acceptsVoxel(const M_Vector3& position, const Voxel& voxel, const M_Vector3& spacing) const {
     for (int axis = 0; axis < 3; ++axis)
         if (!reaches(axis, position[axis])) return false;
     const M_Vector3d point(position);
     if (!mesh.m_pBoundingBSP->inside(point)) return false;
     if (boxes.empty()) return true;
     int step = WidestStep;
-    for (const KV_LevelEntityVolLightingBox* const box : boxes)
-        if (box->getResolution() < step && box->inside(point)) step = std::max(box->getResolution(), 1);
+    bool isInBox = false;
+    for (const KV_LevelEntityVolLightingBox* const box : boxes) {
+        if (!box->inside(point)) continue;
+        isInBox = true;
+        step = std::clamp(box->getResolution(), 1, step);
+    }
+    if (isInBox && std::any_of(links.begin(), links.end(),
+                               [&](const Link& link) { return link.isNear(position, spacing); }))
+        return true;
     return voxel.x % step == 0 && voxel.y % step == 0 && voxel.z % step == 0;
 }
 
@@ -101,18 +120,8 @@ float Room::distance(const M_Vector3& position) const {
 }
 
 bool Room::opensInto(const Room& other, const M_Vector3& position, const M_Vector3& reach) const {
-    return std::any_of(links.begin(), links.end(), [&](const Link& link) {
-        if (link.room != &other || link.outline.empty()) return false;
-        for (int axis = 0; axis < 3; ++axis) {
-            const auto [lowest, highest] = std::minmax_element(
-                link.outline.begin(), link.outline.end(),
-                [=](const M_Vector3& a, const M_Vector3& b) { return a[axis] < b[axis]; });
-            if (position[axis] < (*lowest)[axis] - reach[axis] ||
-                position[axis] > (*highest)[axis] + reach[axis])
-                return false;
-        }
-        return true;
-    });
+    return std::any_of(links.begin(), links.end(),
+                       [&](const Link& link) { return link.room == &other && link.isNear(position, reach); });
 }
 
 M_Vector3 Room::clearOfWalls(const M_Vector3& position, double distance) const {

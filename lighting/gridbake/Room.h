@@ -35,6 +35,8 @@ public:
     struct Link {
         Room* room;
         std::vector<M_Vector3> outline;
+
+        bool isNear(const M_Vector3& position, const M_Vector3& reach) const; // no further along each axis
     };
     // Triangles that are drawn at once.
     struct Batch {
@@ -49,10 +51,10 @@ public:
     void buildScene();
     bool reaches(int axis, float coordinate) const; // whether its mesh does
     // Whether its light is wanted at a place. The further the grid lines are apart that a volume lighting box
-    // asks for, the fewer voxels count.
-    bool acceptsVoxel(const M_Vector3& position, const Voxel& voxel) const;
+    // asks for, the fewer voxels count; but around an opening all do, as in the room beyond it: what goes
+    // through is then lit alike on both sides.
+    bool acceptsVoxel(const M_Vector3& position, const Voxel& voxel, const M_Vector3& spacing) const;
     float distance(const M_Vector3& position) const; // 0 inside its bounds
-    // Whether an opening into the other room lies there, or no further away along each axis than `reach`.
     bool opensInto(const Room& other, const M_Vector3& position, const M_Vector3& reach) const;
     // A place in the room moved away from the walls that are nearer than that.
     M_Vector3 clearOfWalls(const M_Vector3& position, double distance) const;

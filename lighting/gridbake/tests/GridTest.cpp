@@ -127,7 +127,30 @@ TEST_F(Grids, TakeTheNextRoomsLightBeyondADoorwayOnly) {
     first.links.push_back({&second, {{8, 0, 0.5f}, {8, 2, 0.5f}, {8, 2, 1.5f}, {8, 0, 1.5f}}});
     EXPECT_FLOAT_EQ(strengthBeyond(0), 2);
     EXPECT_FLOAT_EQ(strengthBeyond(2), 2) << "up to there it counts for what stands in the doorway";
-    EXPECT_FLOAT_EQ(strengthBeyond(4), 1) << "behind the wall";
+    EXPECT_FLOAT_EQ(strengthBeyond(3), 1) << "behind the wall";
+}
+
+// Else what goes through a doorway would turn brighter or darker from one step to the next.
+TEST_F(Grids, OfTwoRoomsAgreeInTheDoorwayHoweverDenseTheyAre) {
+    KV_LevelEntityMesh &a = addRoom("First", 0), &b = addRoom("Second", 8);
+    addBox(a, {4, 4, 4}, 8.1, 3);
+    addBox(b, {12, 4, 4}, 8.1, 1);
+    Room &first = prepare(a), &second = prepare(b);
+    const std::vector<M_Vector3> doorway = {{8, 0, 3}, {8, 2, 3}, {8, 2, 5}, {8, 0, 5}};
+    first.links.push_back({&second, doorway});
+    second.links.push_back({&first, doorway});
+    place(0.7f);
+    EXPECT_LT(first.voxels.size(), second.voxels.size() / 5);
+    light(first, 1);
+    light(second, 200);
+    for (Room* const room : {&first, &second}) storeVolumeLighting(*room, grid, 0.7f);
+    for (float y = 0.1f; y < 2; y += 0.3f)
+        for (float z = 3.1f; z < 5; z += 0.3f) {
+            M_Vector3 ambient, direction, light[2];
+            a.getVolumeLighting()->sample({8, y, z}, ambient, light[0], direction);
+            b.getVolumeLighting()->sample({8, y, z}, ambient, light[1], direction);
+            EXPECT_NEAR(light[0].x, light[1].x, 0.001f);
+        }
 }
 
 TEST_F(Grids, ThatAreTooLargeAreRefusedWithTheirSize) {
