@@ -18,7 +18,9 @@ void CEditorDoc::startPreview() {
         CEditorApp::getInstance().tell("There is nothing to show yet: the effect has no enabled emission.");
         return;
     }
+    m_pauseReasons = 0; // who asks for it is there to see it
     if (m_preview) {
+        m_preview->setClockPause(false);
         if (m_isPreviewOld)
             playPreview(&PSE_Preview::start);
         else
@@ -33,7 +35,6 @@ void CEditorDoc::startPreview() {
             m_previewFrame = &frame;
             frame.usePlace();
         });
-        m_pauseReasons = 0;
         m_preview = std::make_unique<PSE_Preview>(m_effect);
         m_preview->setAmbientOverride(m_overridesAmbient);
         playPreview(&PSE_Preview::start);
