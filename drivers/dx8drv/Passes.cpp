@@ -120,18 +120,9 @@ void P_D3DOutputPrimitive::applyPass(P_Material& material, int pass) {
 
     const auto& info = static_cast<P_D3DMaterialInfo&>(material.getInfoBlock()->getDeviceInfo());
     const D3DPassInfo& passInfo = info.getD3DPassInfo(pass);
-    const bool multiplies = passInfo.fog == D3DPassInfo::WHITE_FOG; // what is on the screen
-    bool doubles = false;
     for (std::size_t i = 0; i < passInfo.stages.size(); ++i) {
         const int stage = int(i), texture = passInfo.stages[i].texture;
         P_Map* const map = texture < 0 ? nullptr : material.getTexture(texture);
-        // A lightmap of medium grey leaves its surface as it is, so that light can make it brighter too.
-        const bool isLight = map && map->getUsage() == P_Map::USAGE_LIGHTMAP;
-        if (passInfo.stages[i].states[0] == D3DPassInfo::StageState{D3DTSS_COLOROP, D3DTOP_MODULATE})
-            m_driver.setTextureStageState(stage, D3DTSS_COLOROP,
-                                          isLight ? D3DTOP_MODULATE2X : D3DTOP_MODULATE);
-        else
-            doubles |= isLight && multiplies;
         const auto* const own = map ? dynamic_cast<P_D3DMap*>(map->getDriverMap()) : nullptr;
         if (own) {
             ++map->m_device.uses;
@@ -141,18 +132,16 @@ void P_D3DOutputPrimitive::applyPass(P_Material& material, int pass) {
         m_driver.getDirect3DDevice()->SetTexture(DWORD(stage), own ? own->m_texture : nullptr);
     }
 
-    if (multiplies)
-        m_driver.setRenderState(D3DRS_DESTBLEND,
-                                doubles ? unsigned(D3DBLEND_SRCCOLOR) : passInfo.destinationBlend);
-
     m_driver.setRenderState(D3DRS_ALPHATESTENABLE, passInfo.alphaTest && material.isAlphaTestEnabled());
     const bool fog = passInfo.fog != D3DPassInfo::NO_FOG && material.getFogSource() != FOG_NONE &&
                      P_Material::getRuntimeFogEnable();
     m_driver.setRenderState(D3DRS_FOGENABLE, fog);
     if (!fog) return;
-    m_driver.setRenderState(D3DRS_FOGCOLOR, passInfo.fog == D3DPassInfo::BLACK_FOG ? 0
-                                            : multiplies ? (doubles ? 0xFF808080 : 0xFFFFFFFF)
-                                                         : P_toD3DColor(material.getFogColor()));
+    m_driver.setRenderState(D3DRS_FOGCOLOR, passInfo.fog == D3DPassInfo::BLACK_FOG   ? 0
+                                            : passInfo.fog == D3DPassInfo::WHITE_FOG ? 0xFFFFFFFF
+                                            : passInfo.fog == D3DPassInfo::GREY_FOG
+                                                ? 0xFF808080
+                                                : P_toD3DColor(material.getFogColor()));
 }
 
 // --- drawing

@@ -25,9 +25,10 @@ class WalkWindow : public CWnd {
 public:
     BOOL open() {
         if (!CreateEx(0, nullptr, "Walk: W A S D and the arrow keys fly, a dragged mouse looks around",
-                      WS_OVERLAPPEDWINDOW, CRect(CW_USEDEFAULT, 0, 1024, 768), nullptr, 0))
+                      WS_OVERLAPPEDWINDOW, CRect(0, 0, 1024, 768), nullptr, 0))
             return FALSE;
         deleteWithWindow();
+        CenterWindow();
         const std::string program = platform::programPath();
         const std::string samples = program.substr(0, program.rfind('/') + 1) + "samples/";
         m_frames = std::make_unique<FrameView>(this);

@@ -53,9 +53,10 @@ TEST(WalkWindow, FliesWithTheKeysUntilItIsClosed) {
     const QImage before = gui::picture(window, "walk");
     EXPECT_GT(before.pixelColor(before.width() / 2, before.height() / 2).lightness(), 10);
     QTest::keyPress(window.widget(), Qt::Key_W);
-    QTest::qWait(500);
+    constexpr int patience = 30'000;
+    EXPECT_TRUE(QTest::qWaitFor([&] { return difference(before, gui::picture(window)) > 4; }, patience));
     QTest::keyRelease(window.widget(), Qt::Key_W);
-    EXPECT_GT(difference(before, gui::picture(window, "flown")), 2);
+    gui::picture(window, "flown");
     window.MoveWindow(0, 0, 500, 200);
     gui::settle();
     gui::picture(window, "small");
