@@ -83,6 +83,16 @@ M_Vector3 VoxelGrid::gridPosition(int x, int y, int z) const {
     return position;
 }
 
+Room::Voxel VoxelGrid::nearest(const M_Vector3& position) const {
+    const M_Vector3 spacing = getSpacing();
+    int voxel[3] = {};
+    for (int axis = 0; axis < 3; ++axis)
+        if (m_count[axis] > 1)
+            voxel[axis] = int(std::clamp(std::round((position[axis] - m_min[axis]) / spacing[axis]), 0.0f,
+                                         float(m_count[axis] - 1)));
+    return {voxel[0], voxel[1], voxel[2]};
+}
+
 M_Vector3 VoxelGrid::getSpacing() const {
     M_Vector3 spacing = m_max - m_min;
     for (int axis = 0; axis < 3; ++axis) spacing[axis] /= float(std::max(m_count[axis] - 1, 1));

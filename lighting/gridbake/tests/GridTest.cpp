@@ -130,6 +130,25 @@ TEST_F(Grids, TakeTheNextRoomsLightBeyondADoorwayOnly) {
     EXPECT_FLOAT_EQ(strengthBeyond(3), 1) << "behind the wall";
 }
 
+TEST_F(Grids, GiveAPassageBetweenTheirCellsTheLightOfItsRooms) {
+    KV_LevelEntityMesh &a = addRoom("First", 0), &b = addRoom("Second", 8.6),
+                       &between = *builder.addRoom("Passage", {8, 0, 3}, {8.6, 8, 5}, {});
+    builder.addLamp(between, {8.3, 8, 4});
+    Room &first = prepare(a), &second = prepare(b), &passage = prepare(between);
+    place(2);
+    ASSERT_TRUE(passage.voxels.empty());
+    light(first, 100);
+    light(second, 200);
+    storeVolumeLighting(passage, grid, 2);
+    EXPECT_FALSE(between.getVolumeLighting()->isConstructed()) << "it leads nowhere";
+
+    passage.links = {{&first, {{8, 0, 3}, {8, 2, 5}}}, {&second, {{8.6f, 0, 3}, {8.6f, 2, 5}}}};
+    storeVolumeLighting(passage, grid, 2);
+    M_Vector3 ambient, light, direction;
+    between.getVolumeLighting()->sample({8.3f, 1, 4}, ambient, light, direction);
+    EXPECT_NEAR(light.x, 150, 20);
+}
+
 // Else what goes through a doorway would turn brighter or darker from one step to the next.
 TEST_F(Grids, OfTwoRoomsAgreeInTheDoorwayHoweverDenseTheyAre) {
     KV_LevelEntityMesh &a = addRoom("First", 0), &b = addRoom("Second", 8);
