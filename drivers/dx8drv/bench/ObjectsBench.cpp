@@ -9,6 +9,7 @@
 #include "outside/enginecore/scene/Scene.h"
 #include "outside/enginecore/scene/VirtualObject.h"
 #include "platform/direct3d/Context.h"
+#include "platform/direct3d/bench/PlainOpenGL.h"
 
 #include <benchmark/benchmark.h>
 #include <epoxy/gl.h>
@@ -129,7 +130,7 @@ class PlainScene {
 public:
     explicit PlainScene(const P_Camera& camera) : m_context(direct3d::Context::create()) {
         m_context->use();
-        makeTarget();
+        plain::makeTarget(WIDTH, HEIGHT);
         makeProgram();
         for (int i = 0; i < OBJECTS; ++i) m_meshes.push_back(upload());
         for (int i = 0; i < MATERIALS; ++i) m_textures.push_back(load(makeTexture(i)));
@@ -165,41 +166,18 @@ public:
     }
 
 private:
-    void makeTarget() {
-        GLuint targets[2], framebuffer;
-        glGenTextures(2, targets);
-        glBindTexture(GL_TEXTURE_2D, targets[0]);
-        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGB8, WIDTH, HEIGHT, 0, GL_BGRA, GL_UNSIGNED_BYTE, nullptr);
-        glBindTexture(GL_TEXTURE_2D, targets[1]);
-        glTexImage2D(GL_TEXTURE_2D, 0, GL_DEPTH24_STENCIL8, WIDTH, HEIGHT, 0, GL_DEPTH_STENCIL,
-                     GL_UNSIGNED_INT_24_8, nullptr);
-        glGenFramebuffers(1, &framebuffer);
-        glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, targets[0], 0);
-        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D, targets[1], 0);
-    }
-
     void makeProgram() {
-        const GLuint program = glCreateProgram();
-        const auto attach = [program](GLenum type, const char* text) {
-            const GLuint shader = glCreateShader(type);
-            glShaderSource(shader, 1, &text, nullptr);
-            glCompileShader(shader);
-            glAttachShader(program, shader);
-        };
-        attach(GL_VERTEX_SHADER, R"(#version 330 core
+        const GLuint program = plain::makeProgram(R"(#version 330 core
             uniform mat4 toClip;
             layout(location = 0) in vec3 position;
             layout(location = 1) in vec2 coordinates;
             out vec2 uv;
-            void main() { gl_Position = toClip * vec4(position, 1.0); uv = coordinates; })");
-        attach(GL_FRAGMENT_SHADER, R"(#version 330 core
+            void main() { gl_Position = toClip * vec4(position, 1.0); uv = coordinates; })",
+                                                  R"(#version 330 core
             uniform sampler2D picture;
             in vec2 uv;
             out vec4 colour;
             void main() { colour = texture(picture, uv); })");
-        glLinkProgram(program);
-        glUseProgram(program);
         m_toClip = glGetUniformLocation(program, "toClip");
     }
 

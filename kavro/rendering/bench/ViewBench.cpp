@@ -8,6 +8,7 @@
 #include "kavro/rendering/RenderingContext.h"
 #include "outside/mathgfx/Image.h"
 #include "platform/direct3d/Context.h"
+#include "platform/direct3d/bench/PlainOpenGL.h"
 #include "samples/levels/Levels.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
@@ -152,7 +153,7 @@ class PlainScene {
 public:
     explicit PlainScene(MFC_KavroDoc& document) : m_context(direct3d::Context::create()) {
         m_context->use();
-        makeTarget();
+        plain::makeTarget(width, height);
         makeProgram();
         document.accessLevel()->visitTree([&](KV_LevelEntity* entity) {
             if (const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity)) upload(*mesh);
@@ -202,29 +203,8 @@ private:
         M_Matrix4 toWorld;
     };
 
-    static void makeTarget() {
-        GLuint targets[2], framebuffer;
-        glGenTextures(2, targets);
-        glBindTexture(GL_TEXTURE_2D, targets[0]);
-        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGB8, width, height, 0, GL_BGRA, GL_UNSIGNED_BYTE, nullptr);
-        glBindTexture(GL_TEXTURE_2D, targets[1]);
-        glTexImage2D(GL_TEXTURE_2D, 0, GL_DEPTH24_STENCIL8, width, height, 0, GL_DEPTH_STENCIL,
-                     GL_UNSIGNED_INT_24_8, nullptr);
-        glGenFramebuffers(1, &framebuffer);
-        glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, targets[0], 0);
-        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D, targets[1], 0);
-    }
-
     void makeProgram() {
-        const auto compile = [](GLenum type, const char* text) {
-            const GLuint shader = glCreateShader(type);
-            glShaderSource(shader, 1, &text, nullptr);
-            glCompileShader(shader);
-            return shader;
-        };
-        const GLuint program = glCreateProgram();
-        glAttachShader(program, compile(GL_VERTEX_SHADER, R"(#version 330 core
+        const GLuint program = plain::makeProgram(R"(#version 330 core
             uniform mat4 toClip;
             layout(location = 0) in vec3 position;
             layout(location = 1) in vec2 coordinates;
@@ -233,14 +213,12 @@ private:
                 vec4 place = toClip * vec4(position, 1.0);
                 gl_Position = vec4(place.x, -place.y, 2.0 * place.z - place.w, place.w);
                 uv = coordinates;
-            })"));
-        glAttachShader(program, compile(GL_FRAGMENT_SHADER, R"(#version 330 core
+            })",
+                                                  R"(#version 330 core
             uniform sampler2D picture;
             in vec2 uv;
             out vec4 colour;
-            void main() { colour = texture(picture, uv); })"));
-        glLinkProgram(program);
-        glUseProgram(program);
+            void main() { colour = texture(picture, uv); })");
         m_matrix = glGetUniformLocation(program, "toClip");
     }
 

@@ -1,5 +1,6 @@
 #include "lighting/gridbake/VoxelLighting.h"
 #include "platform/direct3d/Context.h"
+#include "platform/direct3d/bench/PlainOpenGL.h"
 #include "render/dxshim/Direct3D.h"
 #include "samples/levels/Levels.h"
 #include "scenedoc/document/Document.h"
@@ -157,18 +158,9 @@ private:
     }
 
     static GLuint makeProgram(const char* vertexText, const std::string& pixelText) {
-        const GLuint program = glCreateProgram();
-        for (const auto& [type, body] : {std::pair<GLenum, std::string>(GL_VERTEX_SHADER, vertexText),
-                                         {GL_FRAGMENT_SHADER, pixelText}}) {
-            const std::string text = "#version 330 core\n" + body;
-            const char* const start = text.c_str();
-            const GLuint shader = glCreateShader(type);
-            glShaderSource(shader, 1, &start, nullptr);
-            glCompileShader(shader);
-            glAttachShader(program, shader);
-        }
-        glLinkProgram(program);
-        glUseProgram(program);
+        const std::string version = "#version 330 core\n";
+        const GLuint program =
+            plain::makeProgram((version + vertexText).c_str(), (version + pixelText).c_str());
         glUniform1i(glGetUniformLocation(program, "second"), 1);
         return program;
     }

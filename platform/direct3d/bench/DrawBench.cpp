@@ -2,6 +2,7 @@
 #include "platform/direct3d/Direct3D9.h"
 #include "platform/direct3d/Program.h"
 #include "platform/direct3d/Utilities.h"
+#include "platform/direct3d/bench/PlainOpenGL.h"
 
 #include <benchmark/benchmark.h>
 #include <epoxy/gl.h>
@@ -185,7 +186,7 @@ class PlainScene {
 public:
     PlainScene() : m_context(direct3d::Context::create()) {
         m_context->use();
-        makeTarget();
+        plain::makeTarget(width, height);
         makeProgram();
         for (int i = 0; i < smallCount; ++i) m_small.push_back(upload(smallMesh()));
         for (int i = 0; i < largeCount; ++i) m_large.push_back(upload(largeMesh()));
@@ -213,41 +214,18 @@ public:
     }
 
 private:
-    void makeTarget() {
-        GLuint targets[2], framebuffer;
-        glGenTextures(2, targets);
-        glBindTexture(GL_TEXTURE_2D, targets[0]);
-        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGB8, width, height, 0, GL_BGRA, GL_UNSIGNED_BYTE, nullptr);
-        glBindTexture(GL_TEXTURE_2D, targets[1]);
-        glTexImage2D(GL_TEXTURE_2D, 0, GL_DEPTH24_STENCIL8, width, height, 0, GL_DEPTH_STENCIL,
-                     GL_UNSIGNED_INT_24_8, nullptr);
-        glGenFramebuffers(1, &framebuffer);
-        glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, targets[0], 0);
-        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D, targets[1], 0);
-    }
-
     void makeProgram() {
-        auto compile = [](GLenum type, const char* text) {
-            GLuint shader = glCreateShader(type);
-            glShaderSource(shader, 1, &text, nullptr);
-            glCompileShader(shader);
-            return shader;
-        };
-        GLuint program = glCreateProgram();
-        glAttachShader(program, compile(GL_VERTEX_SHADER, R"(#version 330 core
+        const GLuint program = plain::makeProgram(R"(#version 330 core
             uniform mat4 toClip;
             layout(location = 0) in vec3 position;
             layout(location = 1) in vec2 coordinates;
             out vec2 uv;
-            void main() { gl_Position = toClip * vec4(position, 1.0); uv = coordinates; })"));
-        glAttachShader(program, compile(GL_FRAGMENT_SHADER, R"(#version 330 core
+            void main() { gl_Position = toClip * vec4(position, 1.0); uv = coordinates; })",
+                                                  R"(#version 330 core
             uniform sampler2D picture;
             in vec2 uv;
             out vec4 colour;
-            void main() { colour = texture(picture, uv); })"));
-        glLinkProgram(program);
-        glUseProgram(program);
+            void main() { colour = texture(picture, uv); })");
         m_toClip = glGetUniformLocation(program, "toClip");
     }
 
