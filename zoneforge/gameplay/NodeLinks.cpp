@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
 #include <numeric>
+#include <utility>
 
 namespace zoneforge {
 namespace {
@@ -94,33 +96,36 @@ void NodeLinks::prune(const std::vector<M_Vector3>& places) {
 
     std::vector<Way> ways;
     Directions directions;
-    std::vector<std::uint32_t> beside;
+    std::vector<std::uint64_t> beside; // a bit for each way
     for (std::size_t node = 0; node < m_links.size(); ++node) {
         ways.clear();
         for (std::uint16_t& link : m_links[node]) {
             if (link == Removed) continue;
             const M_Vector3 way = places[link] - places[node];
-            ways.push_back({&link, link, M_Vector3(way).normalizeSafe(), way.length()});
+            const float length = way.length();
+            ways.push_back({&link, link, way * (length == 0 ? 0 : 1 / length), length});
         }
         directions.sort(ways);
+        beside.assign(ways.size() / 64 + 1, 0);
         for (std::size_t i = 0; i < ways.size(); ++i) {
             if (*ways[i].link == Removed) continue;
-            beside.clear();
             directions.visitNear(ways[i], [&](std::uint32_t j) {
                 if (j != i && *ways[j].link != Removed &&
                     ways[i].direction.dot(ways[j].direction) > SmallestCosine)
-                    beside.push_back(j);
+                    beside[j / 64] |= std::uint64_t(1) << j % 64;
             });
-            std::sort(beside.begin(), beside.end());
-            for (const std::uint32_t j : beside) {
-                const bool isFarther = ways[j].length >= ways[i].length;
-                const Way &far = isFarther ? ways[j] : ways[i], &near = isFarther ? ways[i] : ways[j];
-                if (!find(near.target, far.target)) continue;
-                *far.link = Removed;
-                if (std::uint16_t* const back = find(far.target, static_cast<std::uint16_t>(node)))
-                    *back = Removed;
-                if (!isFarther) break; // this way itself is gone
-            }
+            bool isGone = false;
+            for (std::size_t word = 0; word < beside.size(); ++word)
+                for (std::uint64_t bits = std::exchange(beside[word], 0); bits && !isGone; bits &= bits - 1) {
+                    const std::size_t j = word * 64 + std::size_t(std::countr_zero(bits));
+                    const bool isFarther = ways[j].length >= ways[i].length;
+                    const Way &far = isFarther ? ways[j] : ways[i], &near = isFarther ? ways[i] : ways[j];
+                    if (!find(near.target, far.target)) continue;
+                    *far.link = Removed;
+                    if (std::uint16_t* const back = find(far.target, static_cast<std::uint16_t>(node)))
+                        *back = Removed;
+                    isGone = !isFarther;
+                }
         }
     }
     for (std::vector<std::uint16_t>& links : m_links) std::erase(links, Removed);
