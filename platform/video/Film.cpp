@@ -11,6 +11,7 @@ extern "C" {
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <utility>
 
 void FilmRelease::operator()(AVCodecContext* decoder) const { avcodec_free_context(&decoder); }
@@ -28,6 +29,14 @@ namespace {
 
 constexpr int largestEdge = 8192;
 constexpr double longestPicture = 10; // seconds; what claims to stay longer is damaged
+
+// What a damaged file names need not be one of them.
+template <class Enumeration> int numberOf(const Enumeration& value) {
+    static_assert(sizeof value == sizeof(int));
+    int number;
+    std::memcpy(&number, &value, sizeof number);
+    return number;
+}
 
 double seconds(std::int64_t stamp, AVRational unit) { return static_cast<double>(stamp) * av_q2d(unit); }
 
@@ -246,10 +255,10 @@ const BYTE* Film::picture(BINKSURFACE surface) {
         height, formats[surface], SWS_BILINEAR | SWS_ACCURATE_RND, nullptr, nullptr, nullptr));
     if (!m_toSurface) return nullptr;
     // Large films keep their colours in another way than small ones.
-    const int* const kept = sws_getCoefficients(frame.colorspace);
+    const int* const kept = sws_getCoefficients(numberOf(frame.colorspace));
     constexpr int unchanged = 1 << 16;
-    sws_setColorspaceDetails(m_toSurface.get(), kept, frame.color_range == AVCOL_RANGE_JPEG, kept, 0, 0,
-                             unchanged, unchanged);
+    sws_setColorspaceDetails(m_toSurface.get(), kept, numberOf(frame.color_range) == AVCOL_RANGE_JPEG, kept,
+                             0, 0, unchanged, unchanged);
     const UINT pitch = Width * pixelBytes(surface);
     // The converter writes a little past the last row.
     m_pixels.resize(std::size_t(pitch) * Height + 64);

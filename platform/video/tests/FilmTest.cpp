@@ -89,6 +89,15 @@ TEST_F(FilmTest, KeepsTheColoursOfLargeFilms) {
     ASSERT_TRUE(film);
     EXPECT_GT(pixel(9, 9) >> 16 & 0xFF, 0xFAu);
     EXPECT_LT(pixel(9, 9) & 0xFFFF, 0x400u);
+    BinkClose(std::exchange(film, nullptr));
+
+    std::string bytes = testkit::readFile(folder / "film.mkv");
+    const std::size_t rule = bytes.find("\x55\xB1\x81\x01");
+    ASSERT_NE(rule, std::string::npos);
+    bytes[rule + 3] = 98; // which does not exist
+    film = BinkOpen(folder.write("strange.mkv", bytes).c_str(), 0);
+    ASSERT_TRUE(film);
+    EXPECT_GT(pixel(9, 9) >> 16 & 0xFF, 0xC0u);
 }
 
 TEST_F(FilmTest, CopiesPartsIntoEverySurface) {
