@@ -108,7 +108,11 @@ Film::Seconds Film::soundAhead() const {
 }
 
 void Film::readAhead() {
-    constexpr std::size_t mostPictures = 32; // while sound is sought that a file keeps far from them
+    // While sound is sought that a file keeps far from its pictures. The largest take hundreds of megabytes.
+    constexpr std::size_t usual = 32, mostPixels = std::size_t(1) << 28;
+    const std::size_t pixels =
+        std::size_t(std::max(m_video->width, 1)) * std::size_t(std::max(m_video->height, 1));
+    const std::size_t mostPictures = std::clamp<std::size_t>(mostPixels / pixels, 2, usual);
     constexpr Seconds enoughSound{0.5};
     while (m_pictures.size() < 2 ||
            (m_sound && soundAhead() < enoughSound && m_pictures.size() < mostPictures)) {
