@@ -443,8 +443,9 @@ TEST_F(GeometryPicture, TextureMatricesBelongToTheInstance) {
 // Nothing else is drawn in between that would have the device told of the material anew.
 TEST_F(GeometryPicture, ATextureThatComesLateIsShown) {
     startLarge();
-    G_Image pixel = makePicture(1, 1, [](int, int) { return G_Color(200, 100, 50); });
-    P_Map map(&pixel, nullptr);
+    const G_Image pixel = makePicture(1, 1, [](int, int) { return G_Color(200, 100, 50); });
+    const G_Image another = makePicture(1, 1, [](int, int) { return G_Color(0, 0, 150); });
+    P_Map map(&pixel, nullptr), next(&another, nullptr);
     P_Material material;
     ASSERT_TRUE(P_MaterialHelpers::makeTexture(&material, P_Material::FILTER_BILINEAR));
     material.setTexture(0, &map);
@@ -454,6 +455,20 @@ TEST_F(GeometryPicture, ATextureThatComesLateIsShown) {
     draw();
     map.validate();
     EXPECT_THAT(draw().getPixel(160, 120), is(200, 100, 50));
+
+    // One that was drawn before takes its place.
+    next.validate();
+    P_Material copy = material;
+    copy.setTexture(0, &next);
+    Pane behind(&copy);
+    behind.setPosition(0, 0, 4);
+    pane.remove();
+    behind.addTo(&scene);
+    pane.addTo(&scene);
+    draw();
+    behind.remove();
+    material = copy;
+    EXPECT_THAT(draw().getPixel(160, 120), is(0, 0, 150));
 }
 
 // What one changes in the device's state ends with its own material, also when the next one is new.
