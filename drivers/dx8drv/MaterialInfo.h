@@ -18,13 +18,14 @@ struct D3DPassInfo {
         std::vector<StageState> states;
         bool operator==(const Stage&) const = default;
     };
-    enum Fog { NO_FOG, MATERIAL_FOG, BLACK_FOG, WHITE_FOG }; // what fog turns this pass into
+    enum Fog { NO_FOG, MATERIAL_FOG, BLACK_FOG, WHITE_FOG, GREY_FOG }; // what fog turns this pass into
 
     std::vector<Stage> stages; // the one behind them is switched off
     bool blending = false;
     bool alphaTest = false; // its alpha is the material's, which may be tested
     bool specular = false;  // the highlights of lights come on top
     unsigned sourceBlend = 0, destinationBlend = 0;
+    unsigned textureFactor = 0; // a colour for its stages; black unless something is masked
     Fog fog = NO_FOG;
     bool operator==(const D3DPassInfo&) const = default;
 };

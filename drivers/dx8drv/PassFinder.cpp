@@ -6,6 +6,8 @@
 
 using Stage = D3DPassInfo::Stage;
 
+static constexpr unsigned GREY = 0x80808080, RESULT = 6; // the latter among a stage's states
+
 static bool isAlpha(P_MaterialDefinitions::BLENDING_MODE blending) {
     return blending >= P_MaterialDefinitions::BLENDING_VERTEX_ALPHA;
 }
@@ -24,7 +26,8 @@ void P_D3DPassFinder::readSteps() {
         light |= word & (std::uint32_t(DIFFUSE_MASK) | SPECULAR_MASK);
         if (m_layers.isTexture(layer)) {
             const bool alone = m_layers.isAssociative(layer) && layer + 1 < m_layers.getLayerCount();
-            m_steps.push_back({TEXTURE, m_layers.getBlending(layer), layer, alone, masked});
+            m_steps.push_back({TEXTURE, m_layers.getBlending(layer), layer, m_layers.isTextureDoubled(layer),
+                               alone, masked});
             if (alone) continue;
         } else if (!light) {
             m_hasFogLayer = true;
@@ -39,7 +42,7 @@ void P_D3DPassFinder::readLight(std::uint32_t word, int layer) {
         m_steps.push_back({DIFFUSE, BLENDING_OPAQUE, layer});
         break;
     case DIFFUSE_MULTIPLY:
-        m_steps.push_back({DIFFUSE, BLENDING_MULTIPLY, layer});
+        m_steps.push_back({DIFFUSE, BLENDING_MULTIPLY, layer, m_layers.isLightDoubled(layer)});
         break;
     case DIFFUSE_ADD:
         m_steps.push_back({DIFFUSE, BLENDING_ADD, layer});
@@ -66,6 +69,8 @@ std::vector<D3DPassInfo> P_D3DPassFinder::find() {
                                         m_layers.getLayerCount(), pass));
         if (i == 0 || (step.blending == BLENDING_OPAQUE && !step.masked))
             start(step);
+        else if (step.alone && combineMasked(step, m_steps[i + 1]))
+            ++i;
         else if (!combine(step))
             open(step);
     }
@@ -91,7 +96,8 @@ void P_D3DPassFinder::open(const Step& step) {
     finishPass();
     m_pass = {};
     m_kind = step.blending;
-    const bool blends = !step.masked && m_passes.size() < MAXIMUM_LAYERS && setBlending(m_pass, m_kind);
+    const bool blends =
+        !step.masked && m_passes.size() < MAXIMUM_LAYERS && setBlending(m_pass, m_kind, step.doubled);
 
     // Light that is added to something translucent fades with it. That takes its alpha, and so its texture.
     bool first = true;
@@ -102,7 +108,7 @@ void P_D3DPassFinder::open(const Step& step) {
         if (hasTexture && textures < m_units) {
             Stage alpha = makeTextureStage(0, D3DTOP_SELECTARG2);
             alpha.states[2].value = D3DTA_TFACTOR; // black
-            setAlpha(alpha, whole);
+            setAlpha(alpha, 0, whole);
             m_pass.stages.push_back(std::move(alpha));
             first = false;
         }
@@ -135,6 +141,25 @@ bool P_D3DPassFinder::combine(const Step& step) {
     return true;
 }
 
+// Beside what the pass has so far, which both then multiply.
+bool P_D3DPassFinder::combineMasked(const Step& texture, const Step& mask) {
+    if (!m_passes.empty() || m_pass.specular || texture.blending != BLENDING_MULTIPLY ||
+        !m_driver.getD3DCaps().temporaryRegister)
+        return false;
+    D3DPassInfo pass = m_pass;
+    pass.textureFactor = GREY;
+    Stage first = makeTextureStage(texture.layer, D3DTOP_SELECTARG1),
+          second = makeMaskStage(mask.layer, D3DTA_TEMP);
+    first.states[RESULT].value = second.states[RESULT].value = D3DTA_TEMP;
+    pass.stages.push_back(std::move(first));
+    pass.stages.push_back(std::move(second));
+    pass.stages.push_back(
+        makeStage(texture.doubled ? D3DTOP_MODULATE2X : D3DTOP_MODULATE, D3DTA_CURRENT, D3DTA_TEMP));
+    if (!isValid(pass)) return false;
+    m_pass = std::move(pass);
+    return true;
+}
+
 const char* P_D3DPassFinder::findObstacle(const Step& step) const {
     if (m_pass.specular) return "newPass: specular is the last operation\n";
     if (step.alone) return "newPass: another layer was associative\n";
@@ -158,7 +183,7 @@ void P_D3DPassFinder::addFog() {
     }
     P_Device::materialVerbose("newPass: layer is fog kludge layer\n");
     for (D3DPassInfo& pass : m_passes)
-        pass.fog = pass.fog == D3DPassInfo::WHITE_FOG ? D3DPassInfo::NO_FOG : D3DPassInfo::BLACK_FOG;
+        pass.fog = pass.fog >= D3DPassInfo::WHITE_FOG ? D3DPassInfo::NO_FOG : D3DPassInfo::BLACK_FOG;
     D3DPassInfo fog;
     if (m_passes.size() == MAXIMUM_LAYERS || !setBlending(fog, BLENDING_ADD))
         R_throw<P_DriverException_Failed>("Failed to validate material");
@@ -167,7 +192,7 @@ void P_D3DPassFinder::addFog() {
     m_passes.push_back(std::move(fog));
 }
 
-bool P_D3DPassFinder::setBlending(D3DPassInfo& pass, BLENDING_MODE blending) const {
+bool P_D3DPassFinder::setBlending(D3DPassInfo& pass, BLENDING_MODE blending, bool doubled) const {
     const P_DriverCaps& caps = m_driver.getD3DCaps();
     const auto set = [&pass](const P_DriverCaps::BlendFactors& factors, D3DPassInfo::Fog fog) {
         pass.blending = true;
@@ -187,9 +212,10 @@ bool P_D3DPassFinder::setBlending(D3DPassInfo& pass, BLENDING_MODE blending) con
         return caps.additiveBlending;
     case BLENDING_MULTIPLY:
         if (caps.multiplicativeBlending)
-            set(caps.multiplicativeFactors, D3DPassInfo::WHITE_FOG);
+            set(caps.multiplicativeFactors, doubled ? D3DPassInfo::GREY_FOG : D3DPassInfo::WHITE_FOG);
         else
             P_Device::materialVerbose("newPass: no multiplicative blending mode\n");
+        if (doubled) pass.destinationBlend = D3DBLEND_SRCCOLOR; // the product, and once more
         return caps.multiplicativeBlending;
     default:
         if (caps.alphaBlending)
@@ -205,16 +231,21 @@ bool P_D3DPassFinder::setBlending(D3DPassInfo& pass, BLENDING_MODE blending) con
 // The light is there from the start: in front of the first stage, the colour is the diffuse one.
 void P_D3DPassFinder::add(D3DPassInfo& pass, const Step& step, bool first) const {
     const bool whole = m_passes.empty();
-    if (step.source == TEXTURE) {
+    const unsigned multiply = step.doubled ? D3DTOP_MODULATE2X : D3DTOP_MODULATE;
+    if (step.masked) {
+        pass.textureFactor = GREY;
+        pass.stages.push_back(makeMaskStage(step.layer, D3DTA_CURRENT));
+    } else if (step.source == TEXTURE) {
         unsigned operation = D3DTOP_SELECTARG1;
         if (!first) {
-            operation = step.masked || step.blending == BLENDING_MULTIPLY ? D3DTOP_MODULATE
-                        : step.blending == BLENDING_ADD                   ? D3DTOP_ADD
-                        : step.blending == BLENDING_VERTEX_ALPHA          ? D3DTOP_BLENDDIFFUSEALPHA
-                                                                          : D3DTOP_BLENDTEXTUREALPHA;
+            operation = step.blending == BLENDING_MULTIPLY       ? multiply
+                        : step.blending == BLENDING_ADD          ? D3DTOP_ADD
+                        : step.blending == BLENDING_VERTEX_ALPHA ? D3DTOP_BLENDDIFFUSEALPHA
+                                                                 : D3DTOP_BLENDTEXTUREALPHA;
         }
         Stage stage = makeTextureStage(step.layer, operation);
-        if (first && (whole || isAlpha(m_kind))) setAlpha(stage, whole ? m_layers.getBlending(0) : m_kind);
+        if (first && (whole || isAlpha(m_kind)))
+            setAlpha(stage, step.layer, whole ? m_layers.getBlending(0) : m_kind);
         pass.stages.push_back(std::move(stage));
     } else if (step.source == SPECULAR) {
         if (first) pass.stages.push_back(makeStage(D3DTOP_SELECTARG1, D3DTA_TFACTOR, D3DTA_CURRENT));
@@ -225,11 +256,12 @@ void P_D3DPassFinder::add(D3DPassInfo& pass, const Step& step, bool first) const
             return stage.states[0].value ==
                    (&stage == pass.stages.data() ? D3DTOP_SELECTARG1 : D3DTOP_MODULATE);
         });
-        if (multiplies && onlyProducts && !pass.stages.empty()) // no matter when
-            pass.stages[0].states[0].value = D3DTOP_MODULATE, pass.stages[0].states[2].value = D3DTA_DIFFUSE;
+        // No matter when, as long as nothing in between gets too bright.
+        if (multiplies && onlyProducts && !pass.stages.empty() && (!step.doubled || pass.stages.size() == 1))
+            pass.stages[0].states[0].value = multiply, pass.stages[0].states[2].value = D3DTA_DIFFUSE;
         else
             pass.stages.push_back(
-                makeStage(multiplies ? D3DTOP_MODULATE : D3DTOP_ADD, D3DTA_CURRENT, D3DTA_DIFFUSE));
+                makeStage(multiplies ? multiply : D3DTOP_ADD, D3DTA_CURRENT, D3DTA_DIFFUSE));
     }
 }
 
@@ -238,13 +270,24 @@ Stage P_D3DPassFinder::makeStage(unsigned colorOperation, unsigned first, unsign
     Stage stage;
     stage.states = {{D3DTSS_COLOROP, colorOperation},  {D3DTSS_COLORARG1, first},
                     {D3DTSS_COLORARG2, second},        {D3DTSS_ALPHAOP, D3DTOP_SELECTARG2},
-                    {D3DTSS_ALPHAARG1, D3DTA_TEXTURE}, {D3DTSS_ALPHAARG2, D3DTA_CURRENT}};
+                    {D3DTSS_ALPHAARG1, D3DTA_TEXTURE}, {D3DTSS_ALPHAARG2, D3DTA_CURRENT},
+                    {D3DTSS_RESULTARG, D3DTA_CURRENT}};
     return stage;
 }
 
-void P_D3DPassFinder::setAlpha(Stage& stage, BLENDING_MODE blending) const {
+// Where the mask is black, grey takes the place of what it covers, which changes nothing.
+Stage P_D3DPassFinder::makeMaskStage(int layer, unsigned masked) const {
+    Stage stage = makeTextureStage(layer, D3DTOP_LERP);
+    stage.states[1].value = masked;
+    stage.states[2].value = D3DTA_TFACTOR;
+    stage.states.push_back({D3DTSS_COLORARG0, D3DTA_TEXTURE});
+    return stage;
+}
+
+void P_D3DPassFinder::setAlpha(Stage& stage, int layer, BLENDING_MODE blending) const {
+    const unsigned multiply = m_layers.isTextureDoubled(layer) ? D3DTOP_MODULATE2X : D3DTOP_MODULATE;
     stage.states[3].value = blending == BLENDING_VERTEX_ALPHA               ? D3DTOP_SELECTARG2
-                            : blending == BLENDING_TEXTURE_AND_VERTEX_ALPHA ? D3DTOP_MODULATE
+                            : blending == BLENDING_TEXTURE_AND_VERTEX_ALPHA ? multiply
                                                                             : D3DTOP_SELECTARG1;
     stage.states[5].value = D3DTA_DIFFUSE;
 }

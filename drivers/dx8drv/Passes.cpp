@@ -136,9 +136,10 @@ void P_D3DOutputPrimitive::applyPass(P_Material& material, int pass) {
                      P_Material::getRuntimeFogEnable();
     m_driver.setRenderState(D3DRS_FOGENABLE, fog);
     if (!fog) return;
-    m_driver.setRenderState(D3DRS_FOGCOLOR, passInfo.fog == D3DPassInfo::BLACK_FOG ? 0
-                                            : passInfo.fog == D3DPassInfo::WHITE_FOG
-                                                ? 0xFFFFFFFF
+    m_driver.setRenderState(D3DRS_FOGCOLOR, passInfo.fog == D3DPassInfo::BLACK_FOG   ? 0
+                                            : passInfo.fog == D3DPassInfo::WHITE_FOG ? 0xFFFFFFFF
+                                            : passInfo.fog == D3DPassInfo::GREY_FOG
+                                                ? 0xFF808080
                                                 : P_toD3DColor(material.getFogColor()));
 }
 

@@ -182,7 +182,7 @@ private:
         const auto onLayersBelow = [this] {
             return m_material.getInfoBlock()->getLayers().getLayerCount() > 0;
         };
-        if (m_gouraud) m_material.addShadingLayer(Definitions::SHADING_GOURAUD, onLayersBelow());
+        if (m_gouraud) m_material.addShadingLayer(Definitions::SHADING_GOURAUD_DOUBLE, onLayersBelow());
         if (m_record.specularLightingMode != 1 || has(Specular)) return;
         m_material.addShadingLayer(Definitions::SHADING_SPECULAR, onLayersBelow());
         m_material.enableSpecular(true);

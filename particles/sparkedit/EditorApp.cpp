@@ -67,6 +67,7 @@ BOOL CEditorApp::InitInstance() {
     frame->SetTitle(frame->GetTitle() + " [" __DATE__ "]");
     frame->OnUpdateFrameTitle(FALSE);
     frame->ShowWindow(SW_SHOWMAXIMIZED);
+    frame->updateBars();
     frame->UpdateWindow();
 
     settings.load(*this);

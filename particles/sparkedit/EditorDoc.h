@@ -81,7 +81,7 @@ private:
     void OnUpdateEditRedo(CCmdUI* ui);
 
     void updatePreview();
-    void playPreview();
+    void playPreview(bool (PSE_Preview::*play)());
     void chooseColor(G_Color& color);
     void OnBackgroundColor() { chooseColor(m_effect.preview.background); }
     void OnAmbientColor() { chooseColor(m_effect.preview.ambient); }

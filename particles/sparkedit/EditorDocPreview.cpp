@@ -18,9 +18,11 @@ void CEditorDoc::startPreview() {
         CEditorApp::getInstance().tell("There is nothing to show yet: the effect has no enabled emission.");
         return;
     }
+    m_pauseReasons = 0; // who asks for it is there to see it
     if (m_preview) {
+        m_preview->setClockPause(false);
         if (m_isPreviewOld)
-            playPreview();
+            playPreview(&PSE_Preview::start);
         else
             m_preview->reset();
         if (auto* frame = dynamic_cast<CFrameWnd*>(CWnd::FromHandle(m_previewFrame))) frame->ActivateFrame();
@@ -33,10 +35,9 @@ void CEditorDoc::startPreview() {
             m_previewFrame = &frame;
             frame.usePlace();
         });
-        m_pauseReasons = 0;
         m_preview = std::make_unique<PSE_Preview>(m_effect);
         m_preview->setAmbientOverride(m_overridesAmbient);
-        playPreview();
+        playPreview(&PSE_Preview::start);
     } catch (R_Exception*) {
         closePreview();
         throw;
@@ -44,18 +45,18 @@ void CEditorDoc::startPreview() {
 }
 
 // The preview takes out what is not there any more, such as a script.
-void CEditorDoc::playPreview() {
+void CEditorDoc::playPreview(bool (PSE_Preview::*play)()) {
     m_isPreviewOld = false;
-    if (!m_preview->start()) return;
+    if (!(m_preview.get()->*play)()) return;
     SetModifiedFlag();
     m_history.checkpoint(m_effect);
-    getMainPage()->OnUpdate(nullptr, 0, nullptr);
+    getMainPage()->showModelFiles();
 }
 
 // An effect that cannot be built, such as one without pictures, is an edit all the same.
 void CEditorDoc::updatePreview() {
     try {
-        playPreview();
+        playPreview(&PSE_Preview::update);
         m_preview->draw();
     } catch (R_Exception* error) {
         error->ReportError();
@@ -91,7 +92,9 @@ void CEditorDoc::drawPreview() {
 }
 
 void CEditorDoc::togglePreviewPause() {
-    if (m_preview) m_preview->setPause(!m_preview->isPaused());
+    if (!m_preview) return;
+    m_preview->setPause(!m_preview->isPaused());
+    requestIdle();
 }
 
 void CEditorDoc::toggleCameraFollows() {

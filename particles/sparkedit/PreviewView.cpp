@@ -87,7 +87,7 @@ void CPreviewView::OnDestroy() {
 // ---------------------------------------------------------------------------------------------------- input
 
 void CPreviewView::OnSetFocus(CWnd* other) {
-    document().pausePreviewClock(CEditorDoc::NO_FOCUS, false);
+    if (GetDocument()) document().pausePreviewClock(CEditorDoc::NO_FOCUS, false);
     CView::OnSetFocus(other);
 }
 

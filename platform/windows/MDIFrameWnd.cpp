@@ -76,16 +76,29 @@ void CMDIFrameWnd::MDIActivate(CWnd* child) {
 
 void CMDIFrameWnd::MDINext() { m_area->activateNextSubWindow(); }
 
+// Windows that the user cannot size are only moved.
+template <class Arrange>
+static void keepFixedSizes(const std::vector<CMDIChildWnd*>& windows, Arrange arrange) {
+    std::vector<std::pair<QWidget*, QSize>> fixed;
+    for (const CMDIChildWnd* child : windows)
+        if (!(child->GetStyle() & WS_THICKFRAME) && !child->IsIconic())
+            fixed.emplace_back(child->widget(), child->widget()->size());
+    arrange();
+    for (const auto& [widget, size] : fixed) widget->resize(size);
+}
+
 void CMDIFrameWnd::MDICascade() {
     std::vector<CMDIChildWnd*> windows = children();
     std::ranges::stable_partition(windows, [this](const CWnd* child) { return child != MDIGetActive(); });
-    std::size_t index = 0;
-    for (CMDIChildWnd* child : windows) {
-        if (child->IsIconic()) continue;
-        if (child->IsZoomed()) child->MDIRestore();
-        place(*child->widget(), index++);
-        child->BringWindowToTop();
-    }
+    keepFixedSizes(windows, [&] {
+        std::size_t index = 0;
+        for (CMDIChildWnd* child : windows) {
+            if (child->IsIconic()) continue;
+            if (child->IsZoomed()) child->MDIRestore();
+            place(*child->widget(), index++);
+            child->BringWindowToTop();
+        }
+    });
 }
 
 // Each a little below the one before, and none beyond the edge.
@@ -99,7 +112,9 @@ void CMDIFrameWnd::place(QWidget& window, std::size_t index) {
     window.resize(room * 3 / 4);
 }
 
-void CMDIFrameWnd::MDITile() { m_area->tileSubWindows(); }
+void CMDIFrameWnd::MDITile() {
+    keepFixedSizes(children(), [this] { m_area->tileSubWindows(); });
+}
 
 // The window in front brings its menu along, and its view gets the focus.
 void CMDIFrameWnd::childActivated() {

@@ -42,6 +42,8 @@ PSE_ParticleEmitter& addEmitter(PSE_Configuration& effect, const char* name, PSE
     return emitter;
 }
 
+// Colours count twice, and so does the alpha of what is not added: 127 shows the picture as it is.
+
 // What rises from a fire, or from a chimney.
 PSE_Particle& addSmoke(PSE_Configuration& effect, float darkness) {
     PSE_Particle& smoke = addParticle(effect, "Smoke", "smoke.pml");
@@ -51,8 +53,8 @@ PSE_Particle& addSmoke(PSE_Configuration& effect, float darkness) {
     smoke.airResistance = 0.3f;
     drawWithin(smoke.size, 0, 4, {{0, {0.35f}}, {0.4f, {1.1f}}, {1, {2}}});
     draw(smoke.rotation, {{0, {0}}, {1, {70}}});
-    draw(smoke.alpha, {{0, {0}}, {0.15f, {130}}, {0.5f, {75}}, {1, {0}}});
-    const float start = 150 * darkness, end = 220 * darkness;
+    draw(smoke.alpha, {{0, {0}}, {0.15f, {65}}, {0.5f, {38}}, {1, {0}}});
+    const float start = 75 * darkness, end = 110 * darkness;
     draw(smoke.color, {{0, {start, start, start}}, {1, {end, end, end}}});
     return smoke;
 }
@@ -64,7 +66,7 @@ PSE_Particle& addSparks(PSE_Configuration& effect, const char* name) {
     spark.airResistance = 0.2f;
     spark.resistanceBySize = PSE_Element::NO_SIZE;
     draw(spark.alpha, {{0, {255}}, {0.6f, {220}}, {1, {0}}});
-    draw(spark.color, {{0, {255, 240, 190}}, {0.4f, {255, 170, 60}}, {1, {200, 50, 10}}});
+    draw(spark.color, {{0, {127, 120, 95}}, {0.4f, {127, 85, 30}}, {1, {100, 25, 5}}});
     return spark;
 }
 
@@ -94,7 +96,7 @@ void makeFire(PSE_Configuration& effect) {
     draw(flame.size, {{0, {0.45f}}, {0.2f, {0.6f}}, {1, {0.12f}}});
     hold(flame.stretch, 0.45f);
     draw(flame.alpha, {{0, {0}}, {0.15f, {85}}, {0.6f, {75}}, {1, {0}}});
-    draw(flame.color, {{0, {255, 190, 130}}, {0.5f, {255, 150, 90}}, {1, {230, 70, 30}}});
+    draw(flame.color, {{0, {127, 95, 65}}, {0.5f, {127, 75, 45}}, {1, {115, 35, 15}}});
     PSE_ParticleEmitter& fire = addEmitter(effect, "Fire", flame);
     fire.values.shape = PSE_Emitter::SQUARE;
     fire.values.squareMinimum = {-0.22f, 0, -0.22f};
@@ -162,7 +164,7 @@ void makeSparks(PSE_Configuration& effect) {
     PSE_Particle& glow = addParticle(effect, "Glow", "sparks.pml");
     draw(glow.size, {{0, {0.3f}}, {0.3f, {0.7f}}, {1, {0.2f}}});
     draw(glow.alpha, {{0, {160}}, {1, {0}}});
-    hold(glow.color, 190, 215, 255);
+    hold(glow.color, 95, 107, 127);
     PSE_ParticleEmitter& flashes = addEmitter(effect, "Flashes", glow);
     flashes.values = welding.values;
     flashes.values.velocityRange = {0, 0, 0};

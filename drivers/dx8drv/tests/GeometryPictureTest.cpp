@@ -222,8 +222,9 @@ TEST_F(GeometryPicture, ParticlesOfAllModesFade) {
             particle.width = 0.8f;
             particle.height = 0.8f;
             particle.u1 = particle.v1 = 1;
-            particle.color = G_Color(row == 0 ? 255 : 0, row == 1 ? 255 : 0, row == 2 ? 255 : 0,
-                                     std::uint8_t(255 - column * 85));
+            // Half of the range stands for the texture's own colour and alpha.
+            particle.color = G_Color(row == 0 ? 128 : 0, row == 1 ? 128 : 0, row == 2 ? 128 : 0,
+                                     std::uint8_t((255 - column * 85) / 2));
             particle.rotation = row == 0 ? float(column) * 0.4f : 0;
             particle.mode = P_ParticleBuffer::Mode(row);
             if (row == 1) particle.direction = {0.5f, 0.8f, 0};

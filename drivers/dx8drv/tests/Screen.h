@@ -78,8 +78,8 @@ inline G_Image makePicture(int width, int height, const std::function<G_Color(in
     return image;
 }
 
-// A square of 2 x 2 that faces the camera, bent outwards as far as its normals tell. Shaded, its colours run
-// from black on the left to white on the right, and its alpha from 255 at the top to 0 below.
+// A square of 2 x 2 that faces the camera, bent outwards as far as its normals tell. Its grey leaves textures
+// as they are. Shaded, it runs from black on the left to that, and its alpha from 255 at the top to 0 below.
 class Pane : public P_VirtualObject {
 public:
     explicit Pane(P_Material* material, bool shaded = false) : P_VirtualObject(1) {
@@ -95,7 +95,7 @@ public:
             const float right = i == 1 || i == 2, below = i >= 2;
             vertices.setPosition(i, {2 * right - 1, 1 - 2 * below, 0});
             vertices.setNormal(i, M_Vector3(right - 0.5f, 0.5f - below, -1).normalize());
-            const auto grey = std::uint8_t(shaded ? 255 * right : 255);
+            const auto grey = std::uint8_t(shaded ? 128 * right : 128);
             vertices.setDiffuse(i, {grey, grey, grey, std::uint8_t(shaded ? 255 * (1 - below) : 255)});
             for (int set = 0; set < 4; ++set) vertices.setTextureCoordinate(set, i, M_Vector2(right, below));
         }

@@ -182,9 +182,9 @@ TEST_F(Texture, SurvivesShadersThatAreWrong) {
     // The registers go by their usual names: 0 the position, 5 the colour, 7 the first texture coordinates.
     const P_VertexFormat format = pane.getTriangleMesh(0)->getVertexFormat();
     material.setVertexShader("coordinates", "vs.1.1\nm4x4 oPos, v0, c0\nmul oD0, v5, v7.xxxx\n", format);
-    EXPECT_NEAR(getMiddle().r, 128, 3);
+    EXPECT_NEAR(getMiddle().r, 64, 3);
     for (int start = 0; start < 2; ++start) {
         driver.setWindowMode(nullptr, SIZE, SIZE, 0); // which assembles them anew
-        EXPECT_NEAR(getMiddle().r, 128, 3);
+        EXPECT_NEAR(getMiddle().r, 64, 3);
     }
 }

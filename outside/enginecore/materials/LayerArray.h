@@ -21,6 +21,9 @@ public:
     FILTER_MODE getFilter(int layer) const { return FILTER_MODE(m_words[layer] & FILTER_MASK); }
     bool isClamped(int layer) const { return m_words[layer] & ADDRESS_CLAMP; }
 
+    bool isTextureDoubled(int layer) const { return m_words[layer] & 0x10000000; }
+    bool isLightDoubled(int layer) const { return m_words[layer] & 0x8000000; }
+
     // Whether the layer is worked out with the one above it before both go onto what lies below.
     bool isAssociative(int layer) const { return m_words[layer] & 0x40000000; }
 

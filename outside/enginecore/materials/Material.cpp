@@ -44,14 +44,15 @@ void P_Material::addTextureLayer(int layer, int coordinateSet, BLENDING_MODE ble
                       address);
     info.m_textureCount = std::max(info.m_textureCount, layer + 1);
     info.m_coordinateCount = std::max(info.m_coordinateCount, coordinateSet + 1);
-    if (blending == BLENDING_VERTEX_ALPHA || blending == BLENDING_TEXTURE_AND_VERTEX_ALPHA)
+    const std::uint32_t mode = blending & BLENDING_MASK;
+    if (mode == BLENDING_VERTEX_ALPHA || mode == BLENDING_TEXTURE_AND_VERTEX_ALPHA)
         info.m_flags |= P_MaterialInfo::USES_ALPHA;
 }
 
 void P_Material::addShadingLayer(SHADING_MODE shading, bool onLayersBelow) {
     P_MaterialInfo& info = changeInfo();
     const int layers = info.m_layers.getLayerCount();
-    const bool diffuse = shading == SHADING_GOURAUD;
+    const bool diffuse = shading != SHADING_SPECULAR;
     if (onLayersBelow && layers)
         info.m_layers[layers - 1] |= shading;
     else

@@ -9,6 +9,9 @@
 //     bits 15-16  kind of layer                       bit  29     clamp
 //     bits 17-18  diffuse operation
 //     bits 19-20  specular operation                  bit  30     the next layer is its mask
+//     bit  27     the diffuse light counts twice      bit  28     what the texture multiplies with, too
+//
+// Counted twice, medium grey leaves a surface as it is, so that light can make it brighter as well as darker.
 class P_MaterialDefinitions {
 public:
     enum BLENDING_MODE : std::uint32_t {
@@ -18,8 +21,10 @@ public:
         BLENDING_VERTEX_ALPHA = 0x600000,
         BLENDING_TEXTURE_ALPHA = 0x800000,
         BLENDING_TEXTURE_AND_VERTEX_ALPHA = 0xA00000, // their product
-        // Adds what the next layer lets through, which multiplies this one alone.
-        BLENDING_ADD_MASKED = 0x40200000,
+        // Counted twice.
+        BLENDING_MULTIPLY_DOUBLE = 0x10400000,
+        BLENDING_MULTIPLY_DOUBLE_MASKED = 0x50400000, // only as far as the next layer lets it through
+        BLENDING_TEXTURE_AND_DOUBLE_VERTEX_ALPHA = 0x10A00000,
         BLENDING_MASK = 0xE00000
     };
 
@@ -37,7 +42,11 @@ public:
     enum TEXTURE_ADDRESS_MODE : std::uint32_t { ADDRESS_WRAP = 0, ADDRESS_CLAMP = 0x20000000 };
 
     // Light that goes onto the layers below. The numbers are those of the operations that this takes.
-    enum SHADING_MODE : std::uint32_t { SHADING_GOURAUD = 0x40000, SHADING_SPECULAR = 0x100000 };
+    enum SHADING_MODE : std::uint32_t {
+        SHADING_GOURAUD = 0x40000,
+        SHADING_GOURAUD_DOUBLE = 0x8040000, // counted twice
+        SHADING_SPECULAR = 0x100000
+    };
 
     enum LAYER_KIND : std::uint32_t { LAYER_SHADING = 0, LAYER_TEXTURE = 0x8000, LAYER_KIND_MASK = 0x18000 };
     enum DIFFUSE_OPERATION : std::uint32_t {

@@ -31,7 +31,7 @@ void initTexture(P_Material& material, P_Material::BLENDING_MODE blending, P_Mat
                  P_Material::TEXTURE_ADDRESS_MODE address, bool shaded) {
     material.init(1, 1);
     material.addTextureLayer(0, 0, blending, filter, address);
-    if (shaded) material.addShadingLayer(P_Material::SHADING_GOURAUD, true);
+    if (shaded) material.addShadingLayer(P_Material::SHADING_GOURAUD_DOUBLE, true);
 }
 
 // Coordinates of what a surface reflects. A flat picture of it needs them moved from -1..1 to 0..1, which the
@@ -47,7 +47,7 @@ Pointer makeLightmapped(P_Material::FILTER_MODE filter, bool blend, bool alphaTe
     material->init(2, 2);
     material->addTextureLayer(0, 0, blend ? P_Material::BLENDING_TEXTURE_ALPHA : P_Material::BLENDING_OPAQUE,
                               filter, P_Material::ADDRESS_WRAP);
-    material->addTextureLayer(1, 1, P_Material::BLENDING_MULTIPLY, filter, P_Material::ADDRESS_CLAMP);
+    material->addTextureLayer(1, 1, P_Material::BLENDING_MULTIPLY_DOUBLE, filter, P_Material::ADDRESS_CLAMP);
     material->enableAlphaTest(alphaTest);
     return material;
 }
@@ -73,7 +73,7 @@ bool P_MaterialHelpers::makeTextureEnv(P_Material* material, FILTER_MODE filter)
     material->addShadingLayer(SHADING_GOURAUD, false);
     material->addTextureLayer(1, 1, BLENDING_ADD, filter, ADDRESS_WRAP);
     reflect(*material, 1, false);
-    material->addTextureLayer(0, 0, BLENDING_MULTIPLY, filter, ADDRESS_WRAP);
+    material->addTextureLayer(0, 0, BLENDING_MULTIPLY_DOUBLE, filter, ADDRESS_WRAP);
     return complete(*material);
 }
 
@@ -102,7 +102,7 @@ P_Material* P_MaterialHelpers::makeTextureAndLightmapDetail(FILTER_MODE filter) 
 P_Material* P_MaterialHelpers::makeTextureAndLightmapWithReflection(FILTER_MODE filter, bool blend,
                                                                     bool alphaTest, bool cube) {
     Pointer material = makeLightmapped(filter, blend, alphaTest);
-    material->addTextureLayer(2, 2, BLENDING_ADD, filter, ADDRESS_WRAP);
+    material->addTextureLayer(2, 2, BLENDING_MULTIPLY_DOUBLE, filter, ADDRESS_WRAP);
     reflect(*material, 2, cube);
     return completed(std::move(material));
 }
@@ -110,7 +110,7 @@ P_Material* P_MaterialHelpers::makeTextureAndLightmapWithReflection(FILTER_MODE 
 P_Material* P_MaterialHelpers::makeTextureAndLightmapWithReflectionAndMask(FILTER_MODE filter, bool blend,
                                                                            bool alphaTest, bool cube) {
     Pointer material = makeLightmapped(filter, blend, alphaTest);
-    material->addTextureLayer(2, 2, BLENDING_ADD_MASKED, filter, ADDRESS_WRAP);
+    material->addTextureLayer(2, 2, BLENDING_MULTIPLY_DOUBLE_MASKED, filter, ADDRESS_WRAP);
     reflect(*material, 2, cube);
     material->addTextureLayer(3, 0, BLENDING_MULTIPLY, filter, ADDRESS_WRAP); // lies on the surface as 0 does
     return completed(std::move(material));
@@ -125,7 +125,7 @@ P_Material* P_MaterialHelpers::makeAdditiveTexture(FILTER_MODE filter) {
 P_Material* P_MaterialHelpers::makeParticleTextureTransparent(FILTER_MODE filter, bool blend, bool alphaTest,
                                                               bool shaded) {
     Pointer material =
-        makeParticle(blend ? BLENDING_TEXTURE_AND_VERTEX_ALPHA : BLENDING_OPAQUE, filter, shaded);
+        makeParticle(blend ? BLENDING_TEXTURE_AND_DOUBLE_VERTEX_ALPHA : BLENDING_OPAQUE, filter, shaded);
     material->enableAlphaTest(alphaTest);
     return completed(std::move(material));
 }

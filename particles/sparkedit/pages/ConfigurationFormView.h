@@ -23,10 +23,10 @@ public:
 
     CEditorDoc& document() const;
     bool takeOver() override;
-    void OnUpdate(CView* sender, LPARAM hint, CObject* object) override; // shows the effect anew
 
     void showLists(); // anew, with what was selected
     void showCameraFollows();
+    void showModelFiles();
     void select(const PSE_Base* object); // where it is emitted, and in the list
 
     // Of the list; the first of its kind in the order of the effect.
@@ -36,6 +36,7 @@ public:
 private:
     void DoDataExchange(CDataExchange* dx) override;
     void OnInitialUpdate() override;
+    void OnUpdate(CView* sender, LPARAM hint, CObject* object) override;
 
     void OnRun();
     void OnPause();
@@ -43,7 +44,6 @@ private:
     void OnApplyAll();
     void OnModelFile(UINT button);
     void OnClearModel(UINT button);
-    void showModelFiles();
 
     void OnEmissionSelected(NMHDR*, LRESULT*);
     void OnNewEmission();

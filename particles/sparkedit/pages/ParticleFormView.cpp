@@ -96,7 +96,9 @@ void CParticleFormView::fillLists() {
 static CString nameOfBitmaps(const PSE_Particle& particle) {
     if (particle.containerFile.IsEmpty()) return "Import";
     const CString file = particle.containerFile.Mid(particle.containerFile.ReverseFind('\\') + 1);
-    return particle.containerBlock.IsEmpty() ? file : file + ": " + particle.containerBlock;
+    const int end = particle.containerBlock.Find(" ["); // the file follows there too
+    const CString block = end < 0 ? particle.containerBlock : particle.containerBlock.Left(end);
+    return block.IsEmpty() ? file : file + ": " + block;
 }
 
 void CParticleFormView::DoDataExchange(CDataExchange* dx) {

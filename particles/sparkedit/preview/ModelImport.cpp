@@ -16,10 +16,12 @@ Light& LightCallback::add(Lights<Light, Animation>& lights, const Record& record
     light.setName(record.node.name.c_str());
     light.setObjectMatrix(record.node.transform);
     light.setColor(record.color * record.multiplier);
-    const auto parent =
-        record.node.hasParent ? m_lightsByName.find(record.node.parentName) : m_lightsByName.end();
-    light.addTo(parent == m_lightsByName.end() ? &m_root : parent->second);
-    m_lightsByName.try_emplace(record.node.name, &light);
+    const QM2::NodeChunk& node = record.node;
+    const auto parent = node.hasParent ? m_lightsByName.find(node.parentName) : m_lightsByName.end();
+    const bool hangsOnLight = parent != m_lightsByName.end();
+    light.addTo(hangsOnLight ? parent->second : &m_root);
+    if (node.hasParent && !hangsOnLight) m_lightsOfOthers.emplace_back(&light, node.parentName);
+    m_lightsByName.try_emplace(node.name, &light);
     return light;
 }
 
@@ -43,6 +45,12 @@ void LightCallback::attach(Lights<Light, Animation>& lights, const Record& recor
         return animation->getAnimationTargetName() == entry.light->getName();
     });
     if (found != lights.end()) found->animation = std::move(animation);
+}
+
+void LightCallback::placeAtMeshes(const QM2::QM_ObjectAnimation& model) {
+    for (const auto& [light, parent] : m_lightsOfOthers)
+        if (const P_VirtualObject* const mesh = model.getMeshByNameCaseSensitive(parent))
+            light->setObjectMatrix(light->getObjectMatrix() * mesh->getObjectToWorldMatrix());
 }
 
 void LightCallback::animate(float seconds) {
@@ -117,6 +125,7 @@ std::unique_ptr<PSE_ImportedModel> PSE_importModel(CString& script, CString& blo
     auto imported = std::make_unique<PSE_ImportedModel>(root);
     const Callbacks callbacks(imported->lights, environment);
     imported->model.construct(&blocks, block, nullptr, true);
+    imported->lights.placeAtMeshes(imported->model);
     imported->model.addTo(&root);
     return imported;
 }

@@ -17,7 +17,8 @@ public:
     G_Color ambient{48, 48, 48};
 };
 
-// Makes the lights of a model, and keeps them. They hang on `root`, or on the light that they belong to.
+// Makes the lights of a model, and keeps them. Each hangs on the light that it belongs to, the others on
+// `root`.
 class LightCallback : public QM2::QM_LightCallback {
 public:
     explicit LightCallback(P_ObjectContainer& root) : m_root(root) {}
@@ -31,6 +32,9 @@ public:
     void operator()(const QM2::DirectionalLightChunk& record) override;
     void operator()(const QM2::PointLightChunk& record) override;
 
+    // Moves the lights that belong to meshes to where these stand. The model is complete, and in no scene
+    // yet.
+    void placeAtMeshes(const QM2::QM_ObjectAnimation& model);
     void animate(float seconds);
 
 private:
@@ -50,6 +54,7 @@ private:
     Lights<P_DirectionalLight, QM2::QM_DirectionalLightAnimation> m_directionalLights;
     Lights<P_SpotLight, QM2::QM_SpotLightAnimation> m_spotLights;
     std::map<R_String, P_VirtualLight*> m_lightsByName;
+    std::vector<std::pair<P_VirtualLight*, R_String>> m_lightsOfOthers; // and whose they are
 };
 
 // A model that the preview shows with the effect.

@@ -10,7 +10,9 @@
 #include "particles/sparkedit/preview/Stage.h"
 #include "particles/sparklib/ParticleSystem.h"
 
+#include <algorithm>
 #include <chrono>
+#include <tuple>
 
 namespace {
 
@@ -37,16 +39,36 @@ private:
     float m_rate = 0;
 };
 
+auto getModelNames(PSE_PreviewSettings& settings) {
+    return std::tie(settings.objectScript, settings.objectBlock, settings.sceneScript, settings.sceneBlock);
+}
+
+// The models around the effect, as far as the settings name any. Importing them may change the names.
+struct Models {
+    Models(PSE_Stage& stage, PSE_PreviewSettings& settings)
+        : object(PSE_importModel(settings.objectScript, settings.objectBlock, stage.object, environment)),
+          scene(PSE_importModel(settings.sceneScript, settings.sceneBlock, stage.surroundings, environment)),
+          settings(settings) {}
+
+    EnvironmentCallback environment;
+    std::unique_ptr<PSE_ImportedModel> object, scene;
+    PSE_PreviewSettings settings;
+};
+
 } // namespace
 
 struct PSE_Preview::Scene {
     explicit Scene(PSE_Configuration& effect) : effect(effect), counters(stage.scene) {}
 
+    bool standsStill() const { return isPaused || isClockPaused; }
+    int countParticles() const { return particles ? int(particles->getAliveParticles()) : 0; }
+    bool build();
+    void advance(float seconds); // of the effect's own time
+
     PSE_Configuration& effect;
     PSE_Stage stage;
     PSE_Counters counters;
-    EnvironmentCallback environment;
-    std::unique_ptr<PSE_ImportedModel> objectModel, sceneModel;
+    std::unique_ptr<Models> models;
     std::unique_ptr<PS_ParticleSystem> particles; // null when there is nothing to play
 
     PSE_Pace pace;
@@ -63,35 +85,43 @@ PSE_Preview::~PSE_Preview() = default;
 // ---------------------------------------------------------------------------------------------------- effect
 
 bool PSE_Preview::start() {
-    Scene& scene = *m_scene;
-    scene.particles.reset();
-    scene.objectModel.reset();
-    scene.sceneModel.reset();
-    scene.environment = {};
+    m_scene->models.reset(); // their files may have changed
+    const bool changed = m_scene->build();
     reset();
+    return changed;
+}
 
+bool PSE_Preview::Scene::build() {
+    particles.reset();
     R_MemoryFile set(8192);
-    scene.effect.writeRuntimeSet(set);
+    effect.writeRuntimeSet(set);
     set.seek(0, R_MemoryFile::SeekAbsolute);
-    auto particles = std::make_unique<PS_ParticleSystem>(set, scene.effect.preview.gravity);
+    auto built = std::make_unique<PS_ParticleSystem>(set, effect.preview.gravity);
+    built->setManualUpdate(true);
+    built->addTo(&stage.system);
 
-    // The configuration changes only when all went well.
-    PSE_PreviewSettings& settings = scene.effect.preview;
-    PSE_PreviewSettings found = settings;
-    scene.objectModel =
-        PSE_importModel(found.objectScript, found.objectBlock, scene.stage.object, scene.environment);
-    scene.sceneModel =
-        PSE_importModel(found.sceneScript, found.sceneBlock, scene.stage.surroundings, scene.environment);
-    const auto names = [](PSE_PreviewSettings& of) {
-        return std::tie(of.objectScript, of.objectBlock, of.sceneScript, of.sceneBlock);
-    };
-    const bool changed = names(settings) != names(found);
-    names(settings) = names(found);
+    const auto names = getModelNames(effect.preview);
+    bool changed = false;
+    if (!models || getModelNames(models->settings) != names) {
+        models.reset();
+        PSE_PreviewSettings found = effect.preview; // the effect changes only when all went well
+        models = std::make_unique<Models>(stage, found);
+        changed = names != getModelNames(found);
+        getModelNames(effect.preview) = getModelNames(found);
+    }
+    particles = std::move(built);
+    return changed;
+}
 
-    scene.particles = std::move(particles);
-    scene.particles->setManualUpdate(true);
-    scene.particles->addTo(&scene.stage.system);
+bool PSE_Preview::update() {
+    Scene& scene = *m_scene;
+    const bool wasPaused = scene.isPaused;
+    constexpr float longest = 10, frame = 1 / 30.f;
+    const float age = std::min(scene.age, longest);
+    const bool changed = scene.build();
     reset();
+    scene.isPaused = wasPaused;
+    while (scene.standsStill() && scene.age < age) scene.advance(frame);
     return changed;
 }
 
@@ -110,9 +140,7 @@ void PSE_Preview::reset() {
 bool PSE_Preview::step() {
     Scene& scene = *m_scene;
     const double time = now();
-    if (scene.isPaused || scene.isClockPaused ||
-        !scene.pace.isDue(time, scene.effect.preview.maximumFrameRate))
-        return false;
+    if (scene.standsStill() || !scene.pace.isDue(time, scene.effect.preview.maximumFrameRate)) return false;
     scene.frameRate.count(time);
     // What the program did meanwhile, such as showing a dialog, is not caught up.
     constexpr double longest = 0.25;
@@ -122,19 +150,18 @@ bool PSE_Preview::step() {
     return true;
 }
 
-void PSE_Preview::advance(float seconds) {
-    Scene& scene = *m_scene;
-    const PSE_PreviewSettings& settings = scene.effect.preview;
-    seconds *= settings.timeScale;
-    scene.age += seconds;
-    scene.stage.advance(settings, seconds);
-    if (scene.objectModel) scene.objectModel->lights.animate(scene.age);
-    if (scene.sceneModel) scene.sceneModel->lights.animate(scene.age);
-    if (!scene.particles) return;
+void PSE_Preview::advance(float seconds) { m_scene->advance(seconds * m_scene->effect.preview.timeScale); }
+
+void PSE_Preview::Scene::advance(float seconds) {
+    age += seconds;
+    stage.advance(effect.preview, seconds);
+    if (models && models->object) models->object->lights.animate(age);
+    if (models && models->scene) models->scene->lights.animate(age);
+    if (!particles) return;
     // Particles that move with the object have its velocity already.
-    const bool inWorld = scene.effect.runtime.space == PSE_RuntimeSettings::WORLD_SPACE;
-    scene.particles->update(seconds, inWorld ? scene.stage.getVelocity() : M_Vector3());
-    scene.maximum = std::max(scene.maximum, getParticleCount());
+    const bool inWorld = effect.runtime.space == PSE_RuntimeSettings::WORLD_SPACE;
+    particles->update(seconds, inWorld ? stage.getVelocity() : M_Vector3());
+    maximum = std::max(maximum, countParticles());
 }
 
 void PSE_Preview::setPause(bool paused) {
@@ -153,22 +180,21 @@ void PSE_Preview::setClockPause(bool paused) {
 
 void PSE_Preview::setAmbientOverride(bool override) { m_scene->overridesAmbient = override; }
 
-int PSE_Preview::getParticleCount() const {
-    return m_scene->particles ? int(m_scene->particles->getAliveParticles()) : 0;
-}
+int PSE_Preview::getParticleCount() const { return m_scene->countParticles(); }
 
 int PSE_Preview::getMaximumParticleCount() const { return m_scene->maximum; }
 
 void PSE_Preview::draw() {
     Scene& scene = *m_scene;
     const PSE_PreviewSettings& settings = scene.effect.preview;
-    PSE_Counters::Figures figures{scene.frameRate.get(), getParticleCount(), scene.maximum};
+    PSE_Counters::Figures figures{scene.frameRate.get(), scene.countParticles(), scene.maximum};
     if (PS_ParticleSystem* const particles = scene.particles.get()) {
         figures.isFull = scene.maximum >= int(particles->getMaximumParticles());
         if (particles->hasFlag(P_BaseObject::BOUNDS_VALID)) figures.radius = particles->getBoundingRadius();
     }
     scene.counters.show(figures);
-    scene.stage.scene.setAmbientColor(scene.overridesAmbient ? settings.ambient : scene.environment.ambient);
+    const EnvironmentCallback environment = scene.models ? scene.models->environment : EnvironmentCallback();
+    scene.stage.scene.setAmbientColor(scene.overridesAmbient ? settings.ambient : environment.ambient);
 
     P_Driver& driver = *P_Driver::m_initializedDriver;
     driver.clear(settings.background, P_Driver::CLEAR_ALL);

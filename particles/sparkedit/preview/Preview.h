@@ -24,6 +24,9 @@ public:
     // start. True when the configuration changed on the way: a script that is gone was taken out, or a block
     // of one was chosen. Throws R_Exception when the effect cannot be built; then nothing plays.
     bool start();
+    // The same after an edit, with the models that are there. While it stands still it is shown as old as it
+    // was, else nobody would see the change.
+    bool update();
     void reset(); // from its start, with the camera at its first place
 
     // Moves everything on by the time that has passed, but no more often than the configuration's frame rate

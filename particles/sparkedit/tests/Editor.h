@@ -100,7 +100,10 @@ protected:
     }
     static void makeEmission() { // of what is first in the lists
         selectRoot();
-        gui::whenModal([](QWidget& dialog) { gui::press(*CWnd::fromWidget(&dialog), IDOK); });
+        gui::whenModal([](QWidget& dialog) {
+            gui::picture(*CWnd::fromWidget(&dialog), "emission");
+            gui::press(*CWnd::fromWidget(&dialog), IDOK);
+        });
         gui::press(mainPage(), newEmission);
         gui::settle();
     }
@@ -131,12 +134,14 @@ protected:
     }
 
     // Answers the next dialog for a file.
-    static void chooseFile(const std::string& path) {
-        gui::whenModal([path](QWidget& dialog) {
+    static void chooseFile(
+        const std::string& path, std::function<void()> then = [] {}) {
+        gui::whenModal([path, then = std::move(then)](QWidget& dialog) {
             auto* const field = dialog.findChild<QLineEdit*>("fileNameEdit");
             ASSERT_NE(field, nullptr);
             field->setText(QString::fromStdString(path));
             QTest::keyClick(field, Qt::Key_Return);
+            then();
         });
     }
     static void saveAs(const std::string& path) {

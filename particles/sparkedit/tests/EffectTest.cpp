@@ -1,6 +1,7 @@
 #include "particles/sparkedit/pages/BaseFormView.h"
 #include "particles/sparkedit/pages/GraphView.h"
 #include "particles/sparkedit/tests/Editor.h"
+#include "particles/sparklib/ParticleSystem.h"
 
 #include <gmock/gmock.h>
 
@@ -228,4 +229,53 @@ TEST_F(EffectTest, OneEffectIsOpenAtATime) {
     EXPECT_EQ(document(), nullptr);
     ASSERT_TRUE(gui::choose(frame(), {"&File", "&New"}));
     EXPECT_TRUE(effect().particles.empty());
+}
+
+TEST_F(EffectTest, WhatIsExportedIsPlayedByTheLibraryAlone) {
+    makeObject(false);
+    chooseFile(TEST_SAMPLES "/effects/fire.pml");
+    gui::press(activeView(), 1052);
+    gui::settle();
+    EXPECT_THAT(messages.texts, ElementsAre(HasSubstr("16 * 1 * 1 = 16 bitmaps")));
+    CString button;
+    activeView().GetDlgItemText(1052, button);
+    EXPECT_EQ(button, "fire.pml");
+    accept();
+    makeObject(true, "Torch");
+    makeEmission();
+
+    const std::string target = folder / "torch.rps";
+    chooseFile(target);
+    ASSERT_TRUE(gui::choose(frame(), {"&File", "&Export..."}));
+    PS_ParticleSystem particles(target.c_str(), 9.81f);
+    particles.setManualUpdate(true);
+    for (int i = 0; i != 30; ++i) particles.update(0.1f, {});
+    EXPECT_GT(particles.getAliveParticles(), 10u);
+
+    // A file that is there is replaced only when the user says so.
+    const std::string before = read(target);
+    gui::enter(mainPage(), 1002, "50");
+    {
+        const testkit::Messages answers{Answer::No};
+        chooseFile(target, [] { // it asks again, after the box
+            gui::whenModal([](QWidget& dialog) { QTest::keyClick(&dialog, Qt::Key_Escape); });
+        });
+        ASSERT_TRUE(gui::choose(frame(), {"&File", "&Export..."}));
+        EXPECT_THAT(answers.texts,
+                    ElementsAre(HasSubstr("already exists. Do you want to replace the file?")));
+    }
+    EXPECT_EQ(read(target), before);
+}
+
+TEST_F(EffectTest, ADamagedFileOpensNothing) {
+    const std::string whole = read(TEST_SAMPLES "/effects/smoke.pse"), path = folder / "damaged.pse";
+    close();
+    for (const std::size_t length : {std::size_t(0), std::size_t(3), whole.size() / 2, whole.size() - 1}) {
+        std::ofstream(path, std::ios::binary) << whole.substr(0, length);
+        messages.texts.clear();
+        EXPECT_EQ(CEditorApp::getInstance().OpenDocumentFile(path.c_str()), nullptr) << length;
+        EXPECT_THAT(messages.texts, ElementsAre(HasSubstr("Failed to open document")));
+        EXPECT_EQ(document(), nullptr);
+        EXPECT_TRUE(frame().children().empty());
+    }
 }

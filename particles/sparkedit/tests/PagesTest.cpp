@@ -26,6 +26,14 @@ TEST_F(PagesTest, EveryWindowOpens) {
         }
     EXPECT_EQ(frame().children().size(), 2 + std::size(graphs));
     gui::picture(frame(), "graphs");
+    // Arranging the windows does not cut the pages, which nobody could enlarge again.
+    CRect before, after;
+    page.GetParentFrame()->GetWindowRect(before);
+    for (const char* arrangement : {"&Tile", "&Cascade"}) {
+        ASSERT_TRUE(gui::choose(frame(), {"&Window", arrangement}));
+        page.GetParentFrame()->GetWindowRect(after);
+        EXPECT_EQ(after.Size(), before.Size());
+    }
     // They are minimised and restored with their page.
     page.GetParentFrame()->ShowWindow(SW_MINIMIZE);
     gui::settle();

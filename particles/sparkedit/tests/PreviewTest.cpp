@@ -17,8 +17,6 @@ protected:
         gui::press(mainPage(), 1034);
         gui::settle();
     }
-    // For this long, as while nobody touches the program.
-    static void wait(int milliseconds) { QTest::qWait(milliseconds); }
 };
 
 TEST_F(PreviewTest, TheEffectPlaysUntilAKeyEndsIt) {
@@ -26,11 +24,11 @@ TEST_F(PreviewTest, TheEffectPlaysUntilAKeyEndsIt) {
     const CEditorDocumentBackup before = bytes();
     run();
     ASSERT_NE(preview(), nullptr) << testing::PrintToString(messages.texts);
-    wait(1500);
+    // It plays by itself while nobody touches the program.
+    EXPECT_TRUE(
+        QTest::qWaitFor([] { return gui::picture(*preview()).pixelColor(320, 240).red() > 150; }, 60000));
     gui::picture(frame(), "preview");
-    const QImage picture = gui::picture(*preview(), "fire-preview");
-    EXPECT_EQ(picture.size(), QSize(640, 480));
-    EXPECT_GT(picture.pixelColor(320, 240).red(), 100);
+    EXPECT_EQ(gui::picture(*preview()).size(), QSize(640, 480));
 
     gui::key(*preview(), Qt::Key_C);
     EXPECT_TRUE(effect().preview.cameraFollows);
@@ -61,7 +59,6 @@ TEST_F(PreviewTest, ItIsBuiltAnewAfterAnEditAndKeepsTheRedoList) {
     gui::press(mainPage(), toggleEmission); // nothing is selected
     gui::enter(mainPage(), 1002, "7");
     run();
-    wait(500);
     ASSERT_TRUE(gui::choose(frame(), {"&Edit", "&Undo"}));
     EXPECT_NE(effect().runtime.maximumParticles, 7u);
     run();

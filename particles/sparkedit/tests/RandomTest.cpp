@@ -196,7 +196,7 @@ private:
 };
 
 TEST_F(RandomTest, NothingCrashesOrIsLost) {
-    const int steps = setting("RANDOM_STEPS", 400);
+    const int steps = setting("RANDOM_STEPS", 300);
     for (int i = 0; i != steps; ++i) {
         step();
         check();

@@ -213,8 +213,8 @@ TEST_F(WndTest, LongWorkIsToldItsInputInTurn) {
         EXPECT_EQ(takeWaitingMessage(), message);
     EXPECT_THAT(window.log, Not(testing::Contains(HasSubstr("down"))));
     EXPECT_TRUE(window.IsWindowVisible());
-    QTest::qWait(20); // the work is done
-    EXPECT_FALSE(window.IsWindowVisible());
+    // The work is done.
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !window.IsWindowVisible(); }));
 }
 
 TEST_F(WndTest, KeysHaveTheirVirtualCodes) {

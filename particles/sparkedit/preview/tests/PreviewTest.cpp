@@ -4,13 +4,17 @@
 #include "outside/enginecore/driver/CPUDriver.h"
 #include "outside/enginecore/driver/Device.h"
 #include "outside/enginecore/driver/Driver.h"
+#include "outside/enginecore/scene/Scene.h"
 #include "particles/sparkedit/model/Configuration.h"
+#include "particles/sparkedit/preview/ModelImport.h"
 #include "particles/sparkedit/preview/Pace.h"
 #include "platform/mfc/Archive.h"
 #include "platform/windows/ComboBox.h"
 #include "platform/windows/tests/Modal.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <random>
 
 using testing::HasSubstr;
 
@@ -80,6 +84,20 @@ protected:
         save((std::string(name) + ".qm2").c_str(), QM2::MaterialListChunk{"", {white}}, wall, records...);
     }
 
+    static QM2::PointLightChunk lamp() {
+        QM2::PointLightChunk lamp{node("Lamp"), {100, 0, 0, 255}, 2, 0, 100};
+        lamp.node.transform = qm2test::at(0, 0, -50);
+        return lamp;
+    }
+    // From red to blue within a second.
+    static QM2::PointLightAnimationChunk flicker() {
+        QM2::PointLightAnimationChunk flicker;
+        flicker.header = {"Lamp", 10, false};
+        flicker.colorKeys = {{0, {100, 0, 0, 255}}, {10, {0, 0, 100, 255}}};
+        flicker.totalFrames = 11;
+        return flicker;
+    }
+
     P_Device device; // goes after everything that it draws
     testkit::Messages messages;
     PSE_Configuration effect;
@@ -144,13 +162,7 @@ TEST_F(Preview, FollowsWhatFliesAwayWithTheSceneOrWithoutIt) {
 TEST_F(Preview, ShowsASceneInItsOwnLight) {
     load("fire");
     for (const auto& emission : effect.system.emissions) emission->enabled = false;
-    QM2::PointLightChunk lamp{node("Lamp"), {100, 0, 0, 255}, 2, 0, 100};
-    lamp.node.transform = qm2test::at(0, 0, -50);
-    QM2::PointLightAnimationChunk flicker;
-    flicker.header = {"Lamp", 10, false};
-    flicker.colorKeys = {{0, {200, 0, 0, 255}}, {10, {0, 0, 200, 255}}};
-    flicker.totalFrames = 11;
-    saveScene("lit", lamp, QM2::EnvironmentChunk{{0, 60, 0}, {9, 9, 9}}, flicker);
+    saveScene("lit", lamp(), QM2::EnvironmentChunk{{0, 30, 0}, {9, 9, 9}}, flicker());
     folder.write("art/lit.qm", "[lit] { [geometry] exportdata = \"../lit.qm2\"; }");
     effect.preview.sceneScript = (folder / "art/lit.qm").c_str();
     effect.preview.ambient = {0, 0, 90};
@@ -164,18 +176,49 @@ TEST_F(Preview, ShowsASceneInItsOwnLight) {
     const auto wall = [&](const char* name) { return draw(preview, name).getPixel(320, 240); };
 
     preview.advance(0);
-    const G_Color red = wall("lamp0");
+    const G_Color red = wall("lamp0"); // light counts twice
     EXPECT_TRUE(red.r > 150 && red.r < 215 && red.b < 10) << int(red.r) << " " << int(red.b);
     EXPECT_NEAR(red.g, 60, 3);
     play(preview, 1);
     const G_Color blue = wall("lamp1");
     EXPECT_TRUE(blue.b > 150 && blue.r < 30) << int(blue.r) << " " << int(blue.b);
 
+    std::filesystem::remove(folder / "lit.qm2");
+    EXPECT_FALSE(preview.update()); // loads no model anew
+    EXPECT_NEAR(wall("updated").g, 60, 3);
     preview.setAmbientOverride(true);
     EXPECT_LT(wall("override").g, 10);
     effect.preview.sceneScript.Empty();
     EXPECT_FALSE(preview.start());
     EXPECT_EQ(wall("none"), effect.preview.background);
+}
+
+TEST_F(Preview, PutsLightsWhereTheModelHasThem) {
+    const auto put = [](auto record, const char* name, const char* parent, const M_Vector3& place) {
+        record.node = {name, {{}, place}, parent ? parent : "", parent != nullptr, ""};
+        return record;
+    };
+    save("post.qm2", put(QM2::MeshChunk(), "Post", nullptr, {10, 0, 0}),
+         put(QM2::PointLightChunk(), "Lamp", "Post", {0, 3, 0}),
+         put(QM2::SpotLightChunk(), "Beam", "Lamp", {0, 0, 1}),
+         put(QM2::DirectionalLightChunk(), "Sun", "Nobody", {5, 5, 5}),
+         put(QM2::PointLightChunk(), "Beam", nullptr, {7, 7, 7})); // of the same name
+    CString script = folder.write("post.qm", "[post] { [geometry] exportdata = \"post.qm2\"; }").c_str(),
+            block;
+    P_Scene scene;
+    EnvironmentCallback environment;
+    const auto imported = PSE_importModel(script, block, scene, environment);
+    std::string places;
+    const std::function<void(const P_ObjectContainer&)> list = [&](const P_ObjectContainer& container) {
+        for (const P_BaseObject* i = container.getFirstObject(); i; i = i->getNextObject()) {
+            const M_Vector3& place = i->getPosition();
+            if (i->getType() == P_BaseObject::TYPE_LIGHT)
+                places += R_STR("%s %g %g %g, ", i->getName(), place.x, place.y, place.z);
+            list(*i);
+        }
+    };
+    list(scene);
+    EXPECT_EQ(places, "Lamp 10 3 0, Beam 10 3 1, Sun 5 5 5, Beam 7 7 7, ");
 }
 
 TEST_F(Preview, AsksForWhatItCannotKnow) {
@@ -234,8 +277,90 @@ TEST_F(Preview, StandsStillWhilePaused) {
     EXPECT_FALSE(preview.step());
     preview.reset();
     EXPECT_FALSE(preview.isPaused());
+    play(preview, 2);
     preview.setClockPause(true);
     EXPECT_FALSE(preview.step());
+    const int count = preview.getParticleCount();
+    preview.update(); // an edit is seen at once
+    EXPECT_NEAR(preview.getParticleCount(), count, count / 4);
+    preview.start();
+    EXPECT_EQ(preview.getParticleCount(), 0);
+}
+
+// Whatever a person may set, and whatever a damaged model holds. RANDOM_ROUNDS makes it last longer.
+TEST_F(Preview, EndsNeitherInACrashNorInAHang) {
+    const char* const rounds = std::getenv("RANDOM_ROUNDS");
+    std::mt19937 random(1);
+    const auto number = [&](int limit) { return int(random() % unsigned(limit)); };
+    const auto real = [&](float from, float to) {
+        const float values[] = {from, to, 0, 1, from + (to - from) * float(number(1000)) / 1000};
+        return std::clamp(values[number(5)], from, to);
+    };
+    const auto vector = [&](float limit) {
+        return M_Vector3(real(-limit, limit), real(-limit, limit), real(-limit, limit));
+    };
+    QM2::SpotLightChunk spot{node("Spot"), {90, 0, 0, 255}, 2, 0, 9, 0.3f, 0.6f};
+    spot.node.hasParent = true;
+    spot.node.parentName = "Lamp";
+    saveScene("lit", lamp(), spot, QM2::EnvironmentChunk(), flicker());
+    const std::string model = testkit::readFile(folder / "lit.qm2");
+    folder.write("damaged.qm", "[lit] { [geometry] exportdata = \"damaged.qm2\"; }");
+    for (int round = 0; round < (rounds ? std::atoi(rounds) : 3); ++round) {
+        load(number(2) ? "fire" : "sparks");
+        effect.runtime.maximumParticles = unsigned(1 + number(500));
+        effect.runtime.space = number(2);
+        effect.runtime.whenFull = number(3);
+        effect.runtime.useKillRadius = number(2);
+        effect.runtime.killRadius = real(0, 1000);
+        PSE_PreviewSettings& settings = effect.preview;
+        settings.gravity = real(-50, 50);
+        settings.timeScale = real(0.001f, 10);
+        settings.cameraFollows = number(2);
+        settings.sceneLocked = number(2);
+        settings.gravityAffectsSystem = number(2);
+        settings.frontPlane = real(0.01f, 10);
+        settings.backPlane = real(settings.frontPlane, settings.frontPlane * 10000);
+        settings.objectOffset = vector(100);
+        settings.systemOffset = vector(100);
+        settings.systemRotation = vector(360);
+        settings.velocity = vector(500);
+        settings.cameraDistance = real(std::max(0.1f, settings.objectOffset.length()), 1000);
+        for (const auto& emitter : effect.emitters) {
+            emitter->values.position = vector(100);
+            emitter->values.cycleLength = real(0, 1000);
+            emitter->values.looping = number(2);
+        }
+
+        std::string damaged = model;
+        for (int i = number(5); i > 0; --i) damaged[random() % damaged.size()] = char(random());
+        if (!number(4)) damaged.resize(random() % damaged.size());
+        folder.write("damaged.qm2", damaged);
+        settings.objectScript = number(2) ? (folder / "damaged.qm").c_str() : "";
+
+        PSE_Preview preview(effect);
+        for (int i = 0; i < 20; ++i) {
+            switch (number(8)) {
+            case 0:
+                testkit::errorOf([&] { preview.start(); });
+                break;
+            case 1:
+                testkit::errorOf([&] { preview.update(); });
+                break;
+            case 2:
+                preview.reset();
+                break;
+            case 3:
+                preview.setClockPause(number(2));
+                break;
+            case 4:
+                preview.draw();
+                break;
+            default:
+                preview.advance(real(0, number(10) ? 0.25f : 1000));
+            }
+        }
+        preview.draw();
+    }
 }
 
 TEST(PreviewPace, KeepsToTheFrameRate) {

@@ -1,0 +1,74 @@
+#include "particles/sparkedit/PreviewView.h"
+#include "particles/sparkedit/tests/Editor.h"
+
+#include <functional>
+
+// The preview as the editor shows it.
+class PreviewWindowTest : public SparkEditTest {
+protected:
+    static bool run() { return gui::choose(frame(), {"&Preview", "&Run"}); }
+    static CPreviewView* view() {
+        for (CMDIChildWnd* window : frame().children())
+            if (auto* view = dynamic_cast<CPreviewView*>(window->GetActiveView())) return view;
+        return nullptr;
+    }
+    // How much of the middle is not black.
+    static int countLit(const QImage& picture) {
+        int count = 0;
+        for (int y = picture.height() / 4; y < picture.height() / 2; ++y)
+            for (int x = picture.width() / 3; x < picture.width() * 2 / 3; ++x)
+                count += qGray(picture.pixel(x, y)) > 12;
+        return count;
+    }
+    // While the program has nothing else to do, it plays.
+    static bool waitForLight() {
+        return QTest::qWaitFor([] { return countLit(gui::picture(*view())) > 500; }, 60000);
+    }
+};
+
+TEST_F(PreviewWindowTest, ClosesInAnyOrderWhileItRuns) {
+    const std::function<void()> ways[] = {[] { view()->GetParentFrame()->SendMessage(WM_CLOSE); },
+                                          [] { view()->GetParentFrame()->DestroyWindow(); },
+                                          [] { gui::key(*view(), Qt::Key_F4); },
+                                          [] {
+                                              gui::choose(frame(), {"&Preview", "&Stop"});
+                                          },
+                                          [] { mainPage().GetParentFrame()->SendMessage(WM_CLOSE); },
+                                          [] { close(); }};
+    for (const auto& way : ways) {
+        if (!document() || effect().particles.empty()) openSample("sparks.pse");
+        ASSERT_TRUE(run());
+        ASSERT_TRUE(document()->isPreviewMoving());
+        way();
+        gui::settle();
+        EXPECT_EQ(view(), nullptr);
+        EXPECT_FALSE(document() && document()->isPreviewRunning());
+    }
+}
+
+TEST_F(PreviewWindowTest, RestsWhenItIsPausedOrClosed) {
+    openSample("fire.pse");
+    ASSERT_TRUE(run());
+    EXPECT_TRUE(document()->isPreviewMoving());
+    const auto pause = [] {
+        const bool chosen = gui::choose(frame(), {"&Preview", "(Un-) &Pause"});
+        gui::show(frame()); // the menu had the focus
+        view()->SetFocus();
+        return chosen;
+    };
+    ASSERT_TRUE(pause());
+    EXPECT_FALSE(document()->isPreviewMoving());
+    ASSERT_TRUE(pause());
+    EXPECT_TRUE(document()->isPreviewMoving());
+    EXPECT_TRUE(waitForLight());
+    activateMainPage();
+    EXPECT_FALSE(document()->isPreviewMoving());
+
+    // An edit is seen all the same.
+    gui::enter(mainPage(), 1002, "250");
+    document()->apply();
+    gui::settle();
+    EXPECT_GT(countLit(gui::picture(*view())), 500);
+    document()->closePreview();
+    EXPECT_FALSE(document()->isPreviewMoving());
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "outside/commonstore/SharedDB.h"
+#include "outside/enginecore/driver/Device.h"
+#include "outside/enginecore/scene/Camera.h"
+#include "outside/enginecore/scene/Scene.h"
+#include "platform/services/PlainTypes.h"
+#include "runtime/zonert/Level.h"
+#include "scenedoc/document/Camera.h"
+
+#include <string>
+
+// A level as the game shows it, drawn by the engine's driver, with its moving parts on their ways.
+class Walk {
+public:
+    // Exports the level and reads what comes of it. The pictures go to the window; null draws for nobody.
+    // Throws an R_Exception*.
+    Walk(const std::string& level, const std::string& database, HWND window, int width, int height);
+    ~Walk();
+    Walk(const Walk&) = delete;
+    Walk& operator=(const Walk&) = delete;
+
+    KV_Camera eye; // from where it is seen
+
+    void resize(int width, int height); // of the picture, which is four to three
+    void pass(double seconds);
+    void draw();
+
+private:
+    struct Simulation {
+        Simulation();
+        ~Simulation();
+    };
+
+    static P_Driver& startDriver(const P_Device& device);
+    void exportAndRead(const std::string& level, const std::string& database);
+    void moveMeshes();
+
+    const HWND m_window;
+    // Each goes before what it is made of.
+    Simulation m_simulation;
+    X_SharedDB m_database;
+    P_Device m_device;
+    P_Driver& m_driver;
+    X_Level m_level;
+    P_Scene m_scene;
+    P_Camera m_camera;
+    double m_time = 0;
+};

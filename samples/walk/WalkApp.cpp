@@ -1,0 +1,142 @@
+#include "samples/walk/WalkApp.h"
+
+#include "bedrock/Exception.h"
+#include "bedrock/File.h"
+#include "bedrock/System.h"
+#include "platform/mfc/MessageBox.h"
+#include "platform/services/Files.h"
+#include "platform/windows/DC.h"
+#include "platform/windows/Keys.h"
+#include "platform/windows/MessageMap.h"
+#include "render/frameview/FrameView.h"
+#include "samples/walk/Walk.h"
+
+#include <algorithm>
+#include <chrono>
+#include <memory>
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+class WalkWindow : public CWnd {
+    DECLARE_MESSAGE_MAP()
+
+public:
+    BOOL open() {
+        if (!CreateEx(0, nullptr, "Walk: W A S D and the arrow keys fly, a dragged mouse looks around",
+                      WS_OVERLAPPEDWINDOW, CRect(0, 0, 1024, 768), nullptr, 0))
+            return FALSE;
+        deleteWithWindow();
+        CenterWindow();
+        const std::string program = platform::programPath();
+        const std::string samples = program.substr(0, program.rfind('/') + 1) + "samples/";
+        m_frames = std::make_unique<FrameView>(this);
+        m_pictureSize = area();
+        m_walk = std::make_unique<Walk>(samples + "tworooms.lv2", samples + "shareddb", GetSafeHwnd(),
+                                        m_pictureSize.cx, m_pictureSize.cy);
+        m_walk->eye.setPosition(-3, 2.2, -7.5);
+        m_walk->eye.setAngles(0.15f, 0.4f, 0);
+        constexpr UINT_PTR frames = 1;
+        constexpr UINT milliseconds = 15;
+        return SetTimer(frames, milliseconds) != 0;
+    }
+
+private:
+    // The picture's: four to three, as large as fits in.
+    CSize area() const {
+        CRect client;
+        GetClientRect(&client);
+        const int width = std::min(client.Width(), client.Height() * 4 / 3);
+        return {std::max(width, 4), std::max(width * 3 / 4, 3)};
+    }
+
+    void OnPaint() {
+        CPaintDC dc(this);
+        if (!m_walk) return;
+        if (!m_frames->takeNew()) m_walk->draw();
+        m_frames->paint(dc, area());
+    }
+
+    void OnSize(UINT, int, int) {
+        m_sized = Clock::now();
+        Invalidate(FALSE);
+    }
+    // While the window is being resized its picture is stretched: the device needs a moment for a new size.
+    void fitPicture(Clock::time_point now) {
+        const CSize size = area();
+        if (size == m_pictureSize || IsIconic() || now - m_sized < std::chrono::milliseconds(250)) return;
+        m_pictureSize = size;
+        m_walk->resize(size.cx, size.cy);
+    }
+
+    void OnTimer(UINT_PTR) {
+        const Clock::time_point now = Clock::now();
+        fitPicture(now);
+        // After a pause it goes on where it was.
+        const double passed = std::min(std::chrono::duration<double>(now - m_last).count(), 0.1);
+        m_last = now;
+        const auto held = [](int key, int other) {
+            return GetAsyncKeyState(key) < 0 || GetAsyncKeyState(other) < 0 ? 1 : 0;
+        };
+        constexpr double metresPerSecond = 3;
+        M_Vector3d way(held('D', VK_RIGHT) - held('A', VK_LEFT), held(VK_PRIOR, 'E') - held(VK_NEXT, 'Q'),
+                       held('W', VK_UP) - held('S', VK_DOWN));
+        m_walk->eye.moveLocal(way * (metresPerSecond * passed));
+        m_walk->pass(passed);
+        m_walk->draw();
+    }
+
+    void OnLButtonDown(UINT, CPoint point) {
+        SetCapture();
+        m_held = point;
+    }
+    void OnLButtonUp(UINT, CPoint) { ReleaseCapture(); }
+    void OnMouseMove(UINT, CPoint point) {
+        if (GetCapture() != this) return;
+        constexpr float perPixel = 0.004f, steepest = 1.5f;
+        const auto& angles = m_walk->eye.getAngles();
+        const float pitch = angles.x + float(point.y - m_held.y) * perPixel;
+        const float yaw = angles.y + float(point.x - m_held.x) * perPixel;
+        m_walk->eye.setAngles(std::clamp(pitch, -steepest, steepest), yaw, 0);
+        m_held = point;
+    }
+
+    void OnDestroy() {
+        m_walk.reset(); // it draws for this window
+        m_frames.reset();
+        CWnd::OnDestroy();
+    }
+
+    std::unique_ptr<FrameView> m_frames;
+    std::unique_ptr<Walk> m_walk;
+    Clock::time_point m_last = Clock::now(), m_sized;
+    CSize m_pictureSize;
+    CPoint m_held;
+};
+
+BEGIN_MESSAGE_MAP(WalkWindow, CWnd)
+ON_WM_PAINT()
+ON_WM_SIZE()
+ON_WM_TIMER()
+ON_WM_LBUTTONDOWN()
+ON_WM_LBUTTONUP()
+ON_WM_MOUSEMOVE()
+ON_WM_DESTROY()
+END_MESSAGE_MAP()
+
+} // namespace
+
+BOOL WalkApp::InitInstance() {
+    R_File::setArchiveHandling(0);
+    auto* const window = new WalkWindow;
+    m_pMainWnd = window;
+    try {
+        if (!window->open()) return FALSE;
+    } catch (R_Exception* error) {
+        AfxMessageBox(error->getErrorMessage(), MB_ICONERROR);
+        return FALSE;
+    }
+    window->ShowWindow(SW_SHOW);
+    return TRUE;
+}

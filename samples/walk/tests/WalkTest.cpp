@@ -1,0 +1,116 @@
+#include "samples/walk/Walk.h"
+
+#include "kavro/framework/DisplayFilter.h"
+#include "kavro/framework/tests/Editor.h"
+#include "platform/direct3d/Window.h"
+#include "samples/walk/WalkApp.h"
+
+namespace {
+
+constexpr int WIDTH = 640, HEIGHT = 480;
+
+// What a window would show, at the size of the picture.
+QImage pictureOf(Walk& walk, HWND window) {
+    QImage shown;
+    direct3d::setPresenter(window, [&](const direct3d::Picture& frame) {
+        shown = QImage(reinterpret_cast<const uchar*>(frame.pixels), frame.width, frame.height,
+                       QImage::Format_RGB32)
+                    .copy();
+    });
+    walk.draw();
+    direct3d::setPresenter(window, {});
+    return shown;
+}
+
+void keep(const QImage& image, const char* name) {
+    if (const char* folder = std::getenv("GUI_PICTURES"))
+        image.save(QString::fromStdString(std::string(folder) + "/" + name + ".png"));
+}
+
+// The mean difference of a channel, over pictures so small that a shifted edge hardly counts.
+double difference(const QImage& a, const QImage& b) {
+    const auto coarse = [](const QImage& image) {
+        return image.scaled(WIDTH / 8, HEIGHT / 8, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    };
+    const QImage first = coarse(a), second = coarse(b);
+    double sum = 0;
+    for (int y = 0; y < first.height(); ++y)
+        for (int x = 0; x < first.width(); ++x) {
+            const QColor one = first.pixelColor(x, y), other = second.pixelColor(x, y);
+            sum += std::abs(one.red() - other.red()) + std::abs(one.green() - other.green()) +
+                   std::abs(one.blue() - other.blue());
+        }
+    return sum / 3 / first.width() / first.height();
+}
+
+} // namespace
+
+TEST(WalkWindow, FliesWithTheKeysUntilItIsClosed) {
+    WalkApp app;
+    ASSERT_TRUE(app.InitInstance());
+    CWnd& window = *app.m_pMainWnd;
+    gui::show(window);
+    const QImage before = gui::picture(window, "walk");
+    EXPECT_GT(before.pixelColor(before.width() / 2, before.height() / 2).lightness(), 10);
+    QTest::keyPress(window.widget(), Qt::Key_W);
+    constexpr int patience = 30'000;
+    EXPECT_TRUE(QTest::qWaitFor([&] { return difference(before, gui::picture(window)) > 4; }, patience));
+    QTest::keyRelease(window.widget(), Qt::Key_W);
+    gui::picture(window, "flown");
+    window.MoveWindow(0, 0, 500, 200);
+    gui::settle();
+    gui::picture(window, "small");
+    window.SendMessage(WM_CLOSE);
+    gui::settle();
+    EXPECT_EQ(app.m_pMainWnd, nullptr);
+}
+
+class WalkTest : public EditorTest {};
+
+TEST_F(WalkTest, ShowsTheLevelAsTheEditorDoes) {
+    // Without what only the editor shows.
+    KV_DisplayFilter& filter = MFC_DisplayFilterDlg::instance().accessFilter();
+    for (bool KV_DisplayFilter::*marks :
+         {&KV_DisplayFilter::KeyPoints, &KV_DisplayFilter::Triggers, &KV_DisplayFilter::Exits,
+          &KV_DisplayFilter::DynamicLights, &KV_DisplayFilter::RadiosityLights, &KV_DisplayFilter::Grid,
+          &KV_DisplayFilter::VLBoxes, &KV_DisplayFilter::AINodes})
+        filter.*marks = false;
+    document()->notifyDocObservers(nullptr);
+    document()->getRenderingContext()->setPlainRender(true);
+    document()->setRenderingMode(RM_DIFFUSE_LIGHTMAP);
+    int window = 0;
+    Walk walk(file, TEST_SAMPLES "/shareddb", &window, WIDTH, HEIGHT);
+    // The sample's lightmaps are coarse, and the game keeps a texel and a half away from their edges: its
+    // walls are lit more evenly, those of the small room most of all.
+    const struct {
+        const char* name;
+        M_Vector3d from;
+        float pitch, yaw;
+        double tolerance;
+    } places[] = {{"hall", {-3, 2.2, -7.5}, 0.15f, 0.4f, 13},
+                  {"door", {0.5, 1.6, -3}, 0, 0, 6},
+                  {"store", {2.5, 2, 4.5}, 0.2f, 3.6f, 21}};
+    for (const auto& [name, from, pitch, yaw, tolerance] : places) {
+        for (KV_Camera* camera : {document()->accessCamera(), &walk.eye}) {
+            camera->setPosition(from);
+            camera->setAngles(pitch, yaw, 0);
+        }
+        walk.eye.setFOV(document()->getPreferences()->getFOV());
+        (void)picture();
+        const QImage whole = picture();
+        const CSize area = document()->getRenderingContext()->getArea();
+        const QImage editor = whole.copy(0, 0, area.cx, area.cy).scaled(WIDTH, HEIGHT);
+        const QImage game = pictureOf(walk, &window);
+        keep(editor, (std::string(name) + "-editor").c_str());
+        keep(game, (std::string(name) + "-game").c_str());
+        EXPECT_LT(difference(editor, game), tolerance) << name;
+    }
+    // The door opens in its time.
+    walk.eye.setPosition(0.5, 1.6, -3);
+    walk.eye.setAngles(0, 0, 0);
+    const QImage before = pictureOf(walk, &window);
+    walk.pass(2.5);
+    const QImage after = pictureOf(walk, &window);
+    keep(after, "door-open");
+    EXPECT_GT(difference(before, after), 2);
+}
