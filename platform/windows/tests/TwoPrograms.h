@@ -1,0 +1,74 @@
+#pragma once
+
+#include "platform/services/Files.h"
+#include "platform/services/Process.h"
+#include "testkit/TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <QTest>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+// Two programs on one desktop, each a process of its own: the test's program, started again to play a part.
+//
+//     TEST(ClipboardTest, GoesFromOneToTheOther) {
+//         gui::playTwoPrograms([](bool isFirst) { … });
+//     }
+//
+// The first one starts the second (`SecondProgram`), and they tell each other how far they are.
+namespace gui {
+
+namespace stage {
+
+constexpr const char *Part = "GUI_PART", *Folder = "GUI_STAGE";
+
+inline bool start(platform::Process& process, const char* part, const std::string& program,
+                  std::vector<std::string> arguments) {
+    const testing::TestInfo& test = *testing::UnitTest::GetInstance()->current_test_info();
+    ::setenv(Part, part, 1);
+    arguments.push_back(std::string("--gtest_filter=") + test.test_suite_name() + "." + test.name());
+    return process.start(program, arguments);
+}
+inline std::filesystem::path placeOf(const char* news) {
+    return std::filesystem::path(std::getenv(Folder)) / news;
+}
+
+} // namespace stage
+
+inline void tell(const char* news) { std::ofstream(stage::placeOf(news)); }
+inline bool hear(const char* news) { // what others ask of the clipboard is answered meanwhile
+    return QTest::qWaitFor([&] { return std::filesystem::exists(stage::placeOf(news)); }, 60000);
+}
+
+class SecondProgram {
+public:
+    SecondProgram() { EXPECT_TRUE(stage::start(m_process, "second", platform::programPath(), {})); }
+    ~SecondProgram() {
+        EXPECT_TRUE(m_process.wait(std::chrono::seconds(60)));
+        EXPECT_EQ(m_process.exitCode(), 0);
+    }
+
+private:
+    platform::Process m_process;
+};
+
+template <class Play> void playTwoPrograms(Play&& play) {
+    if (const char* const part = std::getenv(stage::Part)) return play(part == std::string("first"));
+    if (!std::filesystem::exists("/usr/bin/xvfb-run")) GTEST_SKIP() << "needs the package xvfb";
+    const testkit::TemporaryFolder folder;
+    ::setenv(stage::Folder, folder.path().c_str(), 1);
+    ::setenv("QT_QPA_PLATFORM", "xcb", 1);
+    ::setenv("ASAN_OPTIONS", "detect_leaks=0", 1); // the desktop's own libraries have some
+    platform::Process programs;
+    const bool started =
+        stage::start(programs, "first", "/usr/bin/xvfb-run", {"-a", platform::programPath()});
+    ::unsetenv(stage::Part);
+    ::setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    ASSERT_TRUE(started);
+    ASSERT_TRUE(programs.wait(std::chrono::seconds(200)));
+    EXPECT_EQ(programs.exitCode(), 0);
+}
+
+} // namespace gui
