@@ -128,6 +128,16 @@ void RoomBuilder::addLamp(KV_LevelEntityMesh& room, const Vector& onCeiling) {
     lightUp(room, onCeiling - Vector(0, LampSize.y, 0));
 }
 
+// A texel on each side, as the lighting programs leave it: the game shows nothing of the outermost ones.
+static void addBorder(M_PlanarSpace3d& space, int& width, int& height) {
+    const Vector corner = space.unproject({-1.0 / width, -1.0 / height});
+    space.basis[0] *= (width + 2.0) / width;
+    space.basis[1] *= (height + 2.0) / height;
+    space = M_PlanarSpace3d(space.basis, corner);
+    width += 2;
+    height += 2;
+}
+
 void RoomBuilder::lightUp(KV_LevelEntityMesh& room, const Vector& lamp) {
     KV_LightmapPool& pool = *m_document.accessLightmapPool();
     for (KV_Polygon& wall : room.m_polygons) {
@@ -137,6 +147,7 @@ void RoomBuilder::lightUp(KV_LevelEntityMesh& room, const Vector& lamp) {
         KV_LightmapMapping& mapping = wall.m_lightmapMapping;
         mapping.setResolution(lightmapResolution);
         KV_LightmapMapping::determineLightmapSize(&wall, lightmapResolution, width, height, space);
+        addBorder(space, width, height);
 
         KV_Lightmap* lightmap = pool.allocateNew(pool.getNextFreeID());
         lightmap->create(width, height);
