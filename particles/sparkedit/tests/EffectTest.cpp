@@ -130,10 +130,16 @@ TEST_F(EffectTest, WindowsFollowTheirObjectsThroughUndoAndRedo) {
 
 TEST_F(EffectTest, CancelTakesBackWhatWasNotApplied) {
     makeObject(false);
-    name("Mistake");
+    gui::type(*CWnd::GetFocus(), "Mistake");
+    EXPECT_EQ(effect().particles.at(0)->name, "Mistake");
     gui::press(activeView(), IDCANCEL);
     gui::settle();
     EXPECT_TRUE(effect().particles.empty());
+    EXPECT_EQ(dynamic_cast<CListCtrl&>(*mainPage().GetDlgItem(objectList)).GetItemCount(), 0);
+    makeObject(true);
+    ASSERT_TRUE(undo());
+    EXPECT_TRUE(effect().emitters.empty());
+    EXPECT_TRUE(effect().particles.empty()); // does not come back with another edit
 
     makeFire();
     chooseKind(0);
@@ -227,6 +233,7 @@ TEST_F(EffectTest, OneEffectIsOpenAtATime) {
     const testkit::Messages answers{Answer::No};
     ASSERT_TRUE(gui::choose(frame(), {"&File", "&New"}));
     EXPECT_EQ(document(), nullptr);
+    EXPECT_EQ(CWnd::GetFocus(), &frame()); // which knows the keys of the menus
     ASSERT_TRUE(gui::choose(frame(), {"&File", "&New"}));
     EXPECT_TRUE(effect().particles.empty());
 }
