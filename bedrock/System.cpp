@@ -5,6 +5,7 @@
 #include "bedrock/Profile.h"
 #include "platform/services/Machine.h"
 #include "platform/services/MessageBox.h"
+#include "platform/services/Text.h"
 #include "platform/services/Time.h"
 
 #include <algorithm>
@@ -33,7 +34,7 @@ R_ZorvelInit::R_ZorvelInit() {
     } catch (const R_Exception* error) {
         // Nobody can catch this: the program's own code has not begun.
         Sys->verbose("%s\n", error->getErrorMessage());
-        std::fprintf(stderr, "%s\n", error->getErrorMessage());
+        std::fprintf(stderr, "%s\n", platform::readable(error->getErrorMessage()).c_str());
         std::exit(EXIT_FAILURE);
     }
 }

@@ -8,7 +8,6 @@
 void P_D3DMaterialInfo::validate(const P_LayerArray& layers) {
     P_OutputPrimitive::forgetCurrentMaterial(); // whose states are tried out now
     m_driver.unbindTextures();
-    m_driver.setRenderState(D3DRS_TEXTUREFACTOR, 0); // passes take their black from it
     m_passes = P_D3DPassFinder(m_driver, m_info, layers).find();
 }
 
@@ -26,6 +25,7 @@ void P_D3DMaterialInfo::apply(P_D3D& driver, const D3DPassInfo& pass) {
         driver.setTextureStageState(stages, D3DTSS_COLOROP, D3DTOP_DISABLE);
         driver.setTextureStageState(stages, D3DTSS_ALPHAOP, D3DTOP_DISABLE);
     }
+    driver.setRenderState(D3DRS_TEXTUREFACTOR, pass.textureFactor);
     driver.setRenderState(D3DRS_SPECULARENABLE, pass.specular);
     driver.setRenderState(D3DRS_ALPHABLENDENABLE, pass.blending);
     if (!pass.blending) return;

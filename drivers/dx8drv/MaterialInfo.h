@@ -25,6 +25,7 @@ struct D3DPassInfo {
     bool alphaTest = false; // its alpha is the material's, which may be tested
     bool specular = false;  // the highlights of lights come on top
     unsigned sourceBlend = 0, destinationBlend = 0;
+    unsigned textureFactor = 0; // a colour for its stages; black unless something is masked
     Fog fog = NO_FOG;
     bool operator==(const D3DPassInfo&) const = default;
 };

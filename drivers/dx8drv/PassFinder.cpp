@@ -6,6 +6,8 @@
 
 using Stage = D3DPassInfo::Stage;
 
+static constexpr unsigned GREY = 0x80808080, RESULT = 6; // the latter among a stage's states
+
 static bool isAlpha(P_MaterialDefinitions::BLENDING_MODE blending) {
     return blending >= P_MaterialDefinitions::BLENDING_VERTEX_ALPHA;
 }
@@ -67,6 +69,8 @@ std::vector<D3DPassInfo> P_D3DPassFinder::find() {
                                         m_layers.getLayerCount(), pass));
         if (i == 0 || (step.blending == BLENDING_OPAQUE && !step.masked))
             start(step);
+        else if (step.alone && combineMasked(step, m_steps[i + 1]))
+            ++i;
         else if (!combine(step))
             open(step);
     }
@@ -133,6 +137,25 @@ bool P_D3DPassFinder::combine(const Step& step) {
         return false;
     }
     P_Device::materialVerbose(" layer combined to pass\n");
+    m_pass = std::move(pass);
+    return true;
+}
+
+// Beside what the pass has so far, which both then multiply.
+bool P_D3DPassFinder::combineMasked(const Step& texture, const Step& mask) {
+    if (!m_passes.empty() || m_pass.specular || texture.blending != BLENDING_MULTIPLY ||
+        !m_driver.getD3DCaps().temporaryRegister)
+        return false;
+    D3DPassInfo pass = m_pass;
+    pass.textureFactor = GREY;
+    Stage first = makeTextureStage(texture.layer, D3DTOP_SELECTARG1),
+          second = makeMaskStage(mask.layer, D3DTA_TEMP);
+    first.states[RESULT].value = second.states[RESULT].value = D3DTA_TEMP;
+    pass.stages.push_back(std::move(first));
+    pass.stages.push_back(std::move(second));
+    pass.stages.push_back(
+        makeStage(texture.doubled ? D3DTOP_MODULATE2X : D3DTOP_MODULATE, D3DTA_CURRENT, D3DTA_TEMP));
+    if (!isValid(pass)) return false;
     m_pass = std::move(pass);
     return true;
 }
@@ -209,13 +232,16 @@ bool P_D3DPassFinder::setBlending(D3DPassInfo& pass, BLENDING_MODE blending, boo
 void P_D3DPassFinder::add(D3DPassInfo& pass, const Step& step, bool first) const {
     const bool whole = m_passes.empty();
     const unsigned multiply = step.doubled ? D3DTOP_MODULATE2X : D3DTOP_MODULATE;
-    if (step.source == TEXTURE) {
+    if (step.masked) {
+        pass.textureFactor = GREY;
+        pass.stages.push_back(makeMaskStage(step.layer, D3DTA_CURRENT));
+    } else if (step.source == TEXTURE) {
         unsigned operation = D3DTOP_SELECTARG1;
         if (!first) {
-            operation = step.masked || step.blending == BLENDING_MULTIPLY ? multiply
-                        : step.blending == BLENDING_ADD                   ? D3DTOP_ADD
-                        : step.blending == BLENDING_VERTEX_ALPHA          ? D3DTOP_BLENDDIFFUSEALPHA
-                                                                          : D3DTOP_BLENDTEXTUREALPHA;
+            operation = step.blending == BLENDING_MULTIPLY       ? multiply
+                        : step.blending == BLENDING_ADD          ? D3DTOP_ADD
+                        : step.blending == BLENDING_VERTEX_ALPHA ? D3DTOP_BLENDDIFFUSEALPHA
+                                                                 : D3DTOP_BLENDTEXTUREALPHA;
         }
         Stage stage = makeTextureStage(step.layer, operation);
         if (first && (whole || isAlpha(m_kind)))
@@ -244,7 +270,17 @@ Stage P_D3DPassFinder::makeStage(unsigned colorOperation, unsigned first, unsign
     Stage stage;
     stage.states = {{D3DTSS_COLOROP, colorOperation},  {D3DTSS_COLORARG1, first},
                     {D3DTSS_COLORARG2, second},        {D3DTSS_ALPHAOP, D3DTOP_SELECTARG2},
-                    {D3DTSS_ALPHAARG1, D3DTA_TEXTURE}, {D3DTSS_ALPHAARG2, D3DTA_CURRENT}};
+                    {D3DTSS_ALPHAARG1, D3DTA_TEXTURE}, {D3DTSS_ALPHAARG2, D3DTA_CURRENT},
+                    {D3DTSS_RESULTARG, D3DTA_CURRENT}};
+    return stage;
+}
+
+// Where the mask is black, grey takes the place of what it covers, which changes nothing.
+Stage P_D3DPassFinder::makeMaskStage(int layer, unsigned masked) const {
+    Stage stage = makeTextureStage(layer, D3DTOP_LERP);
+    stage.states[1].value = masked;
+    stage.states[2].value = D3DTA_TFACTOR;
+    stage.states.push_back({D3DTSS_COLORARG0, D3DTA_TEXTURE});
     return stage;
 }
 

@@ -23,7 +23,7 @@ private:
         int layer;
         bool doubled = false;
         bool alone = false;  // with nothing below it in the pass, since the next step belongs to it
-        bool masked = false; // multiplies the one before, and nothing else
+        bool masked = false; // tells how much of the one before counts
     };
 
     void readSteps();
@@ -32,6 +32,7 @@ private:
     void start(const Step& step); // the first pass
     void open(const Step& step);  // a further one
     bool combine(const Step& step);
+    bool combineMasked(const Step& texture, const Step& mask);
     const char* findObstacle(const Step& step) const;
     void add(D3DPassInfo& pass, const Step& step, bool first) const;
     void finishPass();
@@ -42,6 +43,7 @@ private:
     bool setBlending(D3DPassInfo& pass, BLENDING_MODE blending, bool doubled = false) const;
     D3DPassInfo::Stage makeStage(unsigned colorOperation, unsigned first, unsigned second) const;
     D3DPassInfo::Stage makeTextureStage(int layer, unsigned colorOperation) const;
+    D3DPassInfo::Stage makeMaskStage(int layer, unsigned masked) const;
     void setAlpha(D3DPassInfo::Stage& stage, int layer, BLENDING_MODE blending) const;
 
     P_D3D& m_driver;

@@ -1,5 +1,6 @@
 #include "gi/stream/Console.h"
 #include "lighting/gridhub/gridhub.h"
+#include "platform/services/DiskPath.h"
 
 #include <cstdio>
 
@@ -19,7 +20,9 @@ std::string gridhub::statusText(bool html) const {
     };
     std::string text = m_clientRunning ? "Client running: YES\n" : "Client running: NO\n";
     text += "Current task: " + (m_clientRunning ? described(m_pendingTasks.front()) : "NONE from N/A") + "\n";
-    if (html && m_clientRunning) text += " (<a href=\"confirm/?cmd=canceltask\">Cancel</a>)\n";
+    if (html && m_clientRunning)
+        text += " (<a href=\"confirm/?cmd=canceltask?process=" + std::to_string(m_client.id()) +
+                "\">Cancel</a>)\n";
 
     text += "Pending tasks\n";
     for (const VolumeTask& task : m_pendingTasks) {
@@ -31,8 +34,8 @@ std::string gridhub::statusText(bool html) const {
     for (const VolumeTask& task : m_finishedTasks) {
         const std::string time = " (finished in " + duration(task.endTime - task.startTime) + ")";
         if (html && task.succeeded)
-            text += "   <a href=\"file://" + shown(task.resultFile) + "\">" + shown(task.documentPath) +
-                    "</a> from " + shown(task.submitter) + time + "\n";
+            text += "   <a href=\"file://" + shown(platform::shownName(task.resultFile)) + "\">" +
+                    shown(task.documentPath) + "</a> from " + shown(task.submitter) + time + "\n";
         else
             text += "   " + described(task) + time + (html ? ", CANCELED\n" : "\n");
     }
@@ -58,9 +61,11 @@ std::string gridhub::getContent(const std::string& path, const HTTPServer::Param
 }
 
 std::string gridhub::executeCommand(const HTTPServer::Parameters& parameters) {
-    const auto command = parameters.find("cmd");
+    const auto command = parameters.find("cmd"), process = parameters.find("process");
+    // Whoever looks at an old page does not mean the task that runs by now.
+    const bool meant = process == parameters.end() || process->second == std::to_string(m_client.id());
     // One that has ended by itself keeps its result.
-    if (command != parameters.end() && command->second == "canceltask" && m_client.isRunning()) {
+    if (command != parameters.end() && command->second == "canceltask" && meant && m_client.isRunning()) {
         endTask(true);
         printStatus();
     }

@@ -36,7 +36,7 @@ std::optional<float> ConfigFile::readFloat(std::string_view key) { return toNumb
 std::optional<std::string> ConfigFile::readFolder(std::string_view key) {
     std::optional<std::string> name = readText(key);
     const bool full = name && ((*name)[0] == '/' || (*name)[0] == '\\' || (*name + ' ')[1] == ':');
-    if (name && !full) name = platform::storedName(platform::currentFolder()) + "\\" + *name;
+    if (name) name = platform::storedName(full ? *name : platform::currentFolder() + "/" + *name);
     return name;
 }
 

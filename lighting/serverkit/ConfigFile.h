@@ -20,7 +20,7 @@ public:
     std::optional<std::string> readText(std::string_view key); // up to the first blank
     std::optional<int> readInteger(std::string_view key);
     std::optional<float> readFloat(std::string_view key);
-    // A folder's full name, so that other programs find it too.
+    // A folder's full name as messages hold it, so that other programs find it too.
     std::optional<std::string> readFolder(std::string_view key);
 
     const std::string& getLine() const { return m_line; } // the last one that was read

@@ -154,9 +154,8 @@ const char* HTTPServer::contentTypeFor(const std::string& fileName) {
 }
 
 std::string HTTPServer::escape(std::string text) {
-    if (platform::isUtf8(text)) text = platform::fromUtf8(text); // as the disk spells names
     std::string escaped;
-    for (const char c : text) {
+    for (const char c : platform::fromUtf8(platform::readable(text))) { // disks spell names in UTF-8
         switch (c) {
         case '&':
             escaped += "&amp;";

@@ -3,6 +3,7 @@
 #include "bedrock/File.h"
 #include "bedrock/System.h"
 #include "maxplugins/qmexport/MessageDialogs.h"
+#include "platform/services/Text.h"
 
 #include <cstdio>
 
@@ -139,7 +140,7 @@ bool QMSceneExport::save(const char* name) {
 
     const std::string text = R_STR("Unable to write to %s.\n\nExport cancelled.", name);
     if (m_suppressPrompts)
-        std::fprintf(stderr, "%s\n", text.c_str());
+        std::fprintf(stderr, "%s\n", platform::readable(text).c_str());
     else
         AfxMessageBox(text.c_str(), MB_OK);
     return false;
@@ -167,7 +168,8 @@ void QMSceneExport::addError(const char* format, ...) {
 void QMSceneExport::showExportInfo() {
     if (m_vecMessages.empty()) return;
     if (m_suppressPrompts) {
-        for (const std::string& message : m_vecMessages) std::fprintf(stderr, "%s\n", message.c_str());
+        for (const std::string& message : m_vecMessages)
+            std::fprintf(stderr, "%s\n", platform::readable(message).c_str());
         return;
     }
     QMExportInfoDialog dialog;

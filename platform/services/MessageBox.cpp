@@ -1,5 +1,7 @@
 #include "platform/services/MessageBox.h"
 
+#include "platform/services/Text.h"
+
 #include <cstdio>
 #include <mutex>
 
@@ -47,7 +49,7 @@ Answer messageBox(const Message& message) {
     if (ask) return ask(message);
     std::string text = message.title.empty() ? message.text : message.title + ": " + message.text;
     if (message.buttons != Buttons::Ok) text += std::string(" [") + nameOf(message.defaultAnswer) + "]";
-    std::fprintf(stderr, "%s\n", text.c_str());
+    std::fprintf(stderr, "%s\n", readable(text).c_str());
     return message.defaultAnswer;
 }
 

@@ -77,4 +77,18 @@ bool isUtf8(std::string_view text) {
     return true;
 }
 
+std::string readable(std::string_view text) {
+    std::string utf8;
+    utf8.reserve(text.size());
+    while (!text.empty()) {
+        const std::string_view rest = text;
+        const char32_t c = next(text);
+        const std::string_view character = rest.substr(0, rest.size() - text.size());
+        const std::string shown = c == invalid ? toUtf8(character) : std::string(character);
+        // The upper control characters steer terminals, and no text has them.
+        utf8 += shown >= "\xC2\x80" && shown < "\xC2\xA0" ? "?" : shown;
+    }
+    return utf8;
+}
+
 } // namespace platform

@@ -15,4 +15,8 @@ char fromUnicode(char32_t character);
 
 bool isUtf8(std::string_view text);
 
+// For terminals and reports, in UTF-8. Names that came from a terminal or a disk are spelled so already: they
+// stay, also in the middle of other text.
+std::string readable(std::string_view text);
+
 } // namespace platform

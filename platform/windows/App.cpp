@@ -4,6 +4,7 @@
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "platform/services/Settings.h"
+#include "platform/services/Text.h"
 #include "platform/windows/CmdUI.h"
 #include "platform/windows/Convert.h"
 #include "platform/windows/DocTemplate.h"
@@ -119,7 +120,7 @@ LRESULT CWinApp::ProcessWndProcException(CException* error, const MSG* message) 
     if (message->message == WM_PAINT) { // a box over the window would only bring the next one
         char text[1024];
         error->GetErrorMessage(text, sizeof text);
-        std::fprintf(stderr, "Painting failed: %s\n", text);
+        std::fprintf(stderr, "Painting failed: %s\n", platform::readable(text).c_str());
     } else {
         error->ReportError(MB_ICONEXCLAMATION);
     }

@@ -1,6 +1,7 @@
 #include "scenedoc/fsm/FSMMessageInfoProvider.h"
 
 #include "bedrock/Script.h"
+#include "platform/services/Text.h"
 
 #include <cstdio>
 
@@ -28,7 +29,7 @@ void KV_FSMMessageInfoProvider::initMessageInfoData() {
     try {
         readMessageInfos("messages.txt");
     } catch (const R_Exception* error) {
-        std::printf("%s\n", error->getErrorMessage());
+        std::printf("%s\n", platform::readable(error->getErrorMessage()).c_str());
     }
 }
 

@@ -57,8 +57,7 @@ int main(int argc, char** argv) {
     try {
         return run(*line) ? 0 : 1;
     } catch (const R_Exception* error) {
-        const std::string text = error->getErrorMessage();
-        std::fprintf(stderr, "%s\n", (platform::isUtf8(text) ? text : platform::toUtf8(text)).c_str());
+        std::fprintf(stderr, "%s\n", platform::readable(error->getErrorMessage()).c_str());
         return 1;
     }
 }

@@ -2,6 +2,7 @@
 
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
+#include "platform/services/Text.h"
 #include "tools/packtool/ArchiveDirectory.h"
 #include "tools/packtool/Report.h"
 #include "tools/packtool/WorkAhead.h"
@@ -82,9 +83,10 @@ private:
                 file.name.find_first_of("/\\") != std::string::npos || !staysBelow('\\' + file.name))
                 continue;
             path = platform::diskPath(m_directories[directory] + file.name);
-            if (!taken.insert(path).second &&
-                !taken.insert(path = m_directories[directory] + readable(file.name)).second)
-                path.clear();
+            if (taken.insert(path).second) continue;
+            const bool spelled = platform::isUtf8(file.name);
+            path = m_directories[directory] + (spelled ? file.name : platform::toUtf8(file.name));
+            if (!taken.insert(path).second) path.clear();
         }
     }
 
@@ -142,6 +144,6 @@ void extractArchive(const std::string& archive, std::string target) {
     if (!directory) return;
     if (target.empty()) target = ".";
     if (target.ends_with('\\')) target.pop_back();
-    std::printf("Extracting files to \"%s\\\"\n", readable(target).c_str());
+    std::printf("Extracting files to \"%s\\\"\n", platform::readable(target).c_str());
     Extractor(*directory, target).run();
 }

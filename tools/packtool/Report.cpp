@@ -20,7 +20,7 @@ void clearProgress() {
 void reportWarning(const char* what, std::string_view name, std::string_view reason) {
     s_warnings = true;
     clearProgress();
-    std::printf("Warning: %s \"%s\"\n", what, readable(name).c_str());
+    std::printf("Warning: %s \"%s\"\n", what, platform::readable(name).c_str());
     if (!reason.empty()) std::printf("  %.*s\n", static_cast<int>(reason.size()), reason.data());
 }
 
@@ -35,10 +35,6 @@ void reportError(const char* format, ...) {
 
 bool hadWarnings() { return s_warnings; }
 bool hadErrors() { return s_errors; }
-
-std::string readable(std::string_view name) {
-    return platform::isUtf8(name) ? std::string(name) : platform::toUtf8(name);
-}
 
 void Progress::begin(std::uint32_t size) {
     m_untilNext -= size;

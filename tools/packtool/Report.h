@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
 #include <string_view>
 
 // What the run tells its user, and whether it went well.
@@ -13,9 +12,6 @@ void reportError(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
 bool hadWarnings();
 bool hadErrors();
-
-// Names are kept in Windows-1252; terminals and disks speak UTF-8.
-std::string readable(std::string_view name);
 
 // A percentage on a line that the next output overwrites, renewed every half megabyte.
 class Progress {

@@ -1,6 +1,7 @@
 #include "bedrock/File.h"
 #include "bedrock/System.h"
 #include "platform/services/Files.h"
+#include "platform/services/Text.h"
 #include "zoneforge/export/LevelFile.h"
 #include "zoneforge/export/Zoneforge.h"
 
@@ -16,7 +17,7 @@ int main(int argc, char** argv) {
     R_File::changeDirectory(R_File::getStartupDirectory());
     Sys->ceaseVerbose(1);
     zoneforge::setVerboseCallback([](const char* text) {
-        std::puts(text);
+        std::puts(platform::readable(text).c_str());
         std::fflush(stdout);
     });
     // Options stand behind the three names.
@@ -27,7 +28,7 @@ int main(int argc, char** argv) {
     try {
         return zoneforge::exportLevelFile(argv[1], argv[2], argc - 3, argv + 3) ? 0 : 1;
     } catch (const R_Exception* error) {
-        std::fprintf(stderr, "%s\n", error->getErrorMessage());
+        std::fprintf(stderr, "%s\n", platform::readable(error->getErrorMessage()).c_str());
     }
     return 1;
 }

@@ -81,13 +81,13 @@ std::vector<Kind> listKinds() {
             kinds.push_back(
                 {"reflection",
                  [=] { return Made(Make::makeTextureAndLightmapWithReflection(filter, blend, test, cube)); },
-                 units, cube ? 2 : 0});
+                 blend ? 3 : 1, cube ? 2 : 0});
             kinds.push_back({"masked reflection",
                              [=] {
                                  return Made(Make::makeTextureAndLightmapWithReflectionAndMask(filter, blend,
                                                                                                test, cube));
                              },
-                             blend ? 3 : 2, cube ? 2 : 0});
+                             blend ? 4 : 2, cube ? 2 : 0});
         }
     }
     return kinds;
@@ -225,20 +225,23 @@ TEST_F(Before, FogHidesEachPassInItsOwnWay) {
     wall.remove();
     EXPECT_NEAR(inFog(Made(Make::makeAdditiveTexture(filter))).r, 100, 2);
 
-    // In one pass, and with the reflection added in another one.
-    const auto reflecting = [] {
-        return Made(Make::makeTextureAndLightmapWithReflection(filter, false, false, false));
-    };
-    const G_Color whole = inFog(reflecting());
-    accessCaps().simultaneousTextures = 2;
-    const G_Color parts = inFog(reflecting());
-    EXPECT_NEAR(whole.r, (200 * 2 * 0.2 + 51) / 2, 2);
+    // In one pass, and with a layer added in another one.
+    const auto glowing = own([](P_Material* m) {
+        m->init(2, 1);
+        m->addTextureLayer(0, 0, P_Material::BLENDING_OPAQUE, filter, P_Material::ADDRESS_WRAP);
+        m->addTextureLayer(1, 0, P_Material::BLENDING_ADD, filter, P_Material::ADDRESS_WRAP);
+        return true;
+    });
+    const G_Color whole = inFog(glowing());
+    accessCaps().simultaneousTextures = 1;
+    const G_Color parts = inFog(glowing());
+    EXPECT_NEAR(whole.r, (200 + 51) / 2, 2);
     EXPECT_NEAR(parts.r, whole.r, 2);
     EXPECT_NEAR(parts.b, whole.b, 2);
 
     // Switched off for all, also for the one that was drawn last.
     accessCaps().simultaneousTextures = 8;
-    const Made last = reflecting();
+    const Made last = glowing();
     last->setTexture(0, &white);
     last->setTexture(1, &white);
     last->setFogSource(P_Material::FOG_LINEAR);

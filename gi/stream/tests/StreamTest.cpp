@@ -264,7 +264,8 @@ TEST(Console, printsLongTextsWhole) {
     testing::internal::CaptureStdout();
     EXPECT_TRUE(consolePrintf("%s %d\n", text.c_str(), 7));
     EXPECT_TRUE(consolePrintf("%s", ""));
-    EXPECT_EQ(testing::internal::GetCapturedStdout(), text + " 7\n");
+    EXPECT_TRUE(consolePrintf("T\xFCr\n"));
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), text + " 7\nTür\n");
 }
 
 } // namespace

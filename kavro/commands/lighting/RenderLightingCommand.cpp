@@ -6,6 +6,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
 #include "platform/mfc/MessageBox.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "platform/windows/App.h"
 #include "scenedoc/entities/HierarchyUtils.h"
@@ -23,7 +24,7 @@ bool isRoom(const KV_LevelEntity* entity) {
 
 void tell(const char* format, const std::string& name) {
     CString text;
-    text.Format(format, name.c_str());
+    text.Format(format, platform::shownName(name).c_str());
     AfxMessageBox(text);
 }
 
@@ -67,7 +68,7 @@ bool isShareConfirmed(const std::string& server, unsigned port, const std::strin
     if (app.GetProfileString(section, name.c_str()) == share.c_str()) return true;
     CString text;
     text.Format("Server '%s' takes levels from the folder '%s'. Is that its share?", server.c_str(),
-                share.c_str());
+                platform::shownName(share).c_str());
     if (AfxMessageBox(text, MB_YESNO | MB_ICONQUESTION) != IDYES) return false;
     app.WriteProfileString(section, name.c_str(), share.c_str());
     return true;

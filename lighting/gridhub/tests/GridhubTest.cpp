@@ -97,7 +97,7 @@ TEST_F(Gridhub, LightsOneLevelAfterTheOther) {
                                      "Level_done4.lv2", "my cellar.lv2_finished.lv2"}));
     EXPECT_EQ(read("Level_done3.lv2"), "/data/shareddb 0.500000 first");
     EXPECT_EQ(read("Level_done4.lv2"), "/data/shareddb 0.500000 second");
-    EXPECT_THAT(get("/"), HasSubstr("<a href=\"file://" + share + "\\Level_done3.lv2\">C:\\levels\\SCE1"));
+    EXPECT_THAT(get("/"), HasSubstr("<a href=\"file://" + share + "/Level_done3.lv2\">C:\\levels\\SCE1"));
 }
 
 TEST_F(Gridhub, ShowsFailuresAndCancelsOnRequest) {
@@ -119,10 +119,14 @@ TEST_F(Gridhub, ShowsFailuresAndCancelsOnRequest) {
     const std::string page = get("/");
     EXPECT_THAT(page,
                 HasSubstr("Client running: YES<br>\nCurrent task: C:\\levels\\b__orig_b.lv2 from DESIGN?1"
-                          "<br>\n (<a href=\"confirm/?cmd=canceltask\">Cancel</a>)<br>\nPending tasks<br>\n"
+                          "<br>\n (<a href=\"confirm/?cmd=canceltask?process=" +
+                          std::to_string(calculation) +
+                          "\">Cancel</a>)<br>\nPending tasks<br>\n"
                           "   C:\\levels\\c__orig_c.lv2 from DESIGN?1 (time since submission 00:00:0"));
     EXPECT_THAT(get("/confirm/?cmd=canceltask"), HasSubstr("<a href=\"/?cmd=canceltask\">YES</a>"));
-    for (const char* uri : {"/?cmd=cancel", "/?", "/confirm/?cmd=drop", "/confirm/", "/other"}) get(uri);
+    for (const char* uri :
+         {"/?cmd=cancel", "/?", "/confirm/?cmd=drop", "/confirm/", "/other", "/?cmd=canceltask?process=1"})
+        get(uri);
     EXPECT_EQ(::kill(calculation, 0), 0);
     EXPECT_THAT(get("/?cmd=canceltask"), HasSubstr("Location: /\r\n"));
     EXPECT_EQ(::kill(calculation, 0), -1);

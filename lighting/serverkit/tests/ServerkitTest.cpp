@@ -19,11 +19,11 @@ namespace {
 TEST(ConfigFile, ReadsEachLineInItsPlace) {
     const testkit::TemporaryFolder folder;
     ConfigFile config(folder.write("config.txt",
-                                   "ShareDir=/srv/the share\r\nX_SharedDBDir=data\n"
+                                   "ShareDir=/srv/Für the share\r\nX_SharedDBDir=data\n"
                                    " Port=1\nPort= 10000\nResolution=0.5x\nPort=many\nFolder=X:\\data"));
     ASSERT_TRUE(config.good());
-    EXPECT_EQ(config.readFolder("ShareDir"), "/srv/the");
-    EXPECT_EQ(config.getLine(), "ShareDir=/srv/the share");
+    EXPECT_EQ(config.readFolder("ShareDir"), "\\srv\\F\xFCr");
+    EXPECT_EQ(config.getLine(), "ShareDir=/srv/Für the share");
     EXPECT_EQ(platform::diskPath(*config.readFolder("X_SharedDBDir")), platform::currentFolder() + "/data");
     EXPECT_EQ(config.readInteger("Port"), std::nullopt);
     EXPECT_EQ(config.readInteger("Port"), 10000);

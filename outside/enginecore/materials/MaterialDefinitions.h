@@ -21,10 +21,9 @@ public:
         BLENDING_VERTEX_ALPHA = 0x600000,
         BLENDING_TEXTURE_ALPHA = 0x800000,
         BLENDING_TEXTURE_AND_VERTEX_ALPHA = 0xA00000, // their product
-        // Adds what the next layer lets through, which multiplies this one alone.
-        BLENDING_ADD_MASKED = 0x40200000,
         // Counted twice.
         BLENDING_MULTIPLY_DOUBLE = 0x10400000,
+        BLENDING_MULTIPLY_DOUBLE_MASKED = 0x50400000, // only as far as the next layer lets it through
         BLENDING_TEXTURE_AND_DOUBLE_VERTEX_ALPHA = 0x10A00000,
         BLENDING_MASK = 0xE00000
     };

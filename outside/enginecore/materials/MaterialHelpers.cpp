@@ -102,7 +102,7 @@ P_Material* P_MaterialHelpers::makeTextureAndLightmapDetail(FILTER_MODE filter) 
 P_Material* P_MaterialHelpers::makeTextureAndLightmapWithReflection(FILTER_MODE filter, bool blend,
                                                                     bool alphaTest, bool cube) {
     Pointer material = makeLightmapped(filter, blend, alphaTest);
-    material->addTextureLayer(2, 2, BLENDING_ADD, filter, ADDRESS_WRAP);
+    material->addTextureLayer(2, 2, BLENDING_MULTIPLY_DOUBLE, filter, ADDRESS_WRAP);
     reflect(*material, 2, cube);
     return completed(std::move(material));
 }
@@ -110,7 +110,7 @@ P_Material* P_MaterialHelpers::makeTextureAndLightmapWithReflection(FILTER_MODE 
 P_Material* P_MaterialHelpers::makeTextureAndLightmapWithReflectionAndMask(FILTER_MODE filter, bool blend,
                                                                            bool alphaTest, bool cube) {
     Pointer material = makeLightmapped(filter, blend, alphaTest);
-    material->addTextureLayer(2, 2, BLENDING_ADD_MASKED, filter, ADDRESS_WRAP);
+    material->addTextureLayer(2, 2, BLENDING_MULTIPLY_DOUBLE_MASKED, filter, ADDRESS_WRAP);
     reflect(*material, 2, cube);
     material->addTextureLayer(3, 0, BLENDING_MULTIPLY, filter, ADDRESS_WRAP); // lies on the surface as 0 does
     return completed(std::move(material));

@@ -7,32 +7,14 @@
 #include "platform/mfc/MessageBox.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
-#include "platform/services/MessageBox.h"
 #include "platform/services/Settings.h"
 #include "platform/services/Text.h"
 
-#include <cstdio>
 #include <map>
 
 namespace {
 
 CString getFolder(const CString& path) { return path.Left(path.ReverseFind('\\')); }
-
-// Names as terminals and whoever opens the report expect them.
-std::string readable(std::string_view text) {
-    return platform::isUtf8(text) ? std::string(text) : platform::toUtf8(text);
-}
-
-platform::Answer print(const platform::Message& message) {
-    std::fprintf(stderr, "%s\n", readable(message.text).c_str());
-    return message.defaultAnswer;
-}
-
-// Until the editor starts.
-struct PrintedMessages {
-    ~PrintedMessages() { platform::setMessageBoxHook(before); }
-    const platform::MessageBoxHook before = platform::setMessageBoxHook(print);
-};
 
 class BatchExport {
 public:
@@ -90,14 +72,14 @@ private:
         if (!exported.empty()) {
             text = "\n\nFiles succesfully exported";
             if (!m_arguments.directory.IsEmpty())
-                text += " (to directory " + readable(platform::shownName(m_arguments.directory)) + ")";
+                text += " (to directory " + platform::shownName(m_arguments.directory) + ")";
             text += ":\n";
         }
-        for (const CString& file : exported) text += readable(platform::shownName(file)) + "\n";
-        for (const CString& error : m_arguments.errors) text += readable(error.GetString()) + "\n";
+        for (const CString& file : exported) text += platform::shownName(file) + "\n";
+        for (const CString& error : m_arguments.errors) text += error + "\n";
         const CString summary =
             complete ? "All files succesfully exported." : "Some files could not be exported.";
-        text += summary + "\n";
+        text = platform::readable(text + summary.GetString() + "\n");
 
         const bool logged = File->append("export-log.txt", text.data(), unsigned(text.size()));
         if (!logged)
@@ -115,7 +97,6 @@ private:
 
 std::optional<int> PSE_runCommandLine(int argc, char** argv) {
     R_File::setArchiveHandling(0);
-    const PrintedMessages messages;
     CSparkEditorCommandLineInfo arguments;
     arguments.parse(argc, argv);
     if (arguments.helpShown) return 0;

@@ -28,9 +28,10 @@ G_Image drawStep(P_Driver& driver, const P_HWAccelerationLevel& level) {
     const R_FileDirectoryChange current(std::filesystem::path(TEST_FIXTURES).parent_path().c_str());
     QM2::QM_VertexAnimation figure("figure.qm", "bones", "skin");
     P_Scene scene;
-    scene.setAmbientColor({60, 60, 60});
+    scene.setAmbientColor({30, 30, 30}); // light counts twice
     P_DirectionalLight sun;
     sun.setDirection({0.5f, -0.5f, 1});
+    sun.setColor({128, 128, 128});
     sun.addTo(&scene);
     P_Camera camera;
     camera.setFieldOfView(0.6f);
