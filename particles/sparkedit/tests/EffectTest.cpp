@@ -224,6 +224,16 @@ TEST_F(EffectTest, AnErrorIsShownAndTheEffectStays) {
     accept();
     EXPECT_EQ(messages.texts.back(), "Invalid looping FPS value");
     EXPECT_EQ(bytes(), before);
+    gui::enter(activeView(), 1105, "5");
+    accept();
+
+    // A field that refuses is shown, also when another page asks.
+    gui::show(frame()); // the dialog had the focus
+    gui::enter(mainPage(), 1002, "x");
+    openObject(0);
+    gui::press(activeView(), 0x3021);
+    gui::settle();
+    EXPECT_EQ(CWnd::GetFocus(), mainPage().GetDlgItem(1002));
 }
 
 TEST_F(EffectTest, OneEffectIsOpenAtATime) {
