@@ -13,6 +13,7 @@
 #include "outside/enginecore/scene/VirtualObject.h"
 
 #include <algorithm>
+#include <bit>
 #include <utility>
 
 // What else than the material decides how the device is told of it.
@@ -49,8 +50,6 @@ void P_D3DOutputPrimitive::render(const std::vector<unsigned>* triangles) {
 
 // False for a material that this driver does not know.
 bool P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
-    if (P_Material* const last = m_currentMaterial)
-        if (P_MaterialSwitchObject* const after = last->getMaterialSwitchObjectAfter()) (*after)(last);
     P_MaterialInfo* const info = material.getInfoBlock();
     const auto* const passes = dynamic_cast<P_D3DMaterialInfo*>(&info->getDeviceInfo());
     if (!passes) return false;
@@ -170,6 +169,9 @@ template <class DRAW> void P_D3DOutputPrimitive::renderPasses(P_Material& materi
         if (!applyMaterialPass(material, pass)) return;
         ++P_Statistics::m_primitivesRendered;
         draw();
+        // At once: until the next one is drawn, this material may be forgotten.
+        if (P_MaterialSwitchObject* const after = material.getMaterialSwitchObjectAfter())
+            (*after)(&material);
     }
 }
 
@@ -191,7 +193,8 @@ public:
         P_VertexFormat format;
         format.setHasTriangleIndices();
         format.setTrianglesDynamic();
-        m_buffer = m_manager.request(unsigned(count), format);
+        // Counts grow from frame to frame; rounded up, they need few buffers in the long run.
+        m_buffer = m_manager.request(std::bit_ceil(unsigned(count)), format);
         m_buffer->lock();
     }
     ~Borrowed() {
