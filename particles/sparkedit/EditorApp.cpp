@@ -93,6 +93,8 @@ int CEditorApp::ExitInstance() {
 BOOL CEditorApp::OnIdle(LONG count) {
     const BOOL more = CWinApp::OnIdle(count);
     CEditorDoc* const document = CEditorDoc::getOpen();
+    // Without an effect no other window would take the keys, and the menu bar would keep them after a menu.
+    if (!document && m_pMainWnd && !CWnd::GetFocus()) m_pMainWnd->SetFocus();
     if (!document || !document->isPreviewMoving()) return more;
     if (!document->stepPreview()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     return TRUE;

@@ -92,6 +92,8 @@ BOOL CEditorDoc::DoSave(const char* path, BOOL replace) {
 void CEditorDoc::OnCloseDocument() {
     closePreview();
     CDocument::OnCloseDocument();
+    // What to do next is something else now.
+    if (auto* frame = dynamic_cast<CFrameWnd*>(AfxGetMainWnd())) frame->SetMessageText(AFX_IDS_IDLEMESSAGE);
 }
 
 // Asks until there is a target that may be written, or the user gives up.

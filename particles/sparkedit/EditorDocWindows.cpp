@@ -24,9 +24,14 @@ void CEditorDoc::openPage(PSE_Base& object) {
     const auto* const open = findView<CBaseFormView>(
         *this, [&](const CBaseFormView& page) { return page.getObject() == &object; });
     if (open) return open->GetParentFrame()->ActivateFrame();
-    CEditorApp::getInstance().openWindow(
-        dynamic_cast<PSE_Emitter*>(&object) ? CEditorApp::EMITTER_PAGE : CEditorApp::PARTICLE_PAGE, *this,
-        [&](CView& view) { dynamic_cast<CBaseFormView&>(view).setObject(object); });
+    CBaseFormView* page = nullptr;
+    CEditorApp::getInstance().openWindow(dynamic_cast<PSE_Emitter*>(&object) ? CEditorApp::EMITTER_PAGE
+                                                                             : CEditorApp::PARTICLE_PAGE,
+                                         *this, [&](CView& view) {
+                                             page = &dynamic_cast<CBaseFormView&>(view);
+                                             page->setObject(object);
+                                         });
+    if (object.isNew) page->enterName();
 }
 
 void CEditorDoc::openGraph(PSE_Base& object, std::size_t index) {

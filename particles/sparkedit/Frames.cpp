@@ -18,8 +18,11 @@ ON_WM_CREATE()
 ON_WM_ACTIVATEAPP()
 END_MESSAGE_MAP()
 
+static constexpr UINT showGroup = WM_USER + 1;
+
 BEGIN_MESSAGE_MAP(CBaseFrame, CMDIChildWnd)
 ON_WM_SYSCOMMAND()
+ON_MESSAGE(showGroup, &CBaseFrame::OnShowGroup)
 ON_WM_CLOSE()
 END_MESSAGE_MAP()
 
@@ -94,13 +97,24 @@ void CBaseFrame::OnUpdateFrameTitle(BOOL addToTitle) {
     if (GetMDIFrame()->MDIGetActive() == this) GetMDIFrame()->OnUpdateFrameTitle(addToTitle);
 }
 
+// The others follow when this window has its own place again, which they would disturb.
 void CBaseFrame::OnSysCommand(UINT command, LPARAM place) {
-    const auto* const document = dynamic_cast<CEditorDoc*>(GetActiveDocument());
-    if (document && (command == SC_MINIMIZE || command == SC_RESTORE))
-        for (CFrameWnd* window : document->getWindowsOf(getObject()))
-            if (window != this && window->IsIconic() != (command == SC_MINIMIZE))
-                window->ShowWindow(command == SC_MINIMIZE ? SW_MINIMIZE : SW_RESTORE);
+    if (command == SC_MINIMIZE || command == SC_RESTORE) PostMessage(showGroup);
     CMDIChildWnd::OnSysCommand(command, place);
+}
+
+LRESULT CBaseFrame::OnShowGroup(WPARAM, LPARAM) {
+    const auto* const document = dynamic_cast<CEditorDoc*>(GetActiveDocument());
+    if (!document) return 0;
+    const BOOL isIconic = IsIconic();
+    bool hasFollowed = false;
+    for (CFrameWnd* window : document->getWindowsOf(getObject())) {
+        if (window == this || window->IsIconic() == isIconic) continue;
+        window->ShowWindow(isIconic ? SW_MINIMIZE : SW_RESTORE);
+        hasFollowed = true;
+    }
+    if (hasFollowed && !isIconic) ActivateFrame();
+    return 0;
 }
 
 void CBaseFrame::OnClose() {

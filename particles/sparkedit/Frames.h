@@ -32,6 +32,7 @@ public:
 protected:
     BOOL PreCreateWindow(CREATESTRUCT& create) override;
     void OnSysCommand(UINT command, LPARAM place);
+    LRESULT OnShowGroup(WPARAM, LPARAM);
     void OnClose();                    // as "Ok": what was typed is not thrown away
     const PSE_Base* getObject() const; // null on the main page
 };

@@ -21,7 +21,7 @@ void PSE_addPictures() {
         <circle cx="13.500" cy="3.800" r="1.200"/></g>)~";
     constexpr char curve[] =
         R"~(<path d="M2 1.500v12.500h12.500" fill="none" stroke="ink" stroke-width="1.200"/>
-        <path d="M3 11.500L6 5L10 9L14 3" fill="none" stroke="#3b8fd0" stroke-width="1.600"/>)~";
+        <path d="M3 11.500L6 5L10 9L14 3" fill="none" stroke="#ff8a1f" stroke-width="1.600"/>)~";
     auto& icons = resources<QIcon>();
     icons.add(CEditorApp::MAIN_FRAME, svgIcon(sparks));
     icons.add(CEditorApp::MAIN_PAGE_ID, svgIcon(sparks));

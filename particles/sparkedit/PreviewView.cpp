@@ -143,6 +143,7 @@ void CRenderFrame::usePlace() {
 }
 
 void CRenderFrame::storePlace() const {
+    if (IsIconic()) return; // where it was before is better
     PreviewPlace& place = CEditorApp::getInstance().previewPlace;
     CRect window, client;
     GetWindowRect(window);

@@ -150,9 +150,9 @@ void PSE_addResources() {
     addTexts();
     PSE_addPictures();
     resources<DialogTemplate>().add(CEditorApp::ABOUT_DIALOG, R"~(
-        DIALOG "About Particle Editor"
-        LTEXT "", 1089
-        DEFPUSHBUTTON "OK", 1
+        DIALOG "About Particle Editor", 190, 74
+        LTEXT "", 1089, 7, 7, 176, 40
+        DEFPUSHBUTTON "OK", 1, 133, 54, 50, 14
     )~");
     CQ7TestDlg::addTemplate();
     CConfigurationFormView::addTemplate();

@@ -8,11 +8,12 @@ static constexpr UINT dialogId = 150, listId = 1086;
 
 CDlgSelectString::CDlgSelectString(const char* title, const std::vector<CString>& strings, CWnd* parent)
     : CDialog(dialogId, parent), m_title(title), m_strings(strings) {
+    // As wide as its titles need.
     if (!resources<DialogTemplate>().find(dialogId))
         resources<DialogTemplate>().add(dialogId, R"~(
-            DIALOG ""
-            COMBOBOX 1086, CBS_DROPDOWNLIST
-            DEFPUSHBUTTON "&Ok", 1
+            DIALOG "", 190, 46
+            COMBOBOX 1086, 7, 7, 176, 14, CBS_DROPDOWNLIST
+            DEFPUSHBUTTON "&Ok", 1, 133, 27, 50, 14
         )~");
 }
 

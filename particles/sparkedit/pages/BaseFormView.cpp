@@ -4,6 +4,7 @@
 #include "particles/sparkedit/pages/ConfigurationFormView.h"
 #include "platform/mfc/MessageBox.h"
 #include "platform/windows/DataExchange.h"
+#include "platform/windows/Edit.h"
 #include "platform/windows/FrameWnd.h"
 #include "platform/windows/MessageMap.h"
 
@@ -44,6 +45,12 @@ void CBaseFormView::OnInitialUpdate() {
 }
 
 void CBaseFormView::OnUpdate(CView*, LPARAM, CObject*) { show(); }
+
+void CBaseFormView::enterName() {
+    auto& field = dynamic_cast<CEdit&>(*GetDlgItem(nameField));
+    field.SetFocus();
+    field.SetSel(0, -1);
+}
 
 void CBaseFormView::show() {
     copy(*m_object, *m_values);
@@ -86,7 +93,14 @@ void CBaseFormView::OnCancel() {
     CEditorDoc& owner = document();
     PSE_Base& object = *m_object;
     // An object that was made for this page goes with it.
-    if (object.isNew && owner.deleteObjects({&object})) return owner.finishEdit();
+    if (object.isNew) {
+        bool isGone = false;
+        owner.edit([&] { isGone = owner.deleteObjects({&object}); });
+        if (isGone) {
+            owner.finishEdit();
+            return owner.showObject(nullptr);
+        }
+    }
     owner.edit([this] { copy(*m_committed, *m_object); });
     GetParentFrame()->DestroyWindow();
     owner.finishEdit();

@@ -1,18 +1,38 @@
 #include "particles/sparkedit/pages/Fields.h"
 
 #include "platform/windows/ComboBox.h"
+#include "platform/windows/Edit.h"
+#include "platform/windows/FormView.h"
+#include "platform/windows/FrameWnd.h"
 #include "platform/windows/Messages.h"
 
 namespace fields {
 
+// A field that refuses gets the focus. When its page was behind another, it loses it again while the page
+// comes to the front.
+template <class Value>
+static void exchangeNumber(CDataExchange* dx, int id, Value& value, Value low, Value high) {
+    try {
+        DDX_Text(dx, id, value);
+        DDV_MinMax(dx, value, low, high);
+    } catch (...) {
+        const auto* const page = dynamic_cast<CFormView*>(dx->m_pDlgWnd);
+        auto* const field = page ? dynamic_cast<CEdit*>(page->GetDlgItem(id)) : nullptr;
+        if (field) {
+            page->GetParentFrame()->ActivateFrame();
+            field->SetFocus();
+            field->SetSel(0, -1);
+        }
+        throw;
+    }
+}
+
 void exchange(CDataExchange* dx, int id, float& value, float low, float high) {
-    DDX_Text(dx, id, value);
-    DDV_MinMax(dx, value, low, high);
+    exchangeNumber(dx, id, value, low, high);
 }
 
 void exchange(CDataExchange* dx, int id, std::uint32_t& value, std::uint32_t low, std::uint32_t high) {
-    DDX_Text(dx, id, value);
-    DDV_MinMax(dx, value, low, high);
+    exchangeNumber(dx, id, value, low, high);
 }
 
 void exchange(CDataExchange* dx, const int (&ids)[3], M_Vector3& vector, float low, float high) {

@@ -13,13 +13,14 @@ static constexpr int layerFields[] = {1099, 1100, 1101};
 CNumericNodeEdit::CNumericNodeEdit(T_GraphEdit& graph, T_GraphEditNode& node, CWnd* parent)
     : CDialog(dialogId, parent), m_graph(graph), m_node(node) {}
 
+// As wide as its title needs.
 void CNumericNodeEdit::addTemplate() {
     resources<DialogTemplate>().add(dialogId, R"~(
-        DIALOG "Numeric Data Entry"
-        LTEXT "Layer 0"; EDITTEXT 1099
-        LTEXT "Layer 1"; EDITTEXT 1100
-        LTEXT "Layer 2"; EDITTEXT 1101
-        DEFPUSHBUTTON "OK", 1; PUSHBUTTON "Cancel", 2
+        DIALOG "Numeric Data Entry", 170, 84
+        LTEXT "Layer 0", 65535, 7, 9, 36, 10; EDITTEXT 1099, 46, 7, 117, 14
+        LTEXT "Layer 1", 65535, 7, 27, 36, 10; EDITTEXT 1100, 46, 25, 117, 14
+        LTEXT "Layer 2", 65535, 7, 45, 36, 10; EDITTEXT 1101, 46, 43, 117, 14
+        DEFPUSHBUTTON "OK", 1, 59, 64, 50, 14; PUSHBUTTON "Cancel", 2, 113, 64, 50, 14
     )~");
 }
 

@@ -11,12 +11,13 @@ CCfgSelectEmission::CCfgSelectEmission(std::vector<PSE_Base*> elements, std::vec
                                        CWnd* parent)
     : CDialog(dialogId, parent), m_elements(std::move(elements)), m_emitters(std::move(emitters)) {}
 
+// As wide as its title needs.
 void CCfgSelectEmission::addTemplate() {
     resources<DialogTemplate>().add(dialogId, R"~(
-        DIALOG "Select New Emission's Properties"
-        LTEXT "Element", 1042; COMBOBOX 1008, CBS_DROPDOWNLIST
-        LTEXT "Emitter", 1043; COMBOBOX 1012, CBS_DROPDOWNLIST
-        DEFPUSHBUTTON "OK", 1; PUSHBUTTON "Cancel", 2
+        DIALOG "Select New Emission's Properties", 220, 66
+        LTEXT "Element", 1042, 7, 9, 36, 10; COMBOBOX 1008, 46, 7, 167, 14, CBS_DROPDOWNLIST
+        LTEXT "Emitter", 1043, 7, 27, 36, 10; COMBOBOX 1012, 46, 25, 167, 14, CBS_DROPDOWNLIST
+        DEFPUSHBUTTON "OK", 1, 109, 46, 50, 14; PUSHBUTTON "Cancel", 2, 163, 46, 50, 14
     )~");
 }
 

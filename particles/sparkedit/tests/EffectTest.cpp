@@ -130,10 +130,16 @@ TEST_F(EffectTest, WindowsFollowTheirObjectsThroughUndoAndRedo) {
 
 TEST_F(EffectTest, CancelTakesBackWhatWasNotApplied) {
     makeObject(false);
-    name("Mistake");
+    gui::type(*CWnd::GetFocus(), "Mistake");
+    EXPECT_EQ(effect().particles.at(0)->name, "Mistake");
     gui::press(activeView(), IDCANCEL);
     gui::settle();
     EXPECT_TRUE(effect().particles.empty());
+    EXPECT_EQ(dynamic_cast<CListCtrl&>(*mainPage().GetDlgItem(objectList)).GetItemCount(), 0);
+    makeObject(true);
+    ASSERT_TRUE(undo());
+    EXPECT_TRUE(effect().emitters.empty());
+    EXPECT_TRUE(effect().particles.empty()); // does not come back with another edit
 
     makeFire();
     chooseKind(0);
@@ -218,6 +224,16 @@ TEST_F(EffectTest, AnErrorIsShownAndTheEffectStays) {
     accept();
     EXPECT_EQ(messages.texts.back(), "Invalid looping FPS value");
     EXPECT_EQ(bytes(), before);
+    gui::enter(activeView(), 1105, "5");
+    accept();
+
+    // A field that refuses is shown, also when another page asks.
+    gui::show(frame()); // the dialog had the focus
+    gui::enter(mainPage(), 1002, "x");
+    openObject(0);
+    gui::press(activeView(), 0x3021);
+    gui::settle();
+    EXPECT_EQ(CWnd::GetFocus(), mainPage().GetDlgItem(1002));
 }
 
 TEST_F(EffectTest, OneEffectIsOpenAtATime) {
@@ -227,6 +243,7 @@ TEST_F(EffectTest, OneEffectIsOpenAtATime) {
     const testkit::Messages answers{Answer::No};
     ASSERT_TRUE(gui::choose(frame(), {"&File", "&New"}));
     EXPECT_EQ(document(), nullptr);
+    EXPECT_EQ(CWnd::GetFocus(), &frame()); // which knows the keys of the menus
     ASSERT_TRUE(gui::choose(frame(), {"&File", "&New"}));
     EXPECT_TRUE(effect().particles.empty());
 }

@@ -37,11 +37,25 @@ TEST_F(PagesTest, EveryWindowOpens) {
     // They are minimised and restored with their page.
     page.GetParentFrame()->ShowWindow(SW_MINIMIZE);
     gui::settle();
+    gui::settle();
     for (CMDIChildWnd* window : frame().children())
         EXPECT_EQ(window->IsIconic(), window != mainPage().GetParentFrame());
     page.GetParentFrame()->ShowWindow(SW_RESTORE);
     gui::settle();
     for (CMDIChildWnd* window : frame().children()) EXPECT_FALSE(window->IsIconic());
+
+    // All of them with the main page, which comes back to its place.
+    CFrameWnd& main = *mainPage().GetParentFrame();
+    main.GetWindowRect(before);
+    main.ShowWindow(SW_MINIMIZE);
+    gui::settle();
+    for (CMDIChildWnd* window : frame().children()) EXPECT_TRUE(window->IsIconic());
+    main.ShowWindow(SW_RESTORE);
+    gui::settle();
+    for (CMDIChildWnd* window : frame().children()) EXPECT_FALSE(window->IsIconic());
+    main.GetWindowRect(after);
+    EXPECT_EQ(after, before);
+    EXPECT_EQ(frame().MDIGetActive(), &main);
 }
 
 TEST_F(PagesTest, ANodeTakesItsValuesAsNumbers) {

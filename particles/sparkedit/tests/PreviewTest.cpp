@@ -76,6 +76,12 @@ TEST_F(PreviewTest, ItIsBuiltAnewAfterAnEditAndKeepsTheRedoList) {
     preview()->GetParentFrame()->GetWindowRect(after);
     EXPECT_EQ(after.left, before.left);
     EXPECT_EQ(after.Width(), before.Width());
+    preview()->GetParentFrame()->ShowWindow(SW_MINIMIZE);
+    gui::settle();
+    document()->closePreview();
+    run();
+    preview()->GetParentFrame()->GetWindowRect(after);
+    EXPECT_EQ(after, before);
     close();
     EXPECT_TRUE(frame().children().empty());
 }
