@@ -133,7 +133,6 @@ CDocument* CEditorApp::OpenDocumentFile(const char* path) {
 }
 
 void CEditorApp::OnFileOpen() {
-    if (!closeEffect()) return;
     CFileDialog dialog(TRUE, ".PSE", nullptr, OFN_HIDEREADONLY | OFN_FILEMUSTEXIST,
                        "Particle Effects (*.pse)|*.pse|All Files (*.*)|*.*||", m_pMainWnd);
     constexpr const char *section = "Settings", *folder = "Last file open location";
@@ -141,7 +140,7 @@ void CEditorApp::OnFileOpen() {
     if (dialog.DoModal() != IDOK) return;
     const CString path = dialog.GetPathName();
     WriteProfileString(section, folder, path.Left(path.ReverseFind('\\')));
-    CWinApp::OpenDocumentFile(path);
+    OpenDocumentFile(path); // which closes the open effect only now that there is another one
 }
 
 // ------------------------------------------------------------------------------------------------ windows

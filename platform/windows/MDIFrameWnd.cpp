@@ -38,7 +38,12 @@ END_MESSAGE_MAP()
 // What the windows of the documents stand in. It is their parent, so that they measure their places from its
 // corner and not from the frame's.
 class MDIClient : public CWnd {
-    QWidget* createWidget(QWidget* parent, const CREATESTRUCT&) override { return new QMdiArea(parent); }
+    QWidget* createWidget(QWidget* parent, const CREATESTRUCT&) override {
+        auto* const area = new QMdiArea(parent);
+        // Who closes a window is back in the one before.
+        area->setActivationOrder(QMdiArea::ActivationHistoryOrder);
+        return area;
+    }
     void PostNcDestroy() override { delete this; }
 };
 
