@@ -10,6 +10,7 @@
 #include "outside/enginecore/driver/Statistics.h"
 #include "outside/enginecore/geometry/PrimitiveInstance.h"
 #include "outside/enginecore/materials/Material.h"
+#include "outside/enginecore/scene/BitmapInterface.h"
 #include "outside/enginecore/scene/Camera.h"
 #include "outside/enginecore/scene/Scene.h"
 #include "outside/enginecore/scene/VirtualObject.h"
@@ -55,8 +56,9 @@ static bool hasHoles(const P_Material& material) {
 }
 
 // Whether an unlit surface takes its colour or its alpha from the material. The device by itself shows those
-// of the vertices, or white.
-static bool hasUnlitColors(const P_Material& material, const P_VertexFormat& vertices) {
+// of the vertices, or white. Sprites and texts have a colour of their own, which lies in their vertices.
+static bool hasUnlitColors(const P_Material& material, const P_VertexFormat& vertices,
+                           const P_VirtualObject& object) {
     if (material.getVertexShader() && !P_Material::getShadowMaterial()) return false;
     const unsigned flags = material.getInfoBlock()->getFlags();
     const bool color =
@@ -65,7 +67,8 @@ static bool hasUnlitColors(const P_Material& material, const P_VertexFormat& ver
         flags & P_MaterialInfo::USES_ALPHA && material.getAlphaSource() == P_Material::SOURCE_MATERIAL;
     const G_FColor& own = material.getDiffuseColor();
     const bool isWhite = own.r == 255 && own.g == 255 && own.b == 255 && own.a == 255;
-    return (color || alpha) && (vertices.hasDiffuseAndAlpha() || !isWhite);
+    return (color || alpha) && (vertices.hasDiffuseAndAlpha() || !isWhite) &&
+           !dynamic_cast<const P_BitmapInterface*>(&object);
 }
 
 // The surface shines by itself, in no other light.
@@ -99,7 +102,8 @@ bool P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
     const bool passChanged = info != m_currentMaterialInfo || pass != m_currentPass;
     const bool unlitColors =
         usesD3DPipeline() && !usesD3DLighting() &&
-        hasUnlitColors(material, (m_vertices ? m_vertices : m_clipperVertices)->getFormat());
+        hasUnlitColors(material, (m_vertices ? m_vertices : m_clipperVertices)->getFormat(),
+                       *getPrimitiveInstance()->getObject());
     if (unlitColors) {
         m_driver.setRenderState(D3DRS_LIGHTING, true);
         for (DWORD i = 0; i < P_Scene::FIRST_LIGHT_SLOT; ++i) // the others are off between two objects

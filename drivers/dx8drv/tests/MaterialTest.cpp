@@ -2,6 +2,7 @@
 #include "drivers/dx8drv/tests/Screen.h"
 #include "outside/enginecore/driver/DriverException.h"
 #include "outside/enginecore/materials/MaterialHelpers.h"
+#include "outside/enginecore/scene/Sprite.h"
 #include "testkit/Errors.h"
 
 namespace {
@@ -248,16 +249,26 @@ TEST_F(Before, UnlitSurfacesTakeTheirColorFromWhereTheyAreTold) {
     EXPECT_THAT(see(own, vertex), ElementsAre(near(0), near(255)));
     EXPECT_THAT(see(vertex, own), Each(near(230)));
     EXPECT_THAT(see(own, own), ElementsAre(near(204), near(255)));
+    pane.remove();
+    P_Sprite sprite(&material, 0, 0, P_BitmapInterface::TOP_LEFT); // which has its own colour
+    sprite.setSize(640, 480);
+    sprite.setColor({0, 0, 0, 51});
+    sprite.addTo(&scene);
+    EXPECT_THAT(see(own, own), Each(near(204)));
 }
 
 // What the level editor shows of the same materials.
 TEST_F(Before, SurfacesOfLevelsLookAsInTheirEditor) {
-    const Made detailed(Make::makeTextureAndLightmapDetail(filter));
-    detailed->setTexture(0, &white);
-    detailed->setTexture(1, &dark);
-    detailed->setTexture(2, &glass); // half of it
-    EXPECT_NEAR(getMiddle(*detailed).r, (200 + 255) / 2 * 0.4, 2);
-    EXPECT_NEAR(getMiddle(*detailed).b, 255 / 2 * 0.4, 2);
+    for (const int units : {1, 8}) {
+        accessCaps().simultaneousTextures = units;
+        const Made detailed(Make::makeTextureAndLightmapDetail(filter));
+        detailed->setTexture(0, &white);
+        detailed->setTexture(1, &dark);
+        detailed->setTexture(2, &glass); // covers half
+        const G_Color seen = getMiddle(*detailed);
+        EXPECT_NEAR(seen.r, (200 + 255) / 2 * 0.4, 2);
+        EXPECT_NEAR(seen.b, 255 / 2 * 0.4, 2);
+    }
 
     // A cube map stands still when the camera turns.
     const G_Image faces =
