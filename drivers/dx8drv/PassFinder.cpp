@@ -162,20 +162,36 @@ bool P_D3DPassFinder::combine(const Step& step) {
     return true;
 }
 
-// Beside what the pass has so far, which both then multiply.
+static bool isProductOfTextures(const std::vector<Stage>& stages) {
+    return std::ranges::all_of(stages, [&stages](const Stage& stage) {
+        const unsigned operation = stage.states[0].value;
+        return stage.texture >= 0 &&
+               (&stage == stages.data() ? operation == D3DTOP_SELECTARG1
+                                        : operation == D3DTOP_MODULATE || operation == D3DTOP_MODULATE2X);
+    });
+}
+
+// The texture and its mask multiply what the pass has so far. They come before it if they can: a bright
+// surface in bright light is white, and would only then be reflected upon.
 bool P_D3DPassFinder::combineMasked(const Step& texture, const Step& mask) {
-    if (!m_passes.empty() || m_pass.specular || texture.blending != BLENDING_MULTIPLY ||
-        !m_driver.getD3DCaps().temporaryRegister)
-        return false;
+    if (!m_passes.empty() || m_pass.specular || texture.blending != BLENDING_MULTIPLY) return false;
+    const unsigned multiply = texture.doubled ? D3DTOP_MODULATE2X : D3DTOP_MODULATE;
     D3DPassInfo pass = m_pass;
     pass.textureFactor = GREY;
-    Stage first = makeTextureStage(texture.layer, D3DTOP_SELECTARG1),
-          second = makeMaskStage(mask.layer, D3DTA_TEMP);
-    first.states[RESULT].value = second.states[RESULT].value = D3DTA_TEMP;
-    pass.stages.push_back(std::move(first));
-    pass.stages.push_back(std::move(second));
-    pass.stages.push_back(
-        makeStage(texture.doubled ? D3DTOP_MODULATE2X : D3DTOP_MODULATE, D3DTA_CURRENT, D3DTA_TEMP));
+    Stage first = makeTextureStage(texture.layer, D3DTOP_SELECTARG1);
+    if (!pass.stages.empty() && isProductOfTextures(pass.stages)) {
+        pass.stages[0].states[0].value = multiply;
+        pass.stages.push_back(makeMaskStage(mask.layer, D3DTA_CURRENT));
+        pass.stages.push_back(std::move(first));
+        std::ranges::reverse(pass.stages);
+    } else {
+        if (!m_driver.getD3DCaps().temporaryRegister) return false;
+        Stage second = makeMaskStage(mask.layer, D3DTA_TEMP);
+        first.states[RESULT].value = second.states[RESULT].value = D3DTA_TEMP;
+        pass.stages.push_back(std::move(first));
+        pass.stages.push_back(std::move(second));
+        pass.stages.push_back(makeStage(multiply, D3DTA_CURRENT, D3DTA_TEMP));
+    }
     if (!isValid(pass)) return false;
     m_pass = std::move(pass);
     return true;

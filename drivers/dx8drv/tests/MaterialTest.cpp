@@ -270,16 +270,28 @@ TEST_F(Before, SurfacesOfLevelsLookAsInTheirEditor) {
         EXPECT_NEAR(seen.b, 255 / 2 * 0.4, 2);
     }
 
+    // A dim reflection shows on a bright floor in bright light.
+    const auto load = [](P_Map& map, std::uint8_t brightness) {
+        const G_Image plain =
+            makePicture(4, 4, [&](int, int) { return G_Color(brightness, brightness, brightness); });
+        map.construct(&plain, nullptr);
+        map.validate();
+    };
+    P_Map floor, light, dim;
+    load(floor, 204), load(light, 230), load(dim, 64);
+    const Made polished(Make::makeTextureAndLightmapWithReflectionAndMask(filter, false, false, false));
+    for (int texture = 0; P_Map* const map : {&floor, &light, &dim, &white})
+        polished->setTexture(texture++, map);
+    EXPECT_NEAR(getMiddle(*polished).r, 64 * (2 * 0.9) * (2 * 0.8), 3);
+
     // A cube map stands still when the camera turns.
     const G_Image faces =
         makePicture(96, 16, [](int x, int) { return G_Color(std::uint8_t(x / 16 * 20), 0, 0); });
     P_Map cube, grey;
+    load(grey, 128);
     cube.construct(&faces, nullptr);
     cube.setKind(P_Map::CUBE);
     cube.validate();
-    const G_Image plain = makePicture(4, 4, [](int, int) { return G_Color(128, 128, 128); });
-    grey.construct(&plain, nullptr);
-    grey.validate();
     const Made mirror(Make::makeTextureAndLightmapWithReflection(filter, false, false, true));
     mirror->setTexture(0, &white);
     mirror->setTexture(1, &grey);
