@@ -16,6 +16,7 @@
 #include "outside/enginecore/scene/VirtualObject.h"
 
 #include <algorithm>
+#include <bit>
 #include <utility>
 
 // What else than the material decides how the device is told of it.
@@ -93,8 +94,6 @@ static D3DMATRIX getCameraRotation(P_VirtualObject& object) {
 
 // False for a material that this driver does not know.
 bool P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
-    if (P_Material* const last = m_currentMaterial)
-        if (P_MaterialSwitchObject* const after = last->getMaterialSwitchObjectAfter()) (*after)(last);
     P_MaterialInfo* const info = material.getInfoBlock();
     const auto* const passes = dynamic_cast<P_D3DMaterialInfo*>(&info->getDeviceInfo());
     if (!passes) return false;
@@ -235,6 +234,9 @@ template <class DRAW> void P_D3DOutputPrimitive::renderPasses(P_Material& materi
         if (isLeftOut(material, pass)) continue;
         ++P_Statistics::m_primitivesRendered;
         draw();
+        // At once: until the next one is drawn, this material may be forgotten.
+        if (P_MaterialSwitchObject* const after = material.getMaterialSwitchObjectAfter())
+            (*after)(&material);
     }
 }
 
@@ -256,7 +258,8 @@ public:
         P_VertexFormat format;
         format.setHasTriangleIndices();
         format.setTrianglesDynamic();
-        m_buffer = m_manager.request(unsigned(count), format);
+        // Counts grow from frame to frame; rounded up, they need few buffers in the long run.
+        m_buffer = m_manager.request(std::bit_ceil(unsigned(count)), format);
         m_buffer->lock();
     }
     ~Borrowed() {

@@ -52,7 +52,7 @@ P_VertexFormat P_getUsage(const P_VertexFormat& format) {
 
 static std::string describeSets(const P_VertexFormat& format, const char* count) {
     const int sets = format.getTextureCoordinateCount();
-    std::string text = sets ? R_STR(count, sets) : "";
+    std::string text = R_STR(count, sets);
     for (int set = 0; set < sets; ++set) text += R_STR("%dD ", format.getTextureCoordinateDimension(set));
     return text;
 }

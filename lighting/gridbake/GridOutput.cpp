@@ -85,18 +85,31 @@ void fillEmptyCells(std::vector<LightingData>& records, std::vector<bool>& valid
     }
 }
 
-// Of the cells in one of the room's boxes, or without one of all its cells.
-static void addGrid(KV_VolumeLighting& lighting, const Room& room, const KV_LevelEntityVolLightingBox* bounds,
-                    VoxelGrid& grid, float size) {
-    int first[] = {INT_MAX, INT_MAX, INT_MAX}, last[] = {-1, -1, -1};
-    for (const Room::Voxel& voxel : room.voxels) {
-        if (bounds && !bounds->inside(M_Vector3d(grid.gridPosition(voxel.x, voxel.y, voxel.z)))) continue;
+namespace {
+
+struct Range {
+    void include(const Room::Voxel& voxel) {
         const int place[] = {voxel.x, voxel.y, voxel.z};
         for (int axis = 0; axis < 3; ++axis) {
             first[axis] = std::min(first[axis], place[axis]);
             last[axis] = std::max(last[axis], place[axis]);
         }
     }
+
+    int first[3] = {INT_MAX, INT_MAX, INT_MAX}, last[3] = {-1, -1, -1};
+};
+
+// The room's cells in one of its boxes, or without one all of them.
+Range findCells(const Room& room, const KV_LevelEntityVolLightingBox* bounds, const VoxelGrid& grid) {
+    Range cells;
+    for (const Room::Voxel& voxel : room.voxels)
+        if (!bounds || bounds->inside(M_Vector3d(grid.gridPosition(voxel.x, voxel.y, voxel.z))))
+            cells.include(voxel);
+    return cells;
+}
+
+void addGrid(KV_VolumeLighting& lighting, const Room& room, const Range& cells, VoxelGrid& grid, float size) {
+    auto [first, last] = cells;
     if (last[0] < 0) return;
     for (int axis = 0; axis < 3; ++axis) {
         first[axis] = std::max(first[axis] - 1, 0);
@@ -109,31 +122,50 @@ static void addGrid(KV_VolumeLighting& lighting, const Room& room, const KV_Leve
                                    room.mesh.getName().GetString());
     std::vector<LightingData> records(box.size(), {.direction = {}});
     std::vector<bool> valid(box.size());
+    std::vector<std::pair<std::size_t, LightingData>> beyond; // the doorways
     for (int z = 0; z < box.dz; ++z)
         for (int y = 0; y < box.dy; ++y)
             for (int x = 0; x < box.dx; ++x) {
                 const int at[] = {first[0] + x, first[1] + y, first[2] + z};
                 const VoxelGrid::Cell* const cell = grid.find(at[0], at[1], at[2]);
                 if (!cell) continue;
-                // Beyond a doorway the next room's light goes on.
-                if (cell->room != &room &&
-                    !(room.isLinkedTo(cell->room) &&
-                      room.distance(grid.gridPosition(at[0], at[1], at[2])) < 2 * size))
-                    continue;
-                records[box.indexOf(x, y, z)] = cell->light;
-                valid[box.indexOf(x, y, z)] = true;
+                const std::size_t index = box.indexOf(x, y, z);
+                if (cell->room != &room) {
+                    const M_Vector3 position = grid.gridPosition(at[0], at[1], at[2]);
+                    if (room.distance(position) >= 2 * size ||
+                        !room.opensInto(*cell->room, position, grid.getSpacing()))
+                        continue;
+                    if (!room.voxels.empty()) {
+                        beyond.emplace_back(index, cell->light);
+                        continue;
+                    }
+                }
+                records[index] = cell->light;
+                valid[index] = true;
             }
+    if (std::find(valid.begin(), valid.end(), true) == valid.end()) return;
+    // The next room's light goes on beyond a doorway, for what stands in it. Beside it there is a wall.
     fillEmptyCells(records, valid, box);
+    for (const auto& [index, light] : beyond) records[index] = light;
     lighting.addGrid(grid.gridPosition(first[0], first[1], first[2]),
                      grid.gridPosition(last[0], last[1], last[2]), box.dx, box.dy, box.dz,
                      std::move(records));
 }
 
+} // namespace
+
 void storeVolumeLighting(Room& room, VoxelGrid& grid, float size) {
     auto lighting = std::make_unique<KV_VolumeLighting>();
-    if (room.boxes.empty()) addGrid(*lighting, room, nullptr, grid, size);
+    if (room.boxes.empty()) addGrid(*lighting, room, findCells(room, nullptr, grid), grid, size);
     for (const KV_LevelEntityVolLightingBox* const box : room.boxes)
-        addGrid(*lighting, room, box, grid, size);
+        addGrid(*lighting, room, findCells(room, box, grid), grid, size);
+    if (room.voxels.empty()) {
+        // A passage may lie between the cells. It gets the light of the rooms that it leads to.
+        Range around;
+        for (const M_Vector3d& corner : {room.mesh.getBBoxMin(), room.mesh.getBBoxMax()})
+            around.include(grid.nearest(M_Vector3(corner)));
+        addGrid(*lighting, room, around, grid, size);
+    }
     room.mesh.replaceVolumeLighting(std::move(lighting));
 }
 

@@ -101,8 +101,12 @@ void CMyD3DApplication::createDeviceResources() {
                                    m_inputPath.c_str());
     m_grid.placeVoxels(m_scene->selectedRooms, m_resolution);
     if (m_grid.getTotalCells() == 0)
-        R_throw<GridbakeException>("The selected rooms in '%s' have no lightmaps: nothing lights them.",
-                                   m_inputPath.c_str());
+        R_throw<GridbakeException>(
+            std::any_of(m_scene->selectedRooms.begin(), m_scene->selectedRooms.end(),
+                        [](const Room* room) { return room->triangleCount > 0; })
+                ? "The selected rooms in '%s' are too small for this resolution: no cell lies in them."
+                : "The selected rooms in '%s' have no lightmaps: nothing lights them.",
+            m_inputPath.c_str());
     m_lighting = std::make_unique<VoxelLighting>(*m_scene);
 }
 

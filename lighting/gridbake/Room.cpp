@@ -13,7 +13,8 @@ namespace gridbake {
 
 namespace {
 
-constexpr int WidestStep = 8; // between the grid lines that count in a room with boxes
+constexpr int WidestStep = 8;       // between the grid lines that count in a room with boxes
+constexpr double Tolerance = 0.001; // of the tree that tells inside from outside
 
 // Whether light comes from it at all. Lamps are among these: their lightmaps hold what they send out.
 bool isLit(const KV_Polygon& polygon) {
@@ -26,8 +27,11 @@ bool isLit(const KV_Polygon& polygon) {
 } // namespace
 
 void Room::buildScene() {
+    mesh.calculateBoundingBox(); // that of the file may be older than the room's place
     if (!mesh.createBoundingBSP())
         R_throw<GridbakeException>("Cannot create bounding BSP for room '%s'!", mesh.getName().GetString());
+    for (const KV_Polygon& wall : mesh.m_polygons)
+        if (!wall.m_triangles.empty()) m_walls.push_back(KV_Ngon(wall.m_triangles.front()).m_plane);
     std::vector<KV_LevelEntity*> open = {&mesh};
     while (!open.empty()) {
         KV_LevelEntity* const entity = open.back();
@@ -73,20 +77,38 @@ void Room::addMesh(KV_LevelEntityMesh& part) {
 }
 
 bool Room::reaches(int axis, float coordinate) const {
-    constexpr double tolerance = 0.001; // of the tree that tells inside from outside
-    return mesh.getBBoxMin()[axis] - tolerance <= coordinate &&
-           coordinate <= mesh.getBBoxMax()[axis] + tolerance;
+    return mesh.getBBoxMin()[axis] - Tolerance <= coordinate &&
+           coordinate <= mesh.getBBoxMax()[axis] + Tolerance;
 }
 
-bool Room::acceptsVoxel(const M_Vector3& position, const Voxel& voxel) const {
+bool Room::Link::isNear(const M_Vector3& position, const M_Vector3& reach) const {
+    if (outline.empty()) return false;
+    for (int axis = 0; axis < 3; ++axis) {
+        const auto [lowest, highest] =
+            std::minmax_element(outline.begin(), outline.end(),
+                                [=](const M_Vector3& a, const M_Vector3& b) { return a[axis] < b[axis]; });
+        if (position[axis] < (*lowest)[axis] - reach[axis] || position[axis] > (*highest)[axis] + reach[axis])
+            return false;
+    }
+    return true;
+}
+
+bool Room::acceptsVoxel(const M_Vector3& position, const Voxel& voxel, const M_Vector3& spacing) const {
     for (int axis = 0; axis < 3; ++axis)
         if (!reaches(axis, position[axis])) return false;
     const M_Vector3d point(position);
     if (!mesh.m_pBoundingBSP->inside(point)) return false;
     if (boxes.empty()) return true;
     int step = WidestStep;
-    for (const KV_LevelEntityVolLightingBox* const box : boxes)
-        if (box->getResolution() < step && box->inside(point)) step = std::max(box->getResolution(), 1);
+    bool isInBox = false;
+    for (const KV_LevelEntityVolLightingBox* const box : boxes) {
+        if (!box->inside(point)) continue;
+        isInBox = true;
+        step = std::clamp(box->getResolution(), 1, step);
+    }
+    if (isInBox && std::any_of(links.begin(), links.end(),
+                               [&](const Link& link) { return link.isNear(position, spacing); }))
+        return true;
     return voxel.x % step == 0 && voxel.y % step == 0 && voxel.z % step == 0;
 }
 
@@ -97,8 +119,22 @@ float Room::distance(const M_Vector3& position) const {
     return away.length();
 }
 
-bool Room::isLinkedTo(const Room* other) const {
-    return std::any_of(links.begin(), links.end(), [=](const Link& link) { return link.room == other; });
+bool Room::opensInto(const Room& other, const M_Vector3& position, const M_Vector3& reach) const {
+    return std::any_of(links.begin(), links.end(),
+                       [&](const Link& link) { return link.room == &other && link.isNear(position, reach); });
+}
+
+M_Vector3 Room::clearOfWalls(const M_Vector3& position, double distance) const {
+    M_Vector3d place(position);
+    // In a corner that is not square, a step away from one wall leads back to the other.
+    for (int round = 0; round < 3; ++round)
+        for (const M_Plane3d& wall : m_walls) {
+            const double gap = wall.signedDistance(place);
+            if (gap < -Tolerance || gap >= distance) continue;
+            const M_Vector3d further = place + wall.normal * (distance - gap);
+            if (mesh.m_pBoundingBSP->inside(further)) place = further;
+        }
+    return M_Vector3(place);
 }
 
 } // namespace gridbake

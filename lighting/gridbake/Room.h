@@ -1,7 +1,7 @@
 #pragma once
 
+#include "outside/maths/Plane3.h"
 #include "outside/maths/Vector2.h"
-#include "outside/maths/Vector3.h"
 #include "render/dxshim/VBuffer.h"
 
 #include <cfloat>
@@ -35,6 +35,8 @@ public:
     struct Link {
         Room* room;
         std::vector<M_Vector3> outline;
+
+        bool isNear(const M_Vector3& position, const M_Vector3& reach) const; // no further along each axis
     };
     // Triangles that are drawn at once.
     struct Batch {
@@ -49,10 +51,13 @@ public:
     void buildScene();
     bool reaches(int axis, float coordinate) const; // whether its mesh does
     // Whether its light is wanted at a place. The further the grid lines are apart that a volume lighting box
-    // asks for, the fewer voxels count.
-    bool acceptsVoxel(const M_Vector3& position, const Voxel& voxel) const;
+    // asks for, the fewer voxels count; but around an opening all do, as in the room beyond it: what goes
+    // through is then lit alike on both sides.
+    bool acceptsVoxel(const M_Vector3& position, const Voxel& voxel, const M_Vector3& spacing) const;
     float distance(const M_Vector3& position) const; // 0 inside its bounds
-    bool isLinkedTo(const Room* other) const;
+    bool opensInto(const Room& other, const M_Vector3& position, const M_Vector3& reach) const;
+    // A place in the room moved away from the walls that are nearer than that.
+    M_Vector3 clearOfWalls(const M_Vector3& position, double distance) const;
 
     KV_LevelEntityMesh& mesh;
     M_Vector3 min{FLT_MAX, FLT_MAX, FLT_MAX}, max{-FLT_MAX, -FLT_MAX, -FLT_MAX}; // of the triangles
@@ -66,6 +71,8 @@ public:
 
 private:
     void addMesh(KV_LevelEntityMesh& part);
+
+    std::vector<M_Plane3d> m_walls;
 };
 
 } // namespace gridbake

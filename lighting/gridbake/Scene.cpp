@@ -102,10 +102,10 @@ Texture createTexture(const KV_Texture& picture) {
 } // namespace
 
 M_Matrix4 worldToClip(const M_Vector3& eye, const M_Matrix3& axes, float aspect) {
-    constexpr float nearest = 0.1f, farthest = 100, depth = farthest / (farthest - nearest);
+    constexpr float farthest = 100, depth = farthest / (farthest - NearestSeen);
     const M_Matrix3 rotation = M_Matrix3(axes).transpose();
     return M_Matrix4(M_Matrix4x3(rotation, -(eye * rotation))) *
-           M_Matrix4({1 / aspect, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, depth, 1}, {0, 0, -depth * nearest, 0});
+           M_Matrix4({1 / aspect, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, depth, 1}, {0, 0, -depth * NearestSeen, 0});
 }
 
 void Scene::prepareScene(KV_Document& document) {

@@ -14,6 +14,8 @@ class KV_Texture;
 
 namespace gridbake {
 
+constexpr float NearestSeen = 0.1f; // straight ahead
+
 // What is seen from a place, 90 degrees high. The rows of `axes` are what is right, up and ahead there.
 M_Matrix4 worldToClip(const M_Vector3& eye, const M_Matrix3& axes, float aspect = 1);
 

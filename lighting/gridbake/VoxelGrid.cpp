@@ -49,6 +49,7 @@ void VoxelGrid::placeVoxels(const std::vector<Room*>& rooms, float size) {
     constexpr std::uint64_t bytes = sizeof(Room::Voxel) + sizeof(Cell) + 4 * sizeof(void*);
     const std::uint64_t most = Sys->getTotalPhysicalMemory() / bytes;
 
+    const M_Vector3 spacing = getSpacing();
     Room* owner = nullptr; // of the last voxel, and likely of the next one
     for (int x = 0; x < m_count[0]; ++x) {
         const std::vector<Room*> slice = roomsAt(rooms, 0, gridPosition(x, 0, 0).x);
@@ -57,7 +58,9 @@ void VoxelGrid::placeVoxels(const std::vector<Room*>& rooms, float size) {
             for (int z = 0; z < m_count[2] && !row.empty(); ++z) {
                 const M_Vector3 position = gridPosition(x, y, z);
                 const Room::Voxel voxel{x, y, z};
-                const auto accepts = [&](const Room* room) { return room->acceptsVoxel(position, voxel); };
+                const auto accepts = [&](const Room* room) {
+                    return room->acceptsVoxel(position, voxel, spacing);
+                };
                 if (!owner || !accepts(owner)) {
                     const auto other = std::find_if(row.begin(), row.end(), accepts);
                     if (other == row.end()) continue;
@@ -78,6 +81,22 @@ M_Vector3 VoxelGrid::gridPosition(int x, int y, int z) const {
         if (m_count[axis] > 1)
             position[axis] += (m_max[axis] - m_min[axis]) * float(voxel[axis]) / float(m_count[axis] - 1);
     return position;
+}
+
+Room::Voxel VoxelGrid::nearest(const M_Vector3& position) const {
+    const M_Vector3 spacing = getSpacing();
+    int voxel[3] = {};
+    for (int axis = 0; axis < 3; ++axis)
+        if (m_count[axis] > 1)
+            voxel[axis] = int(std::clamp(std::round((position[axis] - m_min[axis]) / spacing[axis]), 0.0f,
+                                         float(m_count[axis] - 1)));
+    return {voxel[0], voxel[1], voxel[2]};
+}
+
+M_Vector3 VoxelGrid::getSpacing() const {
+    M_Vector3 spacing = m_max - m_min;
+    for (int axis = 0; axis < 3; ++axis) spacing[axis] /= float(std::max(m_count[axis] - 1, 1));
+    return spacing;
 }
 
 VoxelGrid::Cell* VoxelGrid::find(int x, int y, int z) {

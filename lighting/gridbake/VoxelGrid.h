@@ -22,6 +22,8 @@ public:
     void placeVoxels(const std::vector<Room*>& rooms, float size);
 
     M_Vector3 gridPosition(int x, int y, int z) const;
+    Room::Voxel nearest(const M_Vector3& position) const;
+    M_Vector3 getSpacing() const;    // from one voxel to the next
     Cell* find(int x, int y, int z); // null for a voxel outside all rooms
 
     int getCount(int axis) const { return m_count[axis]; }

@@ -53,10 +53,12 @@ std::vector<LightingData> VoxelLighting::computeVoxelLighting(const Room& room,
     D::check(device.GetRenderTarget(0, target.receive()), "GetRenderTarget failed");
     D::check(device.GetDepthStencilSurface(depth.receive()), "GetDepthStencilSurface failed");
     for (int cell = 0; cell < count; ++cell) {
+        // Grids begin on the walls. From there, or from just before a wall, all that it covers would be dark.
+        const M_Vector3 eye = room.clearOfWalls(positions[std::size_t(cell)], 1.75 * NearestSeen);
         m_product.beginCell(cell);
         for (int face = 0; face < 6; ++face) {
             m_product.beginFace(face);
-            drawSurroundings(room, positions[std::size_t(cell)], cubeFaceBasis(face));
+            drawSurroundings(room, eye, cubeFaceBasis(face));
         }
         m_product.reduce(InnerProduct::Intensity);
         m_product.reduce(InnerProduct::Colour);

@@ -156,8 +156,9 @@ HRESULT IDirect3DDevice8::DrawIndexedPrimitive(D3DPRIMITIVETYPE type, UINT minIn
 HRESULT IDirect3DDevice8::DrawPrimitiveUP(D3DPRIMITIVETYPE type, UINT primitiveCount, const void* vertices,
                                           UINT stride) {
     const std::uint64_t size = std::uint64_t(direct3d::vertexCount(type, primitiveCount)) * stride;
-    if (!vertices || size > 0x7FFFFFFF) return refuse("DrawPrimitiveUP without vertices or with too many");
-    if (size == 0) return D3D_OK;
+    if (primitiveCount == 0) return D3D_OK;
+    if (!vertices || size == 0 || size > 0x7FFFFFFF)
+        return refuse("DrawPrimitiveUP without vertices or with too many");
     const auto bytes = static_cast<UINT>(size);
     if (!m_ownVertices || m_ownVertices->length() < bytes) {
         constexpr UINT usual = 1 << 16;
@@ -178,11 +179,11 @@ HRESULT IDirect3DDevice8::DrawPrimitiveUP(D3DPRIMITIVETYPE type, UINT primitiveC
 }
 
 HRESULT IDirect3DDevice8::SetRenderTarget(IDirect3DSurface8* target, IDirect3DSurface8* depth) {
-    if (target) {
-        HRESULT result = IDirect3DDevice9::SetRenderTarget(0, target);
-        if (FAILED(result)) return result;
-    }
-    return SetDepthStencilSurface(depth);
+    const Pointer<IDirect3DSurface9> before = m_core->state.depth;
+    HRESULT result = SetDepthStencilSurface(depth);
+    if (SUCCEEDED(result) && target) result = IDirect3DDevice9::SetRenderTarget(0, target);
+    if (FAILED(result)) SetDepthStencilSurface(before.get()); // it draws where it did
+    return result;
 }
 
 HRESULT IDirect3DDevice8::GetRenderTarget(IDirect3DSurface8** target) {

@@ -11,6 +11,7 @@ extern "C" {
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <utility>
 
 void FilmRelease::operator()(AVCodecContext* decoder) const { avcodec_free_context(&decoder); }
@@ -28,6 +29,14 @@ namespace {
 
 constexpr int largestEdge = 8192;
 constexpr double longestPicture = 10; // seconds; what claims to stay longer is damaged
+
+// What a damaged file names need not be one of them.
+template <class Enumeration> int numberOf(const Enumeration& value) {
+    static_assert(sizeof value == sizeof(int));
+    int number;
+    std::memcpy(&number, &value, sizeof number);
+    return number;
+}
 
 double seconds(std::int64_t stamp, AVRational unit) { return static_cast<double>(stamp) * av_q2d(unit); }
 
@@ -88,17 +97,22 @@ void Film::openSound(int track) {
     if (m_audioStream < 0) return;
     m_audio = openDecoder(m_audioStream);
     if (!m_audio || m_audio->sample_rate < 1000 || m_audio->sample_rate > 192'000) return;
-    m_sound = FilmSound::open(m_audio->sample_rate);
+    m_soundRate = m_audio->sample_rate;
+    m_sound = FilmSound::open(m_soundRate);
 }
 
 // ------------------------------------------------------------------------------------------------- reading
 
 Film::Seconds Film::soundAhead() const {
-    return Seconds(static_cast<double>(m_samples.size()) / 2 / m_audio->sample_rate);
+    return Seconds(static_cast<double>(m_samples.size()) / 2 / m_soundRate);
 }
 
 void Film::readAhead() {
-    constexpr std::size_t mostPictures = 32; // while sound is sought that a file keeps far from them
+    // While sound is sought that a file keeps far from its pictures. The largest take hundreds of megabytes.
+    constexpr std::size_t usual = 32, mostPixels = std::size_t(1) << 28;
+    const std::size_t pixels =
+        std::size_t(std::max(m_video->width, 1)) * std::size_t(std::max(m_video->height, 1));
+    const std::size_t mostPictures = std::clamp<std::size_t>(mostPixels / pixels, 2, usual);
     constexpr Seconds enoughSound{0.5};
     while (m_pictures.size() < 2 ||
            (m_sound && soundAhead() < enoughSound && m_pictures.size() < mostPictures)) {
@@ -153,18 +167,25 @@ void Film::takePicture(FilmPointer<AVFrame> frame) {
     m_pictures.push_back({std::move(frame), due});
 }
 
+// Some formats may change how they keep sound from one packet to the next.
+bool Film::prepareSound(const AVFrame& frame) {
+    const SoundFormat format{frame.format, frame.sample_rate, frame.ch_layout.nb_channels};
+    if (m_toStereo && format == m_soundFormat) return true;
+    m_soundFormat = format;
+    AVChannelLayout stereo = AV_CHANNEL_LAYOUT_STEREO, own = frame.ch_layout;
+    SwrContext* converter = nullptr;
+    const int result =
+        swr_alloc_set_opts2(&converter, &stereo, AV_SAMPLE_FMT_S16, m_soundRate, &own,
+                            static_cast<AVSampleFormat>(frame.format), frame.sample_rate, 0, nullptr);
+    m_toStereo.reset(converter);
+    if (result < 0 || swr_init(converter) < 0) m_toStereo.reset();
+    return m_toStereo != nullptr;
+}
+
 void Film::takeSound(const AVFrame& frame) {
-    if (!m_toStereo) {
-        AVChannelLayout stereo = AV_CHANNEL_LAYOUT_STEREO, own = frame.ch_layout;
-        SwrContext* converter = nullptr;
-        const int result =
-            swr_alloc_set_opts2(&converter, &stereo, AV_SAMPLE_FMT_S16, m_audio->sample_rate, &own,
-                                static_cast<AVSampleFormat>(frame.format), frame.sample_rate, 0, nullptr);
-        m_toStereo.reset(converter);
-        if (result < 0 || swr_init(converter) < 0) {
-            m_sound = nullptr;
-            return;
-        }
+    if (!prepareSound(frame)) {
+        m_sound = nullptr;
+        return;
     }
     const std::size_t before = m_samples.size();
     const int most = swr_get_out_samples(m_toStereo.get(), frame.nb_samples);
@@ -179,7 +200,7 @@ void Film::takeSound(const AVFrame& frame) {
     const double late = seconds(frame.best_effort_timestamp, m_file->streams[m_audioStream]->time_base) -
                         m_firstStamp.count();
     if (std::abs(late) > longestPicture) return;
-    const auto shift = 2 * static_cast<std::size_t>(std::abs(late) * m_audio->sample_rate);
+    const auto shift = 2 * static_cast<std::size_t>(std::abs(late) * m_soundRate);
     if (late > 0)
         m_samples.insert(m_samples.begin(), shift, 0);
     else
@@ -210,12 +231,14 @@ void Film::next() {
     const auto passed = [this] {
         return m_pictures.size() > 1 && m_hasStarted && Clock::now() - m_start >= m_pictures[1].due;
     };
+    // A machine that is too slow for the film would else read it to its end here.
+    int mostLeftOut = 10;
     do {
         if (m_pictures.empty()) return;
         m_pictures.pop_front();
         ++FrameNum;
         readAhead();
-    } while (passed());
+    } while (passed() && mostLeftOut-- > 0);
     m_surface = -1;
 }
 
@@ -235,6 +258,11 @@ const BYTE* Film::picture(BINKSURFACE surface) {
         m_toSurface.release(), frame.width, frame.height, static_cast<AVPixelFormat>(frame.format), width,
         height, formats[surface], SWS_BILINEAR | SWS_ACCURATE_RND, nullptr, nullptr, nullptr));
     if (!m_toSurface) return nullptr;
+    // Large films keep their colours in another way than small ones.
+    const int* const kept = sws_getCoefficients(numberOf(frame.colorspace));
+    constexpr int unchanged = 1 << 16;
+    sws_setColorspaceDetails(m_toSurface.get(), kept, numberOf(frame.color_range) == AVCOL_RANGE_JPEG, kept,
+                             0, 0, unchanged, unchanged);
     const UINT pitch = Width * pixelBytes(surface);
     // The converter writes a little past the last row.
     m_pixels.resize(std::size_t(pitch) * Height + 64);

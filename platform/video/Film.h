@@ -59,6 +59,7 @@ private:
     void decode(AVCodecContext& decoder, const AVPacket* packet);
     void takePicture(FilmPointer<AVFrame> frame);
     void takeSound(const AVFrame& frame);
+    bool prepareSound(const AVFrame& frame);
     void playSound();
     Seconds soundAhead() const;
 
@@ -78,6 +79,11 @@ private:
     int m_surface = -1;         // none yet
 
     std::unique_ptr<FilmSound> m_sound;
+    int m_soundRate = 0; // that the sound card was opened with
+    struct SoundFormat {
+        int sample, rate, channels;
+        bool operator==(const SoundFormat&) const = default;
+    } m_soundFormat{}; // as m_toStereo takes it
     FilmPointer<SwrContext> m_toStereo;
     std::vector<std::int16_t> m_samples; // not taken by the sound card yet
     bool m_hasSound = false;             // some of it has come

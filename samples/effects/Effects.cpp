@@ -86,7 +86,7 @@ void makeFire(PSE_Configuration& effect) {
 
     PSE_Particle& flame = addParticle(effect, "Flame", "fire.pml");
     flame.flags =
-        PSE_Particle::RANDOM_MIRROR_X | PSE_Particle::RANDOM_SEQUENCE_DIRECTION | PSE_Particle::STRETCH;
+        PSE_Particle::RANDOM_MIRROR_Y | PSE_Particle::RANDOM_SEQUENCE_DIRECTION | PSE_Particle::STRETCH;
     flame.minimumFrameRate = 14;
     flame.maximumFrameRate = 22;
     flame.randomFirstFrame = 1;

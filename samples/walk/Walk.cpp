@@ -4,6 +4,8 @@
 #include "outside/enginecore/driver/CPUDriver.h"
 #include "outside/enginecore/driver/Driver.h"
 #include "outside/enginecore/driver/DriverException.h"
+#include "particles/sparkedit/model/Configuration.h"
+#include "platform/mfc/Archive.h"
 #include "runtime/bodysim/PhysicalSimulation.h"
 #include "runtime/zonert/LevelDynamicMesh.h"
 #include "runtime/zonert/LevelFSM.h"
@@ -56,6 +58,25 @@ void Walk::exportAndRead(const std::string& level, const std::string& database) 
     m_level.construct(file, &m_database);
 }
 
+void Walk::addEffect(const std::string& document, const M_Vector3& place) {
+    CFile file(document.c_str(), CFile::modeRead);
+    CArchive archive(&file, CArchive::load);
+    PSE_Configuration effect;
+    CString missingPictures; // without which there is nothing to export
+    effect.load(archive, true, &missingPictures);
+    R_MemoryFile set(8192);
+    effect.writeRuntimeSet(set);
+    set.seek(0, R_MemoryFile::SeekAbsolute);
+
+    constexpr float gravity = 9.81f;
+    auto playing = std::make_unique<PS_ParticleSystem>(set, gravity);
+    playing->setManualUpdate(true);
+    playing->setPosition(place);
+    playing->addTo(&m_scene);
+    playing->reset(); // to where it stands now
+    m_effects.push_back(std::move(playing));
+}
+
 void Walk::resize(int width, int height) {
     m_driver.setWindowMode(m_window, width, height, P_DisplayMode::MULTISAMPLE_NONE);
 }
@@ -63,6 +84,7 @@ void Walk::resize(int width, int height) {
 void Walk::pass(double seconds) {
     m_time += seconds;
     moveMeshes();
+    for (const auto& effect : m_effects) effect->update(float(seconds));
 }
 
 static bool isNear(const M_Matrix4x3& a, const M_Matrix4x3& b) {

@@ -4,11 +4,14 @@
 #include "outside/enginecore/driver/Device.h"
 #include "outside/enginecore/scene/Camera.h"
 #include "outside/enginecore/scene/Scene.h"
+#include "particles/sparklib/ParticleSystem.h"
 #include "platform/services/PlainTypes.h"
 #include "runtime/zonert/Level.h"
 #include "scenedoc/document/Camera.h"
 
+#include <memory>
 #include <string>
+#include <vector>
 
 // A level as the game shows it, drawn by the engine's driver, with its moving parts on their ways.
 class Walk {
@@ -19,6 +22,9 @@ public:
     ~Walk();
     Walk(const Walk&) = delete;
     Walk& operator=(const Walk&) = delete;
+
+    // Exports a document of the particle editor and plays what comes of it.
+    void addEffect(const std::string& document, const M_Vector3& place);
 
     KV_Camera eye; // from where it is seen
 
@@ -45,5 +51,6 @@ private:
     X_Level m_level;
     P_Scene m_scene;
     P_Camera m_camera;
+    std::vector<std::unique_ptr<PS_ParticleSystem>> m_effects;
     double m_time = 0;
 };

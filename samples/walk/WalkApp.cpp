@@ -11,6 +11,7 @@
 #include "render/frameview/FrameView.h"
 #include "samples/walk/Walk.h"
 
+#include <QPainter>
 #include <algorithm>
 #include <chrono>
 #include <memory>
@@ -35,6 +36,7 @@ public:
         m_pictureSize = area();
         m_walk = std::make_unique<Walk>(samples + "tworooms.lv2", samples + "shareddb", GetSafeHwnd(),
                                         m_pictureSize.cx, m_pictureSize.cy);
+        m_walk->addEffect(samples + "effects/fire.pse", {-2.3f, 0.25f, -1.4f});
         m_walk->eye.setPosition(-3, 2.2, -7.5);
         m_walk->eye.setAngles(0.15f, 0.4f, 0);
         constexpr UINT_PTR frames = 1;
@@ -55,7 +57,13 @@ private:
         CPaintDC dc(this);
         if (!m_walk) return;
         if (!m_frames->takeNew()) m_walk->draw();
-        m_frames->paint(dc, area());
+        CRect client;
+        GetClientRect(&client);
+        dc.FillSolidRect(client, RGB(0, 0, 0));
+        const CSize size = area();
+        if (QPainter* const painter = dc.painter()) // in the middle
+            painter->translate((client.Width() - size.cx) / 2, (client.Height() - size.cy) / 2);
+        m_frames->paint(dc, size);
     }
 
     void OnSize(UINT, int, int) {
@@ -76,6 +84,7 @@ private:
         // After a pause it goes on where it was.
         const double passed = std::min(std::chrono::duration<double>(now - m_last).count(), 0.1);
         m_last = now;
+        if (IsIconic()) return; // nobody sees it
         const auto held = [](int key, int other) {
             return GetAsyncKeyState(key) < 0 || GetAsyncKeyState(other) < 0 ? 1 : 0;
         };

@@ -184,6 +184,48 @@ TEST_F(Buffers, ParticlesShareIndicesAndNeverOutliveThem) {
     EXPECT_EQ(P_Statistics::m_databaseTriangleBufferCount, 0);
 }
 
+// An effect that grows a little from frame to frame, its particles sorted.
+TEST_F(Buffers, FewAreBorrowedForCountsThatGrow) {
+    P_Material material;
+    P_VirtualObject object(1);
+    P_ParticlePrimitive& particles = *object.createParticlePrimitive(0, &material);
+    particles.allocate(200);
+    for (unsigned i = 0; i < 200; ++i) {
+        P_ParticleBuffer::ParticleData data;
+        data.position.z = float(i * 7 % 13);
+        particles.getParticleBuffer().setParticleData(i, data);
+    }
+    object.getPrimitiveInstance(0)->setSorting(true);
+    for (const auto flag : {P_BaseObject::SPHERE_TEST, P_BaseObject::BOX_TEST}) object.setFlag(flag, false);
+    object.addTo(&scene);
+    for (unsigned count = 2; count <= 200; ++count) {
+        particles.getParticleBuffer().setUsedCount(count);
+        drawFrame();
+    }
+    EXPECT_GT(driver.getIndexBufferManager().getFreeCount(), 0u);
+    EXPECT_LE(driver.getIndexBufferManager().getFreeCount(), 10u);
+}
+
+TEST_F(Buffers, AreGivenBackWhenAFrameFails) {
+    start("D3D HAL PURE HW T&L");
+    accessCaps().d3d.RasterCaps &= ~DWORD(D3DPRASTERCAPS_FOGVERTEX);
+    P_Material material, foggy;
+    foggy.setFogSource(P_Material::FOG_LINEAR); // which this device would leave to the processor
+    Pane glass(&material), other(&foggy);
+    for (Pane* const pane : {&glass, &other}) {
+        pane->setPosition(0, 0, 2);
+        pane->getPrimitiveInstance(0)->setSorting(true);
+        pane->addTo(&scene);
+    }
+    EXPECT_THAT(testkit::errorOf([&] { drawFrame(); }), testing::HasSubstr("PureDevice"));
+    driver.endScene();
+
+    foggy.setFogSource(P_Material::FOG_NONE);
+    glass.createTriangleMesh(0, &material, makeFormat(0x30)); // with nothing to draw, in place of the other
+    EXPECT_FALSE(glass.getPrimitiveInstance(0)->getOutputPrimitive()->containsData());
+    drawFrame();
+}
+
 TEST_F(Buffers, AreWrittenOnlyWhenSomethingChanged) {
     start("D3D HAL PURE HW T&L"); // where the processor moves skins
     P_Material material;

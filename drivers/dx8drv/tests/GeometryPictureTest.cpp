@@ -442,3 +442,63 @@ TEST_F(GeometryPicture, TextureMatricesBelongToTheInstance) {
     EXPECT_THAT(picture.getPixel(210, 120), is(0, 255, 0));
     EXPECT_THAT(picture.getPixel(245, 120), is(255, 0, 0));
 }
+
+// Nothing else is drawn in between that would have the device told of the material anew.
+TEST_F(GeometryPicture, ATextureThatComesLateIsShown) {
+    startLarge();
+    const G_Image pixel = makePicture(1, 1, [](int, int) { return G_Color(200, 100, 50); });
+    const G_Image another = makePicture(1, 1, [](int, int) { return G_Color(0, 0, 150); });
+    P_Map map(&pixel, nullptr), next(&another, nullptr);
+    P_Material material;
+    ASSERT_TRUE(P_MaterialHelpers::makeTexture(&material, P_Material::FILTER_BILINEAR));
+    material.setTexture(0, &map);
+    Pane pane(&material);
+    pane.setPosition(0, 0, 3);
+    pane.addTo(&scene);
+    draw();
+    map.validate();
+    EXPECT_THAT(draw().getPixel(160, 120), is(200, 100, 50));
+
+    // One that was drawn before takes its place.
+    next.validate();
+    P_Material copy = material;
+    copy.setTexture(0, &next);
+    Pane behind(&copy);
+    behind.setPosition(0, 0, 4);
+    pane.remove();
+    behind.addTo(&scene);
+    pane.addTo(&scene);
+    draw();
+    behind.remove();
+    material = copy;
+    EXPECT_THAT(draw().getPixel(160, 120), is(0, 0, 150));
+}
+
+// What one changes in the device's state ends with its own material, also when the next one is new.
+TEST_F(GeometryPicture, SwitchObjectsSurroundWhatIsDrawn) {
+    struct Switch : P_MaterialSwitchObject {
+        Switch(std::string& log, char sign) : log(log), sign(sign) {}
+        void operator()(P_Material* material) override {
+            log += {sign, char('0' + material->getSortPriority())};
+        }
+        std::string& log;
+        char sign;
+    };
+    startLarge();
+    std::string log;
+    Switch before(log, '+'), after(log, '-');
+    P_Material materials[2];
+    std::unique_ptr<Pane> panes[2];
+    for (unsigned i = 0; i < 2; ++i) {
+        materials[i].init(0, 0);
+        materials[i].addShadingLayer(P_Material::SHADING_GOURAUD, false);
+        materials[i].setSortPriority(i);
+        materials[i].setMaterialSwitchObjectBefore(&before);
+        materials[i].setMaterialSwitchObjectAfter(&after);
+        panes[i] = std::make_unique<Pane>(&materials[i]);
+        panes[i]->setPosition(0, 0, 3);
+        panes[i]->addTo(&scene);
+    }
+    draw();
+    EXPECT_EQ(log, "+0-0+1-1");
+}

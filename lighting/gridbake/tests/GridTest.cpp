@@ -69,6 +69,19 @@ TEST_F(Grids, CoverRoomsFromWallToWall) {
     EXPECT_EQ(grid.find(14, 0, 0), nullptr) << "between the rooms";
 }
 
+TEST_F(Grids, FollowARoomThatWasTurnedAndMoved) {
+    KV_LevelEntityMesh& mesh = addRoom("Room", 0);
+    mesh.setRotation(M_Matrix3d().makeRotation(M_Vector3d::unitY(), 0.5));
+    mesh.setPosition({100, -20, 50});
+    const Room& room = prepare(mesh);
+    place(1);
+    const M_Vector3 spacing = grid.getSpacing();
+    const float volume = float(room.voxels.size()) * spacing.x * spacing.y * spacing.z;
+    EXPECT_NEAR(volume, 8 * 8 * (8 + spacing.y), 50);
+    for (const Room::Voxel& voxel : room.voxels)
+        ASSERT_TRUE(mesh.m_pBoundingBSP->inside(M_Vector3d(grid.gridPosition(voxel.x, voxel.y, voxel.z))));
+}
+
 TEST_F(Grids, HaveOneCellWhereARoomIsFlat) {
     Room& room = prepare(addRoom("Room", 0));
     place(9);
@@ -104,14 +117,59 @@ TEST_F(Grids, TakeTheNextRoomsLightBeyondADoorwayOnly) {
     place(1);
     light(first, 1);
     light(second, 2);
-    const auto strengthBeyond = [&] {
+    const auto strengthBeyond = [&](int z) {
         storeVolumeLighting(first, grid, 1);
         const KV_VolumeLighting::Grid& stored = first.mesh.getVolumeLighting()->getGrids().at(0);
-        return strengthOf(stored.cells.at(std::size_t(stored.count[0]) - 1));
+        const CellBox box{stored.count[0], stored.count[1], stored.count[2]};
+        return strengthOf(stored.cells.at(box.indexOf(box.dx - 1, 0, z)));
     };
-    EXPECT_FLOAT_EQ(strengthBeyond(), 1);
-    first.links.push_back({&second, {}});
-    EXPECT_FLOAT_EQ(strengthBeyond(), 2);
+    EXPECT_FLOAT_EQ(strengthBeyond(0), 1);
+    first.links.push_back({&second, {{8, 0, 0.5f}, {8, 2, 0.5f}, {8, 2, 1.5f}, {8, 0, 1.5f}}});
+    EXPECT_FLOAT_EQ(strengthBeyond(0), 2);
+    EXPECT_FLOAT_EQ(strengthBeyond(2), 2) << "up to there it counts for what stands in the doorway";
+    EXPECT_FLOAT_EQ(strengthBeyond(3), 1) << "behind the wall";
+}
+
+TEST_F(Grids, GiveAPassageBetweenTheirCellsTheLightOfItsRooms) {
+    KV_LevelEntityMesh &a = addRoom("First", 0), &b = addRoom("Second", 8.6),
+                       &between = *builder.addRoom("Passage", {8, 0, 3}, {8.6, 8, 5}, {});
+    builder.addLamp(between, {8.3, 8, 4});
+    Room &first = prepare(a), &second = prepare(b), &passage = prepare(between);
+    place(2);
+    ASSERT_TRUE(passage.voxels.empty());
+    light(first, 100);
+    light(second, 200);
+    storeVolumeLighting(passage, grid, 2);
+    EXPECT_FALSE(between.getVolumeLighting()->isConstructed()) << "it leads nowhere";
+
+    passage.links = {{&first, {{8, 0, 3}, {8, 2, 5}}}, {&second, {{8.6f, 0, 3}, {8.6f, 2, 5}}}};
+    storeVolumeLighting(passage, grid, 2);
+    M_Vector3 ambient, light, direction;
+    between.getVolumeLighting()->sample({8.3f, 1, 4}, ambient, light, direction);
+    EXPECT_NEAR(light.x, 150, 20);
+}
+
+// Else what goes through a doorway would turn brighter or darker from one step to the next.
+TEST_F(Grids, OfTwoRoomsAgreeInTheDoorwayHoweverDenseTheyAre) {
+    KV_LevelEntityMesh &a = addRoom("First", 0), &b = addRoom("Second", 8);
+    addBox(a, {4, 4, 4}, 8.1, 3);
+    addBox(b, {12, 4, 4}, 8.1, 1);
+    Room &first = prepare(a), &second = prepare(b);
+    const std::vector<M_Vector3> doorway = {{8, 0, 3}, {8, 2, 3}, {8, 2, 5}, {8, 0, 5}};
+    first.links.push_back({&second, doorway});
+    second.links.push_back({&first, doorway});
+    place(0.7f);
+    EXPECT_LT(first.voxels.size(), second.voxels.size() / 5);
+    light(first, 1);
+    light(second, 200);
+    for (Room* const room : {&first, &second}) storeVolumeLighting(*room, grid, 0.7f);
+    for (float y = 0.1f; y < 2; y += 0.3f)
+        for (float z = 3.1f; z < 5; z += 0.3f) {
+            M_Vector3 ambient, direction, light[2];
+            a.getVolumeLighting()->sample({8, y, z}, ambient, light[0], direction);
+            b.getVolumeLighting()->sample({8, y, z}, ambient, light[1], direction);
+            EXPECT_NEAR(light[0].x, light[1].x, 0.001f);
+        }
 }
 
 TEST_F(Grids, ThatAreTooLargeAreRefusedWithTheirSize) {

@@ -92,9 +92,15 @@ TEST_F(Light, ThereIsNoneInBlackSurroundings) {
     EXPECT_THAT(colourOf(light), testing::Each(0));
 }
 
+// On the walls too, where the outer cells of a grid lie.
 TEST_F(Light, OfAnEvenlyWhiteRoomIsWhiteAndComesFromEverywhere) {
-    addRoom("Room", {}, White);
-    for (const LightingData& light : lightAt({{0, 2, 0}, {1.5f, 0.3f, -1}})) {
+    KV_LevelEntityMesh& room = addRoom("Room", {}, White);
+    const M_Matrix3 turned = M_Matrix3().makeRotation(M_Vector3(1, 2, 3).normalize(), 0.7f);
+    room.setRotation(M_Matrix3d(turned));
+    std::vector<M_Vector3> places = {{0, 2, 0}, {1.5f, 0.3f, -1}, {0, 0, 0},         {1.95f, 2, 1},
+                                     {2, 4, 2}, {-2, 0, 1.9f},    {-1.99f, 3.99f, 2}};
+    for (M_Vector3& place : places) place = place * turned;
+    for (const LightingData& light : lightAt(places)) {
         EXPECT_THAT(colourOf(light), isColour(255, 255, 255));
         EXPECT_LT(strengthOf(light), 0.001f);
         EXPECT_EQ(light.saturation, 0);

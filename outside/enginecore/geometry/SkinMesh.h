@@ -12,10 +12,11 @@ public:
     std::unique_ptr<P_Primitive> createDuplicate(P_CPUDriver* driver) const override;
 
     // How many influences each vertex really has, so that the others need not be worked out. The mesh copies
-    // the list, one number for each vertex; without one it takes as many as the format has bones.
+    // the list, one number for each vertex; those without one take as many as the format has bones.
     void setInfluenceCounts(const int* counts);
     int getInfluenceCount(unsigned vertex) const {
-        return m_influenceCounts.empty() ? getVertexFormat().getBoneCount() : m_influenceCounts[vertex];
+        return vertex < m_influenceCounts.size() ? m_influenceCounts[vertex]
+                                                 : getVertexFormat().getBoneCount();
     }
 
 protected:

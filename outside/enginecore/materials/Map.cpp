@@ -4,6 +4,7 @@
 #include "bedrock/System.h"
 #include "outside/enginecore/driver/Device.h"
 #include "outside/enginecore/driver/Driver.h"
+#include "outside/enginecore/geometry/OutputPrimitive.h"
 
 P_Map::ScalingCallback P_Map::m_scalingCallback = nullptr;
 
@@ -78,6 +79,7 @@ void P_Map::validate() {
 
 void P_Map::load() {
     freeDevicePart();
+    P_OutputPrimitive::forgetCurrentMaterial(); // which may have been drawn without this texture
     if (!m_image && m_type == TYPE_TEXTURE) return;
     P_Driver& driver = *P_Driver::m_initializedDriver;
     m_driverMap = driver.DRV_createDriverMap();

@@ -146,6 +146,16 @@ public:
     static bool getRuntimeFogEnable() { return sm_runtimeFog; }
 
 private:
+    // Set in copies too, and in what is overwritten by one: the device knows nothing of them.
+    struct Mark {
+        Mark() = default;
+        Mark(const Mark&) {}
+        Mark& operator=(const Mark&) { return *this = true; }
+        Mark& operator=(bool mark) { return set = mark, *this; }
+        operator bool() const { return set; }
+        bool set = true;
+    };
+
     P_MaterialInfo& changeInfo();
     template <class T> void change(T& field, const T& value) {
         field = value;
@@ -172,5 +182,5 @@ private:
     unsigned m_sortPriority = 0;
     unsigned char m_alphaReference = 0;
     bool m_lighting = false, m_specular = false, m_alphaTest = false;
-    bool m_changed = true;
+    Mark m_changed;
 };

@@ -120,15 +120,20 @@ void P_Scene::renderInstances() {
         return a.sorting != b.sorting ? b.sorting : a.priority < b.priority;
     });
 
-    for (const Draw& draw : m_draws) {
-        m_sortBuffer.setObject(draw.object);
-        draw.object->getPrimitive(draw.instance)->process(draw.object, draw.instance, &m_sortBuffer);
-        if (draw.sorting) continue;
-        if (draw.output->containsData()) draw.output->render(nullptr);
-        draw.output->recycle();
-        P_Buffer::finishUses();
+    try {
+        for (const Draw& draw : m_draws) {
+            m_sortBuffer.setObject(draw.object);
+            draw.object->getPrimitive(draw.instance)->process(draw.object, draw.instance, &m_sortBuffer);
+            if (draw.sorting) continue;
+            if (draw.output->containsData()) draw.output->render(nullptr);
+            draw.output->recycle();
+            P_Buffer::finishUses();
+        }
+        m_sortBuffer.render();
+    } catch (...) { // the next frame must not find buffers of primitives that are gone by then
+        for (const Draw& draw : m_draws) draw.output->recycle();
+        throw;
     }
-    m_sortBuffer.render();
     for (const Draw& draw : m_draws)
         if (draw.sorting) draw.output->recycle();
     P_Buffer::finishUses();

@@ -216,6 +216,19 @@ TEST_F(Generation8, CountsIndicesFromTheirBase) {
     EXPECT_EQ(pixel(width - 2, height - 2), 0xFFFFFFu);
 }
 
+TEST_F(Generation8, DrawsWhereItDidWhenAnotherTargetIsRefused) {
+    Pointer<IDirect3DTexture8> texture;
+    Pointer<IDirect3DSurface8> target, noDepth;
+    check(device->CreateTexture(16, 16, 1, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8, D3DPOOL_DEFAULT,
+                                texture.receive()));
+    check(texture->GetSurfaceLevel(0, target.receive()));
+    check(device->CreateImageSurface(16, 16, D3DFMT_A8R8G8B8, noDepth.receive()));
+    EXPECT_TRUE(FAILED(device->SetRenderTarget(target.get(), noDepth.get())));
+    check(device->SetVertexShader(format));
+    fill();
+    EXPECT_EQ(pixel(9, 9), 0xFFFFFFu);
+}
+
 TEST_F(Generation8, LightsThatWereNeverSetCanBeSwitched) {
     struct Lit {
         float x, y, z, nx, ny, nz;

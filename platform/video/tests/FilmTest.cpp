@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstring>
+#include <thread>
 #include <vector>
 
 using Clock = std::chrono::steady_clock;
@@ -66,6 +67,39 @@ TEST_F(FilmTest, ShowsEachPictureInItsTime) {
     EXPECT_EQ(untouched, 7u);
 }
 
+TEST_F(FilmTest, ShowsSomePicturesWhenTheMachineIsTooSlow) {
+    TestFilm content;
+    content.perSecond = 1000;
+    content.pictures = 60;
+    film = BinkOpen(write(content).c_str(), 0);
+    ASSERT_TRUE(film);
+    BinkDoFrame(film);
+    std::this_thread::sleep_for(std::chrono::milliseconds(70)); // the time of the whole film
+    BinkNextFrame(film);
+    EXPECT_GT(film->FrameNum, 2u);
+    EXPECT_LT(film->FrameNum, 20u);
+}
+
+TEST_F(FilmTest, KeepsTheColoursOfLargeFilms) {
+    TestFilm content;
+    content.pictures = 1;
+    content.isYuv = true;
+    content.colour = [](int, int, int) { return 0x3F66F0u; }; // red
+    film = BinkOpen(write(content).c_str(), 0);
+    ASSERT_TRUE(film);
+    EXPECT_GT(pixel(9, 9) >> 16 & 0xFF, 0xFAu);
+    EXPECT_LT(pixel(9, 9) & 0xFFFF, 0x400u);
+    BinkClose(std::exchange(film, nullptr));
+
+    std::string bytes = testkit::readFile(folder / "film.mkv");
+    const std::size_t rule = bytes.find("\x55\xB1\x81\x01");
+    ASSERT_NE(rule, std::string::npos);
+    bytes[rule + 3] = 98; // which does not exist
+    film = BinkOpen(folder.write("strange.mkv", bytes).c_str(), 0);
+    ASSERT_TRUE(film);
+    EXPECT_GT(pixel(9, 9) >> 16 & 0xFF, 0xC0u);
+}
+
 TEST_F(FilmTest, CopiesPartsIntoEverySurface) {
     TestFilm content;
     content.pictures = 1;
@@ -125,6 +159,15 @@ TEST_F(FilmTest, PlaysItsSoundUnlessToldNotTo) {
         EXPECT_NEAR(heard[2 * std::size_t(i)], TestFilm::sample(i, 22050) * std::numbers::sqrt2 / 2, 1);
         EXPECT_EQ(heard[2 * std::size_t(i)], heard[2 * std::size_t(i) + 1]);
     }
+    // Half of it on one channel, half on two.
+    content.stereoFrom = 6;
+    write(content);
+    play(0);
+    const std::vector<std::int16_t> changing = sound();
+    ASSERT_EQ(changing.size(), heard.size());
+    EXPECT_NEAR(changing[2 * 405], TestFilm::sample(405, 22050) * std::numbers::sqrt2 / 2, 1);
+    EXPECT_NEAR(changing[2 * 8005], TestFilm::sample(8005, 22050), 1);
+    EXPECT_NEAR(changing[2 * 8005 + 1], TestFilm::sample(8005, 22050), 1);
     ::setenv("ALSA_CONFIG_PATH", "/dev/null", 1); // no sound card
     EXPECT_FALSE(BinkSetSoundSystem(BinkOpenDirectSound, 0));
     play(0);

@@ -5,6 +5,8 @@
 #include "platform/direct3d/Window.h"
 #include "samples/walk/WalkApp.h"
 
+#include <numbers>
+
 namespace {
 
 constexpr int WIDTH = 640, HEIGHT = 480;
@@ -113,4 +115,14 @@ TEST_F(WalkTest, ShowsTheLevelAsTheEditorDoes) {
     const QImage after = pictureOf(walk, &window);
     keep(after, "door-open");
     EXPECT_GT(difference(before, after), 2);
+
+    // On the other side, where nothing else moves, a fire burns.
+    walk.eye.setPosition(0, 1.6, -3);
+    walk.eye.setAngles(0.2f, std::numbers::pi_v<float>, 0);
+    const QImage dark = pictureOf(walk, &window);
+    walk.addEffect(TEST_SAMPLES "/effects/fire.pse", {0, 0.25f, -5.5f});
+    for (int i = 0; i < 60; ++i) walk.pass(1 / 30.0);
+    const QImage burning = pictureOf(walk, &window);
+    keep(burning, "fire");
+    EXPECT_GT(difference(dark, burning), 1);
 }
