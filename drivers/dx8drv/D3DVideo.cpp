@@ -98,17 +98,25 @@ bool P_D3D::DRV_playVideo(const char* fileName, bool withSound) {
     if (!m_device) return false;
     const bool wasInScene = m_inScene;
     DRV_endScene();
-    bool played = false;
-    try {
+    const auto succeeds = [](const auto& step) {
+        try {
+            return step();
+        } catch (R_Exception* error) {
+            P_Device::verbose((error->getErrorMessage() + std::string("\n")).c_str());
+            return false;
+        }
+    };
+    const bool played = succeeds([&] {
         if (m_renderTarget) setRenderTarget(nullptr);
-        played = playFilm(fileName, withSound);
+        return playFilm(fileName, withSound);
+    });
+    // Whatever became of the film, the caller goes on drawing.
+    const bool restored = succeeds([&] {
         P_OutputPrimitive::forgetCurrentMaterial();
         unbindTextures();
         DRV_setViewport(getViewport(), 0, 1);
         if (wasInScene) DRV_beginScene();
-    } catch (R_Exception* error) {
-        P_Device::verbose((error->getErrorMessage() + std::string("\n")).c_str());
-        played = false;
-    }
-    return played;
+        return true;
+    });
+    return played && restored;
 }

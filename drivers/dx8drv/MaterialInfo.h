@@ -24,8 +24,11 @@ struct D3DPassInfo {
     bool blending = false;
     bool alphaTest = false; // its alpha is the material's, which may be tested
     bool specular = false;  // the highlights of lights come on top
+    // Multiplies all that it covers, also what shows through. Only where the alpha test keeps the rest out
+    // may it be drawn.
+    bool coversAll = false;
     unsigned sourceBlend = 0, destinationBlend = 0;
-    unsigned textureFactor = 0; // a colour for its stages; black unless something is masked
+    unsigned textureFactor = 0; // a colour for its stages; black unless something is masked or fades
     Fog fog = NO_FOG;
     bool operator==(const D3DPassInfo&) const = default;
 };

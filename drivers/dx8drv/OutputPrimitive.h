@@ -95,6 +95,7 @@ private:
     // Passes.cpp
     bool applyMaterialPass(P_Material& material, int pass);
     void applyMaterialColors(P_Material& material);
+    void applyUnlitColors(const P_Material& material);
     void applyPass(P_Material& material, int pass); // what copies of a material have of their own
     template <class DRAW> void renderPasses(P_Material& material, DRAW draw);
     void renderAll(P_Material& material);

@@ -115,7 +115,26 @@ void P_D3DPassFinder::open(const Step& step) {
         if (!hasTexture || !first) m_pass.sourceBlend = m_driver.getD3DCaps().alphaFactors.source;
     }
     add(m_pass, step, first);
+    m_fades = m_kind == BLENDING_MULTIPLY && isAlpha(whole);
+    if (m_fades && !isValid(fade(m_pass))) m_fades = false, m_pass.coversAll = true;
     requireValid(blends);
+}
+
+// What shows through something translucent is not multiplied with it: neutral takes the place of the product
+// there. That takes one texture more, which tells the alpha.
+D3DPassInfo P_D3DPassFinder::fade(D3DPassInfo pass) const {
+    if (!m_fades) return pass;
+    const BLENDING_MODE whole = m_layers.getBlending(0);
+    pass.textureFactor = pass.destinationBlend == D3DBLEND_SRCCOLOR ? GREY : 0xFFFFFFFF;
+    if (whole != BLENDING_VERTEX_ALPHA) {
+        Stage stage = makeTextureStage(0, D3DTOP_BLENDTEXTUREALPHA);
+        stage.states[1].value = D3DTA_CURRENT;
+        stage.states[2].value = D3DTA_TFACTOR;
+        pass.stages.push_back(std::move(stage));
+    }
+    if (whole != BLENDING_TEXTURE_ALPHA)
+        pass.stages.push_back(makeStage(D3DTOP_BLENDDIFFUSEALPHA, D3DTA_CURRENT, D3DTA_TFACTOR));
+    return pass;
 }
 
 void P_D3DPassFinder::requireValid(bool blends) const {
@@ -131,7 +150,9 @@ bool P_D3DPassFinder::combine(const Step& step) {
     }
     D3DPassInfo pass = m_pass;
     add(pass, step, false);
-    if (!isValid(pass)) {
+    // A mask cannot go into another pass than what it masks.
+    if (m_fades && step.masked && !isValid(fade(pass))) m_fades = false, pass.coversAll = true;
+    if (!isValid(fade(pass))) {
         P_Device::materialVerbose(
             " layer combine failed\nnewPass: hardware didn't support needed operations\n");
         return false;
@@ -141,20 +162,36 @@ bool P_D3DPassFinder::combine(const Step& step) {
     return true;
 }
 
-// Beside what the pass has so far, which both then multiply.
+static bool isProductOfTextures(const std::vector<Stage>& stages) {
+    return std::ranges::all_of(stages, [&stages](const Stage& stage) {
+        const unsigned operation = stage.states[0].value;
+        return stage.texture >= 0 &&
+               (&stage == stages.data() ? operation == D3DTOP_SELECTARG1
+                                        : operation == D3DTOP_MODULATE || operation == D3DTOP_MODULATE2X);
+    });
+}
+
+// The texture and its mask multiply what the pass has so far. They come before it if they can: a bright
+// surface in bright light is white, and would only then be reflected upon.
 bool P_D3DPassFinder::combineMasked(const Step& texture, const Step& mask) {
-    if (!m_passes.empty() || m_pass.specular || texture.blending != BLENDING_MULTIPLY ||
-        !m_driver.getD3DCaps().temporaryRegister)
-        return false;
+    if (!m_passes.empty() || m_pass.specular || texture.blending != BLENDING_MULTIPLY) return false;
+    const unsigned multiply = texture.doubled ? D3DTOP_MODULATE2X : D3DTOP_MODULATE;
     D3DPassInfo pass = m_pass;
     pass.textureFactor = GREY;
-    Stage first = makeTextureStage(texture.layer, D3DTOP_SELECTARG1),
-          second = makeMaskStage(mask.layer, D3DTA_TEMP);
-    first.states[RESULT].value = second.states[RESULT].value = D3DTA_TEMP;
-    pass.stages.push_back(std::move(first));
-    pass.stages.push_back(std::move(second));
-    pass.stages.push_back(
-        makeStage(texture.doubled ? D3DTOP_MODULATE2X : D3DTOP_MODULATE, D3DTA_CURRENT, D3DTA_TEMP));
+    Stage first = makeTextureStage(texture.layer, D3DTOP_SELECTARG1);
+    if (!pass.stages.empty() && isProductOfTextures(pass.stages)) {
+        pass.stages[0].states[0].value = multiply;
+        pass.stages.push_back(makeMaskStage(mask.layer, D3DTA_CURRENT));
+        pass.stages.push_back(std::move(first));
+        std::ranges::reverse(pass.stages);
+    } else {
+        if (!m_driver.getD3DCaps().temporaryRegister) return false;
+        Stage second = makeMaskStage(mask.layer, D3DTA_TEMP);
+        first.states[RESULT].value = second.states[RESULT].value = D3DTA_TEMP;
+        pass.stages.push_back(std::move(first));
+        pass.stages.push_back(std::move(second));
+        pass.stages.push_back(makeStage(multiply, D3DTA_CURRENT, D3DTA_TEMP));
+    }
     if (!isValid(pass)) return false;
     m_pass = std::move(pass);
     return true;
@@ -173,7 +210,10 @@ const char* P_D3DPassFinder::findObstacle(const Step& step) const {
     return nullptr;
 }
 
-void P_D3DPassFinder::finishPass() { m_passes.push_back(std::move(m_pass)); }
+void P_D3DPassFinder::finishPass() {
+    m_passes.push_back(fade(std::move(m_pass)));
+    m_fades = false;
+}
 
 // Fog on each pass of several is not quite the fog on their sum or product. So they leave it to a last pass.
 void P_D3DPassFinder::addFog() {
@@ -313,6 +353,7 @@ Stage P_D3DPassFinder::makeTextureStage(int layer, unsigned colorOperation) cons
     const P_MaterialInfo::CoordinateSet& set = m_info.getCoordinateSet(stage.coordinateSet);
     // A projected texture is divided by the third coordinate that its matrix gives.
     const unsigned transform = set.projection                 ? D3DTTFF_COUNT3 | D3DTTFF_PROJECTED
+                               : set.reflectsWorld()          ? D3DTTFF_COUNT3
                                : !set.transformation          ? D3DTTFF_DISABLE
                                : set.source >= COORDINATES_3D ? D3DTTFF_COUNT3
                                                               : D3DTTFF_COUNT2;

@@ -35,6 +35,7 @@ private:
     bool combineMasked(const Step& texture, const Step& mask);
     const char* findObstacle(const Step& step) const;
     void add(D3DPassInfo& pass, const Step& step, bool first) const;
+    D3DPassInfo fade(D3DPassInfo pass) const;
     void finishPass();
     void addFog();
     bool isValid(const D3DPassInfo& pass) const;
@@ -56,4 +57,5 @@ private:
     std::vector<D3DPassInfo> m_passes;
     D3DPassInfo m_pass;                     // the open one
     BLENDING_MODE m_kind = BLENDING_OPAQUE; // of a further pass
+    bool m_fades = false;                   // it multiplies only as far as the surface is opaque
 };

@@ -10,6 +10,9 @@
 #include "outside/enginecore/driver/Statistics.h"
 #include "outside/enginecore/geometry/PrimitiveInstance.h"
 #include "outside/enginecore/materials/Material.h"
+#include "outside/enginecore/scene/BitmapInterface.h"
+#include "outside/enginecore/scene/Camera.h"
+#include "outside/enginecore/scene/Scene.h"
 #include "outside/enginecore/scene/VirtualObject.h"
 
 #include <algorithm>
@@ -18,7 +21,7 @@
 
 // What else than the material decides how the device is told of it.
 struct Circumstances {
-    bool lighting = false, volumeLighting = false, fog = false;
+    bool lighting = false, volumeLighting = false, fog = false, unlitColors = false;
     bool operator==(const Circumstances&) const = default;
 };
 static Circumstances current; // with the material that was applied last
@@ -48,6 +51,47 @@ void P_D3DOutputPrimitive::render(const std::vector<unsigned>* triangles) {
 
 // --- one pass of the material
 
+// Where the alpha test left a hole, further passes have nothing to change.
+static bool hasHoles(const P_Material& material) {
+    return material.getDepthBufferMode() == P_Material::DEPTH_TEST_AND_WRITE && material.isAlphaTestEnabled();
+}
+
+// Whether an unlit surface takes its colour or its alpha from the material. The device by itself shows those
+// of the vertices, or white. Sprites and texts have a colour of their own, which lies in their vertices.
+static bool hasUnlitColors(const P_Material& material, const P_VertexFormat& vertices,
+                           const P_VirtualObject& object) {
+    if (material.getVertexShader() && !P_Material::getShadowMaterial()) return false;
+    const unsigned flags = material.getInfoBlock()->getFlags();
+    const bool color =
+        flags & P_MaterialInfo::USES_DIFFUSE && material.getDiffuseSource() == P_Material::SOURCE_MATERIAL;
+    const bool alpha =
+        flags & P_MaterialInfo::USES_ALPHA && material.getAlphaSource() == P_Material::SOURCE_MATERIAL;
+    const G_FColor& own = material.getDiffuseColor();
+    const bool isWhite = own.r == 255 && own.g == 255 && own.b == 255 && own.a == 255;
+    return (color || alpha) && (vertices.hasDiffuseAndAlpha() || !isWhite) &&
+           !dynamic_cast<const P_BitmapInterface*>(&object);
+}
+
+// The surface shines by itself, in no other light.
+void P_D3DOutputPrimitive::applyUnlitColors(const P_Material& material) {
+    const bool color = material.getDiffuseSource() == P_Material::SOURCE_MATERIAL,
+               alpha = material.getAlphaSource() == P_Material::SOURCE_MATERIAL;
+    m_driver.setRenderState(D3DRS_COLORVERTEX, true);
+    m_driver.setRenderState(D3DRS_AMBIENTMATERIALSOURCE, D3DMCS_MATERIAL);
+    m_driver.setRenderState(D3DRS_SPECULARMATERIALSOURCE, D3DMCS_MATERIAL);
+    m_driver.setRenderState(D3DRS_EMISSIVEMATERIALSOURCE, color ? D3DMCS_MATERIAL : D3DMCS_COLOR1);
+    m_driver.setRenderState(D3DRS_DIFFUSEMATERIALSOURCE, alpha ? D3DMCS_MATERIAL : D3DMCS_COLOR1);
+    const D3DCOLORVALUE own = P_toColorValue(material.getDiffuseColor());
+    D3DMATERIAL8 colors{};
+    colors.Emissive = color ? own : D3DCOLORVALUE{1, 1, 1, 1};
+    colors.Diffuse.a = alpha ? own.a : 1;
+    m_driver.getDirect3DDevice()->SetMaterial(&colors);
+}
+
+static D3DMATRIX getCameraRotation(P_VirtualObject& object) {
+    return P_D3D::convertMatrix({object.getScene()->getCamera()->getObjectToWorldMatrix().rotation, {}});
+}
+
 // False for a material that this driver does not know.
 bool P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
     P_MaterialInfo* const info = material.getInfoBlock();
@@ -55,9 +99,18 @@ bool P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
     if (!passes) return false;
 
     const bool passChanged = info != m_currentMaterialInfo || pass != m_currentPass;
+    const bool unlitColors =
+        usesD3DPipeline() && !usesD3DLighting() &&
+        hasUnlitColors(material, (m_vertices ? m_vertices : m_clipperVertices)->getFormat(),
+                       *getPrimitiveInstance()->getObject());
+    if (unlitColors) {
+        m_driver.setRenderState(D3DRS_LIGHTING, true);
+        for (DWORD i = 0; i < P_Scene::FIRST_LIGHT_SLOT; ++i) // the others are off between two objects
+            m_driver.getDirect3DDevice()->LightEnable(i, false);
+    }
     const Circumstances circumstances{usesD3DLighting(),
                                       getPrimitiveInstance()->getObject()->getVolumeLighting().enabled,
-                                      P_Material::getRuntimeFogEnable()};
+                                      P_Material::getRuntimeFogEnable(), unlitColors};
     const bool materialChanged =
         &material != m_currentMaterial || material.isChanged() || !(circumstances == current);
     if (passChanged) {
@@ -74,13 +127,17 @@ bool P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
         m_currentPass = pass;
         applyPass(material, pass);
     }
-    // The matrices belong to the instance: others share its material.
     const D3DPassInfo& passInfo = passes->getD3DPassInfo(pass);
-    for (std::size_t stage = 0; usesD3DTexturePipeline() && stage < passInfo.stages.size(); ++stage) {
-        const auto& [texture, set, states] = passInfo.stages[stage];
-        if (texture >= 0 && set >= 0 && info->getCoordinateSet(set).transformation)
-            m_driver.setTransform(D3DTS_TEXTURE0 + unsigned(stage),
+    for (std::size_t i = 0; usesD3DTexturePipeline() && i < passInfo.stages.size(); ++i) {
+        const auto& [texture, set, states] = passInfo.stages[i];
+        if (texture < 0 || set < 0) continue;
+        const unsigned transform = D3DTS_TEXTURE0 + unsigned(i);
+        // The matrices belong to the instance: others share its material.
+        if (info->getCoordinateSet(set).transformation)
+            m_driver.setTransform(transform,
                                   P_toD3DMatrix(getPrimitiveInstance()->getTextureMatrix(texture)));
+        else if (info->getCoordinateSet(set).reflectsWorld())
+            m_driver.setTransform(transform, getCameraRotation(*getPrimitiveInstance()->getObject()));
     }
 
     m_driver.applyD3DStateInfo();
@@ -90,6 +147,7 @@ bool P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
 
 void P_D3DOutputPrimitive::applyMaterialColors(P_Material& material) {
     m_driver.setRenderState(D3DRS_ALPHAREF, material.getAlphaReference());
+    if (current.unlitColors) return applyUnlitColors(material);
     if (!usesD3DLighting()) return;
     const unsigned sources = unsigned(material.getLightingColorSource());
     m_driver.setRenderState(D3DRS_COLORVERTEX, sources != 0);
@@ -110,9 +168,9 @@ void P_D3DOutputPrimitive::applyMaterialColors(P_Material& material) {
 void P_D3DOutputPrimitive::applyPass(P_Material& material, int pass) {
     const P_D3DDriverCaps& caps = m_driver.getD3DCaps();
     const DEPTH_BUFFER_MODE depth = material.getDepthBufferMode();
-    // Where the alpha test left a hole, further passes have nothing to change.
-    const bool hasHoles = pass > 0 && depth == DEPTH_TEST_AND_WRITE && material.isAlphaTestEnabled();
-    const DWORD comparison = hasHoles ? D3DCMP_EQUAL : caps.compareLessEqual ? D3DCMP_LESSEQUAL : D3DCMP_LESS;
+    const DWORD comparison = pass > 0 && hasHoles(material) ? D3DCMP_EQUAL
+                             : caps.compareLessEqual        ? D3DCMP_LESSEQUAL
+                                                            : D3DCMP_LESS;
     m_driver.setRenderState(D3DRS_ZFUNC, depth & DEPTH_TEST ? comparison : DWORD(D3DCMP_ALWAYS));
     m_driver.setRenderState(D3DRS_ZWRITEENABLE,
                             depth == DEPTH_WRITE || (depth == DEPTH_TEST_AND_WRITE && pass == 0));
@@ -163,10 +221,17 @@ void P_D3DOutputPrimitive::draw(P_D3DDDVertexBuffer& vertices, P_D3DDDIndexBuffe
     }
 }
 
+// Better a pane that keeps its own brightness than one that changes what lies behind.
+static bool isLeftOut(const P_Material& material, int pass) {
+    const auto& passes = static_cast<P_D3DMaterialInfo&>(material.getInfoBlock()->getDeviceInfo());
+    return passes.getD3DPassInfo(pass).coversAll && !hasHoles(material);
+}
+
 template <class DRAW> void P_D3DOutputPrimitive::renderPasses(P_Material& material, DRAW draw) {
     const int passes = material.getInfoBlock()->getPassCount();
     for (int pass = 0; pass < passes; ++pass) {
         if (!applyMaterialPass(material, pass)) return;
+        if (isLeftOut(material, pass)) continue;
         ++P_Statistics::m_primitivesRendered;
         draw();
         // At once: until the next one is drawn, this material may be forgotten.

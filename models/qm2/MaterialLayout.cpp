@@ -23,7 +23,8 @@ const char* const SpecularShader = "ps.1.0\n"
                                    "tex t0\n"
                                    "tex t1\n"
                                    "mul r1, v1, t1\n"
-                                   "mad r0, v0, t0, r1\n";
+                                   "mul_x2 r0, v0, t0\n" // light counts twice, as on all figures
+                                   "add r0, r0, r1\n";
 
 // From -1 to 1 on the surface, to 0 to 1 on the picture, which has its top first.
 M_Matrix4 reflectionMatrix() {

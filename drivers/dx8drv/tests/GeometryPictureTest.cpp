@@ -178,6 +178,8 @@ TEST_F(GeometryPicture, GlassIsSortedWithinAMesh) {
     glass.addTextureLayer(0, 0, P_Material::BLENDING_VERTEX_ALPHA, P_Material::FILTER_NONE,
                           P_Material::ADDRESS_WRAP);
     glass.addShadingLayer(P_Material::SHADING_GOURAUD, true);
+    glass.setDiffuseSource(P_Material::SOURCE_VERTEX);
+    glass.setAlphaSource(P_Material::SOURCE_VERTEX);
     G_Image pixel = makePicture(1, 1, [](int, int) { return G_Color(255, 255, 255); });
     P_Map map(&pixel, nullptr);
     map.validate();

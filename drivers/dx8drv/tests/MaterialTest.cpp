@@ -2,6 +2,7 @@
 #include "drivers/dx8drv/tests/Screen.h"
 #include "outside/enginecore/driver/DriverException.h"
 #include "outside/enginecore/materials/MaterialHelpers.h"
+#include "outside/enginecore/scene/Sprite.h"
 #include "testkit/Errors.h"
 
 namespace {
@@ -192,6 +193,117 @@ TEST_F(Before, APaneOfGlassInADarkRoomShowsWhatLiesBehind) {
     const G_Color seen = getMiddle(*material);
     EXPECT_NEAR(seen.r, 0.5 * 200 * 2 * 0.2 + 0.5 * 255, 2);
     EXPECT_NEAR(seen.b, 0.5 * 255, 2);
+}
+
+// A device that cannot put all of it into one pass leaves out what would darken the wall as well.
+TEST_F(Before, WithFewTexturesAPaneStillChangesNothingBehind) {
+    const G_Image picture = makePicture(4, 4, [](int, int) { return G_Color(200, 100, 0, 0); });
+    P_Map clear(&picture, nullptr);
+    clear.validate();
+    const auto see = [&](const Made& material, P_Map& surface) {
+        material->setTexture(0, &surface);
+        for (int texture = 1; texture < material->getTextureCount(); ++texture)
+            material->setTexture(texture, &dark);
+        return getMiddle(*material);
+    };
+    for (const int units : {1, 2, 3, 4}) {
+        accessCaps().simultaneousTextures = units;
+        for (const Made& made :
+             {Made(Make::makeTextureAndLightmapTransparent(filter, true, false)),
+              Made(Make::makeTextureAndLightmapWithReflection(filter, true, false, false)),
+              Made(Make::makeTextureAndLightmapWithReflectionAndMask(filter, true, false, false))}) {
+            if (made)
+                EXPECT_NEAR(see(made, clear).b, 255, 1) << units;
+            else
+                EXPECT_EQ(units, 1);
+        }
+    }
+    accessCaps().simultaneousTextures = 1;
+    EXPECT_NEAR(see(Made(Make::makeTextureAndLightmapTransparent(filter, true, false)), glass).b, 127, 2);
+    // The alpha test keeps the second pass to what is solid.
+    EXPECT_NEAR(see(Made(Make::makeTextureAndLightmapTransparent(filter, true, true)), white).b, 102, 2);
+}
+
+TEST_F(Before, UnlitSurfacesTakeTheirColorFromWhereTheyAreTold) {
+    P_Material material;
+    material.init(1, 1);
+    material.addTextureLayer(0, 0, P_Material::BLENDING_VERTEX_ALPHA, filter, P_Material::ADDRESS_WRAP);
+    material.addShadingLayer(P_Material::SHADING_GOURAUD, true);
+    material.setTexture(0, &white);
+    material.setDiffuseColor({0, 255, 0, 51});
+    Pane pane(&material); // grey, and opaque
+    pane.setPosition(0, 0, 0.5f);
+    pane.addTo(&scene);
+    const auto see = [&](P_Material::SOURCE color, P_Material::SOURCE alpha) {
+        material.setDiffuseSource(color);
+        material.setAlphaSource(alpha);
+        const G_Color seen = draw(scene, camera).getPixel(SIZE / 2, SIZE / 2);
+        return std::array{int(seen.r), int(seen.g)};
+    };
+    using testing::ElementsAre, testing::Each;
+    const auto near = [](int value) {
+        return testing::AllOf(testing::Ge(value - 2), testing::Le(value + 2));
+    };
+    constexpr auto own = P_Material::SOURCE_MATERIAL, vertex = P_Material::SOURCE_VERTEX;
+    EXPECT_THAT(see(vertex, vertex), Each(near(128)));
+    EXPECT_THAT(see(own, vertex), ElementsAre(near(0), near(255)));
+    EXPECT_THAT(see(vertex, own), Each(near(230)));
+    EXPECT_THAT(see(own, own), ElementsAre(near(204), near(255)));
+    pane.remove();
+    P_Sprite sprite(&material, 0, 0, P_BitmapInterface::TOP_LEFT); // which has its own colour
+    sprite.setSize(640, 480);
+    sprite.setColor({0, 0, 0, 51});
+    sprite.addTo(&scene);
+    EXPECT_THAT(see(own, own), Each(near(204)));
+}
+
+// What the level editor shows of the same materials.
+TEST_F(Before, SurfacesOfLevelsLookAsInTheirEditor) {
+    for (const int units : {1, 8}) {
+        accessCaps().simultaneousTextures = units;
+        const Made detailed(Make::makeTextureAndLightmapDetail(filter));
+        detailed->setTexture(0, &white);
+        detailed->setTexture(1, &dark);
+        detailed->setTexture(2, &glass); // covers half
+        const G_Color seen = getMiddle(*detailed);
+        EXPECT_NEAR(seen.r, (200 + 255) / 2 * 0.4, 2);
+        EXPECT_NEAR(seen.b, 255 / 2 * 0.4, 2);
+    }
+
+    // A dim reflection shows on a bright floor in bright light.
+    const auto load = [](P_Map& map, std::uint8_t brightness) {
+        const G_Image plain =
+            makePicture(4, 4, [&](int, int) { return G_Color(brightness, brightness, brightness); });
+        map.construct(&plain, nullptr);
+        map.validate();
+    };
+    P_Map floor, light, dim;
+    load(floor, 204), load(light, 230), load(dim, 64);
+    const Made polished(Make::makeTextureAndLightmapWithReflectionAndMask(filter, false, false, false));
+    for (int texture = 0; P_Map* const map : {&floor, &light, &dim, &white})
+        polished->setTexture(texture++, map);
+    EXPECT_NEAR(getMiddle(*polished).r, 64 * (2 * 0.9) * (2 * 0.8), 3);
+
+    // A cube map stands still when the camera turns.
+    const G_Image faces =
+        makePicture(96, 16, [](int x, int) { return G_Color(std::uint8_t(x / 16 * 20), 0, 0); });
+    P_Map cube, grey;
+    load(grey, 128);
+    cube.construct(&faces, nullptr);
+    cube.setKind(P_Map::CUBE);
+    cube.validate();
+    const Made mirror(Make::makeTextureAndLightmapWithReflection(filter, false, false, true));
+    mirror->setTexture(0, &white);
+    mirror->setTexture(1, &grey);
+    mirror->setTexture(2, &cube);
+    wall.remove();
+    EXPECT_NEAR(getMiddle(*mirror, 10).r, 2 * 5 * 20, 2); // towards -z
+    Pane pane(mirror.get());
+    const M_Matrix3 towardsX(0, 0, -1, 0, 1, 0, 1, 0, 0);
+    camera.setObjectMatrix({towardsX, {}});
+    pane.setObjectMatrix({towardsX, {10, 0, 0}});
+    pane.addTo(&scene);
+    EXPECT_NEAR(draw(scene, camera).getPixel(SIZE / 2, SIZE / 2).r, 2 * 1 * 20, 2); // towards -x
 }
 
 TEST_F(Before, LitSurfacesFadeWithTheirMaterial) {

@@ -83,6 +83,8 @@ inline G_Image makePicture(int width, int height, const std::function<G_Color(in
 class Pane : public P_VirtualObject {
 public:
     explicit Pane(P_Material* material, bool shaded = false) : P_VirtualObject(1) {
+        material->setDiffuseSource(P_Material::SOURCE_VERTEX);
+        material->setAlphaSource(P_Material::SOURCE_VERTEX);
         P_VertexFormat format;
         format.setHasPosition();
         format.setHasNormal();

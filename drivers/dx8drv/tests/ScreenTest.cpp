@@ -75,7 +75,10 @@ TEST_F(Flat, SpritesAndTextsLieAtTheirPlacesInWindowsOfAnySize) {
         EXPECT_EQ(findBright(draw(scene, camera)), place({100, 60, 200, 300}, width, height)) << width;
         sprite.remove();
         text.addTo(&scene);
-        EXPECT_EQ(findBright(draw(scene, camera)), place({320, 240, 24, 12}, width, height)) << width;
+        for (int x = 320; x < 328; ++x) { // also where a letter ends within a pixel
+            text.setScreenPosition(float(x), float(x - 80));
+            EXPECT_EQ(findBright(draw(scene, camera)), place({x, x - 80, 24, 12}, width, height)) << width;
+        }
         text.remove();
     }
 }

@@ -36,10 +36,19 @@ void initTexture(P_Material& material, P_Material::BLENDING_MODE blending, P_Mat
 
 // Coordinates of what a surface reflects. A flat picture of it needs them moved from -1..1 to 0..1, which the
 // texture matrix of the instance does.
-void reflect(P_Material& material, int coordinateSet, bool cube) {
-    material.setTextureCoordinateSource(coordinateSet, P_Material::COORDINATES_REFLECTION);
-    material.enableTextureTransformation(coordinateSet, !cube);
-    material.enableTextureProjection(coordinateSet, !cube);
+void reflect(P_Material& material, int coordinateSet, P_Material::TEXTURE_COORDINATE_SOURCE source) {
+    material.setTextureCoordinateSource(coordinateSet, source);
+    material.enableTextureTransformation(coordinateSet, true);
+    material.enableTextureProjection(coordinateSet, true);
+}
+
+// On the surfaces of a level a flat picture follows the normals, as in its editor. A cube holds all
+// directions of the world and needs no matrix.
+void reflectRoom(P_Material& material, int coordinateSet, bool cube) {
+    if (cube)
+        material.setTextureCoordinateSource(coordinateSet, P_Material::COORDINATES_REFLECTION);
+    else
+        reflect(material, coordinateSet, P_Material::COORDINATES_NORMAL);
 }
 
 Pointer makeLightmapped(P_Material::FILTER_MODE filter, bool blend, bool alphaTest) {
@@ -72,7 +81,7 @@ bool P_MaterialHelpers::makeTextureEnv(P_Material* material, FILTER_MODE filter)
     material->init(2, 2);
     material->addShadingLayer(SHADING_GOURAUD, false);
     material->addTextureLayer(1, 1, BLENDING_ADD, filter, ADDRESS_WRAP);
-    reflect(*material, 1, false);
+    reflect(*material, 1, COORDINATES_REFLECTION);
     material->addTextureLayer(0, 0, BLENDING_MULTIPLY_DOUBLE, filter, ADDRESS_WRAP);
     return complete(*material);
 }
@@ -94,8 +103,12 @@ P_Material* P_MaterialHelpers::makeTextureAndLightmapTransparent(FILTER_MODE fil
 }
 
 P_Material* P_MaterialHelpers::makeTextureAndLightmapDetail(FILTER_MODE filter) {
-    Pointer material = makeLightmapped(filter, false, false);
-    material->addTextureLayer(2, 2, BLENDING_MULTIPLY, filter, ADDRESS_WRAP);
+    Pointer material(R_new<P_Material>());
+    material->init(3, 3);
+    material->addTextureLayer(0, 0, BLENDING_OPAQUE, filter, ADDRESS_WRAP);
+    // Covers the surface as far as its alpha tells, before both are lit.
+    material->addTextureLayer(2, 2, BLENDING_TEXTURE_ALPHA, filter, ADDRESS_WRAP);
+    material->addTextureLayer(1, 1, BLENDING_MULTIPLY_DOUBLE, filter, ADDRESS_CLAMP);
     return completed(std::move(material));
 }
 
@@ -103,7 +116,7 @@ P_Material* P_MaterialHelpers::makeTextureAndLightmapWithReflection(FILTER_MODE 
                                                                     bool alphaTest, bool cube) {
     Pointer material = makeLightmapped(filter, blend, alphaTest);
     material->addTextureLayer(2, 2, BLENDING_MULTIPLY_DOUBLE, filter, ADDRESS_WRAP);
-    reflect(*material, 2, cube);
+    reflectRoom(*material, 2, cube);
     return completed(std::move(material));
 }
 
@@ -111,7 +124,7 @@ P_Material* P_MaterialHelpers::makeTextureAndLightmapWithReflectionAndMask(FILTE
                                                                            bool alphaTest, bool cube) {
     Pointer material = makeLightmapped(filter, blend, alphaTest);
     material->addTextureLayer(2, 2, BLENDING_MULTIPLY_DOUBLE_MASKED, filter, ADDRESS_WRAP);
-    reflect(*material, 2, cube);
+    reflectRoom(*material, 2, cube);
     material->addTextureLayer(3, 0, BLENDING_MULTIPLY, filter, ADDRESS_WRAP); // lies on the surface as 0 does
     return completed(std::move(material));
 }

@@ -28,6 +28,11 @@ public:
     struct CoordinateSet {
         TEXTURE_COORDINATE_SOURCE source = COORDINATES_AS_THEY_ARE;
         bool transformation = false, projection = false;
+
+        // Looked up by the direction in the world, as in a cube map.
+        bool reflectsWorld() const {
+            return source == COORDINATES_REFLECTION && !transformation && !projection;
+        }
     };
     // What the layers use of a vertex.
     enum Flags { USES_DIFFUSE = 0x1000, USES_SPECULAR = 0x2000, USES_ALPHA = 0x4000, USES_FOG = 0x8000 };

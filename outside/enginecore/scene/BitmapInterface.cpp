@@ -5,6 +5,7 @@
 #include "outside/enginecore/scene/Camera.h"
 
 #include <algorithm>
+#include <cmath>
 
 void P_BitmapInterface::setUV(const M_Vector2& topLeft, const M_Vector2& bottomRight) {
     setUV(topLeft, {bottomRight.x, topLeft.y}, bottomRight, {topLeft.x, bottomRight.y});
@@ -47,6 +48,14 @@ bool P_BitmapInterface::takeChanged() {
     m_bitmapChanged = false;
     m_pixel = pixel;
     return changed;
+}
+
+M_Vector2 P_BitmapInterface::alignToPixels(const M_Vector2& place) const {
+    const auto align = [](float value, float pixel) {
+        constexpr float rounding = 1 / 256.0f; // of what lies on a corner already
+        return std::ceil(value / pixel - rounding) * pixel;
+    };
+    return {align(place.x, m_pixel.x), align(place.y, m_pixel.y)};
 }
 
 void P_BitmapInterface::allocateQuads(P_TriangleMesh& mesh, unsigned quads) {

@@ -50,6 +50,9 @@ protected:
     bool takeChanged();
     void setBitmapChanged() { m_bitmapChanged = true; }
 
+    // The corner of the first pixel that something shows on which starts here.
+    M_Vector2 alignToPixels(const M_Vector2& place) const;
+
     // Each quad has four vertices, clockwise from the top left, and two triangles.
     static void allocateQuads(P_TriangleMesh& mesh, unsigned quads);
     void setQuad(P_TriangleMesh& mesh, unsigned quad, const M_Vector2& topLeft, const M_Vector2& size,

@@ -50,8 +50,11 @@ bool P_Text::executeVisible() {
     letters = 0;
     layOut(m_text, *m_font, [&](const P_Font::Glyph& glyph, const M_Vector2& place) {
         const M_Vector2 &from = glyph.topLeft, &to = glyph.bottomRight;
-        setQuad(mesh, letters++, getTopLeft() + place, {glyph.width, m_font->getLineHeight()},
-                {from, {to.x, from.y}, to, {from.x, to.y}});
+        // In whole pixels, the last of which would otherwise show what lies beside the letter in the font.
+        const M_Vector2 start = getTopLeft() + place;
+        const M_Vector2 topLeft = alignToPixels(start);
+        const M_Vector2 end = alignToPixels(start + M_Vector2(glyph.width, m_font->getLineHeight()));
+        setQuad(mesh, letters++, topLeft, end - topLeft, {from, {to.x, from.y}, to, {from.x, to.y}});
     });
     return true;
 }
