@@ -23,8 +23,7 @@ const char* const SpecularShader = "ps.1.0\n"
                                    "tex t0\n"
                                    "tex t1\n"
                                    "mul r1, v1, t1\n"
-                                   "mul_x2 r0, v0, t0\n" // light counts twice, as on all figures
-                                   "add r0, r0, r1\n";
+                                   "mad r0, v0, t0, r1\n";
 
 // From -1 to 1 on the surface, to 0 to 1 on the picture, which has its top first.
 M_Matrix4 reflectionMatrix() {
@@ -183,7 +182,7 @@ private:
         const auto onLayersBelow = [this] {
             return m_material.getInfoBlock()->getLayers().getLayerCount() > 0;
         };
-        if (m_gouraud) m_material.addShadingLayer(Definitions::SHADING_GOURAUD_DOUBLE, onLayersBelow());
+        if (m_gouraud) m_material.addShadingLayer(Definitions::SHADING_GOURAUD, onLayersBelow());
         if (m_record.specularLightingMode != 1 || has(Specular)) return;
         m_material.addShadingLayer(Definitions::SHADING_SPECULAR, onLayersBelow());
         m_material.enableSpecular(true);
