@@ -116,13 +116,12 @@ TEST_F(Video, AWindowThatIsClosedEndsTheFilmAndGoes) {
     film.perSecond = 1;
     const std::string name = write(film);
     std::thread user([widget = program.widget()] {
-        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        std::this_thread::sleep_for(std::chrono::seconds(2)); // the first picture is shown by then
         QCoreApplication::postEvent(widget, new QCloseEvent);
     });
     EXPECT_TRUE(driver.playVideo(name.c_str(), false));
     user.join();
     EXPECT_FALSE(view.getPicture().isNull());
     EXPECT_TRUE(program.IsWindowVisible());
-    QTest::qWait(20);
-    EXPECT_FALSE(program.IsWindowVisible());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !program.IsWindowVisible(); }));
 }

@@ -322,8 +322,7 @@ TEST_F(FrameTest, IdleWorkGoesOnAfterADialog) {
     QTimer::singleShot(5, &box, &QDialog::accept);
     box.exec();
     app->frames = 0;
-    QTest::qWait(5);
-    EXPECT_GT(app->frames, 1);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return app->frames > 1; }));
 }
 
 TEST_F(FrameTest, TheProgramEndsWithItsMainWindow) {

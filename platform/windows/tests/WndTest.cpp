@@ -291,8 +291,7 @@ TEST_F(WndTest, ObjectAndWidgetFindEachOtherSafely) {
 TEST_F(WndTest, AWindowMayDieInItsOwnHandler) {
     window.onTimer = [&] { window.DestroyWindow(); };
     window.SetTimer(1, 0);
-    QTest::qWait(20);
-    EXPECT_EQ(line.GetSafeHwnd(), nullptr);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !line.GetSafeHwnd(); }));
     EXPECT_THAT(window.log, ElementsAre("timer 1", "destroy"));
 }
 

@@ -82,16 +82,16 @@ TEST_F(WalkTest, ShowsTheLevelAsTheEditorDoes) {
     document()->setRenderingMode(RM_DIFFUSE_LIGHTMAP);
     int window = 0;
     Walk walk(file, TEST_SAMPLES "/shareddb", &window, WIDTH, HEIGHT);
-    // The sample's lightmaps are coarse, and the game keeps a texel and a half away from their edges: its
-    // walls are lit more evenly, those of the small room most of all.
+    // The exporter makes large lightmaps smaller, and the game keeps a texel and a half away from their edges:
+    // its walls are lit a little more evenly, those of the small room most of all.
     const struct {
         const char* name;
         M_Vector3d from;
         float pitch, yaw;
         double tolerance;
-    } places[] = {{"hall", {-3, 2.2, -7.5}, 0.15f, 0.4f, 13},
-                  {"door", {0.5, 1.6, -3}, 0, 0, 6},
-                  {"store", {2.5, 2, 4.5}, 0.2f, 3.6f, 21}};
+    } places[] = {{"hall", {-3, 2.2, -7.5}, 0.15f, 0.4f, 9},
+                  {"door", {0.5, 1.6, -3}, 0, 0, 4},
+                  {"store", {2.5, 2, 4.5}, 0.2f, 3.6f, 15}};
     for (const auto& [name, from, pitch, yaw, tolerance] : places) {
         for (KV_Camera* camera : {document()->accessCamera(), &walk.eye}) {
             camera->setPosition(from);

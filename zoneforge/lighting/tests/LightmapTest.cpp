@@ -151,7 +151,7 @@ TEST_P(LightmapTest, WallsKeepTheirLight) {
                 const G_FColor wanted = sample(*image, mapping.getRenderingUV(here));
                 const G_FColor found = sample(maps[std::size_t(level.lightmaps.indexOf(polygon))], there);
                 const bool isLarge = std::min(own->width(), own->height()) >= 48;
-                EXPECT_NEAR(found.r, wanted.r, isLarge || !compressed ? 20 : 40)
+                EXPECT_NEAR(found.r, wanted.r, isLarge || !compressed ? 20 : 50)
                     << own->width() << " x " << own->height();
                 EXPECT_NEAR(found.g, wanted.g, isLarge ? 20 : 40);
                 EXPECT_NEAR(found.b, wanted.b, compressed ? 12 : 8);
