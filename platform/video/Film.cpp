@@ -130,9 +130,12 @@ bool Film::readPacket() {
         decode(*m_video, nullptr); // what the decoder has kept back
         return false;
     }
+    // A file may keep all of its sound before the next picture. Hours of it, as a song with a cover has, do
+    // not belong into memory.
+    constexpr Seconds mostSound{300};
     if (packet->stream_index == m_videoStream)
         decode(*m_video, packet.get());
-    else if (packet->stream_index == m_audioStream && m_sound)
+    else if (packet->stream_index == m_audioStream && m_sound && soundAhead() < mostSound)
         decode(*m_audio, packet.get());
     return !ReadError;
 }
