@@ -36,6 +36,8 @@ void gridhub::spawnClient() {
     task.startTime = Clock::now();
     // Only now: of two equal levels in the queue, the second finds the first one's result.
     task.resultFile = resultName(m_settings.shareDirectory, task.levelFile, "_done");
+    if (task.resultFile == task.levelFile + "_done.lv2")
+        consolePrintf("Couldn't find \".LV2\" tag in filename!\n");
     char resolution[32];
     std::snprintf(resolution, sizeof resolution, "%.6f", double(m_settings.resolution));
     consolePrintf("Trying to spawn client..");
