@@ -17,6 +17,7 @@
 #include "scenedoc/entities/LevelEntityMesh.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <cstdlib>
 
 using namespace gridbake;

@@ -153,7 +153,7 @@ const char* HTTPServer::contentTypeFor(const std::string& fileName) {
     return "application/octet-stream";
 }
 
-std::string HTTPServer::escape(std::string text) {
+std::string HTTPServer::escape(std::string_view text) {
     std::string escaped;
     for (const char c : platform::fromUtf8(platform::readable(text))) { // disks spell names in UTF-8
         switch (c) {
@@ -198,7 +198,7 @@ void HTTPServer::sendRedirect(Connection& connection, const std::string& locatio
 }
 
 void HTTPServer::sendNotFound(Connection& connection, std::string_view uri) {
-    const std::string body = "The URI \"" + escape(std::string(uri)) + "\" is not found.\r\n";
+    const std::string body = "The URI \"" + escape(uri) + "\" is not found.\r\n";
     send(connection, "HTTP/1.1 404 Not Found\r\nContent-length: " + std::to_string(body.size()) +
                          "\r\nContent-type: text/html\r\nCache-Control: no-cache\r\nServer: BNC\r\n\r\n" +
                          body);

@@ -62,7 +62,7 @@ public:
     static std::string parseQuery(std::string_view uri, Parameters& parameters);
     static const char* contentTypeFor(const std::string& fileName);
     // For text that comes from elsewhere and goes into a page, XML or HTML. Pages are in Windows-1252.
-    static std::string escape(std::string text);
+    static std::string escape(std::string_view text);
     // Asks before a command is executed, which the parameters hold.
     static std::string confirmationPage(const std::string& command, const Parameters& parameters);
 

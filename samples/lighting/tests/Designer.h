@@ -4,6 +4,7 @@
 #include "gi/net/DatagramService.h"
 #include "gi/net/tests/Loopback.h"
 #include "gi/stream/MemBinStream.h"
+#include "lighting/serverkit/EditorMessages.h"
 #include "platform/services/Process.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/document/Scenedoc.h"
@@ -28,7 +29,7 @@ public:
     }
 
     void send(KV_Document& level, const std::string& name) {
-        m_service.send(N_Message(2), m_connection);
+        m_service.send(N_Message(SHARE_LOCATION_QUERY), m_connection);
         std::unique_ptr<N_Message> answer;
         ASSERT_TRUE(eventually([&] { return (answer = m_service.receive()) != nullptr; }));
         std::string share;
@@ -43,7 +44,7 @@ public:
         level.save(file);
         OutMemBinStream task;
         task << std::string_view(copy) << std::string_view("DESIGNER") << std::string_view(name);
-        m_service.send(N_Message(8, task.getData(), task.getSize()), m_connection);
+        m_service.send(N_Message(NEW_TASK_REQUEST, task.getData(), task.getSize()), m_connection);
         std::this_thread::sleep_for(std::chrono::seconds(1)); // the file is closed only now
     }
 
