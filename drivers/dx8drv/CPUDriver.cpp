@@ -76,8 +76,7 @@ void makePositional(D3DLIGHT8& made, const P_PointLight& light) {
 }
 
 void store(const D3DLIGHT8& light, int slot) {
-    P_D3D* const driver = P_D3D::getRunning();
-    IDirect3DDevice8* const device = driver ? driver->getDirect3DDevice() : nullptr;
+    IDirect3DDevice8* const device = P_D3D::getRunningDevice();
     if (!device) return;
     device->SetLight(DWORD(slot), &light);
     device->LightEnable(DWORD(slot), false);

@@ -30,6 +30,7 @@ public:
 
     // The driver that was started, when it is one of these; else null.
     static P_D3D* getRunning() { return sm_running; }
+    static IDirect3DDevice8* getRunningDevice() { return sm_running ? sm_running->m_device : nullptr; }
     static IDirect3D8* m_direct3D; // while the module is attached
 
     bool isLinked() const { return m_linked; } // the core owns it then
@@ -46,8 +47,8 @@ public:
     bool setVertexShader(unsigned shaderOrFormat);
     bool setPixelShader(unsigned shader);
     bool setTransform(unsigned transform, const D3DMATRIX& matrix); // always reaches it
-    void applyD3DStateInfo() {}
-    void resetD3DStateInfo(); // nothing is known of the device's state any more
+    void applyD3DStateInfo() {} // nothing waits: states go to the device at once
+    void resetD3DStateInfo();   // nothing is known of the device's state any more
     bool validateDevice(unsigned& passes);
     void unbindTextures();
 

@@ -93,15 +93,10 @@ std::unique_ptr<P_Shader> P_D3D::DRV_createPixelShader(const char* text) {
     return shader;
 }
 
-static IDirect3DDevice8* getDevice() {
-    const P_D3D* const driver = P_D3D::getRunning();
-    return driver ? driver->getDirect3DDevice() : nullptr;
-}
-
 P_D3DVertexShader::~P_D3DVertexShader() {
     for (const unsigned handle : {m_hardwareHandle, m_softwareHandle}) {
         if (!handle) continue;
-        if (IDirect3DDevice8* const device = ::getDevice(); !device)
+        if (IDirect3DDevice8* const device = P_D3D::getRunningDevice(); !device)
             P_Device::verbose("P_D3DVertexShader destructor - can't delete vertex shader because device has "
                               "been destroyed already => MEMORY_LEAK\n");
         else if (FAILED(device->DeleteVertexShader(handle)))
@@ -111,7 +106,7 @@ P_D3DVertexShader::~P_D3DVertexShader() {
 
 P_D3DPixelShader::~P_D3DPixelShader() {
     if (!m_handle) return;
-    if (IDirect3DDevice8* const device = ::getDevice(); !device)
+    if (IDirect3DDevice8* const device = P_D3D::getRunningDevice(); !device)
         P_Device::verbose("P_D3DPixelShader destructor - can't delete pixel shader because device has been "
                           "destroyed already => MEMORY_LEAK\n");
     else if (FAILED(device->DeletePixelShader(m_handle)))

@@ -94,20 +94,19 @@ void P_D3D::DRV_setGamma(float gamma) {
 
 // --- pictures of it
 
-static void copyPixels(G_Image& image, IDirect3DSurface8& surface, const P_Rectangle& area,
-                       const char* lockContext, const char* unlockContext) {
+static void copyPixels(G_Image& image, IDirect3DSurface8& surface, const P_Rectangle& area) {
     image = G_Image(area.width, area.height);
     if (!area.width || !area.height) return;
     const RECT part{area.x, area.y, area.x + area.width, area.y + area.height};
     D3DLOCKED_RECT locked;
-    P_D3D::check(lockContext, surface.LockRect(&locked, &part, D3DLOCK_READONLY));
+    P_D3D::check("P_D3D::getScreen - LockRect failed", surface.LockRect(&locked, &part, D3DLOCK_READONLY));
     for (int y = 0; y < area.height; ++y) {
         std::memcpy(&image.getPixel(0, y),
                     static_cast<std::uint8_t*>(locked.pBits) + std::ptrdiff_t(y) * locked.Pitch,
                     sizeof(G_Color) * area.width);
         for (int x = 0; x < area.width; ++x) image.getPixel(x, y).a = 255;
     }
-    P_D3D::check(unlockContext, surface.UnlockRect());
+    P_D3D::check("P_D3D::getScreen - UnlockRect failed", surface.UnlockRect());
 }
 
 void P_D3D::DRV_getScreen(G_Image& image, const P_Rectangle& area) {
@@ -118,14 +117,12 @@ void P_D3D::DRV_getScreen(G_Image& image, const P_Rectangle& area) {
     check("P_D3D::getScreen - CreateImageSurface failed",
           m_device->CreateImageSurface(mode.Width, mode.Height, D3DFMT_A8R8G8B8, surface.receive()));
     check("P_D3D::getScreen - GetFrontBuffer failed", m_device->GetFrontBuffer(surface.get()));
-    copyPixels(image, *surface, area, "P_D3D::getScreen - LockRect failed",
-               "P_D3D::getScreen - UnlockRect failed");
+    copyPixels(image, *surface, area);
 }
 
 void P_D3D::DRV_getBackBuffer(G_Image& image, const P_Rectangle& area) {
     if (!m_device) return P_Driver::DRV_getBackBuffer(image, area);
     Pointer<IDirect3DSurface8> surface;
     check("GetBackBuffer", m_device->GetBackBuffer(surface.receive()));
-    copyPixels(image, *surface, area, "P_D3D::getScreen - LockRect failed",
-               "P_D3D::getScreen - UnlockRect failed");
+    copyPixels(image, *surface, area);
 }

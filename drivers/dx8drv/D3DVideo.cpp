@@ -48,6 +48,7 @@ void P_D3D::setFilmStates() {
         {D3DTSS_COLORARG1, D3DTA_TEXTURE},
         {D3DTSS_ALPHAOP, D3DTOP_SELECTARG1},
         {D3DTSS_ALPHAARG1, D3DTA_TEXTURE},
+        {D3DTSS_RESULTARG, D3DTA_CURRENT},
         {D3DTSS_TEXCOORDINDEX, 0},
         {D3DTSS_TEXTURETRANSFORMFLAGS, D3DTTFF_DISABLE},
         {D3DTSS_ADDRESSU, D3DTADDRESS_CLAMP},
@@ -112,6 +113,7 @@ bool P_D3D::DRV_playVideo(const char* fileName, bool withSound) {
     });
     // Whatever became of the film, the caller goes on drawing.
     const bool restored = succeeds([&] {
+        DRV_endScene(); // of a frame that failed
         P_OutputPrimitive::forgetCurrentMaterial();
         unbindTextures();
         DRV_setViewport(getViewport(), 0, 1);

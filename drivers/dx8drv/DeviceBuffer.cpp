@@ -102,22 +102,24 @@ void P_D3DDeviceBuffer<CORE, DIRECT3D>::create(unsigned count, unsigned elementS
                                                const P_VertexFormat& format, const Create& call) {
     m_elementSize = elementSize;
     m_contentsValid = false;
-    P_D3D* const driver = P_D3D::getRunning();
-    IDirect3DDevice8* const device = driver ? driver->getDirect3DDevice() : nullptr;
+    IDirect3DDevice8* const device = P_D3D::getRunningDevice();
     if (!device || !count || !elementSize) return;
 
     const bool indices = format.hasTriangleIndices();
     P_logAtRuntime("new %s buffer size(%d) format(%s)\n", indices ? "index" : "vertex", int(count),
                    P_describeNew(format).c_str());
+    // The device refuses what is too large for it, and so what 32 bits do not hold.
+    const std::uint64_t bytes = std::uint64_t(count) * elementSize;
+    const auto asked = unsigned(std::min<std::uint64_t>(bytes, 0xFFFFFFFF));
     bool lost = false;
     P_createInDevice(getKind(*this).creation, [&] {
-        const HRESULT result = call(*device, count * elementSize, &m_buffer);
+        const HRESULT result = call(*device, asked, &m_buffer);
         lost = result == D3DERR_DEVICELOST || result == D3DERR_DEVICENOTRESET;
         return lost ? D3D_OK : result;
     });
     if (lost) return;
     ++(indices ? P_Statistics::m_triangleBufferAllocations : P_Statistics::m_vertexBufferAllocations);
-    m_bytes = std::int64_t(count) * elementSize;
+    m_bytes = std::int64_t(bytes);
     countBytes(*this, m_bytes);
 }
 

@@ -16,8 +16,7 @@
 
 P_D3DOutputPrimitive* P_beginOutput(P_VirtualObject& object, int instance, unsigned polygons,
                                     unsigned vertices) {
-    const P_D3D* const driver = P_D3D::getRunning();
-    if (!polygons || !vertices || !driver || !driver->getDirect3DDevice()) return nullptr;
+    if (!polygons || !vertices || !P_D3D::getRunningDevice()) return nullptr;
     P_Statistics::addPolygonsInViewVolume(int(polygons));
     P_Statistics::m_verticesInViewVolume += vertices;
     P_Statistics::m_verticesTransformed += vertices;

@@ -92,8 +92,9 @@ template <class BUFFER, class MANAGER> static BUFFER* exchange(BUFFER* buffer, M
 }
 
 P_D3DDDVertexBuffer* P_D3DOutputPrimitive::requestVertices(unsigned count, const P_VertexFormat& format) {
-    P_D3DDDVertexBuffer* const borrowed = m_verticesLent ? nullptr : m_vertices;
-    m_verticesLent = false;
+    // Taken out first: a request that fails has given it back already.
+    P_D3DDDVertexBuffer* const held = std::exchange(m_vertices, nullptr);
+    P_D3DDDVertexBuffer* const borrowed = std::exchange(m_verticesLent, false) ? nullptr : held;
     return m_vertices = exchange(borrowed, m_driver.getVertexBufferManager(), count, format,
                                  "current vb not good: ", P_Statistics::m_usedOutputVertexBuffers);
 }
@@ -105,8 +106,8 @@ P_D3DDDIndexBuffer* P_D3DOutputPrimitive::requestIndices(unsigned count, bool re
     format.setUsageReadAccess(readAccess);
     format.setUsageSystemMemory(software);
     format.setUsageSoftware(software);
-    P_D3DDDIndexBuffer* const borrowed = m_indicesLent ? nullptr : m_indices;
-    m_indicesLent = false;
+    P_D3DDDIndexBuffer* const held = std::exchange(m_indices, nullptr);
+    P_D3DDDIndexBuffer* const borrowed = std::exchange(m_indicesLent, false) ? nullptr : held;
     return m_indices = exchange(borrowed, m_driver.getIndexBufferManager(), count, format,
                                 "current ib not good: ", P_Statistics::m_usedOutputTriangleBuffers);
 }
@@ -139,9 +140,10 @@ P_D3DDDVertexBuffer* P_D3DOutputPrimitive::requestVertices(unsigned count, const
 
 P_D3DDDVertexBuffer* P_D3DOutputPrimitive::requestClipperVertices(unsigned count,
                                                                   const P_Material& material) {
-    return m_clipperVertices = exchange(m_clipperVertices, m_driver.getVertexBufferManager(), count,
-                                        makeScreenFormat(m_driver, material, true),
-                                        "current vb not good: ", P_Statistics::m_usedOutputVertexBuffers);
+    return m_clipperVertices =
+               exchange(std::exchange(m_clipperVertices, nullptr), m_driver.getVertexBufferManager(), count,
+                        makeScreenFormat(m_driver, material, true),
+                        "current vb not good: ", P_Statistics::m_usedOutputVertexBuffers);
 }
 
 // --- before the device goes

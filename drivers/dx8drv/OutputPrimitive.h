@@ -81,6 +81,11 @@ public:
     unsigned getD3DSkinningMatrices() const { return m_processing.skinningMatrices; }
 
 private:
+    // What is drawn first, of which the states are set up. Only where containsData().
+    const P_D3DDDVertexBuffer& getAnyVertices() const {
+        return m_vertices ? *m_vertices : *m_clipperVertices;
+    }
+
     // Pipeline.cpp. False when the device does not take the vertices.
     bool setupPipeline();
     bool setupScreenVertices();

@@ -101,8 +101,7 @@ bool P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
     const bool passChanged = info != m_currentMaterialInfo || pass != m_currentPass;
     const bool unlitColors =
         usesD3DPipeline() && !usesD3DLighting() &&
-        hasUnlitColors(material, (m_vertices ? m_vertices : m_clipperVertices)->getFormat(),
-                       *getPrimitiveInstance()->getObject());
+        hasUnlitColors(material, getAnyVertices().getFormat(), *getPrimitiveInstance()->getObject());
     if (unlitColors) {
         m_driver.setRenderState(D3DRS_LIGHTING, true);
         for (DWORD i = 0; i < P_Scene::FIRST_LIGHT_SLOT; ++i) // the others are off between two objects
@@ -260,7 +259,6 @@ public:
         format.setTrianglesDynamic();
         // Counts grow from frame to frame; rounded up, they need few buffers in the long run.
         m_buffer = m_manager.request(std::bit_ceil(unsigned(count)), format);
-        m_buffer->lock();
     }
     ~Borrowed() {
         if (m_buffer) m_manager.recycle(m_buffer);
@@ -270,6 +268,9 @@ public:
 
     bool isLocked() const { return m_buffer && m_buffer->getIndices(); }
     void add(unsigned vertex) { m_buffer->getIndices()[m_count++] = std::uint16_t(vertex); }
+    void lock() {
+        if (m_buffer) m_buffer->lock();
+    }
     void unlock() {
         if (m_buffer) m_buffer->unlock();
     }
@@ -302,6 +303,8 @@ void P_D3DOutputPrimitive::renderRanges(P_Material& material, const std::vector<
     std::size_t clipped = 0;
     for (const unsigned triangle : triangles) clipped += triangle >= CLIPPED;
     Borrowed whole(m_driver, corners * (triangles.size() - clipped)), rest(m_driver, corners * clipped);
+    whole.lock();
+    rest.lock();
 
     const std::uint16_t* const source = m_indices ? m_indices->lockForReading() : nullptr;
     for (const unsigned triangle : triangles) {

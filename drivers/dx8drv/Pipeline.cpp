@@ -49,7 +49,7 @@ bool P_D3DOutputPrimitive::setupPipeline() {
     setupClipping(object, shader);
     if (shader) return setupVertexShader(object, *shader);
 
-    if (!m_driver.setVertexShader((m_vertices ? m_vertices : m_clipperVertices)->getFVF())) return false;
+    if (!m_driver.setVertexShader(getAnyVertices().getFVF())) return false;
     m_driver.setTransform(D3DTS_PROJECTION, P_toD3DMatrix(getProjection(camera, material)));
     setupSkinning(object);
     setupLighting(object, static_cast<P_D3DVirtualObject&>(*object.getDeviceDependent()));
@@ -64,7 +64,7 @@ bool P_D3DOutputPrimitive::setupScreenVertices() {
     m_driver.setRenderState(D3DRS_INDEXEDVERTEXBLENDENABLE, 0);
     m_driver.setRenderState(D3DRS_LIGHTING, 0);
     m_driver.setRenderState(D3DRS_FOGVERTEXMODE, D3DFOG_NONE);
-    return m_driver.setVertexShader((m_vertices ? m_vertices : m_clipperVertices)->getFVF());
+    return m_driver.setVertexShader(getAnyVertices().getFVF());
 }
 
 void P_D3DOutputPrimitive::setupClipping(P_VirtualObject& object, bool inClipSpace) {
@@ -178,5 +178,5 @@ bool P_D3DOutputPrimitive::setupVertexShader(P_VirtualObject& object, P_D3DVerte
                                    DWORD(instance.getVertexShaderConstantCount()));
 
     const unsigned handle = usesD3DSoftwareProcessing() ? shader.m_softwareHandle : shader.m_hardwareHandle;
-    return m_driver.setVertexShader(handle ? handle : m_vertices->getFVF());
+    return m_driver.setVertexShader(handle ? handle : getAnyVertices().getFVF());
 }

@@ -155,7 +155,7 @@ HRESULT IDirect3DDevice8::DrawIndexedPrimitive(D3DPRIMITIVETYPE type, UINT minIn
 
 HRESULT IDirect3DDevice8::DrawPrimitiveUP(D3DPRIMITIVETYPE type, UINT primitiveCount, const void* vertices,
                                           UINT stride) {
-    const std::uint64_t size = std::uint64_t(direct3d::vertexCount(type, primitiveCount)) * stride;
+    const std::uint64_t size = direct3d::vertexCount(type, primitiveCount) * stride;
     if (primitiveCount == 0) return D3D_OK;
     if (!vertices || size == 0 || size > 0x7FFFFFFF)
         return refuse("DrawPrimitiveUP without vertices or with too many");

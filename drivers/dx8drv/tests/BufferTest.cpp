@@ -118,6 +118,11 @@ TEST_F(Buffers, AreLentAgainInTheirFormatAndSize) {
     P_D3DDDVertexBuffer* const own = output.requestVertices(50, format);
     EXPECT_EQ(output.requestVertices(20, format), own);
     EXPECT_NE(output.requestVertices(50, makeFormat(0x50)), own);
+    // More bytes than 32 bits count: refused, and what was there has been given back.
+    const auto tooMany = unsigned((std::uint64_t(1) << 32) / P_D3DVertexLayout(format).size + 1);
+    EXPECT_THAT(testkit::errorOf([&] { output.requestVertices(tooMany, format); }),
+                testing::StartsWith("P_D3DVertexBufferManager: CreateVertexBuffer "));
+    EXPECT_EQ(output.getVertexBuffer(), nullptr);
     P_D3DDDVertexBuffer lent;
     output.setVertices(&lent);
     const unsigned before = manager.getFreeCount();

@@ -47,6 +47,7 @@ TEST_F(Video, PlaysLetterboxedToTheEnd) {
     const std::string name = write(film);
     for (const auto& [width, height] : {std::pair(300, 400), {600, 260}, {600, 520}}) {
         open(width, height);
+        driver.setTextureStageState(0, D3DTSS_RESULTARG, D3DTA_TEMP); // as a material may leave it
         pictures.clear();
         EXPECT_TRUE(driver.playVideo(name.c_str(), false));
         ASSERT_FALSE(pictures.empty());
