@@ -146,10 +146,9 @@ void CEditorDoc::finishEdit() {
 }
 
 void CEditorDoc::curveEdited() {
-    m_isPreviewOld = true;
+    m_hasPendingEdit = m_isPreviewOld = true;
     SetModifiedFlag();
-    m_hasPendingEdit = false;
-    m_history.checkpoint(m_effect);
+    finishEdit();
 }
 
 bool CEditorDoc::takeOverPages() {

@@ -46,8 +46,9 @@ void CEditorDoc::startPreview() {
 
 // The preview takes out what is not there any more, such as a script.
 void CEditorDoc::playPreview(bool (PSE_Preview::*play)()) {
-    m_isPreviewOld = false;
-    if (!(m_preview.get()->*play)()) return;
+    const bool changed = (m_preview.get()->*play)();
+    m_isPreviewOld = false; // what could not be built is tried again
+    if (!changed) return;
     SetModifiedFlag();
     m_history.checkpoint(m_effect);
     getMainPage()->showModelFiles();
@@ -118,7 +119,6 @@ void CEditorDoc::chooseColor(G_Color& color) {
     edit([&] { color = {GetRValue(chosen), GetGValue(chosen), GetBValue(chosen), color.a}; });
     if (!std::exchange(m_hasPendingEdit, false)) return;
     m_history.checkpoint(m_effect);
-    if (m_preview) m_preview->setAmbientOverride(m_overridesAmbient);
     drawPreview();
 }
 

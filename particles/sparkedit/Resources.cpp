@@ -108,7 +108,7 @@ static void addTexts() {
     texts.add(ID_INDICATOR_SCRL, "SCRL");
 
     // What the status bar says, and after the line end what the button of the toolbar does.
-    texts.add(ID_FILE_NEW, "Begin an effect; one that is open is closed first\nNew (Ctrl+N)");
+    texts.add(ID_FILE_NEW, "Begin an effect, or close the one that is open\nNew (Ctrl+N)");
     texts.add(ID_FILE_OPEN, "Open an effect; one that is open is closed first\nOpen (Ctrl+O)");
     texts.add(ID_FILE_CLOSE, "Close the effect");
     texts.add(ID_FILE_SAVE, "Save the effect\nSave (Ctrl+S)");

@@ -31,8 +31,7 @@ int main(int argc, char** argv) {
     try {
         platform::changeFolder(R_File::getStartupDirectory());
         platform::createFolders(argv[1]);
-        R_File::setFileSystemRoot(argv[1]);
-        platform::changeFolder(argv[1]);
+        R_File::setFileSystemRoot(argv[1]); // which enters it
         for (int i = 0; i < FlameFrames; ++i) paintFlame(i).save(R_STR("flame%02d.tga", i));
         for (int i = 0; i < SmokePuffs; ++i) {
             paintSmoke(i).save(R_STR("smoke%d.tga", i));

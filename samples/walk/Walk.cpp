@@ -62,8 +62,7 @@ void Walk::addEffect(const std::string& document, const M_Vector3& place) {
     CFile file(document.c_str(), CFile::modeRead);
     CArchive archive(&file, CArchive::load);
     PSE_Configuration effect;
-    CString missingPictures; // without which there is nothing to export
-    effect.load(archive, true, &missingPictures);
+    effect.load(archive, true, nullptr); // a picture that is missing fails the export
     R_MemoryFile set(8192);
     effect.writeRuntimeSet(set);
     set.seek(0, R_MemoryFile::SeekAbsolute);

@@ -4,6 +4,7 @@
 #include "particles/sparkedit/EditorDoc.h"
 #include "particles/sparkedit/pages/Fields.h"
 #include "particles/sparkedit/pages/ScriptDialog.h"
+#include "particles/sparklib/SetFormat.h"
 #include "platform/windows/ComboBox.h"
 #include "platform/windows/DialogTemplate.h"
 #include "platform/windows/MessageMap.h"
@@ -147,7 +148,7 @@ static void exchangeKilling(CDataExchange* dx, PSE_RuntimeSettings& runtime) {
 
 void CConfigurationFormView::DoDataExchange(CDataExchange* dx) {
     using fields::exchange;
-    exchange(dx, maximum, m_runtime.maximumParticles, 1, 16384);
+    exchange(dx, maximum, m_runtime.maximumParticles, 1, PS_MaximumParticles);
     fields::exchangeChoice(dx, space, m_runtime.space);
     fields::exchangeChoice(dx, whenFull, m_runtime.whenFull);
     exchange(dx, visibilityLoss, m_runtime.visibilityLoss, 0, 100);
@@ -161,8 +162,7 @@ void CConfigurationFormView::DoDataExchange(CDataExchange* dx) {
 
     exchange(dx, gravity, m_preview.gravity, -50, 50);
     exchange(dx, timeScale, m_preview.timeScale, 0.001f, 10);
-    DDX_Text(dx, maximumFrameRate, m_preview.maximumFrameRate);
-    DDV_MinMax(dx, m_preview.maximumFrameRate, 1, 100);
+    exchange(dx, maximumFrameRate, m_preview.maximumFrameRate, 1, 100);
     fields::exchangeCheck(dx, sceneLocked, m_preview.sceneLocked);
     fields::exchangeCheck(dx, gravityAffectsSystem, m_preview.gravityAffectsSystem);
     // The camera must not stand inside the object that it follows.
@@ -199,7 +199,7 @@ void CConfigurationFormView::OnInitialUpdate() {
     static constexpr struct {
         int spin, low, high;
         UDACCEL steps[2];
-    } spins[] = {{1003, 1, 16384, {{0, 1}, {2, 100}}},
+    } spins[] = {{1003, 1, PS_MaximumParticles, {{0, 1}, {2, 100}}},
                  {1007, 0, 100, {{0, 1}, {2, 5}}},
                  {1013, 0, 100, {{0, 1}, {2, 5}}},
                  {1033, 1, 100, {{0, 1}, {2, 5}}}};

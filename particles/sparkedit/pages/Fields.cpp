@@ -31,6 +31,10 @@ void exchange(CDataExchange* dx, int id, float& value, float low, float high) {
     exchangeNumber(dx, id, value, low, high);
 }
 
+void exchange(CDataExchange* dx, int id, int& value, int low, int high) {
+    exchangeNumber(dx, id, value, low, high);
+}
+
 void exchange(CDataExchange* dx, int id, std::uint32_t& value, std::uint32_t low, std::uint32_t high) {
     exchangeNumber(dx, id, value, low, high);
 }

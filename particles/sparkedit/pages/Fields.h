@@ -10,6 +10,7 @@
 namespace fields {
 
 void exchange(CDataExchange* dx, int id, float& value, float low, float high);
+void exchange(CDataExchange* dx, int id, int& value, int low, int high);
 void exchange(CDataExchange* dx, int id, std::uint32_t& value, std::uint32_t low, std::uint32_t high);
 void exchange(CDataExchange* dx, const int (&ids)[3], M_Vector3& vector, float low, float high);
 void exchangeCheck(CDataExchange* dx, int id, int& flag);

@@ -1,6 +1,8 @@
 #include "particles/sparkedit/PreviewView.h"
 #include "particles/sparkedit/tests/Editor.h"
 
+#include <gmock/gmock.h>
+
 #include <functional>
 
 // The preview as the editor shows it.
@@ -71,4 +73,31 @@ TEST_F(PreviewWindowTest, RestsWhenItIsPausedOrClosed) {
     EXPECT_GT(countLit(gui::picture(*view())), 500);
     document()->closePreview();
     EXPECT_FALSE(document()->isPreviewMoving());
+}
+
+TEST_F(PreviewWindowTest, ShowsACurveAsSoonAsItIsEdited) {
+    openSample("fire.pse");
+    ASSERT_TRUE(run());
+    EXPECT_TRUE(waitForLight());
+    document()->openGraph(*effect().particles.at(1), 0);
+    gui::settle();
+    ASSERT_FALSE(document()->isPreviewMoving());
+    const QImage before = gui::picture(*view());
+    EXPECT_EQ(gui::picture(*view()), before);
+    ASSERT_TRUE(gui::choose(frame(), {"&Graph", "&Reset"}));
+    gui::settle();
+    EXPECT_NE(gui::picture(*view()), before);
+}
+
+TEST_F(PreviewWindowTest, LooksAgainForWhatWasMissing) {
+    openSample("fire.pse");
+    ASSERT_TRUE(run());
+    const std::string picture = folder / "flame03.tga", elsewhere = folder / "elsewhere.tga";
+    std::filesystem::rename(picture, elsewhere);
+    gui::enter(mainPage(), 1002, "250");
+    document()->apply();
+    EXPECT_THAT(messages.texts, testing::ElementsAre(testing::HasSubstr("flame03")));
+    std::filesystem::rename(elsewhere, picture);
+    ASSERT_TRUE(run());
+    EXPECT_TRUE(waitForLight());
 }
