@@ -96,10 +96,39 @@ void loadSystem(CArchive& archive, PSE_Configuration& effect) {
     load(archive, effect.system.group);
 }
 
+// While a document is written, folders of pictures below its own are named from there: the pictures go with
+// it to other places.
+class FoldersFromDocument {
+public:
+    FoldersFromDocument(PSE_Configuration& effect, const CString& document) : m_effect(effect) {
+        R_String folder; // with its separator; none for what is written into memory
+        if (!document.IsEmpty()) R_File::getPath(document, folder);
+        const int length = int(folder.size());
+        for (const auto& particle : effect.particles) {
+            CString& directory = particle->bitmapDirectory;
+            m_directories.push_back(directory);
+            if (length && !particle->containerBlock.IsEmpty() &&
+                (directory + "\\").Left(length) == folder.c_str())
+                directory = directory.GetLength() > length ? directory.Mid(length) : CString();
+        }
+    }
+    ~FoldersFromDocument() {
+        for (std::size_t i = 0; i < m_directories.size(); ++i)
+            m_effect.particles[i]->bitmapDirectory = m_directories[i];
+    }
+    FoldersFromDocument(const FoldersFromDocument&) = delete;
+    FoldersFromDocument& operator=(const FoldersFromDocument&) = delete;
+
+private:
+    PSE_Configuration& m_effect;
+    std::vector<CString> m_directories;
+};
+
 } // namespace
 
 void PSE_Configuration::store(CArchive& archive) {
     countAllUses(*this);
+    const FoldersFromDocument folders(*this, archive.GetFile()->GetFilePath());
     archive << PS_ConfigurationRecord;
     exchangeStart(*this, PSE_storeInto(archive));
     std::unordered_map<const PSE_Base*, int> particlePlaces, emitterPlaces;

@@ -132,12 +132,24 @@ TEST_F(ContainerScript, MayLieBesideTheDocument) {
     const std::string path =
         folder.write("fire.pse", {reinterpret_cast<const char*>(saved.data()), saved.size()});
 
-    CFile file(path.c_str(), CFile::modeRead);
-    CArchive archive(&file, CArchive::load);
-    CString errors;
-    effect.load(archive, true, &errors);
-    EXPECT_EQ(errors, "");
-    EXPECT_THAT(effect.particles[0]->bitmaps.containers, ElementsAre(ElementsAre("flame")));
+    const auto open = [&](const std::filesystem::path& place) {
+        CFile file(place.c_str(), CFile::modeRead);
+        CArchive archive(&file, CArchive::load);
+        CString errors;
+        effect.load(archive, true, &errors);
+        EXPECT_EQ(errors, "");
+        EXPECT_THAT(effect.particles[0]->bitmaps.containers, ElementsAre(ElementsAre("flame")));
+    };
+    open(path);
+    {
+        CFile file(path.c_str(), CFile::modeCreate | CFile::modeWrite);
+        CArchive archive(&file, CArchive::store);
+        effect.store(archive);
+    }
+    std::filesystem::create_directory(folder / "elsewhere");
+    for (const char* name : {"fire.pse", "art"})
+        std::filesystem::rename(folder.path() / name, folder.path() / "elsewhere" / name);
+    open(folder / "elsewhere/fire.pse");
     R_MemoryFile set(8192);
     effect.addEmission(0, *effect.particles[0],
                        *effect.emitters.emplace_back(std::make_unique<PSE_ParticleEmitter>()));
