@@ -153,9 +153,7 @@ KV_CommandResult KV_ModeMgr::executeCommand(unsigned id, KV_CommandParams* param
                  static_cast<int>(command->getId()), static_cast<int>(id));
 
     if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) {
-        if (result == KV_DOCUMENT_CHANGED) {
-            document->markChanged();
-        }
+        if (result == KV_DOCUMENT_CHANGED) document->markChanged();
         redrawSceneViews(*document);
         if (!command->keepsUndoHistory()) document->getUndoStack()->clear();
     }

@@ -41,8 +41,6 @@ void KV_BooleanOperationMode::onMouseButton(UINT message, unsigned, int, int) {
     const KV_BooleanOutcome outcome =
         performBoolean(static_cast<KV_LevelEntityMesh&>(*m_first), *second, m_kind, this);
     if (outcome == KV_BooleanOutcome::Refused) return;
-    if (outcome == KV_BooleanOutcome::Done) {
-        document->markChanged();
-    }
+    if (outcome == KV_BooleanOutcome::Done) document->markChanged();
     KV_ModeMgr::instance().exitSubMode();
 }

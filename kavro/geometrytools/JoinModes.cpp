@@ -28,9 +28,7 @@ static MFC_KavroDoc& pick() {
 }
 
 static void markChanged() {
-    if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) {
-        document->markChanged();
-    }
+    if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) document->markChanged();
 }
 
 // --- meshes

@@ -168,9 +168,7 @@ void KV_PortalMode::createPortal() {
     m_document->accessSelection()->clear();
     m_document->notifyDocObservers(nullptr);
     m_document->accessSelection()->notifyObservers(nullptr);
-    if (!refusal) {
-        m_document->markChanged();
-    }
+    if (!refusal) m_document->markChanged();
 }
 
 void KV_PortalMode::drawOutline(KV_RenderingContext& context) {

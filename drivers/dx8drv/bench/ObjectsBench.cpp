@@ -167,17 +167,7 @@ public:
 
 private:
     void makeProgram() {
-        const GLuint program = plain::makeProgram(R"(#version 330 core
-            uniform mat4 toClip;
-            layout(location = 0) in vec3 position;
-            layout(location = 1) in vec2 coordinates;
-            out vec2 uv;
-            void main() { gl_Position = toClip * vec4(position, 1.0); uv = coordinates; })",
-                                                  R"(#version 330 core
-            uniform sampler2D picture;
-            in vec2 uv;
-            out vec4 colour;
-            void main() { colour = texture(picture, uv); })");
+        const GLuint program = plain::makeProgram(plain::VertexText, plain::PixelText);
         m_toClip = glGetUniformLocation(program, "toClip");
     }
 

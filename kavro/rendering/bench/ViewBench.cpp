@@ -214,11 +214,7 @@ private:
                 gl_Position = vec4(place.x, -place.y, 2.0 * place.z - place.w, place.w);
                 uv = coordinates;
             })",
-                                                  R"(#version 330 core
-            uniform sampler2D picture;
-            in vec2 uv;
-            out vec4 colour;
-            void main() { colour = texture(picture, uv); })");
+                                                  plain::PixelText);
         m_matrix = glGetUniformLocation(program, "toClip");
     }
 

@@ -22,6 +22,19 @@ inline void makeTarget(int width, int height) {
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D, targets[1], 0);
 }
 
+// Triangles with a picture on them.
+inline constexpr const char *VertexText = R"(#version 330 core
+    uniform mat4 toClip;
+    layout(location = 0) in vec3 position;
+    layout(location = 1) in vec2 coordinates;
+    out vec2 uv;
+    void main() { gl_Position = toClip * vec4(position, 1.0); uv = coordinates; })",
+                            *PixelText = R"(#version 330 core
+    uniform sampler2D picture;
+    in vec2 uv;
+    out vec4 colour;
+    void main() { colour = texture(picture, uv); })";
+
 // In use from now on.
 inline GLuint makeProgram(const char* vertexText, const char* pixelText) {
     const GLuint program = glCreateProgram();
