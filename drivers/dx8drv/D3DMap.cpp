@@ -91,25 +91,24 @@ void P_D3D::createRenderTarget(P_Map& map) {
 }
 
 void P_D3D::DRV_setRenderTarget(P_Map* map) {
-    m_renderTarget = map;
-    if (!m_device || isLost()) return; // the reset returns to the screen
+    if (!m_device || isLost()) { // the reset returns to the screen
+        m_renderTarget = map;
+        return;
+    }
     Pointer<IDirect3DSurface8> target;
     IDirect3DSurface8* depth = m_depthSurface;
     if (map) {
         const auto* const texture = map->getDriverMap() ? &getTexture(*map) : nullptr;
-        if (!texture || !texture->m_texture || map->getKind() != P_Map::ORDINARY) {
-            m_renderTarget = nullptr;
+        if (!texture || !texture->m_texture || map->getKind() != P_Map::ORDINARY)
             R_throw<P_DriverException_Failed>("SetRenderTarget : the map is no render target");
-        }
         check("GetSurfaceLevel",
               static_cast<IDirect3DTexture8*>(texture->m_texture)->GetSurfaceLevel(0, target.receive()));
         depth = texture->m_depthSurface;
     } else {
         check("GetBackBuffer", m_device->GetBackBuffer(target.receive()));
     }
-    const HRESULT result = m_device->SetRenderTarget(target.get(), depth);
-    if (FAILED(result)) m_renderTarget = nullptr;
-    check("SetRenderTarget", result);
+    check("SetRenderTarget", m_device->SetRenderTarget(target.get(), depth));
+    m_renderTarget = map; // after a failure the device draws where it did
 }
 
 // --- their pixels

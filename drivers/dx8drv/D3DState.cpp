@@ -1,3 +1,4 @@
+#include "drivers/dx8drv/Conversion.h"
 #include "drivers/dx8drv/D3D.h"
 #include "outside/enginecore/driver/Statistics.h"
 
@@ -16,10 +17,11 @@ static bool change(IDirect3DDevice8* device, Slot& slot, unsigned value, const C
 
 bool P_D3D::setRenderState(unsigned state, unsigned value) {
     if (state >= m_states.render.size()) return false;
-    // Shaders are made for either kind of processing.
-    if (state == D3DRS_SOFTWAREVERTEXPROCESSING) m_states.vertexShader.valid = false;
-    return change(m_device, m_states.render[state], value,
-                  [&] { return m_device->SetRenderState(D3DRENDERSTATETYPE(state), value); });
+    return change(m_device, m_states.render[state], value, [&] {
+        // Shaders are made for either kind of processing.
+        if (state == D3DRS_SOFTWAREVERTEXPROCESSING) m_states.vertexShader.valid = false;
+        return m_device->SetRenderState(D3DRENDERSTATETYPE(state), value);
+    });
 }
 
 bool P_D3D::setTextureStageState(int stage, unsigned state, unsigned value) {
@@ -54,15 +56,7 @@ bool P_D3D::validateDevice(unsigned& passes) {
     return true;
 }
 
-D3DMATRIX P_D3D::convertMatrix(const M_Matrix4x3& matrix) {
-    D3DMATRIX result;
-    for (int row = 0; row < 4; ++row) {
-        const M_Vector3& from = matrix[row];
-        const float values[] = {from.x, from.y, from.z, row == 3 ? 1.0f : 0.0f};
-        std::copy_n(values, 4, result.m[row]);
-    }
-    return result;
-}
+D3DMATRIX P_D3D::convertMatrix(const M_Matrix4x3& matrix) { return P_toD3DMatrix(M_Matrix4(matrix)); }
 
 void P_D3D::fail(const char* context, HRESULT result) {
     char description[1024];

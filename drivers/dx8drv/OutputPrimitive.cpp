@@ -92,11 +92,10 @@ template <class BUFFER, class MANAGER> static BUFFER* exchange(BUFFER* buffer, M
 }
 
 P_D3DDDVertexBuffer* P_D3DOutputPrimitive::requestVertices(unsigned count, const P_VertexFormat& format) {
+    if (m_verticesLent) recycleVertices();
     // Taken out first: a request that fails has given it back already.
-    P_D3DDDVertexBuffer* const held = std::exchange(m_vertices, nullptr);
-    P_D3DDDVertexBuffer* const borrowed = std::exchange(m_verticesLent, false) ? nullptr : held;
-    return m_vertices = exchange(borrowed, m_driver.getVertexBufferManager(), count, format,
-                                 "current vb not good: ", P_Statistics::m_usedOutputVertexBuffers);
+    return m_vertices = exchange(std::exchange(m_vertices, nullptr), m_driver.getVertexBufferManager(), count,
+                                 format, "current vb not good: ", P_Statistics::m_usedOutputVertexBuffers);
 }
 
 P_D3DDDIndexBuffer* P_D3DOutputPrimitive::requestIndices(unsigned count, bool readAccess, bool software) {
@@ -106,10 +105,9 @@ P_D3DDDIndexBuffer* P_D3DOutputPrimitive::requestIndices(unsigned count, bool re
     format.setUsageReadAccess(readAccess);
     format.setUsageSystemMemory(software);
     format.setUsageSoftware(software);
-    P_D3DDDIndexBuffer* const held = std::exchange(m_indices, nullptr);
-    P_D3DDDIndexBuffer* const borrowed = std::exchange(m_indicesLent, false) ? nullptr : held;
-    return m_indices = exchange(borrowed, m_driver.getIndexBufferManager(), count, format,
-                                "current ib not good: ", P_Statistics::m_usedOutputTriangleBuffers);
+    if (m_indicesLent) recycleIndices();
+    return m_indices = exchange(std::exchange(m_indices, nullptr), m_driver.getIndexBufferManager(), count,
+                                format, "current ib not good: ", P_Statistics::m_usedOutputTriangleBuffers);
 }
 
 // Vertices on the screen, as the material needs them.

@@ -14,6 +14,7 @@ void PS_ParticleSystem::construct(const char* fileName, float gravity) {
 }
 
 void PS_ParticleSystem::construct(const R_MemoryFile& stream, float gravity) {
+    destruct();
     if (!stream.getAddress()) {
         R_MemoryFile copy(stream);
         return load(copy, gravity);
@@ -36,7 +37,6 @@ void PS_ParticleSystem::construct(const PS_ParticleSystem& other) {
 
 void PS_ParticleSystem::load(R_MemoryFile& file, float gravity) {
     const R_MemoryScope scope("Particles Realtime System");
-    destruct();
     const auto configuration = std::make_shared<PS_Configuration>();
     configuration->load(file);
     setUp(configuration);

@@ -2,8 +2,7 @@
 #include "platform/direct3d/Direct3D8.h"
 #include "platform/direct3d/Failure.h"
 #include "platform/direct3d/ShaderCode.h"
-
-#include <unistd.h>
+#include "platform/services/Machine.h"
 
 #include <algorithm>
 #include <cstring>
@@ -199,10 +198,8 @@ HRESULT IDirect3DDevice8::GetFrontBuffer(IDirect3DSurface8* surface) { return Ge
 
 // OpenGL moves textures between the card and the system's memory, so the latter is the limit.
 UINT IDirect3DDevice8::GetAvailableTextureMem() const {
-    const auto bytes = static_cast<std::uint64_t>(::sysconf(_SC_AVPHYS_PAGES)) *
-                       static_cast<std::uint64_t>(::sysconf(_SC_PAGESIZE));
     constexpr std::uint64_t megabyte = 1 << 20, limit = 0xFFFFFFFF;
-    return static_cast<UINT>(std::min(bytes, limit) / megabyte * megabyte);
+    return static_cast<UINT>(std::min(platform::physicalMemory().available, limit) / megabyte * megabyte);
 }
 
 HRESULT IDirect3DDevice8::ResourceManagerDiscardBytes(DWORD) { return D3D_OK; }
