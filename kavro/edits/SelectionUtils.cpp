@@ -4,18 +4,13 @@
 #include "kavro/framework/KavroDoc.h"
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/KavroLevel.h"
-#include "scenedoc/entities/LevelEntityMesh.h"
 
 #include <algorithm>
 
 using KV_HierarchyUtils::getFirstSelectedParent;
+using KV_HierarchyUtils::isRoom;
 
 namespace {
-
-bool isRoom(const KV_LevelEntity* entity) {
-    const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity);
-    return mesh && mesh->isRoom();
-}
 
 bool canTake(KV_LevelEntity* parent, const KV_Selection& selection) {
     if (!parent || selection.getCount() == 0 || selection.isInSelection(parent) ||

@@ -1,4 +1,5 @@
 #include "kavro/panes/HierarchyView.h"
+#include "platform/windows/SvgIcon.h"
 
 #include <QPainter>
 #include <QSvgRenderer>
@@ -60,10 +61,7 @@ QImage draw(int size, const std::string& content) {
     QImage image(size, size, QImage::Format_ARGB32_Premultiplied);
     image.fill(Qt::transparent);
     QPainter painter(&image);
-    const std::string field = std::to_string(size);
-    QSvgRenderer(QByteArray::fromStdString("<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 " +
-                                           field + " " + field + "\">" + content + "</svg>"))
-        .render(&painter);
+    QSvgRenderer(svgPicture(size, content)).render(&painter);
     return image;
 }
 

@@ -11,7 +11,6 @@
 #include "platform/windows/Wnd.h"
 #include "render/dxshim/Device.h"
 #include "scenedoc/document/Document.h"
-#include "scenedoc/document/Scenedoc.h"
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
@@ -21,11 +20,6 @@
 #include <cstdlib>
 
 using namespace gridbake;
-
-static CString& getSharedDBPath() {
-    static CString path;
-    return path;
-}
 
 CMyD3DApplication::CMyD3DApplication() : CD3DApplication("gridbake", 800, 600) {}
 
@@ -42,7 +36,7 @@ bool CMyD3DApplication::readCommandLine(int argc, char** argv) {
         std::fprintf(stderr, "%s\n", usage);
         return false;
     }
-    getSharedDBPath() = CV_fullName(argv[1]).c_str();
+    m_sharedDBPath = CV_fullName(argv[1]);
     m_resolution = std::max(0.1f, std::min(float(std::atof(argv[2])), 4.0f)); // what is no number becomes 0.1
     m_inputPath = CV_fullName(argv[3]);
     m_outputPath = CV_fullName(argv[4]);
@@ -67,10 +61,8 @@ void CMyD3DApplication::checkDevice(const IDirect3D9& adapter) {
 }
 
 void CMyD3DApplication::initApplication() {
-    KV_Scenedoc::instance()->setSharedDBPathCallback(getSharedDBPath);
-    if (!KV_SharedDB::createInstance())
-        R_throw<GridbakeException>("The shared database '%s' cannot be opened.",
-                                   getSharedDBPath().GetString());
+    if (!CV_openSharedDB(m_sharedDBPath))
+        R_throw<GridbakeException>("The shared database '%s' cannot be opened.", m_sharedDBPath.c_str());
     m_isLoading = true;
     window().RedrawWindow();
     m_isLoading = false;

@@ -40,7 +40,7 @@ private:
     void drawPreview() const;
 
     float m_resolution = 1;
-    std::string m_inputPath, m_outputPath;
+    std::string m_sharedDBPath, m_inputPath, m_outputPath;
     bool m_isLoading = false, m_isSaved = false;
     std::unique_ptr<KV_Document> m_document;
 

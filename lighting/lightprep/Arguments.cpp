@@ -32,14 +32,18 @@ std::string CV_fullName(const std::string& name) {
     return full ? name : R_File::getStartupDirectory() + ("\\" + name);
 }
 
+bool CV_openSharedDB(const std::string& path) {
+    getSharedDBPath() = path.c_str();
+    KV_Scenedoc::instance()->setSharedDBPathCallback(getSharedDBPath);
+    return KV_SharedDB::createInstance() != nullptr;
+}
+
 CV_Arguments::~CV_Arguments() { KV_SharedDB::deleteInstance(); }
 
 void CV_Arguments::parseArguments(int argc, char** argv) {
     if (argc != 5 && argc != 6) refuse(Usage);
     GI::consolePrintf("Loading X_SharedDB...");
-    getSharedDBPath() = CV_fullName(argv[1]).c_str();
-    KV_Scenedoc::instance()->setSharedDBPathCallback(getSharedDBPath);
-    if (!KV_SharedDB::createInstance()) refuse(R_STR("SharedDB path '%s' is invalid!", argv[1]));
+    if (!CV_openSharedDB(CV_fullName(argv[1]))) refuse(R_STR("SharedDB path '%s' is invalid!", argv[1]));
     GI::consolePrintf("success.\n");
 
     m_import = platform::compareIgnoringCase(argv[2], "/i") == 0;

@@ -30,6 +30,9 @@ private:
 // The library has moved into the program's folder before main: names count from where the caller stands.
 std::string CV_fullName(const std::string& name);
 
+// Opens the shared database, which levels refer to, by its full name. False when that fails.
+bool CV_openSharedDB(const std::string& path);
+
 class CV_InvalidArgumentsException : public R_Exception {
 public:
     explicit CV_InvalidArgumentsException(const char* text) { setError("%s", text); }

@@ -32,10 +32,7 @@ bool leadsDown(std::string_view name) {
 std::optional<std::string> readWhole(const std::string& name) {
     const std::optional<platform::FileInfo> info = platform::fileInfo(name);
     if (!info || info->directory || info->size > UnsentLimit) return {};
-    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(platform::openFile(name, "rb"), std::fclose);
-    std::string bytes(info->size, '\0');
-    if (!file || std::fread(bytes.data(), 1, bytes.size(), file.get()) != bytes.size()) return {};
-    return bytes;
+    return platform::fileContent(name);
 }
 
 } // namespace
@@ -146,10 +143,8 @@ std::string HTTPServer::parseQuery(std::string_view uri, Parameters& parameters)
 }
 
 const char* HTTPServer::contentTypeFor(const std::string& fileName) {
-    std::string folded = fileName;
-    std::transform(folded.begin(), folded.end(), folded.begin(), platform::foldCase);
-    if (folded.find(".jpg") != folded.npos) return "image/jpeg";
-    if (folded.find(".xsl") != folded.npos) return "text/xsl";
+    if (platform::matchesWildcard("*.jpg*", fileName)) return "image/jpeg";
+    if (platform::matchesWildcard("*.xsl*", fileName)) return "text/xsl";
     return "application/octet-stream";
 }
 

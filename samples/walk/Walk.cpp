@@ -6,6 +6,7 @@
 #include "outside/enginecore/driver/DriverException.h"
 #include "particles/sparkedit/model/Configuration.h"
 #include "platform/mfc/Archive.h"
+#include "platform/services/Files.h"
 #include "runtime/bodysim/PhysicalSimulation.h"
 #include "runtime/zonert/LevelDynamicMesh.h"
 #include "runtime/zonert/LevelFSM.h"
@@ -13,7 +14,6 @@
 #include "zoneforge/export/LevelFile.h"
 
 #include <cmath>
-#include <cstdlib>
 #include <filesystem>
 
 Walk::Simulation::Simulation() { X_PhysicalSimulation::setup(); }
@@ -41,8 +41,8 @@ Walk::Walk(const std::string& level, const std::string& database, HWND window, i
 Walk::~Walk() = default;
 
 void Walk::exportAndRead(const std::string& level, const std::string& database) {
-    std::string folder = (std::filesystem::temp_directory_path() / "walk-XXXXXX").string();
-    if (!::mkdtemp(folder.data())) R_throw<P_DriverException_Failed>("There is no place for the level.");
+    const std::string folder = platform::privateTemporaryFolder("walk");
+    if (folder.empty()) R_throw<P_DriverException_Failed>("There is no place for the level.");
     const struct Cleaning {
         const std::string& folder;
         ~Cleaning() {

@@ -29,11 +29,6 @@ template <class Condition> KV_LevelEntity* findAbove(const KV_LevelEntity* entit
 
 bool isPrefabContent(const KV_LevelEntity* entity) { return entity->getEntityId() == KV_TYPE_PREFAB_CONTENT; }
 
-bool isRoom(const KV_LevelEntity* entity) {
-    const auto* mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity);
-    return mesh && mesh->isRoom();
-}
-
 bool roomContains(KV_LevelEntity* entity, const Vector& position) {
     if (!isRoom(entity)) return false;
     auto* room = static_cast<KV_LevelEntityMesh*>(entity);
@@ -118,6 +113,11 @@ KV_LevelEntity* getRoomContainingPosition(const Vector& position, const KV_Level
         if (entity != likely && boxContains(entity, position) && roomContains(entity, position))
             return entity;
     return nullptr;
+}
+
+bool isRoom(const KV_LevelEntity* entity) {
+    const auto* mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity);
+    return mesh && mesh->isRoom();
 }
 
 int getEntityDepth(const KV_LevelEntity* entity) {

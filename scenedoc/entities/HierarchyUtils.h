@@ -27,6 +27,7 @@ KV_LevelEntity* mapNameToObject(const R_StringI& path, const KV_LevelEntity** la
                                 const KV_LevelEntity* context);
 const char* getFullyQualifiedName(const KV_LevelEntity* entity); // valid until the next call
 
+bool isRoom(const KV_LevelEntity* entity);
 KV_KavroLevel* getLevel(const KV_LevelEntity* entity);
 KV_LevelEntity* getTopLevelParent(const KV_LevelEntity* entity);
 KV_LevelEntity* getRoomContaining(const KV_LevelEntity* entity);

@@ -11,16 +11,12 @@
 #include "platform/windows/App.h"
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/KavroLevel.h"
-#include "scenedoc/entities/LevelEntityMesh.h"
 
 #include <algorithm>
 
-namespace {
+using KV_HierarchyUtils::isRoom;
 
-bool isRoom(const KV_LevelEntity* entity) {
-    const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity);
-    return mesh && mesh->isRoom();
-}
+namespace {
 
 void tell(const char* format, const std::string& name) {
     CString text;

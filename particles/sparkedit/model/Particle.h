@@ -32,7 +32,7 @@ public:
         CString alphaExtension = ".PCX";
         std::vector<std::vector<CString>> containers; // names without extension
 
-        bool hasAlpha() const { return blendMode == ALPHA || blendMode == ALPHA_TEST; }
+        bool hasAlpha() const;
         CString getName(const CString& reference, int blur) const;
         CString getAlphaName(const CString& reference, int blur) const;
     };

@@ -167,6 +167,8 @@ CString summarize(const PSE_Particle::Bitmaps& bitmaps) {
 
 } // namespace
 
+bool PSE_Particle::Bitmaps::hasAlpha() const { return PS_hasAlphaPictures(PS_BlendMode(blendMode)); }
+
 CString PSE_Particle::Bitmaps::getName(const CString& reference, int blur) const {
     return (blurStages == 1 ? reference : addBlur(reference, blur)) + extension;
 }
