@@ -7,7 +7,6 @@
 std::unique_ptr<P_D3DDriverCaps> P_D3DAdapterTest::run() {
     m_caps = std::make_unique<P_D3DDriverCaps>();
     m_caps->d3d = m_d3d;
-    m_caps->deviceType = m_d3d.DeviceType;
     readCapabilities();
     if (!(m_d3d.DevCaps & D3DDEVCAPS_DRAWPRIMTLVERTEX)) {
         P_Device::verbose("failed: must support drawPrimitive\n");

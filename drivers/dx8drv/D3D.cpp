@@ -27,8 +27,8 @@ void P_D3D::DRV_setWindow() {
         D3DDISPLAYMODE desktop;
         check("setWindow - GetAdapterDisplayMode", m_direct3D->GetAdapterDisplayMode(m_adapter, &desktop));
         check("setWindow - display mode not supported",
-              m_direct3D->CheckDeviceType(m_adapter, m_d3dCaps->deviceType, desktop.Format, desktop.Format,
-                                          true));
+              m_direct3D->CheckDeviceType(m_adapter, m_d3dCaps->d3d.DeviceType, desktop.Format,
+                                          desktop.Format, true));
         if (!getScreenMode().mode)
             R_throw<P_DriverException_Failed>("setWindow - display mode not supported");
         m_parameters = {};
@@ -80,7 +80,7 @@ void P_D3D::open(const char* createContext) {
     if (m_bLockableBackBuffer) m_parameters.Flags = D3DPRESENTFLAG_LOCKABLE_BACKBUFFER;
 
     const auto create = [&] {
-        return m_direct3D->CreateDevice(m_adapter, m_d3dCaps->deviceType, screen.window,
+        return m_direct3D->CreateDevice(m_adapter, m_d3dCaps->d3d.DeviceType, screen.window,
                                         chooseVertexProcessing(m_levelID), &m_parameters, &m_device);
     };
     HRESULT result = create();

@@ -7,5 +7,4 @@
 // it.
 struct P_D3DDriverCaps : P_DriverCaps {
     D3DCAPS8 d3d{};
-    D3DDEVTYPE deviceType = D3DDEVTYPE_HAL;
 };

@@ -26,11 +26,9 @@ void P_D3DParticleBuffer::allocDeviceDependent() {
 
     const unsigned quads = std::min(getMaximumCount(), MAXIMUM_QUADS);
     const unsigned wanted = quads / 16 * 16 * 4 + 64;
-    const bool wasThere = m_device.isConstructed();
-    const unsigned there = wasThere ? m_device.getMaximumCount() : 0;
+    const unsigned there = m_device.isConstructed() ? m_device.getMaximumCount() : 0;
     if (!m_device.provide(std::max(wanted, there), format)) return;
-    if (!wasThere || there < wanted)
-        P_logAtRuntime("P_D3DParticleBuffer - vertex buffer allocation (%d)\n", int(wanted));
+    if (there < wanted) P_logAtRuntime("P_D3DParticleBuffer - vertex buffer allocation (%d)\n", int(wanted));
     setChanged(false);
 }
 

@@ -33,15 +33,14 @@ void P_D3DSkinMesh::process(P_VirtualObject* object, int instance, P_SortBuffer*
 
 bool P_D3DSkinMesh::needsSkinning(const P_VirtualObject& object) const {
     const auto& vertices = static_cast<const P_D3DVertexBuffer&>(getVertexBuffer());
-    const auto differ = [](const M_Matrix4x3* now, const M_Matrix4x3& then) {
+    const auto alike = [](const M_Matrix4x3* now, const M_Matrix4x3& then) {
         for (int row = 0; row < 4; ++row)
-            if (((*now)[row] - then[row]).maxNorm() > 0.001f) return true;
-        return false;
+            if (((*now)[row] - then[row]).maxNorm() > 0.001f) return false;
+        return true;
     };
     const std::vector<const M_Matrix4x3*>& bones = object.getBoneMatrices();
     return !object.isSkinOptimizationEnabled() || !vertices.getDeviceBuffer().areContentsValid() ||
-           m_quality < object.getSkinQuality() || m_bones.size() != bones.size() ||
-           !std::ranges::equal(bones, m_bones, std::not_fn(differ));
+           m_quality < object.getSkinQuality() || !std::ranges::equal(bones, m_bones, alike);
 }
 
 void P_D3DSkinMesh::skin(const P_VirtualObject& object) {

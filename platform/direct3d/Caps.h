@@ -35,13 +35,6 @@ inline constexpr DWORD D3DPRASTERCAPS_ZFOG = 0x200000;
 inline constexpr DWORD D3DPCMPCAPS_LESS = 0x2;
 inline constexpr DWORD D3DPCMPCAPS_LESSEQUAL = 0x8;
 // SrcBlendCaps, DestBlendCaps: bit n - 1 stands for blend factor n.
-inline constexpr DWORD D3DPBLENDCAPS_ZERO = 0x1;
-inline constexpr DWORD D3DPBLENDCAPS_ONE = 0x2;
-inline constexpr DWORD D3DPBLENDCAPS_SRCCOLOR = 0x4;
-inline constexpr DWORD D3DPBLENDCAPS_INVSRCCOLOR = 0x8;
-inline constexpr DWORD D3DPBLENDCAPS_SRCALPHA = 0x10;
-inline constexpr DWORD D3DPBLENDCAPS_INVSRCALPHA = 0x20;
-inline constexpr DWORD D3DPBLENDCAPS_DESTCOLOR = 0x100;
 // TextureCaps
 inline constexpr DWORD D3DPTEXTURECAPS_POW2 = 0x2;
 inline constexpr DWORD D3DPTEXTURECAPS_ALPHA = 0x4;

@@ -347,12 +347,11 @@ HRESULT IDirect3DDevice9::SetIndices(IDirect3DIndexBuffer9* buffer) {
 }
 
 HRESULT IDirect3DDevice9::DrawPrimitive(D3DPRIMITIVETYPE type, UINT startVertex, UINT primitiveCount) {
-    return m_core->draw(type, primitiveCount, {type, 0, startVertex, false, 0, 0, 0});
+    return m_core->draw(type, primitiveCount, {type, 0, startVertex, false, 0, 0});
 }
 
 HRESULT IDirect3DDevice9::DrawIndexedPrimitive(D3DPRIMITIVETYPE type, INT baseVertexIndex, UINT minIndex,
-                                               UINT vertexCount, UINT startIndex, UINT primitiveCount) {
+                                               UINT, UINT startIndex, UINT primitiveCount) {
     if (!m_core->state.indices) return refuse("there are no indices");
-    return m_core->draw(type, primitiveCount,
-                        {type, 0, startIndex, true, baseVertexIndex, minIndex, vertexCount});
+    return m_core->draw(type, primitiveCount, {type, 0, startIndex, true, baseVertexIndex, minIndex});
 }

@@ -4,8 +4,6 @@
 #include "platform/direct3d/Core.h"
 #include "platform/direct3d/Failure.h"
 
-#include <cstring>
-
 using direct3d::refuse;
 
 namespace {

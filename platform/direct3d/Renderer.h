@@ -27,7 +27,7 @@ public:
         UINT first;
         bool isIndexed;
         INT baseVertex;
-        UINT minIndex, vertexCount;
+        UINT minIndex;
     };
     HRESULT draw(State& state, const Draw& draw);
     HRESULT clear(State& state, const std::vector<D3DRECT>& parts, DWORD flags, D3DCOLOR colour, float z,

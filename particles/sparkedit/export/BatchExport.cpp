@@ -31,6 +31,9 @@ public:
                 error->ReportError(MB_ICONWARNING);
             }
         }
+        if (m_lastFolder)
+            platform::Settings("sparkedit")
+                .setString("Settings", "Last runtime data export path", *m_lastFolder);
         const bool complete = exported.size() == m_arguments.files.size() && m_arguments.errors.empty();
         const bool logged = report(exported, complete);
         return complete && logged;
@@ -48,7 +51,7 @@ private:
         const CString folder = m_arguments.directory.IsEmpty() ? getFolder(path) : m_arguments.directory;
         const CString target = folder + "\\" + PSE_getRuntimeSetName(path);
         checkTarget(path, target);
-        platform::Settings("sparkedit").setString("Settings", "Last runtime data export path", folder);
+        m_lastFolder = folder;
         PSE_exportRuntimeSet(effect, path, target);
         m_written.emplace(target, path);
     }
@@ -91,6 +94,7 @@ private:
 
     const CSparkEditorCommandLineInfo& m_arguments;
     std::map<CString, CString> m_written; // targets, and the effects in them
+    std::optional<CString> m_lastFolder;  // that was exported to
 };
 
 } // namespace

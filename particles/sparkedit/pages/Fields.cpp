@@ -71,8 +71,6 @@ void fillList(CWnd& page, int id, std::initializer_list<const char*> entries) {
 
 int getChoice(const CWnd& page, int id) { return listOf(page, id).GetCurSel(); }
 
-bool isChecked(const CWnd& page, int id) { return page.GetDlgItem(id)->SendMessage(BM_GETCHECK) != 0; }
-
 void enable(const CWnd& page, std::initializer_list<int> ids, bool on) {
     for (const int id : ids) page.GetDlgItem(id)->EnableWindow(on);
 }

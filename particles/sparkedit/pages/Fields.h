@@ -19,7 +19,6 @@ void exchangeChoice(CDataExchange* dx, int id, int& index);
 
 void fillList(CWnd& page, int id, std::initializer_list<const char*> entries);
 int getChoice(const CWnd& page, int id); // -1 when nothing is chosen
-bool isChecked(const CWnd& page, int id);
 void enable(const CWnd& page, std::initializer_list<int> ids, bool on);
 
 } // namespace fields

@@ -142,8 +142,7 @@ TEST_F(FilmTest, PlaysItsSoundUnlessToldNotTo) {
         BinkClose(std::exchange(film, nullptr));
     };
     const auto sound = [&] {
-        std::ifstream file(folder / "sound.raw", std::ios::binary);
-        std::string bytes{std::istreambuf_iterator<char>(file), {}};
+        const std::string bytes = testkit::readFile(folder / "sound.raw");
         std::vector<std::int16_t> samples(bytes.size() / 2);
         std::ranges::copy(bytes, reinterpret_cast<char*>(samples.data()));
         return samples;
@@ -184,8 +183,7 @@ TEST_F(FilmTest, EndsWhereAFileIsDamaged) {
     const std::string whole = write(content);
     EXPECT_FALSE(BinkOpen(folder.write("list.ffconcat", "ffconcat version 1.0\nfile film.mkv\n").c_str(), 0));
 
-    std::ifstream file(whole, std::ios::binary);
-    const std::string bytes{std::istreambuf_iterator<char>(file), {}};
+    const std::string bytes = testkit::readFile(whole);
     film = BinkOpen(folder.write("cut.mkv", bytes.substr(0, bytes.size() / 2)).c_str(), 0);
     ASSERT_TRUE(film);
     while (film->FrameNum <= film->Frames) BinkNextFrame(film);
