@@ -22,10 +22,10 @@ set(CMAKE_LINK_DEPENDS_NO_SHARED ON)
 
 option(HOUSE_SANITIZE "Build with the address and undefined behaviour sanitizers" OFF)
 
-# A second build folder takes what the first one compiled: its own path is no part of the key.
+# Other build folders and checkouts take what the first one compiled: their own paths are no part of the key.
 find_program(CCACHE ccache)
 if(CCACHE)
-  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_NOHASHDIR=1 ${CCACHE})
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_NOHASHDIR=1 CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} ${CCACHE})
 endif()
 
 add_compile_options(-Wall -Wextra -Wpedantic -Wnon-virtual-dtor -Woverloaded-virtual -ffp-contract=off)
@@ -54,7 +54,7 @@ function(house_tests NAME FOLDER)
     file(RELATIVE_PATH prefix ${PROJECT_SOURCE_DIR} ${directory})
     add_executable(${NAME}_test ${tests})
     set_target_properties(${NAME}_test PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/${prefix}/tests)
-    target_compile_definitions(${NAME}_test PRIVATE TEST_FIXTURES="${directory}/tests")
+    set_property(GLOBAL APPEND PROPERTY HOUSE_TESTS "${prefix}/ ${NAME}_test")
     target_link_libraries(${NAME}_test PRIVATE ${ARGN} testkit GTest::gmock GTest::gtest_main)
     # Where a library that was loaded later keeps its thread-local storage, the leak check only guesses, and crashes
     # when it guesses wrong. Without this it does not look there.
@@ -125,11 +125,14 @@ function(house_tests_run NAME DEFINITION)
   endif()
 endfunction()
 
-# Leaves the list of programs where ./run finds it.
+# Leaves the list of programs where ./run finds it, and for ./test which program tests which folder.
 function(house_finish)
-  get_property(programs GLOBAL PROPERTY HOUSE_PROGRAMS)
-  list(JOIN programs "\n" lines)
-  file(WRITE ${CMAKE_BINARY_DIR}/programs.txt "${lines}\n")
+  foreach(list programs tests)
+    string(TOUPPER HOUSE_${list} property)
+    get_property(entries GLOBAL PROPERTY ${property})
+    list(JOIN entries "\n" lines)
+    file(WRITE ${CMAKE_BINARY_DIR}/${list}.txt "${lines}\n")
+  endforeach()
 endfunction()
 
 # Arrows between the folders run one way: a folder knows only those listed above it at the root.

@@ -42,13 +42,27 @@ set_up() {
     as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
 }
 
+# On a terminal, one line that tells how far the build is.
+show_progress() {
+    local line
+    if [ ! -t 2 ]; then
+        cat >/dev/null
+        return
+    fi
+    while IFS= read -r line; do
+        [[ $line =~ ^\[([0-9]+)/([0-9]+)\] ]] || continue
+        printf '\r\033[KBuilding: step %s of %s' "${BASH_REMATCH[1]}" "${BASH_REMATCH[2]}" >&2
+    done
+    printf '\r\033[K' >&2
+}
+
 # Configures a preset once and builds it; prints the build only when it fails or has something to say.
 build() {
     local preset=$1 log=build/$1.log
     shift
     mkdir -p build
     if ! { [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset"; } >"$log" 2>&1 ||
-        ! cmake --build --preset "$preset" "$@" >>"$log" 2>&1; then
+        ! cmake --build --preset "$preset" "$@" 2>&1 | tee -a "$log" | show_progress; then
         cat "$log" >&2
         return 1
     fi

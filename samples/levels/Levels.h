@@ -15,5 +15,5 @@ void buildTwoRooms(KV_Document& document);
 // polygons: about 100,000 in 4600 rooms.
 void buildRooms(KV_Document& document, int count);
 
-// Where the level library finds the game database: TEST_SAMPLES "/shareddb", or a copy of it.
+// Where the level library finds the game database: that of samples/shareddb, or a copy of it.
 void useSharedDB(const std::string& folder);

@@ -10,6 +10,7 @@
 #include "scenedoc/entities/LevelEntityFSM.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/fsm/FSMChangeManager.h"
+#include "testkit/Source.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
@@ -27,7 +28,7 @@ protected:
     InsertDocumentTest() {
         R_File::setArchiveHandling(0);
         KV_Scenedoc::instance()->setSharedDBPathCallback([]() -> CString& { // that has the guard's skin
-            static CString path = TEST_SAMPLES "/shareddb";
+            static CString path = testkit::source("samples/shareddb");
             return path;
         });
         KV_SharedDB::createInstance();

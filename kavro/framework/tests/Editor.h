@@ -8,6 +8,7 @@
 #include "kavro/rendering/RenderingContext.h"
 #include "platform/windows/tests/Modal.h"
 #include "testkit/Messages.h"
+#include "testkit/Source.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
@@ -36,7 +37,7 @@ protected:
 
     EditorTest() {
         file = folder / "level.lv2";
-        std::filesystem::copy_file(TEST_SAMPLES "/tworooms.lv2", file);
+        std::filesystem::copy_file(testkit::source("samples/tworooms.lv2"), file);
         open(file);
     }
     ~EditorTest() override {

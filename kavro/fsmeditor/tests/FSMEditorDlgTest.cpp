@@ -7,6 +7,7 @@
 #include "platform/windows/tests/Modal.h"
 #include "scenedoc/entities/LevelEntityTrigger.h"
 #include "scenedoc/fsm/tests/Level.h"
+#include "testkit/Source.h"
 
 #include <gmock/gmock.h>
 
@@ -23,7 +24,7 @@ constexpr int messageEditor = 2000, okButton = 2001, cancelButton = 2002, status
 struct FSMEditorDlgTest : testing::Test {
     FSMEditorDlgTest() {
         KV_addFSMEditorDialog();
-        std::filesystem::copy(TEST_SAMPLES "/messages.txt", folder.path());
+        std::filesystem::copy(testkit::source("samples/messages.txt"), folder.path());
         R_File::setFileSystemRoot(folder.path().c_str());
         E_FSM& fsm = *lever->accessFSM();
         fsm.addState("up");

@@ -13,6 +13,7 @@
 #include "scenedoc/entities/LevelEntityWaypoint.h"
 #include "scenedoc/fsm/tests/Level.h"
 #include "testkit/Messages.h"
+#include "testkit/Source.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
@@ -28,7 +29,7 @@ namespace {
 struct MessageReaderTest : testing::Test {
     MessageReaderTest() {
         R_File::setFileSystemRoot(folder.path().c_str());
-        std::ofstream("messages.txt") << std::ifstream(TEST_SAMPLES "/messages.txt").rdbuf() << R"(
+        std::ofstream("messages.txt") << std::ifstream(testkit::source("samples/messages.txt")).rdbuf() << R"(
             [Play] { [Msg] Name = "Play";
                 [Argument] { [General] Format = "%s"; Type = 1; Description = "category"; }
                 [Argument] { [General] Format = "%s"; Type = 2; Description = "sound"; }
@@ -284,12 +285,12 @@ TEST_F(MessageReaderTest, ReportsMessagesThatAreWrong) {
 // With the names of its own game database.
 TEST_F(MessageReaderTest, TheSampleLevelIsRight) {
     KV_Scenedoc::instance()->setSharedDBPathCallback([]() -> CString& {
-        static CString path = TEST_SAMPLES "/shareddb";
+        static CString path = testkit::source("samples/shareddb");
         return path;
     });
     ASSERT_NE(KV_SharedDB::createInstance(), nullptr);
     KV_Document document;
-    R_MemoryFile file(TEST_SAMPLES "/tworooms.lv2", R_MemoryFile::DefaultMethod);
+    R_MemoryFile file(testkit::source("samples/tworooms.lv2"), R_MemoryFile::DefaultMethod);
     document.load(file);
     CString report;
     KV_FSMMsgEditorController::instance().validateFSMs(document.accessLevel(), nullptr, report);

@@ -2,6 +2,7 @@
 #include "kavro/geometrytools/tests/GeometryEditor.h"
 #include "kavro/geometrytools/tests/Soundness.h"
 #include "kavro/texturetools/TextureTools.h"
+#include "testkit/Source.h"
 
 static const bool textured = (KV_addTextureTools(KV_Contributions::instance()), true);
 
@@ -27,8 +28,8 @@ protected:
     }
     // What is drawn from now on is built of bricks.
     static void takeBricks() {
-        KV_Material* const bricks =
-            document()->accessMaterials()->addCategory("Walls")->add(0, TEST_SAMPLES "/textures/bricks.dds");
+        KV_Material* const bricks = document()->accessMaterials()->addCategory("Walls")->add(
+            0, testkit::source("samples/textures/bricks.dds"));
         ASSERT_TRUE(bricks && bricks->getTexture());
         document()->getMaterialController()->selectMaterial(bricks);
     }

@@ -7,6 +7,7 @@
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
+#include "testkit/Source.h"
 
 #include <benchmark/benchmark.h>
 #include <epoxy/gl.h>
@@ -28,7 +29,7 @@ constexpr int Size = 256, Width = 6 * Size, CellCount = VoxelLighting::CellsAtOn
 
 struct Level {
     Level() {
-        useSharedDB(TEST_SAMPLES "/shareddb");
+        useSharedDB(testkit::source("samples/shareddb"));
         KV_SharedDB::createInstance();
         document.createKavroLevelEntities();
         buildTwoRooms(document);

@@ -8,6 +8,7 @@
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
+#include "testkit/Source.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
@@ -29,8 +30,8 @@ struct Gridbake : testing::Test {
     }
 
     testkit::TemporaryFolder folder;
-    const std::string database = TEST_SAMPLES "/shareddb", level = TEST_SAMPLES "/lighting/tworooms.lv2",
-                      result = folder / "lit.lv2";
+    const std::string database = testkit::source("samples/shareddb"),
+                      level = testkit::source("samples/lighting/tworooms.lv2"), result = folder / "lit.lv2";
 };
 
 TEST_F(Gridbake, LightsTheSelectedRoomsOfALevel) {
@@ -69,7 +70,7 @@ TEST_F(Gridbake, FailsWithoutALevelToShowForIt) {
              {"no such database", {folder / "none", "4", level, result}},
              {"no such level", {database, "4", folder / "none.lv2", result}},
              {"not a level", {database, "4", folder.write("text.lv2", "This is no level."), result}},
-             {"no room is selected", {database, "4", TEST_SAMPLES "/tworooms.lv2", result}},
+             {"no room is selected", {database, "4", testkit::source("samples/tworooms.lv2"), result}},
              {"no folder for the result", {database, "4", level, folder / "none/lit.lv2"}},
          }) {
         EXPECT_EQ(run(test.arguments), 1) << test.what;

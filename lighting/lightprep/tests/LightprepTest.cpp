@@ -18,6 +18,7 @@
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 #include "testkit/Errors.h"
 #include "testkit/Messages.h"
+#include "testkit/Source.h"
 #include "testkit/Streams.h"
 #include "testkit/TemporaryFolder.h"
 
@@ -37,11 +38,11 @@ class Lightprep : public testing::Test {
 protected:
     Lightprep() {
         KV_Scenedoc::instance()->setSharedDBPathCallback([]() -> CString& {
-            static CString path = TEST_SAMPLES "/shareddb";
+            static CString path = testkit::source("samples/shareddb");
             return path;
         });
         KV_SharedDB::createInstance();
-        R_MemoryFile file(TEST_SAMPLES "/tworooms.lv2", R_MemoryFile::FileMethod);
+        R_MemoryFile file(testkit::source("samples/tworooms.lv2"), R_MemoryFile::FileMethod);
         level.load(file);
         hall = mesh(nullptr, "Hall");
         store = mesh(nullptr, "Store");
@@ -337,7 +338,8 @@ TEST(TriangleQuality, MeasuresShape) {
 
 TEST(LightprepProgram, ChecksItsCommandLine) {
     const testkit::Messages messages;
-    const std::string db = TEST_SAMPLES "/shareddb", levelFile = TEST_SAMPLES "/tworooms.lv2";
+    const std::string db = testkit::source("samples/shareddb"),
+                      levelFile = testkit::source("samples/tworooms.lv2");
     const auto errorOf = [](std::vector<std::string> arguments) {
         std::vector<char*> argv = {nullptr};
         for (std::string& argument : arguments) argv.push_back(argument.data());
@@ -356,14 +358,14 @@ TEST(LightprepProgram, ChecksItsCommandLine) {
 
 TEST(LightprepProgram, CountsNamesFromWhereItWasStarted) {
     const testkit::TemporaryFolder folder;
-    std::filesystem::copy(TEST_SAMPLES "/tworooms.lv2", folder / "my level.lv2");
+    std::filesystem::copy(testkit::source("samples/tworooms.lv2"), folder / "my level.lv2");
     const auto run = [&](const std::vector<std::string>& arguments) {
         platform::Process program;
         EXPECT_TRUE(program.start(PROGRAM, arguments, folder.path().string()));
         EXPECT_TRUE(program.wait(std::chrono::minutes(1)));
         return program.exitCode();
     };
-    const std::string db = TEST_SAMPLES "/shareddb";
+    const std::string db = testkit::source("samples/shareddb");
     EXPECT_EQ(run({db, "/e", "my level.lv2", "a.scene"}), 0);
     GI::Scene scene;
     GI::InFileBinStream(folder / "a.scene", true) >> scene;

@@ -3,6 +3,7 @@
 #include "bedrock/File.h"
 #include "bedrock/System.h"
 #include "testkit/Errors.h"
+#include "testkit/Source.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
@@ -22,7 +23,7 @@ struct SharedDB : testing::Test {
 };
 
 TEST_F(SharedDB, ShippedOneHasEveryKindOfRecord) {
-    const X_SharedDB database(TEST_SAMPLES "/shareddb", true);
+    const X_SharedDB database(testkit::source("samples/shareddb"), true);
     EXPECT_TRUE(database.isConstructed());
     EXPECT_EQ(X_SharedDB::getInstance(), &database);
     for (int count :

@@ -4,6 +4,7 @@
 #include "bedrock/System.h"
 #include "outside/mathgfx/ImageException.h"
 #include "testkit/Errors.h"
+#include "testkit/Source.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
@@ -16,7 +17,7 @@
 #include <tuple>
 
 static std::string fixture(const std::string& name) {
-    return testkit::readFile(TEST_FIXTURES "/images/" + name);
+    return testkit::readFile(testkit::source("outside/mathgfx/tests/images/") + name);
 }
 
 static G_Image decode(G_Image::Format format, const std::string& file) {

@@ -8,6 +8,7 @@
 #include "platform/windows/MDIFrameWnd.h"
 #include "platform/windows/tests/Modal.h"
 #include "testkit/Messages.h"
+#include "testkit/Source.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <QLineEdit>
@@ -125,7 +126,7 @@ protected:
     // A copy, with its pictures.
     void openSample(const std::string& name) {
         if (!std::filesystem::exists(folder / name))
-            for (const auto& file : std::filesystem::directory_iterator(TEST_SAMPLES "/effects"))
+            for (const auto& file : std::filesystem::directory_iterator(testkit::source("samples/effects")))
                 if (file.is_regular_file()) std::filesystem::copy(file, folder.path());
         close();
         CEditorApp::getInstance().OpenDocumentFile((folder / name).c_str());

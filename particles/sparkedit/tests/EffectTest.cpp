@@ -2,6 +2,7 @@
 #include "particles/sparkedit/pages/GraphView.h"
 #include "particles/sparkedit/tests/Editor.h"
 #include "particles/sparklib/ParticleSystem.h"
+#include "testkit/Source.h"
 
 #include <gmock/gmock.h>
 
@@ -250,7 +251,7 @@ TEST_F(EffectTest, OneEffectIsOpenAtATime) {
 
 TEST_F(EffectTest, WhatIsExportedIsPlayedByTheLibraryAlone) {
     makeObject(false);
-    chooseFile(TEST_SAMPLES "/effects/fire.pml");
+    chooseFile(testkit::source("samples/effects/fire.pml"));
     gui::press(activeView(), 1052);
     gui::settle();
     EXPECT_THAT(messages.texts, ElementsAre(HasSubstr("16 * 1 * 1 = 16 bitmaps")));
@@ -285,7 +286,8 @@ TEST_F(EffectTest, WhatIsExportedIsPlayedByTheLibraryAlone) {
 }
 
 TEST_F(EffectTest, ADamagedFileOpensNothing) {
-    const std::string whole = read(TEST_SAMPLES "/effects/smoke.pse"), path = folder / "damaged.pse";
+    const std::string whole = read(testkit::source("samples/effects/smoke.pse")),
+                      path = folder / "damaged.pse";
     close();
     for (const std::size_t length : {std::size_t(0), std::size_t(3), whole.size() / 2, whole.size() - 1}) {
         std::ofstream(path, std::ios::binary) << whole.substr(0, length);

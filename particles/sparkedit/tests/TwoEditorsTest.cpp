@@ -1,5 +1,6 @@
 #include "particles/sparkedit/tests/Editor.h"
 #include "platform/windows/tests/TwoPrograms.h"
+#include "testkit/Source.h"
 
 #include <gmock/gmock.h>
 
@@ -31,7 +32,7 @@ private:
 
     void take() {
         PSE_Configuration fire;
-        CFile file(TEST_SAMPLES "/effects/fire.pse", CFile::modeRead);
+        CFile file(testkit::source("samples/effects/fire.pse"), CFile::modeRead);
         CArchive archive(&file, CArchive::load);
         fire.load(archive, false, nullptr);
 

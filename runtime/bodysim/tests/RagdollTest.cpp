@@ -7,6 +7,7 @@
 #include "runtime/bodysim/RagdollInstance.h"
 #include "runtime/bodysim/RigidBodyRagdollBone.h"
 #include "runtime/bodysim/tests/Fixtures.h"
+#include "testkit/Source.h"
 
 #include <gmock/gmock.h>
 
@@ -51,7 +52,7 @@ protected:
     }
 
     World world;
-    X_SharedDB database{TEST_FIXTURES "/../../../samples/shareddb", true};
+    X_SharedDB database{testkit::source("samples/shareddb"), true};
     const X_SharedDBRagdoll& human = *database.getRagdollContainer()->find("Human");
     X_RagdollGeometry geometry{nullptr, &human};
     M_Matrix4x3 carried;

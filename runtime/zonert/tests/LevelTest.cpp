@@ -12,6 +12,7 @@
 #include "runtime/zonert/LevelTrigger.h"
 #include "runtime/zonert/tests/LevelFile.h"
 #include "testkit/Errors.h"
+#include "testkit/Source.h"
 #include "testkit/Streams.h"
 
 #include <gmock/gmock.h>
@@ -43,7 +44,7 @@ struct LevelTest : testing::Test {
         return error;
     }
 
-    X_SharedDB database{TEST_SAMPLES "/shareddb", true};
+    X_SharedDB database{testkit::source("samples/shareddb"), true};
     X_Level level;
 };
 

@@ -11,6 +11,7 @@
 #include "runtime/zonestore/RoomContainer.h"
 #include "runtime/zonestore/tests/LevelFile.h"
 #include "testkit/Errors.h"
+#include "testkit/Source.h"
 
 #include <gmock/gmock.h>
 
@@ -43,7 +44,7 @@ struct LevelDBTest : testing::Test {
         return testkit::written([&](R_MemoryFile& file) { level.save(file); });
     }
 
-    X_SharedDB database{TEST_SAMPLES "/shareddb", true};
+    X_SharedDB database{testkit::source("samples/shareddb"), true};
     X_LevelDBLevel level{&database};
     const std::string empty = saved(level);
 };

@@ -7,6 +7,7 @@
 #include "particles/sparkedit/model/Configuration.h"
 #include "platform/mfc/Archive.h"
 #include "platform/services/Process.h"
+#include "testkit/Source.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
@@ -21,7 +22,7 @@ static std::set<std::string> picturesIn(const std::filesystem::path& folder) {
 }
 
 TEST(SampleEffects, AreMadeAgain) {
-    const std::filesystem::path samples = std::filesystem::path(TEST_SAMPLES) / "effects";
+    const std::filesystem::path samples = std::filesystem::path(testkit::source("samples/effects"));
     const testkit::TemporaryFolder folder;
     for (const char* script : {"fire.pml", "smoke.pml", "sparks.pml"})
         std::filesystem::copy(samples / script, folder / script);
@@ -57,7 +58,7 @@ TEST(SampleEffects, AreMadeAgain) {
 TEST(SampleEffects, AreOpenedAndExportedWhereverTheyLie) {
     File->setArchiveHandling(0);
     for (const char* name : {"fire.pse", "smoke.pse", "sparks.pse"}) {
-        const std::string path = (std::filesystem::path(TEST_SAMPLES) / "effects" / name).string();
+        const std::string path = (std::filesystem::path(testkit::source("samples/effects")) / name).string();
         CFile file(path.c_str(), CFile::modeRead);
         CArchive archive(&file, CArchive::load);
         PSE_Configuration effect;

@@ -6,6 +6,7 @@
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "testkit/Messages.h"
+#include "testkit/Source.h"
 #include "testkit/Streams.h"
 
 #include <gmock/gmock.h>
@@ -71,7 +72,7 @@ struct Levels : testing::Test {
 } // namespace
 
 TEST_F(Levels, TwoRooms) {
-    useSharedDB(TEST_SAMPLES "/shareddb");
+    useSharedDB(testkit::source("samples/shareddb"));
     buildTwoRooms(document);
     expectSound(2);
     for (const KV_Texture& picture : document.accessTextures()->list())

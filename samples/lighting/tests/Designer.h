@@ -11,6 +11,7 @@
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
+#include "testkit/Source.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
@@ -58,7 +59,7 @@ class Designer : public testing::Test {
 protected:
     Designer() {
         KV_Scenedoc::instance()->setSharedDBPathCallback([]() -> CString& {
-            static CString path = TEST_SAMPLES "/shareddb";
+            static CString path = testkit::source("samples/shareddb");
             return path;
         });
         EXPECT_TRUE(KV_SharedDB::createInstance());
@@ -74,8 +75,9 @@ protected:
         const N_Listener first(0), second(0);
         const Ports ports = {first.getPort(), second.getPort()};
         folder.write(name + "/share/.keep", "");
-        folder.write(name + "/config.txt", "ShareDir=share\nX_SharedDBDir=" TEST_SAMPLES "/shareddb\nPort=" +
-                                               std::to_string(ports.editors) + "\n" + moreLines +
+        folder.write(name + "/config.txt", std::string("ShareDir=share\nX_SharedDBDir=") +
+                                               testkit::source("samples/shareddb") +
+                                               "\nPort=" + std::to_string(ports.editors) + "\n" + moreLines +
                                                "HTTPPort=" + std::to_string(ports.pages) + "\n");
         EXPECT_TRUE(server.start(program, {}, folder / name));
         return ports;
@@ -86,7 +88,7 @@ protected:
     }
     void send(unsigned port) {
         KV_Document level;
-        load(level, TEST_SAMPLES "/tworooms.lv2");
+        load(level, testkit::source("samples/tworooms.lv2"));
         Editor(port).send(level, "tworooms.lv2");
     }
     // Whether a level has appeared.

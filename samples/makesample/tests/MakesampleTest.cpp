@@ -1,6 +1,7 @@
 // The sample that lies in the repository is what the program makes, byte for byte and on every run.
 
 #include "platform/services/Process.h"
+#include "testkit/Source.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
@@ -8,7 +9,7 @@
 #include <filesystem>
 
 TEST(Makesample, MakesTheSampleAgain) {
-    const std::filesystem::path samples = TEST_SAMPLES;
+    const std::filesystem::path samples = testkit::source("samples");
     const testkit::TemporaryFolder folder;
     std::filesystem::copy(samples / "shareddb", folder / "shareddb");
     platform::Process program;

@@ -7,6 +7,7 @@
 #include "outside/enginecore/scene/Scene.h"
 #include "outside/maths/Quaternion.h"
 #include "platform/services/Process.h"
+#include "testkit/Source.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
@@ -17,7 +18,7 @@
 
 namespace {
 
-const std::filesystem::path sample = std::filesystem::path(TEST_FIXTURES).parent_path();
+const std::filesystem::path sample = std::filesystem::path(testkit::source("samples/models"));
 
 void run(const char* program, std::vector<std::string> arguments, const std::string& folder) {
     platform::Process process;

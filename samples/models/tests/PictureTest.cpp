@@ -8,6 +8,7 @@
 #include "outside/enginecore/scene/DirectionalLight.h"
 #include "outside/enginecore/scene/Scene.h"
 #include "outside/mathgfx/Image.h"
+#include "testkit/Source.h"
 
 #include <gtest/gtest.h>
 
@@ -25,7 +26,7 @@ G_Image drawStep(P_Driver& driver, const P_HWAccelerationLevel& level) {
     driver.setWindowMode(nullptr, WIDTH, HEIGHT, P_DisplayMode::MULTISAMPLE_NONE);
 
     R_File::setArchiveHandling(0);
-    const R_FileDirectoryChange current(std::filesystem::path(TEST_FIXTURES).parent_path().c_str());
+    const R_FileDirectoryChange current(std::filesystem::path(testkit::source("samples/models")).c_str());
     QM2::QM_VertexAnimation figure("figure.qm", "bones", "skin");
     P_Scene scene;
     scene.setAmbientColor({30, 30, 30}); // light counts twice

@@ -4,6 +4,7 @@
 #include "kavro/framework/tests/Editor.h"
 #include "platform/direct3d/Window.h"
 #include "samples/walk/WalkApp.h"
+#include "testkit/Source.h"
 
 #include <numbers>
 
@@ -81,7 +82,7 @@ TEST_F(WalkTest, ShowsTheLevelAsTheEditorDoes) {
     document()->getRenderingContext()->setPlainRender(true);
     document()->setRenderingMode(RM_DIFFUSE_LIGHTMAP);
     int window = 0;
-    Walk walk(file, TEST_SAMPLES "/shareddb", &window, WIDTH, HEIGHT);
+    Walk walk(file, testkit::source("samples/shareddb"), &window, WIDTH, HEIGHT);
     // The exporter makes large lightmaps smaller, and the game keeps a texel and a half away from their edges:
     // its walls are lit a little more evenly, those of the small room most of all.
     const struct {
@@ -120,7 +121,7 @@ TEST_F(WalkTest, ShowsTheLevelAsTheEditorDoes) {
     walk.eye.setPosition(0, 1.6, -3);
     walk.eye.setAngles(0.2f, std::numbers::pi_v<float>, 0);
     const QImage dark = pictureOf(walk, &window);
-    walk.addEffect(TEST_SAMPLES "/effects/fire.pse", {0, 0.25f, -5.5f});
+    walk.addEffect(testkit::source("samples/effects/fire.pse"), {0, 0.25f, -5.5f});
     for (int i = 0; i < 60; ++i) walk.pass(1 / 30.0);
     const QImage burning = pictureOf(walk, &window);
     keep(burning, "fire");

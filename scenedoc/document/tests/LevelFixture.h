@@ -6,6 +6,7 @@
 #include "scenedoc/entities/KavroLevel.h"
 #include "testkit/Errors.h"
 #include "testkit/Messages.h"
+#include "testkit/Source.h"
 #include "testkit/Streams.h"
 #include "testkit/TemporaryFolder.h"
 
@@ -22,12 +23,12 @@ class LevelFixture : public testing::Test {
 protected:
     LevelFixture() {
         KV_Scenedoc::instance()->setSharedDBPathCallback([]() -> CString& {
-            static CString path = TEST_SAMPLES "/shareddb";
+            static CString path = testkit::source("samples/shareddb");
             return path;
         });
     }
 
-    static std::string sample() { return testkit::readFile(TEST_SAMPLES "/tworooms.lv2"); }
+    static std::string sample() { return testkit::readFile(testkit::source("samples/tworooms.lv2")); }
     static std::string write(const KV_Document& document) {
         return testkit::written([&](R_MemoryFile& file) { document.save(file); });
     }

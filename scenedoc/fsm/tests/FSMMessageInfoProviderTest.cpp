@@ -3,6 +3,7 @@
 #include "scenedoc/fsm/FSMMessageInfoProvider.h"
 
 #include "bedrock/tests/TreeTest.h"
+#include "testkit/Source.h"
 
 #include <gmock/gmock.h>
 
@@ -51,7 +52,7 @@ TEST_F(FSMMessageInfoProvider, KeepsWhatItReadBeforeAnError) {
 }
 
 TEST_F(FSMMessageInfoProvider, TheSampleIsComplete) {
-    File->setFileSystemRoot(TEST_SAMPLES);
+    File->setFileSystemRoot(testkit::source("samples"));
     testing::internal::CaptureStdout();
     KV_FSMMessageInfoProvider provider;
     EXPECT_EQ(testing::internal::GetCapturedStdout(), "");

@@ -1,4 +1,5 @@
 #include "platform/services/Process.h"
+#include "testkit/Source.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
@@ -19,7 +20,7 @@ int run(const testkit::TemporaryFolder& folder, std::vector<std::string> argumen
 
 TEST(Zoneforge, ExportsWhereTheUserStands) {
     const testkit::TemporaryFolder folder;
-    const std::filesystem::path samples = TEST_SAMPLES;
+    const std::filesystem::path samples = testkit::source("samples");
     std::filesystem::copy(samples / "shareddb", folder / "db");
     std::filesystem::copy(samples / "tworooms.lv2", folder / "level.lv2");
     ASSERT_EQ(run(folder, {"db", "level.lv2", "level.ldb", "-l"}), 0);

@@ -3,6 +3,7 @@
 #include "scenedoc/document/Document.h"
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/KavroLevel.h"
+#include "testkit/Source.h"
 #include "testkit/TemporaryFolder.h"
 #include "zoneforge/export/Zoneforge.h"
 
@@ -11,7 +12,7 @@
 // A whole level of rooms with 22 polygons each: the time should grow with their number.
 static void exportRooms(benchmark::State& state) {
     R_File::setArchiveHandling(0);
-    useSharedDB(TEST_SAMPLES "/shareddb");
+    useSharedDB(testkit::source("samples/shareddb"));
     KV_SharedDB::createInstance();
     {
         const testkit::TemporaryFolder folder;

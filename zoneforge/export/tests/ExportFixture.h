@@ -7,6 +7,7 @@
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/KavroLevel.h"
+#include "testkit/Source.h"
 #include "zoneforge/export/Zoneforge.h"
 
 #include <gtest/gtest.h>
@@ -18,7 +19,7 @@
 struct ExportFixture : testing::Test {
     ExportFixture() {
         R_File::setArchiveHandling(0);
-        useSharedDB(TEST_SAMPLES "/shareddb");
+        useSharedDB(testkit::source("samples/shareddb"));
         KV_SharedDB::createInstance();
         document.createKavroLevelEntities();
         lines.clear();

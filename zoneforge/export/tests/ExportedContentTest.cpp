@@ -11,6 +11,7 @@
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
+#include "testkit/Source.h"
 #include "zoneforge/export/tests/ExportedLevel.h"
 
 #include <gmock/gmock.h>
@@ -68,7 +69,7 @@ TEST(DrawnRooms, AreAllThereInTheGame) {
         void TestBody() override {}
     } fixture;
     KV_Document& document = fixture.document;
-    R_MemoryFile file(TEST_FIXTURES "/drawnrooms.lv2", R_MemoryFile::FileMethod);
+    R_MemoryFile file(testkit::source("zoneforge/export/tests/drawnrooms.lv2"), R_MemoryFile::FileMethod);
     document.load(file);
     KV_Material* const paint = RoomBuilder(document).plaster;
     document.accessLevel()->visitTree([&](KV_LevelEntity* entity) {

@@ -8,6 +8,7 @@
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
+#include "testkit/Source.h"
 #include "zoneforge/export/LevelExport.h"
 #include "zoneforge/export/Zoneforge.h"
 #include "zoneforge/gameplay/AINetwork.h"
@@ -27,7 +28,7 @@ M_Vector3 placeOf(int i) { return {0.5f + float(i % Side), 0, 0.5f + float(i / S
 struct Floor {
     Floor() {
         R_File::setArchiveHandling(0);
-        useSharedDB(TEST_SAMPLES "/shareddb");
+        useSharedDB(testkit::source("samples/shareddb"));
         KV_SharedDB::createInstance();
         X_PhysicalSimulation::setup();
         X_PhysicalSimulation::getInstance()->createWorld(1000);

@@ -10,6 +10,7 @@
 #include "scenedoc/document/Scenedoc.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityFSM.h"
+#include "testkit/Source.h"
 
 #include <gmock/gmock.h>
 
@@ -24,7 +25,7 @@ namespace {
 class FSMCommandsTest : public testing::Test {
 protected:
     FSMCommandsTest() {
-        std::filesystem::copy(TEST_SAMPLES "/messages.txt", folder.path());
+        std::filesystem::copy(testkit::source("samples/messages.txt"), folder.path());
         R_File::setFileSystemRoot(folder.path().c_str());
         document.OnNewDocument();
         door = add("Door");
@@ -113,7 +114,7 @@ TEST_F(FSMCommandsTest, AnAcceptedEditIsOneStep) {
 TEST_F(FSMCommandsTest, AsksForTheNamesToReplace) {
     KV_addTextDialogs();
     KV_Scenedoc::instance()->setSharedDBPathCallback([]() -> CString& {
-        static CString path = TEST_SAMPLES "/shareddb";
+        static CString path = testkit::source("samples/shareddb");
         return path;
     });
     ASSERT_NE(KV_SharedDB::createInstance(), nullptr);

@@ -8,6 +8,7 @@
 #include "lighting/bouncehub/Messages.h"
 #include "platform/services/Process.h"
 #include "scenedoc/entities/KavroLevel.h"
+#include "testkit/Source.h"
 
 #include <algorithm>
 #include <atomic>
@@ -147,8 +148,8 @@ TEST_F(SendLevelTest, TheFarmLightsTheLevel) {
         return std::pair(first.getPort(), second.getPort());
     }();
     folder.write("server/config.txt",
-                 "ShareDir=" + share + "\nX_SharedDBDir=" TEST_SAMPLES "/shareddb\nPort=" +
-                     std::to_string(port) + "\nHTTPPort=" + std::to_string(httpPort) + "\n");
+                 "ShareDir=" + share + "\nX_SharedDBDir=" + testkit::source("samples/shareddb") +
+                     "\nPort=" + std::to_string(port) + "\nHTTPPort=" + std::to_string(httpPort) + "\n");
     folder.write("client/config.txt", "127.0.0.1\n" + std::to_string(port) + "\n");
     platform::Process server, client;
     ASSERT_TRUE(server.start(SERVER, {}, folder / "server"));

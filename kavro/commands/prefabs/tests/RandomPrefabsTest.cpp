@@ -10,6 +10,7 @@
 #include "kavro/framework/TextDialogs.h"
 #include "scenedoc/document/Scenedoc.h"
 #include "scenedoc/document/SharedDB.h"
+#include "testkit/Source.h"
 
 #include <QTimer>
 #include <cstdlib>
@@ -44,7 +45,7 @@ protected:
     RandomPrefabsTest() {
         KV_addTextDialogs();
         KV_Scenedoc::instance()->setSharedDBPathCallback([]() -> CString& {
-            static CString path = TEST_SAMPLES "/shareddb";
+            static CString path = testkit::source("samples/shareddb");
             return path;
         });
         KV_SharedDB::createInstance();

@@ -11,6 +11,7 @@
 #include "platform/mfc/Archive.h"
 #include "platform/windows/ComboBox.h"
 #include "platform/windows/tests/Modal.h"
+#include "testkit/Source.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -30,7 +31,7 @@ protected:
     }
 
     void load(const char* name) {
-        CFile file((std::string(TEST_SAMPLES) + "/effects/" + name + ".pse").c_str(), CFile::modeRead);
+        CFile file(testkit::source("samples/effects/" + name + ".pse"), CFile::modeRead);
         CArchive archive(&file, CArchive::load);
         CString errors;
         effect.load(archive, true, &errors);
