@@ -128,7 +128,10 @@ TEST_F(Lightprep, JoinsRoomsWhosePortalIsIgnored) {
     const GI::Scene scene = exported();
     ASSERT_EQ(scene.cells.size(), 1u);
     EXPECT_THAT(scene.portals, IsEmpty());
-    EXPECT_FLOAT_EQ(GI::cellEnergy(scene.cells.begin()->second), 2 * 0.8f * 0.8f * 25500);
+    const GI::Cell& cell = scene.cells.begin()->second;
+    EXPECT_FLOAT_EQ(GI::cellEnergy(cell), 2 * 0.8f * 0.8f * 25500);
+    // Floors, ceilings and side walls of both rooms lie in one plane, with the wall between them.
+    EXPECT_EQ(cell.strips.size(), 18u + 12u);
 
     // An opening that has lost its portal or its far side is no reason to fail.
     portal(hall)->setPortalPolygon(nullptr);
