@@ -361,7 +361,8 @@ TEST(LightprepProgram, ChecksItsCommandLine) {
 
 TEST(LightprepProgram, CountsNamesFromWhereItWasStarted) {
     const testkit::TemporaryFolder folder;
-    std::filesystem::copy(testkit::source("samples/tworooms.lv2"), folder / "my level.lv2");
+    std::filesystem::copy(testkit::source("samples/lighting/tworooms.lv2"), folder / "my level.lv2");
+    std::filesystem::copy(testkit::source("samples/tworooms.lv2"), folder / "unselected.lv2");
     const auto run = [&](const std::vector<std::string>& arguments) {
         platform::Process program;
         EXPECT_TRUE(program.start(PROGRAM, arguments, folder.path().string()));
@@ -377,6 +378,7 @@ TEST(LightprepProgram, CountsNamesFromWhereItWasStarted) {
     EXPECT_EQ(run({db, "/e", "my level.lv2", "missing/a.scene"}), 1);
     EXPECT_EQ(run({db, "/i", "my level.lv2", "b.lv2", "my level.lv2"}), 1);
     EXPECT_EQ(run({db, "/e", folder.write("broken.lv2", "level"), "b.scene"}), 1);
+    EXPECT_EQ(run({db, "/e", "unselected.lv2", "b.scene"}), 1);
     EXPECT_FALSE(std::filesystem::exists(folder / "b.lv2") || std::filesystem::exists(folder / "b.scene"));
 }
 
