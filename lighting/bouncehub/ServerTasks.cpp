@@ -144,6 +144,8 @@ void CalculationServer::cancelTask(unsigned id) {
         m_currentTask = nullptr;
         [[fallthrough]];
     case Task::Stage::Waiting:
+        if (task->needsConversion())
+            for (const std::string& name : {task->levelFile, task->sceneFile}) platform::removeFile(name);
         m_pendingTasks.erase(task);
         break;
     case Task::Stage::Lighting:

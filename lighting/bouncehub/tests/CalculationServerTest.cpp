@@ -133,12 +133,13 @@ TEST_F(Conversions, EndWithTheLightSoFarWhenCancelled) {
     EXPECT_NEAR(lightIn(loadScene(ended[0].file)), Light / 2, 1);
     EXPECT_FALSE(client.work); // it was told to forget the cell
 
-    // So does the end of the server, even with a client at work.
+    // So does the end of the server, even while a client hands in its result.
     runUntil([&] { return client.work.has_value(); }, false);
+    client.answer();
     server.stop();
     ASSERT_EQ(ended.size(), 2u);
     EXPECT_EQ(ended[1].file, m_share + "\\c_canceled.lv2");
-    EXPECT_TRUE(std::filesystem::exists(m_share + "/b__orig_b.lv2")); // a level that waits is its sender's
+    EXPECT_EQ(filesInShare(), (std::vector<std::string>{"a_canceled.lv2", "c_canceled.lv2"}));
 }
 
 TEST_F(Farm, PassesOverScenesThatAreNone) {
