@@ -1,4 +1,6 @@
 #include "lighting/bouncehub/tests/Farm.h"
+#include "platform/webpages/WebPage.h"
+#include "testkit/Source.h"
 
 #include <csignal>
 #include <limits>
@@ -229,6 +231,10 @@ TEST_F(Farm, ShowsItsStateToBrowsers) {
           "<rendertime>0h 0m 0s</rendertime><energy>16000.0</energy>"
           "<dropURI><![CDATA[confirm/?cmd=dropclient?clientid=0]]></dropURI></client>\r\n"})
         EXPECT_THAT(page, HasSubstr(part));
+    EXPECT_THAT(
+        platform::makeWebPage(page.substr(page.find("<?xml")), testkit::source("lighting/bouncehub")),
+        testing::Optional(AllOf(HasSubstr("a&amp;b.scene</h2>"), HasSubstr("<td>&lt;b&gt;?</td>"),
+                                HasSubstr("<a href=\"confirm/?cmd=dropclient?clientid=0\">Drop</a>"))));
 
     EXPECT_THAT(
         get("/confirm/?cmd=dropclient?clientid=0"),
