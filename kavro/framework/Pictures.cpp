@@ -1,9 +1,9 @@
 #include "kavro/framework/Pictures.h"
 
-#include "platform/windows/Cursor.h"
+#include "platform/windows/CursorPicture.h"
 #include "platform/windows/Resource.h"
 #include "platform/windows/SvgIcon.h"
-#include "platform/windows/ToolBar.h"
+#include "platform/windows/ToolBarTemplate.h"
 
 #include <QGuiApplication>
 #include <QPainter>
