@@ -1,6 +1,5 @@
 #include "kavro/framework/MainFrame.h"
 
-#include "kavro/framework/CameraMoveMode.h"
 #include "kavro/framework/CommandsMgr.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/DisplayFilter.h"
@@ -317,9 +316,8 @@ void MFC_MainFrame::autosave() {
     if (!m_document || !m_document->isAutosavePending()) return;
     // A flight of the camera changes nothing; any other tool may be in the middle of a change.
     const KV_ModeMgr& modes = KV_ModeMgr::instance();
-    const bool flying =
-        modes.getSubModeCount() == 1 && dynamic_cast<KV_CameraMoveMode*>(modes.getCurrentMode());
-    m_autosaveDeferred = modes.isSubModeActive() && !flying;
+    const bool isOnlyFlying = modes.getSubModeCount() == 1 && modes.isFlying();
+    m_autosaveDeferred = modes.isSubModeActive() && !isOnlyFlying;
     // A command may be asking something in the middle of a change: the next time will do.
     if (m_autosaveDeferred || m_document->getUndoStack()->getMacroDepth() > 0) return;
 
