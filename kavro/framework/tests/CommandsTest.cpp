@@ -91,6 +91,26 @@ TEST_F(CommandsTest, KeysAndMenusSwitchBetweenTheModes) {
     gui::key(view(), Qt::Key_F3);
 }
 
+TEST_F(CommandsTest, TheMenuViewShowsAndHidesWhatStandsAroundTheView) {
+    const auto isShown = [](const char* title) {
+        for (const QWidget* window : QApplication::allWidgets())
+            if (window->isVisible() && window->windowTitle() == title) return true;
+        return false;
+    };
+    const struct {
+        const char *entry, *title;
+    } cases[] = {
+        {"&Output Window", "Output"}, {"&Toolbar", "State"}, {"&Display Filter", "Show objects of type"}};
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.entry);
+        const bool before = isShown(test.title);
+        for (const bool shown : {!before, before}) {
+            EXPECT_TRUE(gui::choose(frame(), {"View", test.entry}));
+            EXPECT_EQ(isShown(test.title), shown);
+        }
+    }
+}
+
 TEST_F(CommandsTest, AnIdIsLookedForInTheModeAndThoseAboveIt) {
     TestMode above, below;
     below.setParent(&above);
