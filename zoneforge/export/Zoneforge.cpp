@@ -3,6 +3,7 @@
 #include "bedrock/Profile.h"
 #include "bedrock/Timer.h"
 #include "runtime/bodysim/PhysicalSimulation.h"
+#include "runtime/zonert/LevelFormat.h"
 #include "scenedoc/document/Scenedoc.h"
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "zoneforge/export/LevelExport.h"
@@ -18,7 +19,6 @@ namespace zoneforge {
 namespace {
 
 constexpr int BuildNumber = 71;
-constexpr int FileVersion = 34;
 constexpr float WorkingWorldSize = 1000; // for the tests of the AI network, whatever the level's own size
 
 bool levelWritten;
@@ -92,8 +92,8 @@ bool saveLevel(const LevelExport& level) {
     try {
         R_MemoryFile file(524288, level.options.ldbPath.c_str());
         const std::string& pool = level.pool.getBytes();
-        file.write("LDB2", 4);
-        file << FileVersion << int(pool.size());
+        file.write(X_LevelFormat::Mark, sizeof X_LevelFormat::Mark);
+        file << X_LevelFormat::Version << int(pool.size());
         file.write(pool.data(), unsigned(pool.size()));
         file << level.collision.getPhysicalWorldSize();
         file.write(level.body.getAddress(), level.body.getSize());
