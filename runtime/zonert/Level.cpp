@@ -93,6 +93,7 @@ void X_Level::Content::read(R_MemoryFile& file, const X_SharedDB* database) {
     makeRecords(fsms, reading);
     reading.fsms = fsms;
     for (X_LevelFSM& fsm : fsms) fsm.construct(reading);
+    X_LevelFSM::refuseCircles(reading);
     readRecords(triggers, reading);
     readRecords(dynamicMeshes, reading);
     if (reading.version >= 28) readRecords(mirrors, reading);
