@@ -67,14 +67,12 @@ public:
 private:
     // The listing leaves out what it cannot look at, such as a link to something that is gone.
     static void reportUnreachable(const SourceTree::Directory& directory, const fs::path& real) {
-        std::error_code error;
-        for (const fs::directory_entry& entry : fs::directory_iterator(real, error)) {
-            entry.status(error);
-            if (error)
+        std::error_code end, reason;
+        for (fs::directory_iterator entry(real, end); entry != fs::directory_iterator(); entry.increment(end))
+            if (entry->status(reason); reason)
                 reportWarning("Left out file",
-                              directory.path + platform::storedName(entry.path().filename().native()),
-                              error.message());
-        }
+                              directory.path + platform::storedName(entry->path().filename().native()),
+                              reason.message());
     }
 
     void add(const std::string& path, const platform::FileInfo& entry) {
