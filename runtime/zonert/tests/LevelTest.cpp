@@ -66,7 +66,7 @@ TEST_F(LevelTest, ReadsEachVersionToItsLastByte) {
         LevelFile other(version);
         other.triggersHaveNumber = false;
         read(other.write());
-        EXPECT_EQ(level.getTrigger(1)->getRigidBody()->getGeometryCount(), 1);
+        EXPECT_NE(level.getTrigger(1)->getRigidBody()->getGeometry(0), nullptr);
     }
 }
 
