@@ -34,6 +34,19 @@ public:
     PSE_Emission* getSelectedEmission() const; // null for the container above them
 
 private:
+    // The lists and their buttons, which both sources know.
+    enum {
+        emissionTree = 1000,
+        objectList = 1005,
+        newEmission = 1024,
+        deleteEmission,
+        newObject,
+        deleteObjects,
+        cloneObjects = 1037,
+        toggleEmission = 1041,
+        kind = 1044
+    };
+
     void DoDataExchange(CDataExchange* dx) override;
     void OnInitialUpdate() override;
     void OnUpdate(CView* sender, LPARAM hint, CObject* object) override;
