@@ -35,10 +35,10 @@ enum {
     gravityAffectsSystem = 1028,
     maximumFrameRate = 1032,
     maximumFrameRateSpin,
-    run,
-    stop,
+    runPreview,
+    stopPreview,
     applyAll,
-    pause = 1038,
+    pausePreview = 1038,
     frontPlane,
     backPlane,
     timeScale = 1042,
@@ -50,9 +50,9 @@ enum {
 };
 
 BEGIN_MESSAGE_MAP(CConfigurationFormView, CFormView)
-ON_COMMAND(run, &CConfigurationFormView::OnRun)
-ON_COMMAND(pause, &CConfigurationFormView::OnPause)
-ON_COMMAND(stop, &CConfigurationFormView::OnStop)
+ON_COMMAND(runPreview, &CConfigurationFormView::OnRun)
+ON_COMMAND(pausePreview, &CConfigurationFormView::OnPause)
+ON_COMMAND(stopPreview, &CConfigurationFormView::OnStop)
 ON_COMMAND(applyAll, &CConfigurationFormView::OnApplyAll)
 ON_COMMAND(sceneFile, &CConfigurationFormView::OnModelFile)
 ON_COMMAND(objectFile, &CConfigurationFormView::OnModelFile)

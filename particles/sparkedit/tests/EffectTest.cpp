@@ -97,6 +97,21 @@ TEST_F(EffectTest, WhatIsTypedIsPartOfTheEffectWhenItIsSavedOrClosed) {
     EXPECT_EQ(effect().emitters[0]->values.falloff, 0.1f);
 }
 
+TEST_F(EffectTest, AnotherOneAsksOnlyForChanges) {
+    const std::string path = folder / "fire.pse";
+    makeFire();
+    saveAs(path);
+    CEditorApp::getInstance().OpenDocumentFile(path.c_str());
+    CEditorApp::getInstance().OpenDocumentFile(path.c_str());
+    EXPECT_THAT(messages.texts, IsEmpty());
+    gui::enter(mainPage(), 1002, "250"); // and not applied
+    const testkit::Messages answers{Answer::Yes};
+    ASSERT_TRUE(gui::choose(frame(), {"&File", "&New"}));
+    EXPECT_THAT(answers.texts, ElementsAre(HasSubstr("Save changes")));
+    CEditorApp::getInstance().OpenDocumentFile(path.c_str());
+    EXPECT_EQ(effect().runtime.maximumParticles, 250u);
+}
+
 TEST_F(EffectTest, WindowsFollowTheirObjectsThroughUndoAndRedo) {
     makeFire();
     chooseKind(0);
