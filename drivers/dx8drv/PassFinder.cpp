@@ -340,12 +340,12 @@ Stage P_D3DPassFinder::makeStage(unsigned colorOperation, unsigned first, unsign
     return stage;
 }
 
-// The steepest slope moves the texture by an eighth of its size, which shows ripples and keeps it
-// recognizable. Whoever wants another matrix sets it with the material's switch object.
+// The steepest slope moves the texture by a 32nd of its size: ripples are seen, and so is the texture. Whoever
+// wants another matrix sets it with the material's switch object.
 Stage P_D3DPassFinder::makeBumpStage(int layer) const {
     const bool luminance = m_bumps[m_layers.getTexture(layer)] == P_Map::LUMINANCE_BUMP;
     Stage stage = makeTextureStage(layer, luminance ? D3DTOP_BUMPENVMAPLUMINANCE : D3DTOP_BUMPENVMAP);
-    const unsigned strength = P_toBits(1 / 8.f);
+    const unsigned strength = P_toBits(1 / 32.f);
     for (const D3DPassInfo::StageState& state : {D3DPassInfo::StageState{D3DTSS_BUMPENVMAT00, strength},
                                                  {D3DTSS_BUMPENVMAT01, 0},
                                                  {D3DTSS_BUMPENVMAT10, 0},

@@ -193,13 +193,13 @@ TEST_F(Texture, IsMovedByTheBumpMapBelowIt) {
         EXPECT_NEAR(drawn.getPixel(SIZE / 4, 8).r, left, 3);
         EXPECT_NEAR(drawn.getPixel(SIZE * 3 / 4, 8).r, right, 3);
     };
-    expect(64, 191 + 32); // an eighth of the picture further
+    expect(64, 191 + 8); // a 32nd of the picture further
     material.setTexture(0, &shiny);
-    expect(64 / 2, (191 + 32) / 2);
+    expect(64 / 2, (191 + 8) / 2);
     material.setTexture(0, &picture); // and back
     expect(64 / 2, 191);
     material.setTexture(0, &bumps);
-    expect(64, 191 + 32);
+    expect(64, 191 + 8);
     accessCaps().simultaneousTextures = 1;
     P_MaterialInfo::freeDeviceParts();
     expect(64, 191); // better than its slopes as colours
