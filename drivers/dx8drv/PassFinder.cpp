@@ -340,8 +340,8 @@ Stage P_D3DPassFinder::makeStage(unsigned colorOperation, unsigned first, unsign
     return stage;
 }
 
-// The steepest slope moves the texture by a 32nd of its size: ripples are seen, and so is the texture. Whoever
-// wants another matrix sets it with the material's switch object.
+// The steepest slope moves the texture by a 32nd of its size: ripples are seen, and so is the texture.
+// Whoever wants another matrix sets it with the material's switch object.
 Stage P_D3DPassFinder::makeBumpStage(int layer) const {
     const bool luminance = m_bumps[m_layers.getTexture(layer)] == P_Map::LUMINANCE_BUMP;
     Stage stage = makeTextureStage(layer, luminance ? D3DTOP_BUMPENVMAPLUMINANCE : D3DTOP_BUMPENVMAP);

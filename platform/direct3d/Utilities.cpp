@@ -119,27 +119,18 @@ HRESULT D3DXLoadSurfaceFromSurface(IDirect3DSurface9* target, const RECT* target
 
 namespace {
 
-// A level as it is, or halved. That goes in bands, since a whole level takes sixteen bytes a pixel in
-// between.
-HRESULT readLevel(Storage& storage, UINT face, UINT level, bool halves, Image* image) {
-    const PixelFormat& format = storage.format();
-    const UINT width = storage.width(level), height = storage.height(level), pitch = format.rowBytes(width);
-    const UINT rows = halves ? std::min(32u, height) : height;
-    std::vector<BYTE> pixels(std::size_t(pitch) * format.rows(rows));
-    if (halves) *image = Image(width / 2, height / 2);
-    for (UINT y = 0; y < height; y += rows) {
-        const UINT count = std::min(rows, height - y);
-        const RECT part{0, static_cast<LONG>(y), static_cast<LONG>(width), static_cast<LONG>(y + count)};
-        if (HRESULT result = storage.read(face, level, part, pixels.data(), pitch); FAILED(result))
-            return result;
-        Image band = direct3d::decodePixels({&format, pixels.data(), pitch, width, count});
-        if (halves)
-            std::ranges::copy(direct3d::resize(band, width / 2, count / 2).pixels,
-                              image->pixels.begin() + std::size_t(y / 2) * image->width);
-        else
-            *image = std::move(band);
+// Halves a picture in bands, since a whole one takes sixteen bytes a pixel in between.
+Image halve(const PixelView& from) {
+    constexpr UINT Rows = 8; // what stays in the cache
+    Image half(from.width / 2, from.height / 2);
+    for (UINT y = 0; y < from.height; y += Rows) {
+        const UINT rows = std::min(Rows, from.height - y);
+        const Image band = direct3d::decodePixels(
+            {from.format, from.data + from.format->rows(y) * from.pitch, from.pitch, from.width, rows});
+        std::ranges::copy(direct3d::resize(band, half.width, rows / 2).pixels,
+                          half.pixels.begin() + std::size_t(y / 2) * half.width);
     }
-    return D3D_OK;
+    return half;
 }
 
 // Each level from the one above it, starting below the given one.
@@ -147,22 +138,24 @@ HRESULT fillLevels(Storage& storage, UINT face, UINT from, DWORD filter) {
     const UINT levels = storage.description().levels;
     if (from + 1 >= levels) return D3D_OK;
     const PixelFormat& format = storage.format();
-    const bool halves =
-        filter != D3DX_FILTER_POINT && storage.width(from) % 2 == 0 && storage.height(from) % 2 == 0;
-    Image image(0, 0);
-    if (HRESULT result = readLevel(storage, face, from, halves, &image); FAILED(result)) return result;
-    std::vector<BYTE> pixels;
+    const UINT width = storage.width(from), height = storage.height(from), pitch = format.rowBytes(width);
+    std::vector<BYTE> pixels(std::size_t(pitch) * format.rows(height));
+    const RECT whole{0, 0, static_cast<LONG>(width), static_cast<LONG>(height)};
+    if (HRESULT result = storage.read(face, from, whole, pixels.data(), pitch); FAILED(result)) return result;
+    const PixelView top{&format, pixels.data(), pitch, width, height};
+    const bool halves = filter != D3DX_FILTER_POINT && width % 2 == 0 && height % 2 == 0;
+    Image image = halves ? halve(top) : direct3d::decodePixels(top);
     for (UINT level = from + 1; level < levels; ++level) {
-        const UINT width = storage.width(level), height = storage.height(level),
-                   pitch = format.rowBytes(width);
-        if (image.width != width || image.height != height)
-            image = filter == D3DX_FILTER_POINT ? direct3d::resizeNearest(image, width, height)
-                                                : direct3d::resize(image, width, height);
-        pixels.resize(std::size_t(pitch) * format.rows(height));
-        direct3d::encodePixels(image, {&format, pixels.data(), pitch, width, height});
-        const RECT whole{0, 0, static_cast<LONG>(width), static_cast<LONG>(height)};
-        if (HRESULT result = storage.write(face, level, whole, pixels.data(), pitch); FAILED(result))
-            return result;
+        const UINT nextWidth = storage.width(level), nextHeight = storage.height(level);
+        if (image.width != nextWidth || image.height != nextHeight)
+            image = filter == D3DX_FILTER_POINT ? direct3d::resizeNearest(image, nextWidth, nextHeight)
+                                                : direct3d::resize(image, nextWidth, nextHeight);
+        const UINT nextPitch = format.rowBytes(nextWidth);
+        pixels.resize(std::size_t(nextPitch) * format.rows(nextHeight));
+        direct3d::encodePixels(image, {&format, pixels.data(), nextPitch, nextWidth, nextHeight});
+        const RECT part{0, 0, static_cast<LONG>(nextWidth), static_cast<LONG>(nextHeight)};
+        HRESULT result = storage.write(face, level, part, pixels.data(), nextPitch);
+        if (FAILED(result)) return result;
     }
     return D3D_OK;
 }

@@ -18,6 +18,18 @@ class CConfigurationFormView : public CFormView, public PSE_Page {
     DECLARE_MESSAGE_MAP()
 
 public:
+    enum Control { // the lists and their buttons
+        emissionTree = 1000,
+        objectList = 1005,
+        newEmission = 1024,
+        deleteEmission,
+        newObject,
+        deleteObjects,
+        cloneObjects = 1037,
+        toggleEmission = 1041,
+        kind = 1044
+    };
+
     CConfigurationFormView();
     static void addTemplate();
 
@@ -34,19 +46,6 @@ public:
     PSE_Emission* getSelectedEmission() const; // null for the container above them
 
 private:
-    // The lists and their buttons, which both sources know.
-    enum {
-        emissionTree = 1000,
-        objectList = 1005,
-        newEmission = 1024,
-        deleteEmission,
-        newObject,
-        deleteObjects,
-        cloneObjects = 1037,
-        toggleEmission = 1041,
-        kind = 1044
-    };
-
     void DoDataExchange(CDataExchange* dx) override;
     void OnInitialUpdate() override;
     void OnUpdate(CView* sender, LPARAM hint, CObject* object) override;

@@ -177,13 +177,13 @@ TEST_F(EffectTest, OnlyWhatNobodyUsesIsDeleted) {
     openObject(0);
     accept();
     activateMainPage();
-    gui::press(mainPage(), clone);
-    gui::press(mainPage(), clone);
+    gui::press(mainPage(), cloneObjects);
+    gui::press(mainPage(), cloneObjects);
     ASSERT_EQ(effect().particles.size(), 3u);
     EXPECT_EQ(effect().particles[2]->name, "(Clone 2) Flame");
     list.SetFocus();
     gui::key(list, Qt::Key_A, Qt::ControlModifier);
-    gui::press(mainPage(), deleteObject);
+    gui::press(mainPage(), deleteObjects);
     EXPECT_EQ(effect().particles.size(), 1u);
     EXPECT_THAT(
         messages.texts,
