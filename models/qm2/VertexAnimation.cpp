@@ -65,7 +65,7 @@ void QM_VertexAnimation::loadSkin(R_Script& script, int block) {
     }
     auto skin = std::make_unique<QM_ObjectAnimation>();
     QM_SkinMeshCallback callback(skin.get(), *m_skinData, *m_skeleton);
-    skin->construct(&script, block, &callback, false);
+    skin->construct(&script, block, &callback, true); // its own animations may hide it
     takeSkin(std::move(skin));
     m_skinData->checkDataValidity(this);
 }
