@@ -18,7 +18,10 @@ void QMSceneExport::collectSkinWeights(INode* node) {
     const char* const name = node->GetName();
     std::vector<Influences>& vertices = m_skinWeights[node];
     Modifier* const modifier = findPhysiqueModifier(node);
-    if (!modifier) return m_notSkinned.emplace_back(name), void();
+    if (!modifier) {
+        m_notSkinned.emplace_back(name);
+        return;
+    }
     auto* const physique = static_cast<IPhysiqueExport*>(modifier->GetInterface(I_PHYINTERFACE));
     if (!physique)
         return addError("Could not find physique export interface for skinning (object \"%s\")", name);

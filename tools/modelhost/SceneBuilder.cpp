@@ -229,7 +229,7 @@ bool SceneBuilder::addLight(INode& node, const tinygltf::Node& from) {
         m_file.at(m_file.model().lights, extension->second.Get("light").GetNumberAsInt(), "light");
     LightState state;
     state.type = light.type == "directional" ? DIR_LIGHT : light.type == "spot" ? FSPOT_LIGHT : OMNI_LGT;
-    if (light.color.size() == 3) state.color = seenColor(light.color);
+    if (light.color.size() == 3) state.color = colorOf(light.color);
     // In the engine 1 is full light, and a lamp is as strong at the end of its range as beside it. In the
     // file its light fades with the square of the distance: the range is where one lux is left.
     const double intensity = std::max(light.intensity, 0.0);

@@ -11,6 +11,7 @@
 #include "tools/modelhost/Color.h"
 
 #include <algorithm>
+#include <array>
 #include <memory>
 
 #define STB_IMAGE_IMPLEMENTATION
@@ -77,7 +78,7 @@ void SceneMaterials::fill(Mtl* material, const tinygltf::Material& from) {
     auto& values = static_cast<QMMaterial&>(*material);
     values.m_twoSided = from.doubleSided;
     const tinygltf::PbrMetallicRoughness& surface = from.pbrMetallicRoughness;
-    material->SetDiffuse(seenColor(surface.baseColorFactor), 0);
+    material->SetDiffuse(colorOf(surface.baseColorFactor), 0);
     if (surface.baseColorTexture.index < 0) {
         values.m_vertexAlphaValue = float(std::clamp(surface.baseColorFactor[3], 0.0, 1.0));
         values.m_vertexAlpha = from.alphaMode == "BLEND" && values.m_vertexAlphaValue < 1;
@@ -111,7 +112,8 @@ static Channel multiplied(double factor, bool isAlpha) {
     Channel channel;
     for (std::size_t i = 0; i < channel.size(); ++i) {
         const double value = double(i) / 255;
-        const double result = isAlpha ? value * std::clamp(factor, 0.0, 1.0) : seen(lightOf(value) * factor);
+        const double result =
+            isAlpha ? value * std::clamp(factor, 0.0, 1.0) : brightnessOf(lightOf(value) * factor);
         channel[i] = std::uint8_t(result * 255 + 0.5);
     }
     return channel;
