@@ -170,7 +170,7 @@ TEST_F(Client, endsOnACellThatItCannotRead) {
     EXPECT_EQ(failure(), "Couldn't read cell from " + folder.path().string() + "/text, exiting..");
     writeCell("damaged", true);
     sendTask(connection, "damaged");
-    EXPECT_EQ(failure(), "Couldn't read cell from " + folder.path().string() + "\\damaged, exiting..");
+    EXPECT_EQ(failure(), "Couldn't read cell from " + folder.path().string() + "/damaged, exiting..");
     testing::internal::GetCapturedStdout();
 }
 
