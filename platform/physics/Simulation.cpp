@@ -110,6 +110,7 @@ void hkWorld::Simulation::moved(hkRigidBody& body) {
 
 void hkWorld::Simulation::wakeNeighbours(const hkRigidBody& body) {
     std::vector<hkRigidBody*> neighbours; // whose listeners may move things
+    if (restorings > 0) return;
     boxes.queryBodies(body.getAabb(), [&](Broadphase::Proxy& proxy) {
         auto& neighbour = static_cast<hkRigidBody&>(*proxy.collidable);
         if (&neighbour != &body && neighbour.getMotion() == hkMotion::Dynamic)

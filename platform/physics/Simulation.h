@@ -47,6 +47,7 @@ struct hkWorld::Simulation final : private BulletParts,
     int maximumPointCount = 0;
     hkStepTimes times;
     std::vector<hkRagdollConstraint*> joints;
+    int restorings = 0; // that live
 
 private:
     static hkRigidBody& getBody(const btCollisionObject* object) {

@@ -195,6 +195,7 @@ void X_RigidBodyEntity::load(R_MemoryFile& file) {
     values.readVelocity(linear);
     values.readVelocity(angular);
     values >> active;
+    const hkWorld::Restoring restoring(m_entity->getWorld());
     hkTransform place;
     X_Convert::toHTransform(place, transform);
     setTransform(place);
@@ -203,6 +204,6 @@ void X_RigidBodyEntity::load(R_MemoryFile& file) {
     setLinearVelocity(velocity);
     X_Convert::toHVector4(velocity, angular);
     setAngularVelocity(velocity);
-    if (isAddedToWorld()) active ? forceActivate() : forceDeactivate();
+    active ? forceActivate() : forceDeactivate();
     file.skipChunk();
 }
