@@ -62,6 +62,7 @@ void hkWorld::Simulation::step(float seconds) {
     const Stopwatch total(times.total);
     ++times.steps;
     moveKeyframedBodies(seconds);
+    for (hkRagdollConstraint* joint : joints) joint->rub(seconds);
     stepSimulation(seconds, 0);
     for (hkRigidBody* body : m_passing) body->lookAhead();
     m_passing.clear();
@@ -109,8 +110,8 @@ void hkWorld::Simulation::moved(hkRigidBody& body) {
 }
 
 void hkWorld::Simulation::wakeNeighbours(const hkRigidBody& body) {
-    std::vector<hkRigidBody*> neighbours; // whose listeners may move things
     if (restorings > 0) return;
+    std::vector<hkRigidBody*> neighbours; // whose listeners may move things
     boxes.queryBodies(body.getAabb(), [&](Broadphase::Proxy& proxy) {
         auto& neighbour = static_cast<hkRigidBody&>(*proxy.collidable);
         if (&neighbour != &body && neighbour.getMotion() == hkMotion::Dynamic)
