@@ -201,9 +201,9 @@ void X_RigidBodyEntity::load(R_MemoryFile& file) {
     setTransform(place);
     hkVector4 velocity;
     X_Convert::toHVector4(velocity, linear);
-    setLinearVelocity(velocity);
+    m_entity->setLinearVelocity(velocity);
     X_Convert::toHVector4(velocity, angular);
-    setAngularVelocity(velocity);
+    m_entity->setAngularVelocity(velocity);
     active ? forceActivate() : forceDeactivate();
     file.skipChunk();
 }
