@@ -101,13 +101,18 @@ TEST(Character, JumpsOnceForEachRise) {
     EXPECT_LT(jump(), 0.01f);
 }
 
+// On the floor, from z = 2 on.
+void addSlope(World& world, float degrees) {
+    const float rise = 10 * std::tan(degrees * 3.14159f / 180);
+    const M_Vector3 a(-5, 0, 2), b(5, 0, 2), c(-5, rise, 12), d(5, rise, 12);
+    world.addRoom({{a, c, d}, {a, d, b}});
+}
+
 TEST(Character, WalksUpSlopesThatAreNotTooSteep) {
     for (const auto& [angle, climbs] : {std::pair(45.0f, true), {60.0f, false}}) {
         World world;
         world.addFloor();
-        const float rise = 10 * std::tan(angle * 3.14159f / 180);
-        const M_Vector3 a(-5, 0, 2), b(5, 0, 2), c(-5, rise, 12), d(5, rise, 12);
-        world.addRoom({{a, c, d}, {a, d, b}});
+        addSlope(world, angle);
         Walker walker({0, 0, 0});
         walker.walk({0, 0, 3}, 2);
         if (climbs) {
@@ -125,9 +130,7 @@ TEST(Character, StandsStillBeforeSteepSlopes) {
         for (float angle = 51; angle <= 81; angle += 5) {
             World world;
             world.addFloor();
-            const float rise = 10 * std::tan(angle * 3.14159f / 180);
-            const M_Vector3 a(-5, 0, 2), b(5, 0, 2), c(-5, rise, 12), d(5, rise, 12);
-            world.addRoom({{a, c, d}, {a, d, b}});
+            addSlope(world, angle);
             Walker walker({0, 0, 0});
             walker.walk({0, 0, speed}, 2.5f / speed);
             const M_Vector3 place = walker.getPlace();
