@@ -15,6 +15,7 @@
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "platform/windows/Desktop.h"
+#include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
 
 #include <cstdlib>
@@ -187,7 +188,12 @@ void MFC_MainFrame::OnUpdateNamedCommand(CCmdUI* ui) {
 void MFC_MainFrame::OnUpdateWithoutDocument(CCmdUI* ui) { ui->Enable(!m_document); }
 
 BOOL MFC_MainFrame::PreTranslateMessage(MSG* message) {
-    if (CMDIFrameWnd::PreTranslateMessage(message)) return TRUE;
+    // While a tool is held, Ctrl belongs to it. The frame's keys with Ctrl save and close the level, which
+    // would be in the middle of a change.
+    const bool isToolHeld =
+        m_activeView && m_activeView->getViewKind() == KV_SCENE_VIEW && mode && !mode->isInterruptible();
+    if (!(isToolHeld && GetKeyState(VK_CONTROL) < 0) && CMDIFrameWnd::PreTranslateMessage(message))
+        return TRUE;
     constexpr UINT lastKeyMessage = 0x0108;
     const KV_Mode* const mode = KV_ModeMgr::instance().getCurrentMode();
     if (message->message < WM_KEYDOWN || message->message > lastKeyMessage || !mode || !m_activeView)

@@ -22,6 +22,18 @@ class Change : public KV_UndoOperation {
 } // namespace
 
 class DocumentTest : public EditorTest {
+class Tool : public KV_SubMode {
+public:
+    explicit Tool(bool isHeld) : KV_SubMode(IDC_CROSS, "Tool"), m_isHeld(isHeld) {}
+    bool isInterruptible() const override { return !m_isHeld; }
+    KV_CommandResult execute(KV_CommandParams*) override { return KV_DONE; }
+    void onMouseMove(unsigned, int, int) override {}
+    void onMouseButton(UINT, unsigned, int, int) override {}
+
+private:
+    bool m_isHeld;
+};
+
 protected:
     static void change() {
         document()->getUndoStack()->push(R_new<Change>());
@@ -72,6 +84,37 @@ TEST_F(DocumentTest, ASaveThatFailsLosesNothing) {
 TEST_F(DocumentTest, TheOldLevelOutlivesAKilledSave) {
     const std::string before = readFile(file);
     EXPECT_EXIT(
+// Ctrl flies slower, and a change that is under way can be neither saved nor undone.
+TEST_F(DocumentTest, NoKeySavesOrClosesWhileAToolIsHeld) {
+    const std::string before = readFile(file);
+    const auto pressAll = [&] {
+        for (const Qt::Key key : {Qt::Key_S, Qt::Key_W, Qt::Key_F4}) {
+            gui::key(view(), key, Qt::ControlModifier);
+            gui::settle();
+            ASSERT_NE(document(), nullptr) << key;
+            EXPECT_TRUE(document()->IsModified()) << key;
+            EXPECT_FALSE(document()->getUndoStack()->isEmpty()) << key;
+        }
+        EXPECT_EQ(readFile(file), before);
+    };
+    change();
+    const Messages messages{Answer::No};
+    QTest::keyPress(view().widget(), Qt::Key_Space);
+    ASSERT_TRUE(modes().isFlying());
+    pressAll();
+    QTest::keyRelease(view().widget(), Qt::Key_Space);
+    Tool held(true), waiting(false);
+    modes().enterSubMode(&held);
+    pressAll();
+    modes().exitSubMode();
+    EXPECT_THAT(messages.texts, ElementsAre());
+
+    modes().enterSubMode(&waiting); // for a click, which may take long
+    gui::key(view(), Qt::Key_S, Qt::ControlModifier);
+    EXPECT_FALSE(document()->IsModified());
+    modes().exitSubMode();
+}
+
         {
             const FullDisk full(10'000, true);
             document()->OnSaveDocument(file.c_str());
@@ -137,13 +180,7 @@ TEST_F(DocumentTest, TheSamplesDatabaseServesNoOtherLevel) {
 }
 
 TEST_F(DocumentTest, AnAutosaveWaitsForTheEndOfAToolOrAChange) {
-    class Tool : public KV_SubMode {
-    public:
-        Tool() : KV_SubMode(IDC_CROSS, "Tool") {}
-        KV_CommandResult execute(KV_CommandParams*) override { return KV_DONE; }
-        void onMouseMove(unsigned, int, int) override {}
-        void onMouseButton(UINT, unsigned, int, int) override {}
-    } tool;
+    Tool tool(false);
     change();
     {
         const KV_UndoScope halfDone(document()->getUndoStack(), nullptr);

@@ -529,6 +529,8 @@ TEST_F(FrameTest, ATextKeepsTheKeysThatItIsEditedWith) {
     list.InsertItem(0, "Door");
     frame->ownKeys = {
         {FVIRTKEY, 'H', addStar}, {FVIRTKEY, VK_RETURN, addStar}, {FVIRTKEY, VK_ESCAPE, addStar}};
+    press(Qt::Key_W); // Qt's own, of which no program knows
+    EXPECT_EQ(frame->children().size(), 2u);
     CEdit* field = list.EditLabel(0);
     ASSERT_TRUE(field);
     field->SetWindowText("");
