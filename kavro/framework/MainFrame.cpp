@@ -1,5 +1,6 @@
 #include "kavro/framework/MainFrame.h"
 
+#include "bedrock/MemoryFile.h"
 #include "kavro/framework/CommandsMgr.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/DisplayFilter.h"
@@ -355,12 +356,22 @@ std::uint64_t ownId() {
     static const std::uint64_t id = std::uint64_t(std::random_device()()) << 32 | std::random_device()();
     return id;
 }
+    file->seek(0, R_MemoryFile::SeekAbsolute);
+    file->write(&header, sizeof header);
 
 } // namespace
 
-bool MFC_MainFrame::writeToClipboard(const void* data, unsigned size, UINT format, unsigned value) {
+// A whole level takes hundreds of megabytes, so they are written where they stay: behind the header, which
+// has its place from the start.
+bool MFC_MainFrame::writeToClipboard(UINT format, unsigned value,
+                                     const std::function<bool(R_MemoryFile&)>& write) {
     KV_OutputWindowController& output = KV_OutputWindowController::instance();
-    if (size == 0) {
+    ClipboardHeader header{ownId(), value, 0, {}};
+    const auto file = std::make_shared<R_MemoryFile>(8192u);
+    file->write(&header, sizeof header);
+    if (!write(*file)) return false;
+    header.size = file->getSize() - static_cast<unsigned>(sizeof header);
+    if (header.size == 0) {
         output.error("Couldn't write to clipboard: size of data is 0.");
         return false;
     }
@@ -368,18 +379,15 @@ bool MFC_MainFrame::writeToClipboard(const void* data, unsigned size, UINT forma
         output.error("Couldn't write to clipboard: clipboard opening failed.");
         return false;
     }
-    const ClipboardHeader header{ownId(), value, size, {}};
-    bool written = false;
-    if (const platform::GlobalMemory memory = platform::allocateGlobal(sizeof header + size)) {
-        auto* const bytes = static_cast<std::uint8_t*>(platform::lockGlobal(memory));
-        std::memcpy(bytes, &header, sizeof header);
-        std::memcpy(bytes + sizeof header, data, size);
-        EmptyClipboard();
-        written = SetClipboardData(format, memory);
-    }
+    EmptyClipboard();
+    const std::shared_ptr<void> bytes(file, const_cast<std::uint8_t*>(file->getAddress()));
+    const bool written = SetClipboardData(format, platform::wrapGlobal(bytes, file->getSize()));
+    const platform::GlobalMemory memory = GetClipboardData(format);
+    const std::shared_ptr<void> bytes = platform::shareGlobal(memory);
+    const std::size_t length = platform::globalSize(memory);
     CloseClipboard();
     CString text;
-    text.Format("%.1f kB written to clipboard", size / 1024.0);
+    text.Format("%.1f kB written to clipboard", header.size / 1024.0);
     if (written)
         output.print(text);
     else
@@ -387,30 +395,31 @@ bool MFC_MainFrame::writeToClipboard(const void* data, unsigned size, UINT forma
     return written;
 }
 
-bool MFC_MainFrame::readFromClipboard(std::string& data, UINT format, unsigned& value, bool& sameProcess) {
+std::shared_ptr<R_MemoryFile> MFC_MainFrame::readFromClipboard(UINT format, unsigned& value,
+                                                               bool& sameProcess) {
     if (!OpenClipboard()) {
         KV_OutputWindowController::instance().error(
             "Couldn't read from clipboard: clipboard opening failed.");
-        return false;
-    }
-    bool sound = false;
-    if (const platform::GlobalMemory memory = GetClipboardData(format)) {
-        // Any program may have put something there. The block may be longer than what was written into it.
-        ClipboardHeader header;
-        const auto* const bytes = static_cast<const char*>(platform::lockGlobal(memory));
-        const std::size_t length = platform::globalSize(memory);
-        if (length > sizeof header) {
-            std::memcpy(&header, bytes, sizeof header);
-            sound = header.size > 0 && header.size <= length - sizeof header;
-        }
-        if (sound) {
-            data.assign(bytes + sizeof header, header.size);
-            value = header.value;
-            sameProcess = header.writer == ownId();
-        }
+        return nullptr;
     }
     CloseClipboard();
-    return sound;
+
+    // Any program may have put something there. The block may be longer than what was written into it.
+    ClipboardHeader header;
+    if (length <= sizeof header) return nullptr;
+    std::memcpy(&header, bytes.get(), sizeof header);
+    if (header.size == 0 || header.size > length - sizeof header) return nullptr;
+    value = header.value;
+    sameProcess = header.writer == ownId();
+
+    struct Data {
+        std::shared_ptr<void> bytes;
+        R_MemoryFile file;
+    };
+    const auto data = std::make_shared<Data>(bytes);
+    data->file.construct(static_cast<const char*>(bytes.get()) + sizeof header, header.size, false);
+    data->file.setFilename("clipboard");
+    return {data, &data->file};
 }
 
 // --- files dropped on the window

@@ -1,3 +1,4 @@
+#include "bedrock/MemoryFile.h"
 #include "kavro/framework/SubMode.h"
 #include "kavro/framework/tests/Editor.h"
 #include "platform/services/DiskPath.h"
@@ -5,6 +6,8 @@
 #include "testkit/FullDisk.h"
 
 #include <gmock/gmock.h>
+
+#include <QClipboard>
 
 using platform::Answer;
 using testing::ElementsAre;
@@ -202,13 +205,19 @@ TEST_F(DocumentTest, AnAutosaveWaitsForTheEndOfAToolOrAChange) {
 // What another program has put there in the editor's format is not taken at its word.
 TEST_F(DocumentTest, TheClipboardKeepsDataAsItIs) {
     const UINT format = frame().getEntityClipboardFormat();
-    const std::string data("a\0b", 3);
-    EXPECT_TRUE(frame().writeToClipboard(data.data(), 3, format, 7));
-    std::string read;
+    const auto write = [](R_MemoryFile& to) {
+        to.write("a\0b", 3);
+        return true;
+    };
+    EXPECT_FALSE(frame().writeToClipboard(format, 7, [](R_MemoryFile&) { return true; }));
+    EXPECT_TRUE(frame().writeToClipboard(format, 7, write));
     unsigned value = 0;
     bool sameProcess = false;
-    EXPECT_TRUE(frame().readFromClipboard(read, format, value, sameProcess));
-    EXPECT_EQ(read, data);
+    const auto read = frame().readFromClipboard(format, value, sameProcess);
+    ASSERT_TRUE(read);
+    QGuiApplication::clipboard()->clear(); // what has been read stays
+    EXPECT_EQ(std::string(reinterpret_cast<const char*>(read->getAddress()), read->getSize()),
+              std::string("a\0b", 3));
     EXPECT_EQ(value, 7u);
     EXPECT_TRUE(sameProcess);
 
@@ -219,6 +228,6 @@ TEST_F(DocumentTest, TheClipboardKeepsDataAsItIs) {
         EmptyClipboard();
         SetClipboardData(format, memory);
         CloseClipboard();
-        EXPECT_FALSE(frame().readFromClipboard(read, format, value, sameProcess)) << size;
+        EXPECT_FALSE(frame().readFromClipboard(format, value, sameProcess)) << size;
     }
 }
