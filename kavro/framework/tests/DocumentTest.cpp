@@ -22,9 +22,6 @@ class Change : public KV_UndoOperation {
     void undo() override { destroy(); }
 };
 
-} // namespace
-
-class DocumentTest : public EditorTest {
 class Tool : public KV_SubMode {
 public:
     explicit Tool(bool isHeld) : KV_SubMode(IDC_CROSS, "Tool"), m_isHeld(isHeld) {}
@@ -37,6 +34,9 @@ private:
     bool m_isHeld;
 };
 
+} // namespace
+
+class DocumentTest : public EditorTest {
 protected:
     static void change() {
         document()->getUndoStack()->push(R_new<Change>());
@@ -84,9 +84,6 @@ TEST_F(DocumentTest, ASaveThatFailsLosesNothing) {
     ASSERT_NE(document(), nullptr);
 }
 
-TEST_F(DocumentTest, TheOldLevelOutlivesAKilledSave) {
-    const std::string before = readFile(file);
-    EXPECT_EXIT(
 // Ctrl flies slower, and a change that is under way can be neither saved nor undone.
 TEST_F(DocumentTest, NoKeySavesOrClosesWhileAToolIsHeld) {
     const std::string before = readFile(file);
@@ -118,6 +115,9 @@ TEST_F(DocumentTest, NoKeySavesOrClosesWhileAToolIsHeld) {
     modes().exitSubMode();
 }
 
+TEST_F(DocumentTest, TheOldLevelOutlivesAKilledSave) {
+    const std::string before = readFile(file);
+    EXPECT_EXIT(
         {
             const FullDisk full(10'000, true);
             document()->OnSaveDocument(file.c_str());
@@ -163,6 +163,29 @@ TEST_F(DocumentTest, ClosingAsksAboutChanges) {
     ASSERT_NE(document(), nullptr);
     EXPECT_EQ(document()->GetTitle().Left(8), "Untitled");
     EXPECT_FALSE(gui::choose(frame(), {"&File", "&New"}));
+}
+
+TEST_F(DocumentTest, TheNextLevelOpensInTheSizeOfTheLast) {
+    const auto window = [] { return frame().MDIGetActive(); };
+    const auto sizeOfView = [] {
+        CRect area;
+        view().GetClientRect(&area);
+        return area.Size();
+    };
+    window()->MDIRestore();
+    window()->MoveWindow(10, 10, 500, 300);
+    gui::settle();
+    const CSize size = sizeOfView();
+    for (const bool maximized : {false, true, false}) {
+        if (maximized) window()->MDIMaximize();
+        gui::settle();
+        open(file);
+        EXPECT_EQ(window()->IsZoomed(), maximized);
+        window()->MDIRestore();
+        gui::settle();
+        EXPECT_EQ(sizeOfView(), size);
+    }
+    window()->MDIMaximize();
 }
 
 TEST_F(DocumentTest, TheSamplesDatabaseServesNoOtherLevel) {
