@@ -1,5 +1,6 @@
 #include "platform/mfc/Archive.h"
 #include "platform/services/DiskPath.h"
+#include "platform/windows/Button.h"
 #include "platform/windows/DC.h"
 #include "platform/windows/DocTemplate.h"
 #include "platform/windows/Keys.h"
@@ -598,6 +599,16 @@ TEST_F(FrameTest, BarsFollowTheCommands) {
     CWnd control;
     CRect room, place;
     frame->tools.SetButtonInfo(1, 5, TBBS_SEPARATOR, 120);
+// A bar's controls stand for commands of the frame.
+TEST_F(FrameTest, BarsPassOnWhatTheyDoNotAnswer) {
+    gui::choose(*frame, {"&File", "&New"});
+    CButton button;
+    button.Create("*", WS_CHILD | WS_VISIBLE, {0, 0, 20, 20}, &frame->tools, addStar);
+    gui::settle();
+    gui::click(button, {5, 5});
+    EXPECT_EQ(note()->text, "*");
+}
+
     frame->tools.GetItemRect(1, room);
     control.Create(nullptr, nullptr, WS_CHILD | WS_VISIBLE, room, &frame->tools, 5);
     gui::settle();
