@@ -318,6 +318,18 @@ TEST_F(FrameTest, AWindowBringsTheMenuOfItsKind) {
     EXPECT_TRUE(gui::choose(*frame, {"&Edit", "Add &Star"}));
 }
 
+TEST_F(FrameTest, MenusDoNotGrow) {
+    const auto countEntries = [&] { return frame->widget()->findChildren<QAction*>().size(); };
+    gui::choose(*frame, {"&File", "&New"});
+    qsizetype first = 0;
+    for (int i = 0; i != 10; ++i) {
+        EXPECT_TRUE(gui::choose(*frame, {"&Edit", "Add &Star"}));
+        if (i == 1) first = countEntries();
+    }
+    EXPECT_EQ(countEntries(), first);
+    EXPECT_EQ(note()->text, "**********");
+}
+
 TEST_F(FrameTest, IdleWorkGoesOnAfterADialog) {
     app->isPlaying = true;
     QMessageBox box;
@@ -517,6 +529,8 @@ TEST_F(FrameTest, KeysGoThroughTheDocuments) {
     EXPECT_EQ(press(Qt::Key_F6, Qt::ShiftModifier), "Note1");
     press(Qt::Key_F4);
     EXPECT_EQ(frame->children().size(), 2u);
+    press(Qt::Key_W); // Qt's own, of which no program knows
+    EXPECT_EQ(frame->children().size(), 2u);
 }
 
 TEST_F(FrameTest, ATextKeepsTheKeysThatItIsEditedWith) {
@@ -530,8 +544,6 @@ TEST_F(FrameTest, ATextKeepsTheKeysThatItIsEditedWith) {
     list.InsertItem(0, "Door");
     frame->ownKeys = {
         {FVIRTKEY, 'H', addStar}, {FVIRTKEY, VK_RETURN, addStar}, {FVIRTKEY, VK_ESCAPE, addStar}};
-    press(Qt::Key_W); // Qt's own, of which no program knows
-    EXPECT_EQ(frame->children().size(), 2u);
     CEdit* field = list.EditLabel(0);
     ASSERT_TRUE(field);
     field->SetWindowText("");
@@ -587,6 +599,16 @@ TEST_F(FrameTest, PanesComeBackWhereTheyWere) {
     EXPECT_TRUE(frame->list.IsVisible());
 }
 
+// A bar's controls stand for commands of the frame.
+TEST_F(FrameTest, BarsPassOnWhatTheyDoNotAnswer) {
+    gui::choose(*frame, {"&File", "&New"});
+    CButton button;
+    button.Create("*", WS_CHILD | WS_VISIBLE, {0, 0, 20, 20}, &frame->tools, addStar);
+    gui::settle();
+    gui::click(button, {5, 5});
+    EXPECT_EQ(note()->text, "*");
+}
+
 TEST_F(FrameTest, BarsFollowTheCommands) {
     EXPECT_EQ(frame->status.GetPaneText(0), "Ready");
     frame->updateBars();
@@ -599,16 +621,6 @@ TEST_F(FrameTest, BarsFollowTheCommands) {
     CWnd control;
     CRect room, place;
     frame->tools.SetButtonInfo(1, 5, TBBS_SEPARATOR, 120);
-// A bar's controls stand for commands of the frame.
-TEST_F(FrameTest, BarsPassOnWhatTheyDoNotAnswer) {
-    gui::choose(*frame, {"&File", "&New"});
-    CButton button;
-    button.Create("*", WS_CHILD | WS_VISIBLE, {0, 0, 20, 20}, &frame->tools, addStar);
-    gui::settle();
-    gui::click(button, {5, 5});
-    EXPECT_EQ(note()->text, "*");
-}
-
     frame->tools.GetItemRect(1, room);
     control.Create(nullptr, nullptr, WS_CHILD | WS_VISIBLE, room, &frame->tools, 5);
     gui::settle();
