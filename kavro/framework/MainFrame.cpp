@@ -11,15 +11,13 @@
 #include "kavro/framework/Resources.h"
 #include "kavro/framework/SceneView.h"
 #include "kavro/framework/ViewEvents.h"
+#include "kavro/framework/WritableFolder.h"
 #include "kavro/rendering/Grid.h"
 #include "kavro/rendering/RenderingContext.h"
-#include "platform/services/DiskPath.h"
-#include "platform/services/Files.h"
 #include "platform/windows/Desktop.h"
 #include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
 
-#include <cstdlib>
 #include <cstring>
 #include <random>
 
@@ -189,6 +187,7 @@ void MFC_MainFrame::OnUpdateNamedCommand(CCmdUI* ui) {
 void MFC_MainFrame::OnUpdateWithoutDocument(CCmdUI* ui) { ui->Enable(!m_document); }
 
 BOOL MFC_MainFrame::PreTranslateMessage(MSG* message) {
+    const KV_Mode* const mode = KV_ModeMgr::instance().getCurrentMode();
     // While a tool is held, Ctrl belongs to it. The frame's keys with Ctrl save and close the level, which
     // would be in the middle of a change.
     const bool isToolHeld =
@@ -196,7 +195,6 @@ BOOL MFC_MainFrame::PreTranslateMessage(MSG* message) {
     if (!(isToolHeld && GetKeyState(VK_CONTROL) < 0) && CMDIFrameWnd::PreTranslateMessage(message))
         return TRUE;
     constexpr UINT lastKeyMessage = 0x0108;
-    const KV_Mode* const mode = KV_ModeMgr::instance().getCurrentMode();
     if (message->message < WM_KEYDOWN || message->message > lastKeyMessage || !mode || !m_activeView)
         return FALSE;
     // Whether a key counts depends on what the mouse is over, which a change of the level forgets.
@@ -304,21 +302,6 @@ void MFC_MainFrame::OnTimer(UINT_PTR id) {
         CMDIFrameWnd::OnTimer(id);
 }
 
-// Beside the program as its users know it, or with the user's own files where they may not write there.
-static CString autosaveFolder() {
-    const CString program = getDirectoryFromPath(platform::storedName(platform::programPath()).c_str());
-    const char* const data = std::getenv("XDG_DATA_HOME");
-    const char* const home = std::getenv("HOME");
-    const std::string own =
-        data && *data ? std::string(data) : std::string(home ? home : "") + "/.local/share";
-    for (const std::string& folder : {std::string(program) + "\\Autosave", own + "/Kavro/Autosave"}) {
-        platform::createFolders(folder);
-        const std::optional<platform::FileInfo> info = platform::fileInfo(folder);
-        if (info && info->directory && !info->readOnly) return platform::storedName(folder).c_str();
-    }
-    return "";
-}
-
 void MFC_MainFrame::autosave() {
     if (!m_document || !m_document->isAutosavePending()) return;
     // A flight of the camera changes nothing; any other tool may be in the middle of a change.
@@ -330,9 +313,9 @@ void MFC_MainFrame::autosave() {
 
     const CString path = m_document->GetPathName();
     CString file;
-    file.Format("%s\\AUTOSAVE%d_%s", static_cast<const char*>(autosaveFolder()), m_autosaveCounter,
-                path.IsEmpty() ? "Untitled.lv2"
-                               : static_cast<const char*>(path.Mid(path.ReverseFind('\\') + 1)));
+    file.Format(
+        "%s\\AUTOSAVE%d_%s", static_cast<const char*>(KV_writableFolder("Autosave")), m_autosaveCounter,
+        path.IsEmpty() ? "Untitled.lv2" : static_cast<const char*>(path.Mid(path.ReverseFind('\\') + 1)));
     KV_OutputWindowController::instance().print("Autosaving to " + file + ".");
     if (!m_document->writeAutosave(file)) return;
     m_autosaveCounter = (m_autosaveCounter + 1) % 10;
@@ -356,8 +339,6 @@ std::uint64_t ownId() {
     static const std::uint64_t id = std::uint64_t(std::random_device()()) << 32 | std::random_device()();
     return id;
 }
-    file->seek(0, R_MemoryFile::SeekAbsolute);
-    file->write(&header, sizeof header);
 
 } // namespace
 
@@ -375,6 +356,8 @@ bool MFC_MainFrame::writeToClipboard(UINT format, unsigned value,
         output.error("Couldn't write to clipboard: size of data is 0.");
         return false;
     }
+    file->seek(0, R_MemoryFile::SeekAbsolute);
+    file->write(&header, sizeof header);
     if (!OpenClipboard()) {
         output.error("Couldn't write to clipboard: clipboard opening failed.");
         return false;
@@ -382,9 +365,6 @@ bool MFC_MainFrame::writeToClipboard(UINT format, unsigned value,
     EmptyClipboard();
     const std::shared_ptr<void> bytes(file, const_cast<std::uint8_t*>(file->getAddress()));
     const bool written = SetClipboardData(format, platform::wrapGlobal(bytes, file->getSize()));
-    const platform::GlobalMemory memory = GetClipboardData(format);
-    const std::shared_ptr<void> bytes = platform::shareGlobal(memory);
-    const std::size_t length = platform::globalSize(memory);
     CloseClipboard();
     CString text;
     text.Format("%.1f kB written to clipboard", header.size / 1024.0);
@@ -402,6 +382,9 @@ std::shared_ptr<R_MemoryFile> MFC_MainFrame::readFromClipboard(UINT format, unsi
             "Couldn't read from clipboard: clipboard opening failed.");
         return nullptr;
     }
+    const platform::GlobalMemory memory = GetClipboardData(format);
+    const std::shared_ptr<void> bytes = platform::shareGlobal(memory);
+    const std::size_t length = platform::globalSize(memory);
     CloseClipboard();
 
     // Any program may have put something there. The block may be longer than what was written into it.
