@@ -4,6 +4,7 @@
 
 #include <QDropEvent>
 #include <QMenu>
+#include <QMimeData>
 #include <QTextBlock>
 #include <QTextEdit>
 
@@ -53,7 +54,8 @@ protected:
         if (mayChange(textCursor())) QTextEdit::inputMethodEvent(event);
     }
     void insertFromMimeData(const QMimeData* source) override {
-        if (mayChange(textCursor())) QTextEdit::insertFromMimeData(source);
+        // Qt asks for the first format without looking whether there is any.
+        if (!source->formats().isEmpty() && mayChange(textCursor())) QTextEdit::insertFromMimeData(source);
     }
     void dropEvent(QDropEvent* event) override {
         if (event->source() == viewport() && !mayChange(textCursor())) event->setDropAction(Qt::CopyAction);
