@@ -86,13 +86,16 @@ bool isClosed(const KV_Mesh& mesh) {
     return std::all_of(sides.begin(), sides.end(), [](const Side& side) { return side.balance == 0; });
 }
 
-// What the operation leaves may fall apart where faces of the operands met nothing.
-void offerToDeleteLooseFaces(KV_LevelEntityMesh& result, KV_BooleanResult& outcome) {
+// What the operation leaves may fall apart where faces of the operands met nothing. A mesh of nothing but
+// such faces is one that the user has made of them.
+void offerToDeleteFloatingFaces(KV_LevelEntityMesh& result, KV_BooleanResult& outcome) {
     std::set<KV_Polygon*> loose;
-    if (isClosed(result) || result.connected(&loose) ||
+    if (isClosed(result) || result.connected(&loose)) return;
+    const std::set<KV_Polygon*> floating = result.findFloatingFaces(loose);
+    if (floating.empty() || static_cast<int>(floating.size()) == result.m_polygons.size() ||
         AfxMessageBox("Result is not fully connected. Kill floating faces?", MB_YESNO) != IDYES)
         return;
-    const int killed = result.deleteFloatingFaces(loose);
+    const int killed = result.deleteFloatingFaces(floating);
     std::unordered_set<const KV_Polygon*> left;
     for (const KV_Polygon& polygon : result.m_polygons) left.insert(&polygon);
     for (auto& made : outcome.made)
@@ -251,7 +254,7 @@ Copy combineCopies(KV_LevelEntity& parent, KV_LevelEntityMesh& first, KV_LevelEn
     made->handleOwnHierarchy();
     outcome = KV_combineMeshes({*copies[0], first}, {*copies[1], second}, kind, *made);
     if (!outcome.error.IsEmpty()) return nullptr;
-    offerToDeleteLooseFaces(*made, outcome);
+    offerToDeleteFloatingFaces(*made, outcome);
 
     const KV_LevelEntityMesh* const moving = first.isDynamic()    ? copies[0].get()
                                              : second.isDynamic() ? copies[1].get()

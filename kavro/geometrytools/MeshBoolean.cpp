@@ -32,6 +32,7 @@ bool keepFragment(Place place, bool ofFirst, KV_BooleanKind kind) {
     case KV_BooleanKind::Union:
         return place == Place::Outside || (!ofFirst && place == Place::OnSame);
     case KV_BooleanKind::Difference:
+    case KV_BooleanKind::Cut:
         return ofFirst ? place == Place::Inside : place == Place::Outside || place == Place::OnOpposite;
     case KV_BooleanKind::Intersection:
         return place == Place::Inside || (!ofFirst && place == Place::OnSame);
@@ -333,6 +334,36 @@ void splitAgainst(Side& side, const Side& other) {
     }
 }
 
+// Whoever looks into an open mesh is inside of it, however far away. A plane that cuts it ends within the
+// outline of what it meets there; for a closed mesh that changes nothing.
+void endWithMesh(Side& plane, const Side& mesh) {
+    for (std::size_t i = 0; i < plane.polygons.size(); ++i) {
+        const Contact contact(plane, i, mesh);
+        std::vector<Point> met;
+        for (const KV_PlanarCut& cut : contact.cuts) met.insert(met.end(), {cut.from, cut.to});
+        const KV_PlanarRing outline = KV_ringAround(std::move(met));
+        const bool isFlat = outline.size() < 3 || KV_isSliver(outline, Near);
+        std::vector<KV_PlanarCut> sides;
+        for (std::size_t from = 0; from < outline.size(); ++from) {
+            const Point &a = outline[from], &b = outline[(from + 1) % outline.size()];
+            sides.push_back({a, b, across(b - a)});
+        }
+        const Division whole = std::exchange(plane.divisions[i], {});
+        Division& ended = plane.divisions[i];
+        for (std::size_t part = 0; part < whole.parts.size(); ++part) {
+            const std::size_t first = ended.parts.size();
+            KV_divide(whole.parts[part], sides, ended.parts);
+            const bool isDivided = ended.parts.size() > first + 1;
+            for (std::size_t piece = first; piece < ended.parts.size(); ++piece) {
+                const Point middle = KV_middleOf(ended.parts[piece]);
+                ended.places.push_back(isFlat || !containsPoint(outline, middle) ? Place::Outside
+                                       : isDivided ? placeOf(middle, contact, mesh.solid)
+                                                   : whole.places[part]);
+            }
+        }
+    }
+}
+
 // Sorts the parts of a polygon into those that stay and the others. What is too thin to count decides
 // nothing.
 struct Verdict {
@@ -397,7 +428,8 @@ void appendOperandPolygons(const Side& side, bool ofFirst, KV_BooleanKind kind, 
             }
         }
         for (KV_Polygon* part : made[i])
-            if (ofFirst && kind == KV_BooleanKind::Difference) part->flip(false); // the wall of a cavity
+            if (ofFirst && (kind == KV_BooleanKind::Difference || kind == KV_BooleanKind::Cut))
+                part->flip(false); // the wall of a cavity
     }
 }
 
@@ -581,6 +613,7 @@ KV_BooleanResult KV_combineMeshes(KV_BooleanOperand first, KV_BooleanOperand sec
                         "'s bounding BSP cannot be built! -- Invalid geometry. Fetching is recommended.");
     splitAgainst(a, b);
     splitAgainst(b, a);
+    if (kind == KV_BooleanKind::Cut) endWithMesh(a, b);
     for (const Side* side : {&a, &b})
         if (const KV_Polygon* const exit = findLostExit(*side, side == &a, kind))
             return fail(
@@ -594,9 +627,8 @@ KV_BooleanResult KV_combineMeshes(KV_BooleanOperand first, KV_BooleanOperand sec
         appendOperandPolygons(a, true, kind, 0, result, outcome.made[0]);
         appendOperandPolygons(b, false, kind, offset, result, outcome.made[1]);
     }
-    if (result.m_polygons.size() == 0) return fail("Boolean: Nothing would be left!");
-
     const std::unordered_set<const KV_Polygon*> lost = joinCorners(result);
+    if (result.m_polygons.size() == 0) return fail("Boolean: Nothing would be left!");
     for (auto& made : outcome.made)
         for (auto& polygons : made)
             std::erase_if(polygons, [&](const KV_Polygon* polygon) { return lost.count(polygon) != 0; });

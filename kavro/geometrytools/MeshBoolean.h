@@ -7,7 +7,9 @@
 class KV_Mesh;
 class KV_Polygon;
 
-enum class KV_BooleanKind { Union, Difference, Intersection };
+// A cut is the difference where the first is a polygon wider than the second: a plane, of which nothing is
+// left beyond the second, be that open or not.
+enum class KV_BooleanKind { Union, Difference, Intersection, Cut };
 
 // A copy of a mesh, which the operation uses up, and the mesh that it was taken from.
 struct KV_BooleanOperand {

@@ -141,7 +141,10 @@ public:
     std::pair<KV_Mesh*, KV_Mesh*> separate(KV_Polygon* start, std::vector<KV_Polygon*>& first,
                                            std::vector<KV_Polygon*>& second, double step);
     bool exitHangs(const std::vector<M_Vector3d>& outline, std::vector<KV_Polygon*>& touched);
+    // False, and gives the polygons around the gaps, when some edge runs along no other polygon's.
     bool connected(std::set<KV_Polygon*>* loose);
+    // Those of the candidates that share no edge with any other polygon.
+    std::set<KV_Polygon*> findFloatingFaces(const std::set<KV_Polygon*>& candidates);
     int deleteFloatingFaces(const std::set<KV_Polygon*>& candidates);
 
     // --- normals
