@@ -130,6 +130,10 @@ public:
     void loftPolygon(KV_Polygon* polygon, double distance);
     void join(KV_Mesh* other);
     void copyPolygonsLocal(const R_DLList<KV_Polygon>& polygons, int vertexOffset);
+    // Adds a copy of another mesh's polygon, brought over from another rigid frame. Its vertices, which are
+    // here already, have these numbers. No portal or light stands for it.
+    KV_Polygon* addCopy(const KV_Polygon& source, const std::vector<int>& vertices,
+                        const M_Matrix4x3d& change);
     void buildFrom(KV_Mesh* source, const std::vector<KV_Polygon*>& polygons);
     bool deletePolygon(KV_Polygon* polygon); // false when it was the last one
     void flipFaces();

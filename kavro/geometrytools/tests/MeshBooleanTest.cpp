@@ -77,10 +77,8 @@ protected:
         return made;
     }
     Mesh combine(const Mesh& first, const Mesh& second, KV_BooleanKind kind) {
-        const Mesh copies[] = {Mesh(static_cast<KV_LevelEntityMesh*>(first->clone())),
-                               Mesh(static_cast<KV_LevelEntityMesh*>(second->clone()))};
         Mesh result = make();
-        last = KV_combineMeshes({*copies[0], *first}, {*copies[1], *second}, kind, *result);
+        last = KV_combineMeshes({*first, {}}, {*second, {}}, kind, *result);
         return result;
     }
     // What must hold for any two solids, to a millimetre over the whole surface.
