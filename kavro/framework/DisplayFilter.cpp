@@ -139,7 +139,8 @@ constexpr struct {
 } // namespace
 
 BEGIN_MESSAGE_MAP(MFC_DisplayFilterDlg, CDialog)
-ON_COMMAND_RANGE(32787, 32807, &MFC_DisplayFilterDlg::OnFilterKey) // before the controls, whose range holds it
+ON_COMMAND_RANGE(32787, 32807,
+                 &MFC_DisplayFilterDlg::OnFilterKey) // before the controls, whose range holds it
 ON_CONTROL_RANGE(BN_CLICKED, firstControl, lastControl, &MFC_DisplayFilterDlg::OnFilterControl)
 ON_EN_CHANGE(roomsCountField, &MFC_DisplayFilterDlg::OnRoomsCount)
 ON_WM_MOVE()

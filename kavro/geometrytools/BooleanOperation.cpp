@@ -18,6 +18,7 @@
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
 
 #include <algorithm>
+#include <array>
 #include <memory>
 #include <unordered_map>
 #include <unordered_set>
@@ -40,9 +41,12 @@ double sizeOf(const KV_LevelEntityMesh& mesh) {
     return size;
 }
 
+using AreRooms = std::array<bool, 2>; // which takes a look at all of their polygons
+
 // Whether the result takes its space and its properties from the first of the two.
-bool isFirstPrimary(const KV_LevelEntityMesh& first, const KV_LevelEntityMesh& second) {
-    if (first.isRoom() != second.isRoom()) return first.isRoom();
+bool isFirstPrimary(const KV_LevelEntityMesh& first, const KV_LevelEntityMesh& second,
+                    const AreRooms& areRooms) {
+    if (areRooms[0] != areRooms[1]) return areRooms[0];
     if (first.isDynamic() != second.isDynamic()) return first.isDynamic();
     if (first.isTrigger() != second.isTrigger()) return first.isTrigger();
     constexpr std::size_t Larger = 3;
@@ -93,9 +97,7 @@ bool offerToDeleteFloatingFaces(KV_LevelEntityMesh& result, KV_BooleanResult& ou
     const int killed = result.deleteFloatingFaces(floating);
     std::unordered_set<const KV_Polygon*> left;
     for (const KV_Polygon& polygon : result.m_polygons) left.insert(&polygon);
-    for (auto& made : outcome.made)
-        for (auto& polygons : made)
-            std::erase_if(polygons, [&](const KV_Polygon* polygon) { return left.count(polygon) == 0; });
+    std::erase_if(outcome.parts, [&](const auto& part) { return left.count(part.polygon) == 0; });
     AfxMessageBox(R_STR("Killed %d floating faces.", killed));
     return true;
 }
@@ -106,27 +108,21 @@ public:
     Replacement(KV_LevelEntityMesh* const (&operands)[2], const KV_BooleanResult& outcome)
         : m_operands{operands[0], operands[1]}, m_outcome(outcome) {}
 
-    bool knows(const KV_Polygon* polygon) const { return find(polygon) != nullptr; }
+    bool knows(const KV_Polygon* polygon) const {
+        return polygon->getParent() == m_operands[0] || polygon->getParent() == m_operands[1];
+    }
     const std::vector<KV_Polygon*>& of(const KV_Polygon* polygon) const {
         static const std::vector<KV_Polygon*> none;
-        const std::vector<KV_Polygon*>* const found = find(polygon);
-        return found ? *found : none;
+        if (m_parts.empty()) // most meshes have neither exits nor lights, and nobody asks
+            for (const auto& [source, part] : m_outcome.parts) m_parts[source].push_back(part);
+        const auto found = m_parts.find(polygon);
+        return found == m_parts.end() ? none : found->second;
     }
 
 private:
-    const std::vector<KV_Polygon*>* find(const KV_Polygon* polygon) const {
-        if (m_made.empty()) // most meshes have neither exits nor lights, and nobody asks
-            for (int i = 0; i < 2; ++i) {
-                auto made = m_outcome.made[i].begin();
-                for (const KV_Polygon& each : m_operands[i]->m_polygons) m_made.emplace(&each, &*made++);
-            }
-        const auto found = m_made.find(polygon);
-        return found == m_made.end() ? nullptr : found->second;
-    }
-
-    const KV_LevelEntityMesh* m_operands[2];
+    const KV_Mesh* m_operands[2];
     const KV_BooleanResult& m_outcome;
-    mutable std::unordered_map<const KV_Polygon*, const std::vector<KV_Polygon*>*> m_made;
+    mutable std::unordered_map<const KV_Polygon*, std::vector<KV_Polygon*>> m_parts;
 };
 
 // What else has to come back around the operands, which do not change themselves: the exits of other meshes
@@ -218,14 +214,15 @@ KV_ChangeEntityNameUndo* rememberName(KV_LevelEntity* entity) {
 }
 
 // Why two meshes of the level cannot be combined; null when they can.
-const char* findObstacle(const KV_LevelEntityMesh& first, const KV_LevelEntityMesh& second) {
+const char* findObstacle(const KV_LevelEntityMesh& first, const KV_LevelEntityMesh& second,
+                         const AreRooms& areRooms) {
     if (first.isDynamic() && second.isDynamic()) return "Boolean: Both operands cannot be dynamic!";
     if (first.isTrigger() && second.isTrigger()) return "Boolean: Both operands cannot be triggers!";
     if ((first.isDynamic() && second.isTrigger()) || (first.isTrigger() && second.isDynamic()))
         return "Boolean: Cannot boolean a trigger with a DO!";
     if (first.m_bFlipped != second.m_bFlipped)
         return "Boolean: Cannot operate on differently flipped objects!";
-    if (first.isRoom() && second.isRoom())
+    if (areRooms[0] && areRooms[1])
         for (const KV_Polygon* exit : first.getExitList())
             if (exit->getExitDestinationMesh() == &second)
                 return "Boolean: Cannot boolean two rooms that are connected via an exit!";
@@ -244,11 +241,11 @@ KV_LevelEntity* findCommonParent(KV_LevelEntityMesh& first, KV_LevelEntityMesh& 
 
 // The new mesh, which stands in no level yet, where it will stand below the parent.
 std::unique_ptr<KV_LevelEntityMesh> combine(const KV_LevelEntity& parent, KV_LevelEntityMesh& first,
-                                            KV_LevelEntityMesh& second, KV_BooleanKind kind,
-                                            KV_BooleanResult& outcome) {
+                                            KV_LevelEntityMesh& second, const AreRooms& areRooms,
+                                            KV_BooleanKind kind, KV_BooleanResult& outcome) {
     const KV_LevelEntityMesh* const operands[2] = {&first, &second};
     const M_Matrix4x3d places[2] = {placeIn(parent, first), placeIn(parent, second)};
-    const int primary = isFirstPrimary(first, second) ? 0 : 1;
+    const int primary = isFirstPrimary(first, second, areRooms) ? 0 : 1;
     std::unique_ptr<KV_LevelEntityMesh> made(static_cast<KV_LevelEntityMesh*>(
         KV_EntityFactory::instance()->createEntity(KV_TYPE_MESH, first.getDocument())));
     made->m_bFlipped = first.m_bFlipped;
@@ -341,7 +338,8 @@ void replaceOperands(KV_LevelEntity& parent, KV_LevelEntityMesh& first, KV_Level
 KV_BooleanOutcome performBoolean(KV_LevelEntityMesh& first, KV_LevelEntityMesh& second, KV_BooleanKind kind,
                                  KV_Command* command) {
     if (&first == &second) return KV_BooleanOutcome::Refused;
-    if (const char* const obstacle = findObstacle(first, second)) {
+    const AreRooms areRooms{first.isRoom(), second.isRoom()};
+    if (const char* const obstacle = findObstacle(first, second, areRooms)) {
         KV_OutputWindowController::instance().error(obstacle);
         return KV_BooleanOutcome::Refused;
     }
@@ -350,7 +348,7 @@ KV_BooleanOutcome performBoolean(KV_LevelEntityMesh& first, KV_LevelEntityMesh& 
 
     const CWaitCursor wait;
     KV_BooleanResult result;
-    std::unique_ptr<KV_LevelEntityMesh> made = combine(*parent, first, second, kind, result);
+    std::unique_ptr<KV_LevelEntityMesh> made = combine(*parent, first, second, areRooms, kind, result);
     if (result.lostExit) { // which has its number among all polygons of the level
         KV_PolygonValidator::instance()->enumeratePolygons(first.getDocument(), nullptr);
         result.error = R_STR("Boolean: Exits would be affected (exit poly %d)",

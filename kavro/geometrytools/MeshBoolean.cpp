@@ -14,6 +14,7 @@
 #include <cmath>
 #include <deque>
 #include <numeric>
+#include <optional>
 #include <unordered_set>
 
 namespace {
@@ -54,14 +55,15 @@ using SharedPlanes = std::vector<int>;
 
 struct Side {
     Side(KV_MeshShape meshShape, SharedPlanes sharedPlanes)
-        : shape(std::move(meshShape)), planes(std::move(sharedPlanes)),
-          solid(shape, [this](const KV_Polygon& polygon) {
-              return polygon.getExitDestinationMesh() == &shape.mesh;
-          }) {}
+        : shape(std::move(meshShape)), planes(std::move(sharedPlanes)) {
+        solid.emplace(shape, [this](const KV_Polygon& polygon) {
+            return polygon.getExitDestinationMesh() == &shape.mesh;
+        });
+    }
 
     KV_MeshShape shape;
     SharedPlanes planes;
-    KV_Solid solid;
+    std::optional<KV_Solid> solid;
     std::vector<Division> divisions;
 };
 
@@ -211,7 +213,7 @@ struct Contact {
         const M_Plane3d& plane = wall.plane;
         std::vector<int> coplanar;
         bool isFirst = true;
-        other.solid.visitFaces(boxAround(side.shape, wall), [&](const KV_Solid::Face& face) {
+        other.solid->visitFaces(boxAround(side.shape, wall), [&](const KV_Solid::Face& face) {
             if (std::exchange(isFirst, false)) space = KV_Polygon::s_frameOf(plane.normal, plane.origin);
             Vector from, to;
             if (side.planes[number] >= 0 && other.planes[face.place] == side.planes[number]) {
@@ -278,7 +280,7 @@ std::vector<KV_PlanarRing> convexPartsOf(const KV_MeshShape& shape, const KV_Pol
 // Cuts a polygon where the other surface meets it. False, and nothing has happened, when it stays clear of
 // the polygon.
 bool divide(const Side& side, std::size_t number, const Side& other, Division& division) {
-    if (!other.solid.getBounds().overlaps(boxAround(side.shape, side.shape.walls[number]))) return false;
+    if (!other.solid->getBounds().overlaps(boxAround(side.shape, side.shape.walls[number]))) return false;
     const Contact contact(side, number, other);
     if (contact.cuts.empty()) return false;
     const std::vector<KV_PlanarRing> whole =
@@ -290,7 +292,7 @@ bool divide(const Side& side, std::size_t number, const Side& other, Division& d
         return false;
     for (const KV_PlanarRing& ring : whole) KV_divide(ring, contact.cuts, division.parts);
     for (const KV_PlanarRing& part : division.parts)
-        division.places.push_back(placeOf(KV_middleOf(part), contact, other.solid));
+        division.places.push_back(placeOf(KV_middleOf(part), contact, *other.solid));
     return true;
 }
 
@@ -340,7 +342,7 @@ void splitAgainst(Side& side, const Side& other) {
             Vector middle;
             for (const KV_Triangle::Corner& corner : triangle.m_corners)
                 middle += side.shape.corners[corner.vertex];
-            known = other.solid.contains(middle / triangle.size());
+            known = other.solid->contains(middle / triangle.size());
         }
         side.divisions[i].whole = known ? Place::Inside : Place::Outside;
     }
@@ -369,7 +371,7 @@ void endWithMesh(Side& plane, const Side& mesh) {
             for (std::size_t piece = first; piece < ended.parts.size(); ++piece) {
                 const Point middle = KV_middleOf(ended.parts[piece]);
                 ended.places.push_back(isFlat || !containsPoint(outline, middle) ? Place::Outside
-                                       : isDivided ? placeOf(middle, contact, mesh.solid)
+                                       : isDivided ? placeOf(middle, contact, *mesh.solid)
                                                    : whole.places[part]);
             }
         }
@@ -420,62 +422,72 @@ std::vector<KV_Polygon*> buildFrom(KV_Polygon& polygon, const std::vector<const 
 class Assembly {
 public:
     Assembly(const Side& first, const Side& second, KV_BooleanKind kind, KV_Mesh& result)
-        : m_operands{Operand(first), Operand(second)}, m_kind(kind), m_result(result) {}
+        : m_operands{{first, true, kind}, {second, false, kind}}, m_kind(kind), m_result(result) {}
 
-    void build(std::vector<std::vector<KV_Polygon*>> (&made)[2], const KV_MovePivot& movePivot) {
+    std::vector<KV_BooleanResult::Part> build(const KV_MovePivot& movePivot) {
+        std::vector<KV_BooleanResult::Part> rebuilt, all;
         {
             const KV_VertexIndex index(m_result);
-            for (int i = 0; i < 2; ++i) {
-                made[i].resize(m_operands[i].side.shape.walls.size());
-                for (std::size_t wall = 0; wall < made[i].size(); ++wall)
-                    if (m_operands[i].isNear[wall]) made[i][wall] = rebuild(m_operands[i], wall);
-            }
+            for (Operand& operand : m_operands)
+                for (std::size_t i = 0; i < operand.walls.size(); ++i)
+                    if (operand.isNear[i]) rebuild(operand, i, rebuilt);
         }
-        const std::unordered_set<const KV_Polygon*> lost = join();
+        const std::unordered_set<const KV_Polygon*> lost = joinRebuilt();
+        std::erase_if(rebuilt, [&](const auto& part) { return lost.count(part.polygon) != 0; });
         if (movePivot) m_moved = movePivot(middleOfCorners());
-        for (int i = 0; i < 2; ++i)
-            for (std::size_t wall = 0; wall < made[i].size(); ++wall) {
-                std::vector<KV_Polygon*>& parts = made[i][wall];
-                std::erase_if(parts, [&](const KV_Polygon* part) { return lost.count(part) != 0; });
-                for (const KV_Polygon* part : parts) // in the order of the operands
-                    m_result.m_polygons.take(m_result.m_polygons.end(), m_result.m_polygons,
-                                             m_result.m_polygons.at(*part));
-                if (isKeptFar(m_operands[i], wall))
-                    parts = {turn(m_operands[i], copyWall(m_operands[i], wall))};
+
+        R_DLList<KV_Polygon>& polygons = m_result.m_polygons;
+        auto next = rebuilt.begin();
+        for (Operand& operand : m_operands)
+            for (std::size_t i = 0; i < operand.walls.size(); ++i) {
+                const KV_Polygon* const source = operand.walls[i].polygon;
+                for (; next != rebuilt.end() && next->source == source; ++next) {
+                    polygons.take(polygons.end(), polygons, polygons.at(*next->polygon)); // into the order
+                    all.push_back(*next);
+                }
+                if (operand.isKeptFar[i]) all.push_back({source, turn(operand, copyWall(operand, i))});
             }
+        return all;
     }
 
 private:
     struct Operand {
-        explicit Operand(const Side& side)
-            : side(side), isNear(side.shape.walls.size()), vertices(side.shape.corners.size(), -1) {
-            const std::vector<KV_MeshShape::Wall>& walls = side.shape.walls;
+        Operand(const Side& side, bool isFirst, KV_BooleanKind kind)
+            : side(side), walls(side.shape.walls), isFirst(isFirst), isNear(walls.size()),
+              isKeptFar(walls.size()), vertices(side.shape.corners.size(), -1) {
             std::vector<bool> isMet(side.shape.corners.size());
             for (std::size_t i = 0; i < walls.size(); ++i)
                 if (!side.divisions[i].parts.empty() || isBroken(walls[i]))
-                    for (const KV_MeshShape::Side& edge : side.shape.sidesOf(walls[i])) isMet[edge[0]] = true;
-            for (std::size_t i = 0; i < walls.size(); ++i)
-                for (const KV_MeshShape::Side& edge : side.shape.sidesOf(walls[i]))
-                    if (isMet[edge[0]]) isNear[i] = true;
+                    for (const auto& [from, to] : side.shape.sidesOf(walls[i])) isMet[from] = true;
+            for (std::size_t i = 0; i < walls.size(); ++i) {
+                for (const auto& [from, to] : side.shape.sidesOf(walls[i]))
+                    if (isMet[from]) isNear[i] = true;
+                isKeptFar[i] =
+                    !isNear[i] && !isBroken(walls[i]) && keepFragment(side.divisions[i].whole, isFirst, kind);
+            }
         }
 
         const Side& side;
-        std::vector<bool> isNear;  // what the other surface comes to, and the polygons around that
+        const std::vector<KV_MeshShape::Wall>& walls;
+        bool isFirst;
+        std::vector<bool> isNear; // what the other surface comes to, and the polygons around that
+        std::vector<bool> isKeptFar;
         std::vector<int> vertices; // their numbers in the result, or -1
     };
 
-    bool isOfFirst(const Operand& operand) const { return &operand == m_operands; }
-    bool isKeptFar(const Operand& operand, std::size_t wall) const {
-        return keepFragment(operand.side.divisions[wall].whole, isOfFirst(operand), m_kind) &&
-               !isBroken(operand.side.shape.walls[wall]) && !operand.isNear[wall];
+    // Calls function(vertex) for each corner of the polygons that will be copied.
+    template <class Function> static void visitFarCorners(const Operand& operand, Function&& function) {
+        for (std::size_t i = 0; i < operand.walls.size(); ++i)
+            if (operand.isKeptFar[i])
+                for (const auto& [from, to] : operand.side.shape.sidesOf(operand.walls[i])) function(from);
     }
 
     KV_Polygon* copyWall(Operand& operand, std::size_t number) {
         const KV_MeshShape& shape = operand.side.shape;
-        const KV_MeshShape::Wall& wall = shape.walls[number];
-        for (const KV_MeshShape::Side& edge : shape.sidesOf(wall))
-            if (int& vertex = operand.vertices[edge[0]]; vertex < 0) {
-                Vector position = shape.corners[edge[0]] * m_moved;
+        const KV_MeshShape::Wall& wall = operand.walls[number];
+        for (const auto& [from, to] : shape.sidesOf(wall))
+            if (int& vertex = operand.vertices[from]; vertex < 0) {
+                Vector position = shape.corners[from] * m_moved;
                 s_snapVector(position, KV_Mesh::SnapStep, 1e-9); // rounding, no more
                 vertex = m_result.addVertex(position)->m_index;
             }
@@ -487,61 +499,53 @@ private:
         return copy;
     }
 
-    Vector middleOfCorners() const {
-        Vector sum;
-        int count = 0;
-        for (const KV_Polygon& polygon : m_result.m_polygons) {
-            for (const KV_Edge& edge : polygon.m_edges) sum += edge.getLocal(0);
-            count += static_cast<int>(polygon.m_edges.size());
-        }
-        for (const Operand& operand : m_operands) {
-            const KV_MeshShape& shape = operand.side.shape;
-            for (std::size_t i = 0; i < shape.walls.size(); ++i) {
-                if (!isKeptFar(operand, i)) continue;
-                for (const KV_MeshShape::Side& edge : shape.sidesOf(shape.walls[i]))
-                    sum += shape.corners[edge[0]];
-                count += static_cast<int>(shape.walls[i].sideCount);
-            }
-        }
-        return count ? sum / count : sum;
-    }
-
     // What is left of the first becomes the wall of a cavity.
     KV_Polygon* turn(const Operand& operand, KV_Polygon* part) const {
-        if (isOfFirst(operand) && (m_kind == KV_BooleanKind::Difference || m_kind == KV_BooleanKind::Cut))
+        if (operand.isFirst && (m_kind == KV_BooleanKind::Difference || m_kind == KV_BooleanKind::Cut))
             part->flip(false);
         return part;
     }
 
-    std::vector<KV_Polygon*> rebuild(Operand& operand, std::size_t number) {
-        const Verdict verdict(operand.side, number, isOfFirst(operand), m_kind);
-        if (!verdict.keeps) return {};
+    void rebuild(Operand& operand, std::size_t number, std::vector<KV_BooleanResult::Part>& parts) {
+        const Verdict verdict(operand.side, number, operand.isFirst, m_kind);
+        if (!verdict.keeps) return;
+        const KV_Polygon* const source = operand.walls[number].polygon;
         KV_Polygon* const whole = copyWall(operand, number);
-        if (!verdict.loses) return {turn(operand, whole)};
-        const std::vector<KV_Polygon*> parts = buildFrom(*whole, verdict.kept, m_result);
-        for (KV_Polygon* part : parts) {
+        if (!verdict.loses) return parts.push_back({source, turn(operand, whole)});
+        for (KV_Polygon* part : buildFrom(*whole, verdict.kept, m_result)) {
             part->m_lightmapMapping = whole->m_lightmapMapping;
             part->referenceLightmap(true);
-            turn(operand, part);
+            parts.push_back({source, turn(operand, part)});
         }
         m_result.m_polygons.remove(*whole);
-        return parts;
     }
 
-    std::unordered_set<const KV_Polygon*> join() {
+    // Gives the polygons that were too thin to stay.
+    std::unordered_set<const KV_Polygon*> joinRebuilt() {
         const std::vector<int> shared = KV_shareVertices(m_result);
-        for (Operand& operand : m_operands)
+        std::vector<bool> isCorner(m_result.m_vertices.size());
+        for (Operand& operand : m_operands) {
             for (int& vertex : operand.vertices)
                 if (vertex >= 0) vertex = shared[vertex];
-        std::vector<bool> isCorner(m_result.m_vertices.size()); // of polygons that come later
-        for (const Operand& operand : m_operands)
-            for (std::size_t i = 0; i < operand.side.shape.walls.size(); ++i)
-                if (isKeptFar(operand, i))
-                    for (const KV_MeshShape::Side& edge :
-                         operand.side.shape.sidesOf(operand.side.shape.walls[i]))
-                        if (const int vertex = operand.vertices[edge[0]]; vertex >= 0)
-                            isCorner[vertex] = true;
+            visitFarCorners(operand, [&](int corner) {
+                if (const int vertex = operand.vertices[corner]; vertex >= 0) isCorner[vertex] = true;
+            });
+        }
         return KV_joinCorners(m_result, std::move(isCorner));
+    }
+
+    Vector middleOfCorners() const {
+        Vector sum;
+        int count = 0;
+        const auto add = [&](const Vector& corner) {
+            sum += corner;
+            ++count;
+        };
+        for (const KV_Polygon& polygon : m_result.m_polygons)
+            for (const KV_Edge& edge : polygon.m_edges) add(edge.getLocal(0));
+        for (const Operand& operand : m_operands)
+            visitFarCorners(operand, [&](int corner) { add(operand.side.shape.corners[corner]); });
+        return count ? sum / count : sum;
     }
 
     Operand m_operands[2];
@@ -568,7 +572,7 @@ KV_BooleanResult KV_combineMeshes(const KV_BooleanOperand& first, const KV_Boole
     unifyPlanes(shapes[0], shapes[1], planes[0], planes[1]);
     Side a(std::move(shapes[0]), std::move(planes[0])), b(std::move(shapes[1]), std::move(planes[1]));
     for (const Side* side : {&a, &b})
-        if (side->solid.isEmpty()) {
+        if (side->solid->isEmpty()) {
             outcome.error = CString("Boolean: m") + (side == &a ? "1" : "2") +
                             "'s bounding BSP cannot be built! -- Invalid geometry. Fetching is recommended.";
             return outcome;
@@ -578,7 +582,8 @@ KV_BooleanResult KV_combineMeshes(const KV_BooleanOperand& first, const KV_Boole
     if (kind == KV_BooleanKind::Cut) endWithMesh(a, b);
     for (const Side* side : {&a, &b})
         if ((outcome.lostExit = findLostExit(*side, side == &a, kind))) return outcome;
-    Assembly(a, b, kind, result).build(outcome.made, movePivot);
+    for (Side* side : {&a, &b}) side->solid.reset(); // the polygons to come can use its memory
+    outcome.parts = Assembly(a, b, kind, result).build(movePivot);
     if (result.m_polygons.size() == 0) outcome.error = "Boolean: Nothing would be left!";
     return outcome;
 }

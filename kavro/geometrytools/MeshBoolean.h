@@ -21,8 +21,11 @@ struct KV_BooleanOperand {
 struct KV_BooleanResult {
     CString error;                        // why nothing was made, for the user
     const KV_Polygon* lostExit = nullptr; // or because of this polygon of an operand
-    // For each polygon of the first and of the second operand, in their order, what became of it.
-    std::vector<std::vector<KV_Polygon*>> made[2];
+    struct Part {
+        const KV_Polygon* source; // of an operand
+        KV_Polygon* polygon;      // of the result
+    };
+    std::vector<Part> parts; // those of the first operand come before the others, all in its order
 };
 
 // Told the middle of all corners of the result before most of its polygons are made, it may move the pivot of

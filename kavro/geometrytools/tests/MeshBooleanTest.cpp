@@ -81,6 +81,12 @@ protected:
         last = KV_combineMeshes({*first, {}}, {*second, {}}, kind, *result);
         return result;
     }
+    std::vector<KV_Polygon*> partsOf(const KV_Polygon& polygon) const {
+        std::vector<KV_Polygon*> parts;
+        for (const auto& [source, part] : last.parts)
+            if (source == &polygon) parts.push_back(part);
+        return parts;
+    }
     // What must hold for any two solids, to a millimetre over the whole surface.
     ::testing::AssertionResult fits(const Mesh& a, const Mesh& b, Mesh* keep = nullptr) {
         const double va = volumeOf(*a), vb = volumeOf(*b), slack = 0.001 * (surfaceOf(*a) + surfaceOf(*b));
@@ -219,7 +225,7 @@ TEST_F(MeshBooleanTest, ACutEndsWhereAnOpenMeshIsOpen) {
                 EXPECT_LE(half->m_localBBoxMax[axis], high[axis] + 1e-6) << round;
             }
             double area = 0;
-            for (const KV_Polygon* part : last.made[0][0]) area += part->calcArea();
+            for (const KV_Polygon* part : partsOf(square->m_polygons.front())) area += part->calcArea();
             return area;
         };
         EXPECT_NEAR(cap(open), cap(closed), 1e-6) << round << " " << normal.toString("%.9f");
@@ -242,7 +248,7 @@ TEST_F(MeshBooleanTest, APolygonWithoutAnOutlineIsLeftOut) {
     broken->copyPropertiesLocal(&a->m_polygons.front());
     broken->m_triangles.emplace_back(broken, 0, 1, 2);
     EXPECT_NEAR(volumeOf(*combine(a, b, Union)), 12, 1e-6);
-    EXPECT_TRUE(last.made[0].back().empty());
+    EXPECT_TRUE(partsOf(*broken).empty());
 }
 
 // A corner that the other box only just cuts lies on planes that meet at a degree or two.
@@ -269,9 +275,8 @@ TEST_F(MeshBooleanTest, AWallAtAFractionOfADegreeKeepsItsAngle) {
         for (const bool swapped : {false, true}) {
             const Mesh result = combine(swapped ? turned : still, swapped ? still : turned, kind);
             int walls = 0;
-            auto made = last.made[swapped ? 0 : 1].begin();
             for (const KV_Polygon& wall : turned->m_polygons)
-                for (const KV_Polygon* part : *made++) {
+                for (const KV_Polygon* part : partsOf(wall)) {
                     ++walls;
                     EXPECT_NEAR(std::abs(part->m_normal.dot(wall.m_normal)), 1, 1e-12);
                     for (const KV_Edge& edge : part->m_edges)
