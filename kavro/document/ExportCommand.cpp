@@ -96,7 +96,10 @@ KV_CommandResult KV_ExportLDBCommand::execute(KV_CommandParams*) {
         AfxMessageBox(obstacle.c_str());
         return KV_NOT_EXECUTED;
     }
-    if (editorDocument.GetPathName().IsEmpty()) return KV_NOT_EXECUTED;
+    if (editorDocument.GetPathName().IsEmpty()) {
+        AfxMessageBox("The level was never saved. Save it first, then export it.");
+        return KV_NOT_EXECUTED;
+    }
     const CString folder = MFC_KavroApp::getInstance()->accessPreferences().getExportDirectory();
     if (!folder.IsEmpty()) platform::changeFolder(std::string(folder));
 

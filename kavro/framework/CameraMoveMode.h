@@ -12,6 +12,7 @@ public:
 
     void enter() override;
     bool isInterruptible() const override { return false; }
+    bool isFlight() const override { return true; }
     KV_CommandResult execute(KV_CommandParams* params) override;
 
     void onMouseMove(unsigned flags, int x, int y) override;

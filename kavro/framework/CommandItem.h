@@ -1,13 +1,11 @@
 #pragma once
 
 #include "kavro/framework/Command.h"
+#include "kavro/framework/ViewEvents.h"
 #include "platform/windows/Accelerators.h"
 
 class CMenu;
 class KV_Mode;
-
-// The panes that keys and context menus tell apart. Masks are sums of them.
-enum KV_ViewKind : int { KV_SCENE_VIEW = 1, KV_HIERARCHY_VIEW = 2, KV_MATERIAL_VIEW = 4, KV_OUTPUT_VIEW = 8 };
 
 struct KV_KeyBinding {
     BYTE fVirt = 0; // as in ACCEL

@@ -2,6 +2,7 @@
 
 #include "bedrock/Profile.h"
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/Resources.h"
 #include "kavro/rendering/RenderingContext.h"
 #include "outside/commonstore/Records.h"
 #include "platform/windows/App.h"
@@ -23,7 +24,8 @@ enum : UINT {
     filterKeys = 223,
     roomsCountField = 1006,
     firstControl = 1000,
-    lastControl = 32810
+    lastControl = 32810,
+    lastKeyCommand = 32807
 };
 
 static constexpr char section[] = "Local preferences\\Display Filter";
@@ -81,6 +83,21 @@ constexpr Flag flags[] = {
     {&F::BBHulls, "BBHulls", 2049},
 };
 
+// What the keys flip, while the dialog has the focus and, by their places here, from anywhere else
+// (KV_ChangeDisplayFilterCommand).
+constexpr struct {
+    WORD key, command;
+    bool KV_DisplayFilter::*flag;
+} items[] = {{VK_NUMPAD7, 32789, &F::NodrawAllObjects},
+             {VK_NUMPAD8, 32797, &F::NodrawOnlyDynamic},
+             {VK_NUMPAD9, 32792, &F::NonExporting},
+             {VK_DECIMAL, 32800, &F::NonRendering},
+             {VK_NUMPAD0, 32794, &F::Exits},
+             {VK_NUMPAD5, 32796, &F::KeyPoints},
+             {VK_NUMPAD4, 32798, &F::AINodes},
+             {VK_NUMPAD6, 32799, &F::Triggers},
+             {VK_DIVIDE, lastKeyCommand, &F::NonGPCritical}};
+
 void addResources() {
     resources<DialogTemplate>().add(filterDialog, R"~(
         DIALOG "Show objects of type"
@@ -109,38 +126,16 @@ void addResources() {
         CHECKBOX "Gameplay-critical objects", 2046
         CHECKBOX "Non-gameplay-critical objects (/)", 2047
     )~");
-    constexpr BYTE key = FVIRTKEY;
-    resources<AcceleratorTable>().add(filterKeys, {{key, VK_NUMPAD7, 32789},
-                                                   {key, VK_NUMPAD8, 32797},
-                                                   {key, VK_DECIMAL, 32800},
-                                                   {key, VK_NUMPAD9, 32792},
-                                                   {key, VK_NUMPAD4, 32798},
-                                                   {key, VK_NUMPAD5, 32796},
-                                                   {key, VK_NUMPAD6, 32799},
-                                                   {key, VK_NUMPAD0, 32794},
-                                                   {key, VK_F1, 32787},
-                                                   {key, VK_DIVIDE, 32807}});
+    AcceleratorTable keys = {{FVIRTKEY, VK_F1, KV_ID_DISPLAY_FILTER}};
+    for (const auto& item : items) keys.push_back({FVIRTKEY, item.key, item.command});
+    resources<AcceleratorTable>().add(filterKeys, keys);
 }
-
-// What the keys flip, by the number of the command that they run and of their items.
-constexpr struct {
-    UINT key;
-    bool KV_DisplayFilter::*flag;
-} items[] = {{32789, &F::NodrawAllObjects},
-             {32797, &F::NodrawOnlyDynamic},
-             {32792, &F::NonExporting},
-             {32800, &F::NonRendering},
-             {32794, &F::Exits},
-             {32796, &F::KeyPoints},
-             {32798, &F::AINodes},
-             {32799, &F::Triggers},
-             {32807, &F::NonGPCritical}};
 
 } // namespace
 
 BEGIN_MESSAGE_MAP(MFC_DisplayFilterDlg, CDialog)
-ON_COMMAND_RANGE(32787, 32807,
-                 &MFC_DisplayFilterDlg::OnFilterKey) // before the controls, whose range holds it
+// Before the controls, whose range holds it.
+ON_COMMAND_RANGE(KV_ID_DISPLAY_FILTER, lastKeyCommand, &MFC_DisplayFilterDlg::OnFilterKey)
 ON_CONTROL_RANGE(BN_CLICKED, firstControl, lastControl, &MFC_DisplayFilterDlg::OnFilterControl)
 ON_EN_CHANGE(roomsCountField, &MFC_DisplayFilterDlg::OnRoomsCount)
 ON_WM_MOVE()
@@ -255,7 +250,10 @@ bool MFC_DisplayFilterDlg::isFilteredOut(const KV_LevelEntity* entity) const {
     case KV_TYPE_VOL_LIGHTING_BOX:
         hidden = !m_filter.VLBoxes;
         break;
-    default:
+    case KV_TYPE_LEVEL:
+    case KV_TYPE_POLYGON_GROUP:
+    case KV_TYPE_RADIOSITY_LIGHT:
+    case KV_TYPE_PLAYER:
         break;
     }
     if (hidden || (!m_filter.NonExporting && entity->isInExcludedFromGameSubtree())) return true;
@@ -378,9 +376,9 @@ void MFC_DisplayFilterDlg::OnRoomsCount() {
 }
 
 void MFC_DisplayFilterDlg::OnFilterKey(UINT id) {
-    if (id == 32787) return void(ShowWindow(SW_HIDE));
+    if (id == KV_ID_DISPLAY_FILTER) return void(ShowWindow(SW_HIDE));
     for (const auto& item : items)
-        if (item.key == id) toggle(item.flag);
+        if (item.command == id) toggle(item.flag);
 }
 
 void MFC_DisplayFilterDlg::OnMove(int x, int y) {

@@ -12,6 +12,7 @@
 #include "kavro/framework/Resources.h"
 #include "kavro/framework/SceneView.h"
 #include "kavro/framework/TextDialogs.h"
+#include "kavro/framework/ViewEvents.h"
 #include "kavro/rendering/EntityRenderer.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
@@ -80,19 +81,19 @@ BOOL MFC_KavroApp::InitInstance() {
     KV_Scenedoc::setRendererFactory(&renderers);
     KV_Scenedoc::instance()->setSharedDBPathCallback(sharedDatabasePath);
 
-    constexpr UINT kavro = 129, mainFrame = 128;
-    auto* const scenes = new CMultiDocTemplate(kavro, RUNTIME_CLASS(MFC_KavroDoc),
+    auto* const scenes = new CMultiDocTemplate(KV_ID_LEVEL_WINDOW, RUNTIME_CLASS(MFC_KavroDoc),
                                                RUNTIME_CLASS(MFC_SceneFrame), RUNTIME_CLASS(MFC_SceneView));
     AddDocTemplate(scenes);
     KV_Contributions& contributions = KV_Contributions::instance();
     if (contributions.graphFrame)
-        m_graphTemplate = std::make_unique<CMultiDocTemplate>(
-            kavro, RUNTIME_CLASS(MFC_KavroDoc), contributions.graphFrame, contributions.graphView);
+        m_graphTemplate =
+            std::make_unique<CMultiDocTemplate>(KV_ID_LEVEL_WINDOW, RUNTIME_CLASS(MFC_KavroDoc),
+                                                contributions.graphFrame, contributions.graphView);
     m_driverSettings.load(this);
 
     auto* const frame = new MFC_MainFrame;
     m_pMainWnd = frame;
-    if (!frame->LoadFrame(mainFrame, WS_OVERLAPPEDWINDOW | FWS_ADDTOTITLE)) return FALSE;
+    if (!frame->LoadFrame(KV_ID_MAIN_FRAME, WS_OVERLAPPEDWINDOW | FWS_ADDTOTITLE)) return FALSE;
     frame->m_bAutoMenuEnable = FALSE;
     frame->SetTitle(frame->GetTitle() + getBuildText());
     frame->OnUpdateFrameTitle(FALSE);
@@ -232,13 +233,12 @@ void MFC_KavroApp::OnAppAbout() {
     public:
         using CDialog::CDialog;
         BOOL OnInitDialog() override {
-            constexpr int versionText = 1089;
             CDialog::OnInitDialog();
             CString text;
             text.Format("Kavro v2.0 - level editor.\r\nBuild %d\r\nZorvel Tools", BuildNumber);
-            SetDlgItemText(versionText, text);
+            SetDlgItemText(KV_ID_ABOUT_TEXT, text);
             return TRUE;
         }
     };
-    AboutDialog(100, m_pMainWnd).DoModal();
+    AboutDialog(KV_ID_ABOUT_DIALOG, m_pMainWnd).DoModal();
 }

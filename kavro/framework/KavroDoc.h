@@ -92,7 +92,6 @@ public:
         SetModifiedFlag(TRUE);
         setAutosavePending(true);
     }
-    bool isAnimationPlaying() const { return m_animationPlaying; }
     void setAnimationPlaying(bool playing) { m_animationPlaying = playing; }
     void setRenderingMode(e_RenderingMode mode);
 

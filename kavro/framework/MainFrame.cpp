@@ -1,6 +1,5 @@
 #include "kavro/framework/MainFrame.h"
 
-#include "kavro/framework/CameraMoveMode.h"
 #include "kavro/framework/CommandsMgr.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/DisplayFilter.h"
@@ -8,7 +7,9 @@
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/ModeMgr.h"
+#include "kavro/framework/Resources.h"
 #include "kavro/framework/SceneView.h"
+#include "kavro/framework/ViewEvents.h"
 #include "kavro/rendering/Grid.h"
 #include "kavro/rendering/RenderingContext.h"
 #include "platform/services/DiskPath.h"
@@ -22,56 +23,42 @@
 
 IMPLEMENT_DYNCREATE(MFC_MainFrame, CMDIFrameWnd)
 
-// Commands of the frame itself.
-enum : UINT {
-    importOldLevel = 199,
-    exportLevel = 218,
-    exportSelection = 221,
-    toolBarToggle = 149,
-    pivotToggle = 32776,
-    culledToggle = 32783,
-    animateToggle = 32786,
-    hierarchyToggle = 32772,
-    materialToggle = 32773,
-    outputToggle = 32785,
-    filterToggle = 32787,
-    renderingModeCombo = 0x8006,
-    indicatorVertex = 59200,
-    indicatorGrid = 59201
-};
+// Numbers that commands have of their own, and those of the events to which they are bound.
+static constexpr UINT firstCommand = 0xA000, lastCommand = KV_EVENT_LAST_KEY;
+enum : UINT { indicatorVertex = 59200, indicatorGrid = 59201 };
 
 BEGIN_MESSAGE_MAP(MFC_MainFrame, CMDIFrameWnd)
 ON_WM_CREATE()
 ON_WM_TIMER()
 ON_WM_DROPFILES()
-ON_COMMAND_RANGE(40960, 45823, &MFC_MainFrame::OnEditorCommand)
+ON_COMMAND_RANGE(firstCommand, lastCommand, &MFC_MainFrame::OnEditorCommand)
 ON_COMMAND(ID_EDIT_UNDO, &MFC_MainFrame::OnEditorCommand)
-ON_COMMAND(importOldLevel, &MFC_MainFrame::OnNamedCommand)
-ON_COMMAND(exportLevel, &MFC_MainFrame::OnNamedCommand)
-ON_COMMAND(exportSelection, &MFC_MainFrame::OnNamedCommand)
-ON_UPDATE_COMMAND_UI_RANGE(40960, 45823, &MFC_MainFrame::OnUpdateEditorCommand)
-ON_UPDATE_COMMAND_UI(exportLevel, &MFC_MainFrame::OnUpdateNamedCommand)
-ON_UPDATE_COMMAND_UI(exportSelection, &MFC_MainFrame::OnUpdateNamedCommand)
+ON_COMMAND(KV_ID_IMPORT_OLD_LEVEL, &MFC_MainFrame::OnNamedCommand)
+ON_COMMAND(KV_ID_EXPORT_LEVEL, &MFC_MainFrame::OnNamedCommand)
+ON_COMMAND(KV_ID_EXPORT_SELECTION, &MFC_MainFrame::OnNamedCommand)
+ON_UPDATE_COMMAND_UI_RANGE(firstCommand, lastCommand, &MFC_MainFrame::OnUpdateEditorCommand)
+ON_UPDATE_COMMAND_UI(KV_ID_EXPORT_LEVEL, &MFC_MainFrame::OnUpdateNamedCommand)
+ON_UPDATE_COMMAND_UI(KV_ID_EXPORT_SELECTION, &MFC_MainFrame::OnUpdateNamedCommand)
 ON_UPDATE_COMMAND_UI(ID_FILE_NEW, &MFC_MainFrame::OnUpdateWithoutDocument)
 ON_UPDATE_COMMAND_UI(ID_FILE_OPEN, &MFC_MainFrame::OnUpdateWithoutDocument)
-ON_UPDATE_COMMAND_UI(importOldLevel, &MFC_MainFrame::OnUpdateNamedCommand)
-ON_COMMAND(hierarchyToggle, &MFC_MainFrame::OnTogglePane)
-ON_COMMAND(materialToggle, &MFC_MainFrame::OnTogglePane)
-ON_COMMAND(outputToggle, &MFC_MainFrame::OnTogglePane)
-ON_COMMAND(filterToggle, &MFC_MainFrame::OnTogglePane)
-ON_COMMAND(toolBarToggle, &MFC_MainFrame::OnTogglePane)
-ON_UPDATE_COMMAND_UI(hierarchyToggle, &MFC_MainFrame::OnUpdateTogglePane)
-ON_UPDATE_COMMAND_UI(materialToggle, &MFC_MainFrame::OnUpdateTogglePane)
-ON_UPDATE_COMMAND_UI(outputToggle, &MFC_MainFrame::OnUpdateTogglePane)
-ON_UPDATE_COMMAND_UI(filterToggle, &MFC_MainFrame::OnUpdateTogglePane)
-ON_UPDATE_COMMAND_UI(toolBarToggle, &MFC_MainFrame::OnUpdateTogglePane)
-ON_COMMAND(pivotToggle, &MFC_MainFrame::OnToggleSetting)
-ON_COMMAND(culledToggle, &MFC_MainFrame::OnToggleSetting)
-ON_COMMAND(animateToggle, &MFC_MainFrame::OnToggleSetting)
-ON_UPDATE_COMMAND_UI(pivotToggle, &MFC_MainFrame::OnUpdateToggleSetting)
-ON_UPDATE_COMMAND_UI(culledToggle, &MFC_MainFrame::OnUpdateToggleSetting)
-ON_UPDATE_COMMAND_UI(animateToggle, &MFC_MainFrame::OnUpdateToggleSetting)
-ON_CBN_SELCHANGE(renderingModeCombo, &MFC_MainFrame::OnRenderingModeChanged)
+ON_UPDATE_COMMAND_UI(KV_ID_IMPORT_OLD_LEVEL, &MFC_MainFrame::OnUpdateNamedCommand)
+ON_COMMAND(KV_ID_HIERARCHY_PANE, &MFC_MainFrame::OnTogglePane)
+ON_COMMAND(KV_ID_MATERIAL_PANE, &MFC_MainFrame::OnTogglePane)
+ON_COMMAND(KV_ID_OUTPUT_PANE, &MFC_MainFrame::OnTogglePane)
+ON_COMMAND(KV_ID_DISPLAY_FILTER, &MFC_MainFrame::OnTogglePane)
+ON_COMMAND(KV_ID_TOOLBAR, &MFC_MainFrame::OnTogglePane)
+ON_UPDATE_COMMAND_UI(KV_ID_HIERARCHY_PANE, &MFC_MainFrame::OnUpdateTogglePane)
+ON_UPDATE_COMMAND_UI(KV_ID_MATERIAL_PANE, &MFC_MainFrame::OnUpdateTogglePane)
+ON_UPDATE_COMMAND_UI(KV_ID_OUTPUT_PANE, &MFC_MainFrame::OnUpdateTogglePane)
+ON_UPDATE_COMMAND_UI(KV_ID_DISPLAY_FILTER, &MFC_MainFrame::OnUpdateTogglePane)
+ON_UPDATE_COMMAND_UI(KV_ID_TOOLBAR, &MFC_MainFrame::OnUpdateTogglePane)
+ON_COMMAND(KV_ID_PIVOT_ONLY, &MFC_MainFrame::OnToggleSetting)
+ON_COMMAND(KV_ID_SELECT_CULLED, &MFC_MainFrame::OnToggleSetting)
+ON_COMMAND(KV_ID_ANIMATE, &MFC_MainFrame::OnToggleSetting)
+ON_UPDATE_COMMAND_UI(KV_ID_PIVOT_ONLY, &MFC_MainFrame::OnUpdateToggleSetting)
+ON_UPDATE_COMMAND_UI(KV_ID_SELECT_CULLED, &MFC_MainFrame::OnUpdateToggleSetting)
+ON_UPDATE_COMMAND_UI(KV_ID_ANIMATE, &MFC_MainFrame::OnUpdateToggleSetting)
+ON_CBN_SELCHANGE(KV_ID_RENDERING_MODE, &MFC_MainFrame::OnRenderingModeChanged)
 END_MESSAGE_MAP()
 
 MFC_MainFrame* MFC_MainFrame::getInstance() {
@@ -181,9 +168,9 @@ void MFC_MainFrame::OnUpdateEditorCommand(CCmdUI* ui) {
 }
 
 static const char* commandClass(UINT id) {
-    return id == importOldLevel ? "KV_ImportOldLevelCommand"
-           : id == exportLevel  ? "KV_ExportLevelAsLDBCommand"
-                                : "KV_ExportSelectionAsLDBCommand";
+    return id == KV_ID_IMPORT_OLD_LEVEL ? "KV_ImportOldLevelCommand"
+           : id == KV_ID_EXPORT_LEVEL   ? "KV_ExportLevelAsLDBCommand"
+                                        : "KV_ExportSelectionAsLDBCommand";
 }
 
 void MFC_MainFrame::OnNamedCommand(UINT id) {
@@ -193,7 +180,7 @@ void MFC_MainFrame::OnNamedCommand(UINT id) {
 
 void MFC_MainFrame::OnUpdateNamedCommand(CCmdUI* ui) {
     KV_Command* const command = KV_CommandsMgr::instance().findCommandByName(commandClass(ui->m_nID));
-    const bool isOnlyWithoutLevel = ui->m_nID == importOldLevel;
+    const bool isOnlyWithoutLevel = ui->m_nID == KV_ID_IMPORT_OLD_LEVEL;
     ui->Enable(command && command->canExecute() && !(isOnlyWithoutLevel && m_document));
 }
 
@@ -214,7 +201,7 @@ BOOL MFC_MainFrame::PreTranslateMessage(MSG* message) {
 void MFC_MainFrame::GetMessageString(UINT id, CString& text) const {
     if (id == AFX_IDS_IDLEMESSAGE && !m_statusTexts.empty()) {
         text = m_statusTexts.back();
-    } else if (id >= 40960 && id <= 45823) {
+    } else if (id >= firstCommand && id <= lastCommand) {
         KV_CommandItem* const item = KV_ModeMgr::instance().findItem(id);
         text = item ? item->getCommand()->getShortHelp() : CString();
     } else {
@@ -238,27 +225,27 @@ void MFC_MainFrame::popStatusText() {
 // --- panes and switches
 
 CSizingControlBar* MFC_MainFrame::pane(UINT command) const {
-    return command == hierarchyToggle  ? m_hierarchyPane.get()
-           : command == materialToggle ? m_materialPane.get()
-                                       : const_cast<MFC_OutputWindow*>(&m_outputWindow);
+    return command == KV_ID_HIERARCHY_PANE  ? m_hierarchyPane.get()
+           : command == KV_ID_MATERIAL_PANE ? m_materialPane.get()
+                                            : const_cast<MFC_OutputWindow*>(&m_outputWindow);
 }
 
 void MFC_MainFrame::OnTogglePane(UINT id) {
-    if (id == filterToggle) {
+    if (id == KV_ID_DISPLAY_FILTER) {
         KV_ViewDisplayFiltersCommand().execute(nullptr);
     } else {
-        CControlBar* const bar = id == toolBarToggle ? static_cast<CControlBar*>(&m_stateBar) : pane(id);
+        CControlBar* const bar = id == KV_ID_TOOLBAR ? static_cast<CControlBar*>(&m_stateBar) : pane(id);
         if (bar) ShowControlBar(bar, !bar->IsVisible(), FALSE);
     }
 }
 
 void MFC_MainFrame::OnUpdateTogglePane(CCmdUI* ui) {
-    if (ui->m_nID == filterToggle) {
+    if (ui->m_nID == KV_ID_DISPLAY_FILTER) {
         const MFC_DisplayFilterDlg& filter = MFC_DisplayFilterDlg::instance();
         return ui->SetCheck(filter.GetSafeHwnd() && filter.IsWindowVisible());
     }
     const CControlBar* const bar =
-        ui->m_nID == toolBarToggle ? static_cast<const CControlBar*>(&m_stateBar) : pane(ui->m_nID);
+        ui->m_nID == KV_ID_TOOLBAR ? static_cast<const CControlBar*>(&m_stateBar) : pane(ui->m_nID);
     ui->Enable(bar != nullptr);
     ui->SetCheck(bar && bar->IsVisible());
 }
@@ -277,16 +264,16 @@ void MFC_MainFrame::toggleAnimate() {
 }
 
 void MFC_MainFrame::OnToggleSetting(UINT id) {
-    if (id == pivotToggle) toggleEditPivotOnly();
-    if (id == culledToggle) toggleSelectCulledPolygons();
-    if (id == animateToggle) toggleAnimate();
+    if (id == KV_ID_PIVOT_ONLY) toggleEditPivotOnly();
+    if (id == KV_ID_SELECT_CULLED) toggleSelectCulledPolygons();
+    if (id == KV_ID_ANIMATE) toggleAnimate();
 }
 
 void MFC_MainFrame::OnUpdateToggleSetting(CCmdUI* ui) {
     const KV_EditSettings& settings = KV_EditSettings::instance();
-    ui->SetCheck(ui->m_nID == pivotToggle    ? settings.getEditPivotOnly()
-                 : ui->m_nID == culledToggle ? settings.getSelectCulledPolygons()
-                                             : settings.getAnimate());
+    ui->SetCheck(ui->m_nID == KV_ID_PIVOT_ONLY      ? settings.getEditPivotOnly()
+                 : ui->m_nID == KV_ID_SELECT_CULLED ? settings.getSelectCulledPolygons()
+                                                    : settings.getAnimate());
 }
 
 void MFC_MainFrame::OnRenderingModeChanged() { m_stateBar.onRenderingModeChanged(); }
@@ -329,9 +316,8 @@ void MFC_MainFrame::autosave() {
     if (!m_document || !m_document->isAutosavePending()) return;
     // A flight of the camera changes nothing; any other tool may be in the middle of a change.
     const KV_ModeMgr& modes = KV_ModeMgr::instance();
-    const bool flying =
-        modes.getSubModeCount() == 1 && dynamic_cast<KV_CameraMoveMode*>(modes.getCurrentMode());
-    m_autosaveDeferred = modes.isSubModeActive() && !flying;
+    const bool isOnlyFlying = modes.getSubModeCount() == 1 && modes.isFlying();
+    m_autosaveDeferred = modes.isSubModeActive() && !isOnlyFlying;
     // A command may be asking something in the middle of a change: the next time will do.
     if (m_autosaveDeferred || m_document->getUndoStack()->getMacroDepth() > 0) return;
 

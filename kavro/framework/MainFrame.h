@@ -44,7 +44,6 @@ public:
     void showGridResolution(double resolution) { m_stateBar.setGridStep(resolution); }
     void showCameraSpeed(double speed) { m_stateBar.setCameraSpeed(speed); }
     void setAngleSnapDisplay(float degrees) { m_stateBar.setAngleStep(degrees); }
-    MFC_StateBar& accessStateBar() { return m_stateBar; }
     CSizingControlBar* getHierarchyPane() const { return m_hierarchyPane.get(); } // null when there is none
     CSizingControlBar* getMaterialPane() const { return m_materialPane.get(); }
 

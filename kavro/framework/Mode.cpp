@@ -4,7 +4,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/KeyNames.h"
 #include "kavro/framework/MainFrame.h"
-#include "kavro/framework/SceneView.h"
+#include "kavro/framework/ViewEvents.h"
 
 #include <algorithm>
 
@@ -47,8 +47,8 @@ void KV_Mode::addItem(KV_CommandItem* item, const CString&, int views) {
 
     // A list of all keys, for those who write the manual.
     std::string key = hasKey ? KV_keyText(binding) : "";
-    if (id >= KV_EVENT_KEY && id < KV_EVENT_KEY + 0x100)
-        key = KV_keyName(static_cast<int>(id & 0xFF)) + " - while kept down / on key down";
+    if (id >= KV_EVENT_KEY && id <= KV_EVENT_LAST_KEY)
+        key = KV_keyName(static_cast<int>(id - KV_EVENT_KEY)) + " - while kept down / on key down";
     Sys->verbose("%s\t\t%s(%d)\t\t%s\n", shortClassName(typeid(*this)).c_str(), name.c_str(),
                  static_cast<int>(id), key.c_str());
 

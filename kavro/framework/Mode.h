@@ -37,10 +37,12 @@ public:
     virtual void installMenu();
     virtual void buildAccelerators();
     virtual bool passesRestrictedSearch() const { return false; }
+    virtual bool isFlight() const { return false; } // of the camera: the view leaves out boxes and marks
+    virtual bool marksPickedPoint() const { return false; } // also while rooms are built
     virtual void captureMouse();
     virtual void restoreCapture();
 
-    const std::string& getName() const { return m_name; }
+    const std::string& getName() const { return m_name; } // for the user alone
     HACCEL getAccelerators(int viewKind) const; // null when there are none
 
 protected:

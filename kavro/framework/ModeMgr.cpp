@@ -162,5 +162,7 @@ KV_CommandResult KV_ModeMgr::executeCommand(unsigned id, KV_CommandParams* param
 
 KV_CommandResult KV_ModeMgr::executeCommand(const char* className, KV_CommandParams* params) {
     const unsigned id = KV_CommandsMgr::instance().findIdByName(className);
-    return id ? executeCommand(id, params, false) : KV_NOT_EXECUTED;
+    if (id) return executeCommand(id, params, false);
+    Sys->verbose("Command table: nobody has bound \"%s\"\n", className);
+    return KV_NOT_EXECUTED;
 }

@@ -35,6 +35,7 @@ public:
 
     KV_Mode* getCurrentMode() const { return m_current; }
     KV_Mode* getMainMode() const { return m_main; }
+    bool isFlying() const { return m_current && m_current->isFlight(); }
     KV_MouseHandler* getMouseHandler() const { return m_mouseHandler; }
     void setMouseHandler(KV_MouseHandler* handler) { m_mouseHandler = handler; }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/windows/Cursor.h"
+#include "platform/windows/Rect.h"
 
 class CWnd;
 

@@ -1,7 +1,7 @@
 #include "kavro/framework/OutputWindow.h"
 
 #include "kavro/framework/ModeMgr.h"
-#include "kavro/framework/SceneView.h"
+#include "kavro/framework/ViewEvents.h"
 #include "platform/windows/Clipboard.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Sound.h"

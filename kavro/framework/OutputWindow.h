@@ -2,7 +2,7 @@
 
 #include "kavro/framework/Command.h"
 #include "kavro/framework/KavroView.h"
-#include "platform/windows/GdiObjects.h"
+#include "platform/windows/Font.h"
 #include "platform/windows/ListCtrl.h"
 #include "platform/windows/SizingControlBar.h"
 

@@ -1,9 +1,10 @@
 #include "kavro/framework/Pictures.h"
 
-#include "platform/windows/Cursor.h"
+#include "kavro/framework/Resources.h"
+#include "platform/windows/CursorPicture.h"
 #include "platform/windows/Resource.h"
 #include "platform/windows/SvgIcon.h"
-#include "platform/windows/ToolBar.h"
+#include "platform/windows/ToolBarTemplate.h"
 
 #include <QGuiApplication>
 #include <QPainter>
@@ -83,8 +84,8 @@ void KV_addPictures() {
         <path d="M3 .5h7l3.500 3.500v11.500H3z" fill="#fff" stroke="#5a6b78"/>
         <path d="M5 6l2 1.500v3.500L5 12.500zM11.500 6l-2 1.500v3.500l2 1.500z" fill="#5fa8cf"/>
         <path d="M5 12.500h6.500l-2-1.500H7z" fill="#d9a441"/>)~";
-    resources<QIcon>().add(128, svgIcon(room));
-    resources<QIcon>().add(129, svgIcon(level));
+    resources<QIcon>().add(KV_ID_MAIN_FRAME, svgIcon(room));
+    resources<QIcon>().add(KV_ID_LEVEL_WINDOW, svgIcon(level));
 
     // The three buttons between the fields of the toolbar: only the pivot moves; faces that look away can be
     // picked; animations play.
@@ -93,13 +94,13 @@ void KV_addPictures() {
     constexpr char culled[] = R"~(<path d="M6 2h8v8H6z" fill="#3b8fd0"/>
         <path d="M2 6h8v8H2z" fill="none" stroke="ink" stroke-width="1.500"/>)~";
     constexpr char animate[] = R"~(<path d="M4 2.500v11l9-5.500z" fill="ink"/>)~";
-    resources<ToolBarTemplate>().add(149, {{{0x8006},
-                                            {},
-                                            {0x8007},
-                                            {},
-                                            {0x8008, svgIcon(pivot)},
-                                            {0x800F, svgIcon(culled)},
-                                            {0x8012, svgIcon(animate)},
-                                            {0x8010}}});
+    resources<ToolBarTemplate>().add(KV_ID_TOOLBAR, {{{KV_ID_RENDERING_MODE},
+                                                      {},
+                                                      {KV_ID_MODE_LABEL},
+                                                      {},
+                                                      {KV_ID_PIVOT_ONLY, svgIcon(pivot)},
+                                                      {KV_ID_SELECT_CULLED, svgIcon(culled)},
+                                                      {KV_ID_ANIMATE, svgIcon(animate)},
+                                                      {KV_ID_STATE_TEXT}}});
     addPointers();
 }

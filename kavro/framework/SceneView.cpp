@@ -6,6 +6,7 @@
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/MainModes.h"
 #include "kavro/framework/ModeMgr.h"
+#include "kavro/framework/ViewEvents.h"
 #include "kavro/rendering/Grid.h"
 #include "kavro/rendering/Overlays.h"
 #include "kavro/rendering/RenderingContext.h"
@@ -258,7 +259,7 @@ void MFC_SceneView::OnKeyDown(UINT key, UINT repeatCount, UINT flags) {
         KV_ProfilingOverlay& overlay = KV_ProfilingOverlay::instance();
         overlay.setProfilingOverlay(!overlay.isProfilingOverlayEnabled());
     }
-    m_controller.onKey(KV_EVENT_KEY | key, static_cast<int>(key), static_cast<int>(repeatCount), flags);
+    m_controller.onKey(KV_EVENT_KEY + key, static_cast<int>(key), static_cast<int>(repeatCount), flags);
     InvalidateRect(nullptr, FALSE);
 }
 
@@ -267,7 +268,7 @@ void MFC_SceneView::OnKeyUp(UINT key, UINT repeatCount, UINT flags) {
         if (key == VK_SHIFT && flight()) flight()->onShift(false);
         if (key == VK_CONTROL && flight()) flight()->onControl(false);
         if (key != VK_SHIFT && key != VK_CONTROL && key != VK_MENU) {
-            m_controller.onKey(KV_EVENT_KEY | key, static_cast<int>(key), static_cast<int>(repeatCount),
+            m_controller.onKey(KV_EVENT_KEY + key, static_cast<int>(key), static_cast<int>(repeatCount),
                                flags);
             InvalidateRect(nullptr, FALSE);
         }

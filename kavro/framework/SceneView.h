@@ -11,25 +11,6 @@ class MFC_KavroDoc;
 class MFC_MainFrame;
 class MFC_SceneView;
 
-// The numbers of what happens in the views, to which modes bind commands. Ctrl adds 0x400 to a button, Shift
-// 0x800.
-enum KV_ViewEvent : unsigned {
-    KV_EVENT_RIGHT_DOWN = 0xB002,
-    KV_EVENT_RIGHT_UP = 0xB003,
-    KV_EVENT_LEFT_DOWN = 0xB004,
-    KV_EVENT_LEFT_UP = 0xB005,
-    KV_EVENT_MIDDLE_DOWN = 0xB00B,
-    KV_EVENT_MIDDLE_UP = 0xB00C,
-    KV_EVENT_LEFT_DRAG = 0xB00D,
-    KV_EVENT_MIDDLE_DRAG = 0xB00E,
-    KV_EVENT_RIGHT_DRAG = 0xB00F,
-    KV_EVENT_PREVIEW = 0xB015, // a message: moves the entity whose animation plays
-    KV_EVENT_OUTPUT_MENU = 0xB017,
-    KV_EVENT_KEY = 0xB200, // with the virtual key
-    KV_EVENT_CONTROL = 0x400,
-    KV_EVENT_SHIFT = 0x800
-};
-
 // The window of a scene view.
 class MFC_SceneFrame : public CMDIChildWnd {
     DECLARE_DYNCREATE(MFC_SceneFrame)

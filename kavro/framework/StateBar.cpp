@@ -2,10 +2,9 @@
 
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
+#include "kavro/framework/Resources.h"
 #include "platform/windows/DC.h"
 #include "platform/windows/MessageMap.h"
-
-enum : UINT { stateToolBar = 149, renderingModeId = 0x8006, modeLabelId = 0x8007, stateTextId = 0x8010 };
 
 BEGIN_MESSAGE_MAP(MFC_StateBar, CToolBar)
 ON_WM_CREATE()
@@ -14,7 +13,7 @@ END_MESSAGE_MAP()
 MFC_StateBar::~MFC_StateBar() { KV_ModeMgr::instance().removeObserver(this); }
 
 int MFC_StateBar::OnCreate(CREATESTRUCT* create) {
-    if (CToolBar::OnCreate(create) == -1 || !LoadToolBar(stateToolBar) ||
+    if (CToolBar::OnCreate(create) == -1 || !LoadToolBar(KV_ID_TOOLBAR) ||
         !m_font.CreatePointFont(80, "MS Sans Serif"))
         return -1;
     CClientDC dc(this);
@@ -29,16 +28,16 @@ int MFC_StateBar::OnCreate(CREATESTRUCT* create) {
         GetItemRect(item, &place);
         return place;
     };
-    CRect place = room(0, modeLabelId, 24);
+    CRect place = room(0, KV_ID_MODE_LABEL, 24);
     place.bottom = place.top + height;
     if (!m_modeLabel.Create("", WS_CHILD | WS_VISIBLE | SS_CENTER, place, this)) return -1;
-    place = room(2, renderingModeId, 24);
+    place = room(2, KV_ID_RENDERING_MODE, 24);
     place.bottom = place.top + 16 * height;
     if (!m_renderingModeCombo.Create(WS_CHILD | WS_VISIBLE | WS_VSCROLL | CBS_DROPDOWNLIST, place, this,
-                                     renderingModeId))
+                                     KV_ID_RENDERING_MODE))
         return -1;
     for (int item = 4; item <= 6; ++item) SetButtonStyle(item, TBBS_CHECKBOX);
-    place = room(7, stateTextId, 64);
+    place = room(7, KV_ID_STATE_TEXT, 64);
     place.bottom = place.top + height;
     if (!m_stateText.Create("", WS_CHILD | WS_VISIBLE, place, this)) return -1;
     for (CWnd* control : std::initializer_list<CWnd*>{&m_modeLabel, &m_renderingModeCombo, &m_stateText})

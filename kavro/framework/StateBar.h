@@ -2,7 +2,7 @@
 
 #include "kavro/framework/ModeMgr.h"
 #include "platform/windows/ComboBox.h"
-#include "platform/windows/GdiObjects.h"
+#include "platform/windows/Font.h"
 #include "platform/windows/Static.h"
 #include "platform/windows/ToolBar.h"
 #include "scenedoc/document/HostInterfaces.h"

@@ -58,7 +58,6 @@ struct KV_SystemPreferences {
     void setPrefabDirectory(const CString& folder) { prefabDir.current = folder; }
     const CString& getTextureDirectory() const { return textureDir.current; }
     void setTextureDirectory(const CString& folder) { textureDir.current = folder; }
-    const CString& getImportDirectory() const { return importDir.current; }
     void setImportDirectory(const CString& folder) { importDir.current = folder; }
     const CString& getTriMeshDirectory() const { return triMeshDir.current; }
     void setTriMeshDirectory(const CString& folder) { triMeshDir.current = folder; }

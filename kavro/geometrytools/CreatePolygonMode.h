@@ -18,6 +18,7 @@ public:
     KV_CommandResult execute(KV_CommandParams* params) override;
     void enter() override;
     void leave() override;
+    bool marksPickedPoint() const override { return true; }
     void onMouseMove(unsigned flags, int x, int y) override;
     void onMouseButton(UINT message, unsigned flags, int x, int y) override;
     void onDelete() override;

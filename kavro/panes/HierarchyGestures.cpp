@@ -1,5 +1,6 @@
 // Clicks, keys and dragging in the entity tree.
 
+#include "kavro/framework/ViewEvents.h"
 #include "kavro/panes/HierarchyController.h"
 #include "kavro/panes/HierarchyTree.h"
 #include "platform/windows/Cursor.h"
@@ -12,7 +13,6 @@
 
 namespace {
 
-enum : unsigned { contextMenuEvent = 0xB000, doubleClickEvent = 0xB010 };
 constexpr UINT_PTR unfoldTimer = 1;
 constexpr UINT unfoldDelay = 400;
 constexpr int scrollMargin = 10;
@@ -95,7 +95,7 @@ void MFC_HierarchyTree::OnLButtonDblClk(UINT flags, CPoint point) {
     if (!itemAt(point)) return CTreeCtrl::OnLButtonDblClk(flags, point);
     CPoint onScreen = point;
     ClientToScreen(&onScreen);
-    m_controller->sendEvent(doubleClickEvent, flags, onScreen);
+    m_controller->sendEvent(KV_EVENT_HIERARCHY_DOUBLE_CLICK, flags, onScreen);
 }
 
 void MFC_HierarchyTree::OnRButtonDown(UINT flags, CPoint point) {
@@ -104,7 +104,7 @@ void MFC_HierarchyTree::OnRButtonDown(UINT flags, CPoint point) {
     if (item && !isSelected(item)) selectOnly(item);
     CPoint onScreen = point;
     ClientToScreen(&onScreen);
-    m_controller->sendEvent(contextMenuEvent, flags, onScreen);
+    m_controller->sendEvent(KV_EVENT_HIERARCHY_MENU, flags, onScreen);
 }
 
 // ------------------------------------------------------------------------------------------------------ keys

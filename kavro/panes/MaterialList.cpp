@@ -4,14 +4,13 @@
 #include "kavro/edits/MaterialStep.h"
 #include "kavro/edits/MaterialUndo.h"
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/ViewEvents.h"
 #include "kavro/panes/MaterialView.h"
 #include "platform/mfc/MessageBox.h"
 #include "platform/windows/MessageMap.h"
 
 #include <algorithm>
 #include <unordered_set>
-
-enum : unsigned { contextMenuEvent = 0xB008, doubleClickEvent = 0xB011 };
 
 BEGIN_MESSAGE_MAP(MFC_MaterialList, CListCtrl)
 ON_NOTIFY_REFLECT(LVN_GETDISPINFO, &MFC_MaterialList::OnGetDisplayInfo)
@@ -137,7 +136,7 @@ void MFC_MaterialList::OnDoubleClick(NMHDR* header, LRESULT* result) {
     *result = 0;
     CPoint place = reinterpret_cast<const NMLISTVIEW*>(header)->ptAction;
     ClientToScreen(&place);
-    m_view.sendEvent(doubleClickEvent, 0, place);
+    m_view.sendEvent(KV_EVENT_MATERIAL_DOUBLE_CLICK, 0, place);
 }
 
 void MFC_MaterialList::OnRButtonDown(UINT flags, CPoint point) {
@@ -148,7 +147,7 @@ void MFC_MaterialList::OnRButtonDown(UINT flags, CPoint point) {
         SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
     }
     ClientToScreen(&point);
-    m_view.sendEvent(contextMenuEvent, flags, point);
+    m_view.sendEvent(KV_EVENT_MATERIAL_MENU, flags, point);
 }
 
 void MFC_MaterialList::OnSetFocus(CWnd* other) {

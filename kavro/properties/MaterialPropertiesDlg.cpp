@@ -5,6 +5,7 @@
 #include "kavro/edits/MaterialStep.h"
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/ViewEvents.h"
 #include "kavro/properties/MaterialOptions.h"
 #include "kavro/properties/MaterialPropertiesUndo.h"
 #include "kavro/properties/MaterialTextures.h"
@@ -66,12 +67,12 @@ constexpr struct {
 
 constexpr struct {
     int id;
-    unsigned event;
-} refreshButtons[] = {{RefreshDiffuse, 0xB009},
-                      {RefreshLight, 0xB013},
-                      {RefreshDetail, 0xB014},
-                      {RefreshReflection, 0xB019},
-                      {RefreshGloss, 0xB01A}};
+    KV_ViewEvent event;
+} refreshButtons[] = {{RefreshDiffuse, KV_EVENT_REFRESH_DIFFUSE},
+                      {RefreshLight, KV_EVENT_REFRESH_LIGHT},
+                      {RefreshDetail, KV_EVENT_REFRESH_DETAIL},
+                      {RefreshReflection, KV_EVENT_REFRESH_REFLECTION},
+                      {RefreshGloss, KV_EVENT_REFRESH_GLOSS}};
 
 // Beside the diffuse one. `use` is the row that switches the layer on, if there is one.
 struct Layer {
@@ -160,7 +161,7 @@ void KV_MaterialPropertiesDlg::exchange(KV_OptionExchange& list, int id, KV_Mate
 void KV_MaterialPropertiesDlg::fill(int id, KV_Material& material) {
     KV_FileChoice choice;
     choice.isFile = true;
-    choice.filter = "Image files|*.tga; *.bmp; *.jpg; *.pcx; *.scx; *.dds|All Files (*.*)|*.*||";
+    choice.filter = KV_pictureFilter;
     if (MFC_KavroApp* const app = MFC_KavroApp::getInstance())
         choice.defaultFolder = app->accessPreferences().getTextureDirectory();
     choice.multiple = id == DiffuseName;

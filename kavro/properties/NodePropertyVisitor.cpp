@@ -2,6 +2,7 @@
 
 #include "bedrock/System.h"
 #include "kavro/framework/KavroApp.h"
+#include "kavro/framework/ViewEvents.h"
 #include "kavro/properties/NodeOptions.h"
 #include "kavro/properties/PropertyViewer.h"
 #include "scenedoc/document/Document.h"
@@ -374,8 +375,7 @@ void KV_NodePropertyACVisitor::visit(KV_LevelEntityEnemy& enemy) {
     exchangeChoice(Group, properties.group, m_groups);
     exchangeChoice(UseAnimation, properties.useAnimation, m_useAnimations);
     if (m_direction == Fill) {
-        constexpr unsigned manageGroups = 0xB018;
-        m_list.addButtonOption(EditGroups, "Edit Groups", manageGroups);
+        m_list.addButtonOption(EditGroups, "Edit Groups", KV_EVENT_EDIT_GROUPS);
         return;
     }
     change(enemy, KV_EnemyProperties(enemy), properties);

@@ -196,8 +196,9 @@ void MFC_PropertyCtrl::DrawItem(DRAWITEMSTRUCT* item) {
     }
     CFont bold;
     if (id == HeaderId) {
-        bold.font = GetFont()->font;
-        bold.font.setBold(true);
+        QFont font = GetFont()->font();
+        font.setBold(true);
+        bold = CFont(font);
         dc.SelectObject(&bold);
     }
     MFC_OptionEditor* const editor = m_editors.find(id);

@@ -19,11 +19,6 @@
 
 static constexpr float thin = 0.1f, thick = 0.2f; // how far lines are pulled out of the surfaces
 
-static bool isFlying() {
-    const KV_Mode* const mode = KV_ModeMgr::instance().getCurrentMode();
-    return mode && mode->getName() == "CameraMoveMode";
-}
-
 void KV_RenderingContext::markSubtree(KV_LevelEntity* entity, bool marked) {
     entity->visitTree([&](KV_LevelEntity* below) {
         if (KV_EntityRendererInterface* const renderer = below->getRenderer()) renderer->setMarked(marked);
@@ -45,7 +40,7 @@ void KV_RenderingContext::getBounds(const KV_LevelEntity* entity, M_Vector3d& mi
 }
 
 void KV_RenderingContext::drawBoundingBox(const KV_LevelEntity* entity, const G_Color& colour) {
-    if (!entity || !KV_ModeMgr::instance().isMainObjectMode() || isFlying()) return;
+    if (!entity || !KV_ModeMgr::instance().isMainObjectMode() || KV_ModeMgr::instance().isFlying()) return;
     if (const auto* const prefab = dynamic_cast<const KV_LevelEntityPrefab*>(entity);
         prefab && !prefab->isEditable())
         if (prefab->getPrefabContent()) entity = prefab->getPrefabContent();
@@ -105,7 +100,7 @@ void KV_RenderingContext::drawHighlightedEdges(bool first) {
     const KV_Polygon* const polygon =
         first ? document->getActivePolygon() : document->getActiveSecondaryPolygon();
     const KV_Edge* const current = first ? document->getActiveEdge() : document->getActiveField6();
-    if (!polygon || isFlying() || modes.isMainObjectMode()) return;
+    if (!polygon || modes.isFlying() || modes.isMainObjectMode()) return;
     for (const KV_Edge& edge : polygon->m_edges) {
         const bool isCurrent = &edge == current;
         if (!isCurrent && modes.isMainBuildMode()) continue;
@@ -126,9 +121,8 @@ static bool onScreen(const R::Camera& camera, const M_Vector3d& point, M_Vector2
 
 void KV_RenderingContext::drawPendingPoint() {
     const KV_ModeMgr& modes = KV_ModeMgr::instance();
-    const KV_Mode* const mode = modes.getCurrentMode();
-    if (isFlying() || modes.isCurrentPortalMode() ||
-        (modes.isMainBuildMode() && mode && mode->getName() != "CreatePolygonMode"))
+    if (modes.isFlying() || modes.isCurrentPortalMode() ||
+        (modes.isMainBuildMode() && !modes.getCurrentMode()->marksPickedPoint()))
         return;
     const M_Vector3d* const point = m_view->getKavroDoc()->getActiveVertex();
     M_Vector2 at;
@@ -217,7 +211,14 @@ std::string KV_RenderingContext::getLabel(const KV_LevelEntity* entity) {
                    ? "Waypoint"
                    : static_cast<const KV_UISphereEntity*>(entity)->getSharedDBName();
         break;
-    default:
+    case KV_TYPE_LEVEL:
+    case KV_TYPE_DYN_POINTLIGHT:
+    case KV_TYPE_POLYGON_GROUP:
+    case KV_TYPE_RADIOSITY_LIGHT:
+    case KV_TYPE_PREFAB_CONTENT:
+    case KV_TYPE_PLAYER:
+    case KV_TYPE_AI_NODE:
+    case KV_TYPE_VOL_LIGHTING_BOX:
         break;
     }
     std::string label = withName ? std::string(entity->getName()) : "";

@@ -120,9 +120,7 @@ void KV_RenderingContext::drawHiddenRoomBoxes() {
 void KV_RenderingContext::drawSelectionBoxes() {
     const KV_ModeMgr& modes = KV_ModeMgr::instance();
     if (!modes.isMainObjectMode()) return;
-    const KV_Mode* const mode = modes.getCurrentMode();
-    const G_Color colour =
-        mode && mode->getName() == "CameraMoveMode" ? G_Color(0, 36, 0) : G_Color(0, 48, 0);
+    const G_Color colour = modes.isFlying() ? G_Color(0, 36, 0) : G_Color(0, 48, 0);
     const KV_Document& level = *m_view->getKavroDoc()->getDocument();
     MFC_KavroApp* const app = MFC_KavroApp::getInstance();
     const double reach = app ? app->accessPreferences().getDistanceHidingOffset() : 50;

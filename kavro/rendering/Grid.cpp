@@ -1,7 +1,6 @@
 #include "kavro/rendering/Grid.h"
 
 #include "bedrock/System.h"
-#include "kavro/framework/CameraMoveMode.h"
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
@@ -203,8 +202,7 @@ void KV_Grid::draw() const {
     }
 
     const KV_ModeMgr& modes = KV_ModeMgr::instance();
-    if (modes.isMainBuildMode() && !dynamic_cast<KV_CameraMoveMode*>(modes.getCurrentMode()))
-        drawSquareMark(m_cursorScreen, {255, 255, 255});
+    if (modes.isMainBuildMode() && !modes.isFlying()) drawSquareMark(m_cursorScreen, {255, 255, 255});
 }
 
 void KV_Grid::dump() const {

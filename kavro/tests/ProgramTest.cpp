@@ -5,37 +5,55 @@
 
 #include <chrono>
 #include <csignal>
+#include <functional>
+#include <sstream>
 #include <thread>
 
 using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
 
 // The program as its user starts it, but without a display.
-TEST(KavroTest, ACrashLeavesADump) {
+class KavroTest : public testing::Test {
+protected:
     // In a folder of its own: other programs write into the same log.
-    const testkit::TemporaryFolder temporary;
-    const std::filesystem::path& folder = temporary.path();
-    const std::filesystem::path program = folder / "kavro", dump = folder / "crash-dump-Kavro.dmp";
-    const std::filesystem::path built = std::filesystem::path(PROGRAM).parent_path();
-    std::filesystem::copy_file(PROGRAM, program);
-    for (const char* file : {"Images", "samples", "messages.txt"})
-        std::filesystem::create_symlink(built / file, folder / file);
-    ::setenv("XDG_CONFIG_HOME", (folder / "settings").c_str(), 1);
-    ::setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    void SetUp() override {
+        const std::filesystem::path built = std::filesystem::path(PROGRAM).parent_path();
+        std::filesystem::copy_file(PROGRAM, folder / "kavro");
+        for (const char* file : {"Images", "samples", "messages.txt"})
+            std::filesystem::create_symlink(built / file, folder / file);
+        ::setenv("XDG_CONFIG_HOME", (folder / "settings").c_str(), 1);
+        ::setenv("QT_QPA_PLATFORM", "offscreen", 1);
+        ASSERT_TRUE(kavro.start(folder / "kavro", {}));
+        // The first command checks the sample, once all of them are bound.
+        ASSERT_TRUE(
+            waitFor([&] { return log().find("Executed ") != std::string::npos || !kavro.isRunning(); }));
+        ASSERT_TRUE(kavro.isRunning());
+    }
+    ~KavroTest() override { kavro.terminate(); }
 
-    const auto waitFor = [](const std::function<bool()>& happened) {
+    static bool waitFor(const std::function<bool()>& happened) {
         for (int i = 0; i < 1200 && !happened(); ++i)
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
         return happened();
-    };
+    }
+    std::string log() const {
+        for (const auto& entry : std::filesystem::directory_iterator(folder.path()))
+            if (entry.path().filename().string().starts_with("verbose")) return testkit::readFile(entry);
+        return "";
+    }
+
+    const testkit::TemporaryFolder folder;
     platform::Process kavro;
-    ASSERT_TRUE(kavro.start(program.string(), {}));
-    // It writes its log while it starts.
-    ASSERT_TRUE(waitFor([&] {
-        for (const auto& entry : std::filesystem::directory_iterator(folder))
-            if (entry.path().filename().string().starts_with("verbose")) return entry.file_size() > 2000;
-        return !kavro.isRunning();
-    }));
-    ASSERT_TRUE(kavro.isRunning());
+};
+
+TEST_F(KavroTest, EveryNameAndTextInTheCommandTableIsKnown) {
+    std::istringstream lines(log());
+    for (std::string line; std::getline(lines, line);) EXPECT_THAT(line, Not(StartsWith("Command table:")));
+}
+
+TEST_F(KavroTest, ACrashLeavesADump) {
+    const std::filesystem::path dump = folder / "crash-dump-Kavro.dmp";
     ::kill(kavro.id(), SIGSEGV);
     ASSERT_TRUE(waitFor([&] { return !kavro.isRunning(); }));
     EXPECT_EQ(kavro.exitCode(), 128 + SIGSEGV);

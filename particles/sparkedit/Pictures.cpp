@@ -4,7 +4,7 @@
 #include "platform/windows/Messages.h"
 #include "platform/windows/Resource.h"
 #include "platform/windows/SvgIcon.h"
-#include "platform/windows/ToolBar.h"
+#include "platform/windows/ToolBarTemplate.h"
 
 void PSE_addPictures() {
     // Sparks that rise from a glow.

@@ -1,6 +1,6 @@
 #include "platform/windows/Cursor.h"
 
-#include "platform/windows/Convert.h"
+#include "platform/windows/CursorPicture.h"
 #include "platform/windows/Resource.h"
 
 #include <QCursor>

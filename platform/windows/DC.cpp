@@ -49,7 +49,7 @@ CBrush* CDC::SelectObject(CBrush* brush) {
 }
 
 CFont* CDC::SelectObject(CFont* font) {
-    if (m_painter) m_painter->setFont(font ? font->font : m_windowFont);
+    if (m_painter) m_painter->setFont(font ? font->font() : m_windowFont);
     return std::exchange(m_font, font);
 }
 
@@ -182,7 +182,7 @@ void CDC::BitBlt(int x, int y, int width, int height, const CDC& source, int sou
 // -------------------------------------------------------------------------------------------------- texts
 
 QFontMetricsF CDC::fontMetrics() const {
-    const QFont& font = m_font ? m_font->font : m_windowFont;
+    const QFont& font = m_font ? m_font->font() : m_windowFont;
     return m_device ? QFontMetricsF(font, m_device) : QFontMetricsF(font);
 }
 

@@ -3,6 +3,7 @@
 #include "platform/windows/GdiObjects.h"
 #include "platform/windows/Rect.h"
 
+#include <QFont>
 #include <QPainter>
 #include <optional>
 

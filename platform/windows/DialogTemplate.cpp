@@ -21,6 +21,7 @@
 #include <algorithm>
 #include <charconv>
 #include <functional>
+#include <set>
 #include <stdexcept>
 
 // -------------------------------------------------------------------------------------------- what there is
@@ -137,6 +138,8 @@ private:
         }
         if (m_token == Token::Number) {
             item.id = static_cast<UINT>(m_number);
+            if (kind && item.id != IDC_STATIC && !m_ids.insert(item.id).second)
+                fail("the number " + std::to_string(item.id) + " is taken");
             next();
         } else if (!kind) {
             item.id = 0; // the width of a dialog
@@ -189,6 +192,7 @@ private:
     Token m_token = Token::End;
     CString m_text;
     int m_number = 0, m_line = 1;
+    std::set<UINT> m_ids;
 };
 
 DialogTemplate::DialogTemplate(const char* text) {

@@ -39,7 +39,8 @@ class QWidget;
 // kind has by itself; DialogTemplate.cpp lists them. Texts know \n, \" and \\.
 class DialogTemplate {
 public:
-    // Throws std::invalid_argument, with the line, for a text that it does not understand.
+    // Throws std::invalid_argument, with the line, for a text that it does not understand, or in which two
+    // controls have the same number.
     DialogTemplate(const char* text);
 
     const CString& caption() const { return m_caption; }

@@ -5,6 +5,7 @@
 #include "platform/windows/Resource.h"
 #include "platform/windows/Wnd.h"
 
+#include <QFont>
 #include <QFontDatabase>
 #include <QWidget>
 
@@ -21,9 +22,11 @@ BOOL CBrush::CreateSolidBrush(COLORREF color) {
     return TRUE;
 }
 
+CFont::CFont(const QFont& font) : m_font(std::make_shared<QFont>(font)) {}
+
 BOOL CFont::CreatePointFont(int size, const char* face) {
     const QString name = toQt(face);
-    font = QFont(name);
+    QFont font(name);
     if (!QFontDatabase::hasFamily(name)) {
         if (name == "Fixedsys" || name == "Courier New")
             font = QFontDatabase::systemFont(QFontDatabase::FixedFont);
@@ -31,7 +34,13 @@ BOOL CFont::CreatePointFont(int size, const char* face) {
             font = QFontDatabase::systemFont(QFontDatabase::GeneralFont);
     }
     font.setPointSizeF(size / 10.0);
+    *this = CFont(font);
     return TRUE;
+}
+
+const QFont& CFont::font() const {
+    static const QFont usual;
+    return m_font ? *m_font : usual;
 }
 
 BOOL CBitmap::LoadBitmap(UINT id) {
@@ -56,12 +65,12 @@ BOOL CBitmap::CreateBitmap(int width, int height, const DWORD* pixels) {
 // --------------------------------------------------------------------------------------- fonts of windows
 
 void CWnd::SetFont(CFont* font, BOOL) {
-    if (m_widget) m_widget->setFont(font ? font->font : QFont());
+    if (m_widget) m_widget->setFont(font ? font->font() : QFont());
 }
 
 CFont* CWnd::GetFont() const {
     if (!m_widget) return nullptr;
     if (!m_font) m_font = std::make_shared<CFont>();
-    m_font->font = m_widget->font();
+    *m_font = CFont(m_widget->font());
     return m_font.get();
 }

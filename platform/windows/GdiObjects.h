@@ -1,9 +1,8 @@
 #pragma once
 
-#include "platform/windows/Types.h"
+#include "platform/windows/Font.h"
 
 #include <QBrush>
-#include <QFont>
 #include <QImage>
 #include <QPen>
 
@@ -31,14 +30,6 @@ public:
     BOOL CreateSolidBrush(COLORREF color);
 
     QBrush brush;
-};
-
-class CFont {
-public:
-    // In tenths of a point. Names of fonts that only another desktop has stand for the nearest one here.
-    BOOL CreatePointFont(int size, const char* face);
-
-    QFont font;
 };
 
 // A picture. The program's own are resources<QImage>().

@@ -3,6 +3,7 @@
 #include "platform/windows/Convert.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
+#include "platform/windows/ToolBarTemplate.h"
 
 #include <QAction>
 #include <QHBoxLayout>

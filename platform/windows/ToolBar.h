@@ -2,25 +2,17 @@
 
 #include "platform/windows/ControlBar.h"
 
-#include <QIcon>
 #include <vector>
 
 class QAction;
+class QIcon;
 class QToolBar;
 
 inline constexpr UINT TBBS_BUTTON = 0, TBBS_SEPARATOR = 1, TBBS_CHECKBOX = 2, TBBS_CHECKED = 0x0100,
                       TBBS_DISABLED = 0x0400;
 
-// The buttons of a toolbar: 0 is a separator. A button without a picture shows its short text.
-struct ToolBarTemplate {
-    struct Button {
-        UINT id = 0;
-        QIcon icon = {};
-    };
-    std::vector<Button> buttons;
-};
-
-// Buttons for commands. A separator with an id makes room for a control: place one over GetItemRect.
+// Buttons for commands. LoadToolBar takes them from a ToolBarTemplate. A separator with an id makes room for
+// a control: place one over GetItemRect.
 class CToolBar : public CControlBar {
     DECLARE_DYNAMIC(CToolBar)
     DECLARE_MESSAGE_MAP()

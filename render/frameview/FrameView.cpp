@@ -8,11 +8,12 @@
 #include <cstring>
 #include <utility>
 
-FrameView::FrameView(CWnd* window) : m_window(window->GetSafeHwnd()) {
+FrameView::FrameView(CWnd* window) : m_window(window->GetSafeHwnd()), m_picture(std::make_unique<QImage>()) {
     direct3d::setPresenter(m_window, [this](const direct3d::Picture& frame) {
-        if (m_picture.size() != QSize(frame.width, frame.height))
-            m_picture = QImage(frame.width, frame.height, QImage::Format_RGB32);
-        std::memcpy(m_picture.bits(), frame.pixels, std::size_t(frame.width) * std::size_t(frame.height) * 4);
+        if (m_picture->size() != QSize(frame.width, frame.height))
+            *m_picture = QImage(frame.width, frame.height, QImage::Format_RGB32);
+        std::memcpy(m_picture->bits(), frame.pixels,
+                    std::size_t(frame.width) * std::size_t(frame.height) * 4);
         if (m_painting) return;
         m_isNew = true;
         if (CWnd* const target = CWnd::FromHandle(m_window)) target->InvalidateRect(nullptr, FALSE);
@@ -35,9 +36,9 @@ void FrameView::paint(CDC& dc, CSize area) {
     QPainter* const painter = dc.painter();
     if (!painter) return;
     const CSize window = dc.GetWindowExt();
-    if (m_picture.isNull()) area = {0, 0};
+    if (m_picture->isNull()) area = {0, 0};
     // On a dense screen the picture has as many pixels as the area has there.
-    if (area.cx > 0 && area.cy > 0) painter->drawImage(QRectF(0, 0, area.cx, area.cy), m_picture);
+    if (area.cx > 0 && area.cy > 0) painter->drawImage(QRectF(0, 0, area.cx, area.cy), *m_picture);
     if (window.cx > area.cx) painter->fillRect(QRectF(area.cx, 0, window.cx - area.cx, window.cy), Qt::black);
     if (window.cy > area.cy) painter->fillRect(QRectF(0, area.cy, area.cx, window.cy - area.cy), Qt::black);
 }

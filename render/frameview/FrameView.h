@@ -2,9 +2,10 @@
 
 #include "platform/windows/Wnd.h"
 
-#include <QImage>
+#include <memory>
 
 class CDC;
+class QImage;
 
 // The pictures that a device presents to a window, painted there:
 //
@@ -26,10 +27,10 @@ public:
     bool takeNew();
     // From the top left corner in the window's own pixels, larger when `area` is; black around it.
     void paint(CDC& dc, CSize area);
-    const QImage& getPicture() const { return m_picture; }
+    const QImage& getPicture() const { return *m_picture; }
 
 private:
     HWND m_window;
-    QImage m_picture;
+    std::unique_ptr<QImage> m_picture;
     bool m_isNew = false, m_painting = false;
 };

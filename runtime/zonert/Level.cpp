@@ -3,6 +3,7 @@
 #include "runtime/bodysim/PhysicalSimulation.h"
 #include "runtime/zonert/LevelDynamicMesh.h"
 #include "runtime/zonert/LevelFSM.h"
+#include "runtime/zonert/LevelFormat.h"
 #include "runtime/zonert/LevelMaterials.h"
 #include "runtime/zonert/LevelMirror.h"
 #include "runtime/zonert/LevelObjects.h"
@@ -50,12 +51,13 @@ template <class Record> static void readRecords(std::vector<Record>& records, X_
 void X_Level::Content::read(R_MemoryFile& file, const X_SharedDB* database) {
     X_LevelReading reading(file);
     reading.database = database;
-    char magic[4];
-    if (file.getRemaining() < sizeof magic) reading.refuse();
-    file.read(magic, sizeof magic);
-    if (std::memcmp(magic, "LDB2", sizeof magic) != 0) reading.refuse();
+    char mark[sizeof X_LevelFormat::Mark];
+    if (file.getRemaining() < sizeof mark) reading.refuse();
+    file.read(mark, sizeof mark);
+    if (std::memcmp(mark, X_LevelFormat::Mark, sizeof mark) != 0) reading.refuse();
     file >> reading.version;
-    if (reading.version < 22) R_throw<X_LevelException_TooOldFileVersion>(file.getFilename());
+    if (reading.version < X_LevelFormat::OldestVersion)
+        R_throw<X_LevelException_TooOldFileVersion>(file.getFilename());
 
     X_LevelStringPool::construct(file);
     texts = X_LevelStringPool::share();
@@ -91,6 +93,7 @@ void X_Level::Content::read(R_MemoryFile& file, const X_SharedDB* database) {
     makeRecords(fsms, reading);
     reading.fsms = fsms;
     for (X_LevelFSM& fsm : fsms) fsm.construct(reading);
+    X_LevelFSM::refuseCircles(reading);
     readRecords(triggers, reading);
     readRecords(dynamicMeshes, reading);
     if (reading.version >= 28) readRecords(mirrors, reading);

@@ -4,14 +4,23 @@
 
 const X_LevelFSM& X_LevelReading::readFSM() { return fsms[std::size_t(readIndex(int(fsms.size()), false))]; }
 
+void X_LevelFSM::refuseCircles(const X_LevelReading& reading) {
+    std::vector<const X_LevelFSM*> reachedFrom(reading.fsms.size()); // from an earlier one: it leads out
+    for (const X_LevelFSM& start : reading.fsms)
+        for (const X_LevelFSM* fsm = &start; fsm; fsm = fsm->m_parent) {
+            const X_LevelFSM*& reached = reachedFrom[std::size_t(fsm - reading.fsms.data())];
+            if (reached == &start) reading.refuse();
+            if (reached) break;
+            reached = &start;
+        }
+}
+
 void X_LevelFSM::read(X_LevelReading& reading) {
     R_MemoryFile& file = reading.file;
     m_name = reading.readPoolText();
     file >> m_matrix;
     const int parent = reading.readIndex(int(reading.fsms.size()), true);
     if (parent >= 0) m_parent = &reading.fsms[std::size_t(parent)];
-    for (const X_LevelFSM* carrier = m_parent; carrier; carrier = carrier->m_parent)
-        if (carrier == this) reading.refuse(); // whoever goes up from here would never arrive
     file >> m_objectToParent;
     // The player's names the first room even in a level that has none.
     m_room = reading.readIndex(std::max(reading.rooms, 1), true);

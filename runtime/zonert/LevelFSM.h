@@ -8,6 +8,9 @@ class X_LevelFSM : public X_LevelRecord<X_LevelFSM> {
 public:
     static constexpr unsigned SmallestSize = 119; // of a stored record
 
+    // Once all are read: whoever goes up from one that carries itself would never arrive.
+    static void refuseCircles(const X_LevelReading& reading);
+
     struct Timer {
         const char* name = "";
         bool isLooping = false;

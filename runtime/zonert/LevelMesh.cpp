@@ -83,7 +83,8 @@ void X_LevelMesh::setTextureAnimationFrame(unsigned char frame) const {
 // --- collision
 
 X_LevelMesh::Geometries X_LevelMesh::loadSetOfRigidBodyShapes(X_LevelReading& reading) {
-    if (reading.version < 29) {
+    // In older files a number precedes them, for triggers not always: its tag tells it from the count.
+    if (reading.version < 29 && reading.peekTag() == R_MemoryFile::TypeFloat) {
         float unused;
         reading.file >> unused;
     }

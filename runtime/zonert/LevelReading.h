@@ -27,6 +27,12 @@ struct X_LevelReading {
         if (count < 0 || std::uint64_t(count) * smallestRecord > file.getRemaining()) refuse();
         return count;
     }
+    std::uint8_t peekTag() { // of the value that follows
+        std::uint8_t tag;
+        file.read(&tag, 1);
+        file.seek(-1, R_MemoryFile::SeekRelative);
+        return tag;
+    }
     int readIndex(int count, bool orNone) { // of something that is there; -1 for none
         int index;
         file >> index;

@@ -67,7 +67,7 @@ void X_LevelDBLevel::destruct() {
 
 void X_LevelDBLevel::setSharedDB(const X_SharedDB* database) {
     m_sharedDB = database;
-    if (database) m_materials->setSurfaceMaterialContainer(database->getSurfaceMaterialContainer());
+    m_materials->setSurfaceMaterialContainer(database ? database->getSurfaceMaterialContainer() : nullptr);
 }
 
 X_LevelDBMaterialContainer* X_LevelDBLevel::allocateMaterialContainer() {

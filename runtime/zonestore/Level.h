@@ -42,7 +42,7 @@ public:
     virtual void prepareSave() {} // for derived levels
 
     const X_SharedDB* getSharedDB() const { return m_sharedDB; }
-    void setSharedDB(const X_SharedDB* database);
+    void setSharedDB(const X_SharedDB* database); // what is loaded looks up its surfaces there
 
     // For each kind its container (getExitContainer), and how it is made and freed (allocateExitContainer,
     // freeExitContainer).

@@ -12,25 +12,20 @@ void X_LevelDBMaterial::loadBase(R_MemoryFile& file) {
     const auto find = [&](const R_String& name) { // an empty one means none, even if an image bears it
         return name.empty() ? nullptr : images.find(name);
     };
-    createMap(find(m_textureName), find(m_alphaTextureName), file.getFilename());
+    try {
+        createMap(find(m_textureName), find(m_alphaTextureName));
+    } catch (const G_ImageException* error) { // the level can do without
+        Sys->verbose("No map for the texture \"%s\" with the alpha texture \"%s\" in \"%s\": %s\n",
+                     m_textureName.c_str(), m_alphaTextureName.c_str(), file.getFilename(),
+                     error->getErrorMessage());
+    }
 }
 
 void X_LevelDBMaterial::saveBase(R_MemoryFile& file) const {
     file << m_textureName << m_alphaTextureName << m_alphaTest << m_adultContent;
 }
 
-// An image knows neither its name nor its file, which its error should tell.
-static G_Image decode(const X_LevelDBImage& image, const R_String& name, const char* fileName) {
-    try {
-        return image.decode();
-    } catch (const G_ImageException* error) {
-        R_throw<G_ImageLoaderException>(R_STR("the texture \"%s\" of \"%s\"", name.c_str(), fileName),
-                                        error->getErrorMessage());
-    }
-}
-
-void X_LevelDBMaterial::createMap(const X_LevelDBImage* image, const X_LevelDBImage* alpha,
-                                  const char* fileName) {
+void X_LevelDBMaterial::createMap(const X_LevelDBImage* image, const X_LevelDBImage* alpha) {
     if (m_adultContent && m_container->adultMapsSet()) {
         m_map = m_container->shareAdultMap(isAlpha());
         return;
@@ -45,9 +40,8 @@ void X_LevelDBMaterial::createMap(const X_LevelDBImage* image, const X_LevelDBIm
     m_map.reset();
     if (!image || !image->hasSource()) return;
 
-    const G_Image picture = decode(*image, m_textureName, fileName);
-    const G_Image transparency =
-        alpha && alpha->hasSource() ? decode(*alpha, m_alphaTextureName, fileName) : G_Image();
+    const G_Image picture = image->decode();
+    const G_Image transparency = alpha && alpha->hasSource() ? alpha->decode() : G_Image();
     auto map = makeMap(&picture, transparency.getWidth() ? &transparency : nullptr,
                        (R_String("LDB: ") + m_textureName).c_str());
     m_map = std::shared_ptr<P_Map>(map.release(), [id](P_Map* unused) {

@@ -26,7 +26,7 @@ public:
     void setAlphaTest(bool test) { m_alphaTest = test; }
     bool isAdultContent() const { return m_adultContent; }
     void setAdultContent(bool adult) { m_adultContent = adult; }
-    P_Map* getMap() const { return m_map.get(); } // null when the level lacks its picture
+    P_Map* getMap() const { return m_map.get(); } // null when its picture is missing or unreadable
 
     X_LevelDBMaterialCategory* getMaterialCategory() const { return m_category; }
     void setMaterialCategory(X_LevelDBMaterialCategory* category) { m_category = category; }
@@ -50,7 +50,7 @@ public:
 private:
     using MapID = std::pair<R_String, R_String>;
     MapID getMapID() const { return {m_textureName, m_alphaTextureName}; }
-    void createMap(const X_LevelDBImage* image, const X_LevelDBImage* alpha, const char* fileName);
+    void createMap(const X_LevelDBImage* image, const X_LevelDBImage* alpha);
 
     static X_LevelDBMapCreation sm_creation;
 

@@ -54,6 +54,13 @@ int X_LevelDBMaterialContainer::getMaterialTag(const R_String& category, const R
     return entry->second;
 }
 
+void X_LevelDBMaterialContainer::setSurfaceMaterialContainer(
+    const X_SharedDBSurfaceMaterialContainer* surfaces) {
+    m_surfaces = surfaces;
+    for (X_LevelDBMaterialCategory* category = getFirst(); category; category = getNext())
+        category->setSurfaceMaterial(surfaces ? surfaces->find(getCurrentName()->c_str()) : nullptr);
+}
+
 void X_LevelDBMaterialContainer::setAdultContentMaps(G_Image* opaque, G_Image* alpha) {
     m_adultOpaque = X_LevelDBMaterial::makeMap(opaque, nullptr, "LDB adult content");
     m_adultAlpha = X_LevelDBMaterial::makeMap(alpha, nullptr, "LDB adult content, alpha");
@@ -68,12 +75,11 @@ void X_LevelDBMaterialContainer::read(R_MemoryFile& file, Load form) {
     forgetFoundMaterials();
     file >> m_namesByTag >> m_tagsByNames;
     X_LevelDBArrayContainer::read(file, form);
+    setSurfaceMaterialContainer(m_surfaces);
     if (!m_surfaces) return;
-    for (X_LevelDBMaterialCategory* category = getFirst(); category; category = getNext()) {
-        const char* const name = getCurrentName()->c_str();
-        category->setSurfaceMaterial(m_surfaces->find(name));
-        if (!category->getSurfaceMaterial()) R_throw<X_LevelDBException_InvalidCategory>(name);
-    }
+    for (const X_LevelDBMaterialCategory* category = getFirst(); category; category = getNext())
+        if (!category->getSurfaceMaterial())
+            R_throw<X_LevelDBException_InvalidCategory>(getCurrentName()->c_str());
 }
 
 void X_LevelDBMaterialContainer::write(R_MemoryFile& file, Save form) const {

@@ -51,9 +51,7 @@ protected:
     friend X_LevelDBLevel;
 
     int getMaterialTag(const R_String& category, const R_String& material); // a new one for new names
-    void setSurfaceMaterialContainer(const X_SharedDBSurfaceMaterialContainer* surfaces) {
-        m_surfaces = surfaces;
-    }
+    void setSurfaceMaterialContainer(const X_SharedDBSurfaceMaterialContainer* surfaces);
     virtual X_LevelDBTextureImageContainer* createTextureContainer();
 
     void adopt(X_LevelDBMaterialCategory& category) override { category.setParent(this); }

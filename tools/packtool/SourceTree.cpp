@@ -31,6 +31,7 @@ public:
 
         m_entered.push_back(real);
         m_tree.directories.push_back(directory);
+        reportUnreachable(directory, real);
         std::string last;
         for (const platform::FileInfo& entry : platform::listFolder(directory.path + "*")) {
             const std::string path = directory.path + entry.name;
@@ -64,6 +65,16 @@ public:
     }
 
 private:
+    // The listing leaves out what it cannot look at, such as a link to something that is gone.
+    static void reportUnreachable(const SourceTree::Directory& directory, const fs::path& real) {
+        std::error_code end, reason;
+        for (fs::directory_iterator entry(real, end); entry != fs::directory_iterator(); entry.increment(end))
+            if (entry->status(reason); reason)
+                reportWarning("Left out file",
+                              directory.path + platform::storedName(entry->path().filename().native()),
+                              reason.message());
+    }
+
     void add(const std::string& path, const platform::FileInfo& entry) {
         std::error_code error;
         const fs::path disk = platform::diskPath(path);

@@ -77,23 +77,19 @@ static void printReport(const std::string& text) {
     }
 }
 
-bool reportErrors(const LevelExport& level) {
+bool hasErrors(const LevelExport& level) { return !listErrors(level).empty(); }
+
+void reportErrors(const LevelExport& level, bool isWritten) {
     std::string lines;
     for (const std::string& line : listErrors(level)) lines += line + "\r\n";
-    if (lines.empty()) return false;
-    if (level.options.appendErrorsToLog) {
-        appendToLog(level, lines);
-        return true;
-    }
-    const bool saved = level.options.saveDespiteErrors && level.errors.fatal.empty();
-    const std::string text =
-        std::string(saved ? "Level has been exported but may be unstable" : "Level has NOT been exported") +
-        " due to following errors:\r\n\r\n" + lines;
+    if (level.options.appendErrorsToLog) return appendToLog(level, lines);
+    const std::string text = std::string(isWritten ? "Level has been exported but may be unstable"
+                                                   : "Level has NOT been exported") +
+                             " due to following errors:\r\n\r\n" + lines;
     if (!errorDialogCallback)
         printReport(text);
     else if (!errorDialogCallback(text))
         openInEditor(text);
-    return true;
 }
 
 } // namespace zoneforge

@@ -14,7 +14,8 @@ struct ErrorLists {
     bool geometryBroken = false; // something did not fit into the numbers of the file
 };
 
-// Shows all errors, or appends them to the log "LDBErrors.txt". False when there are none.
-bool reportErrors(const LevelExport& level);
+bool hasErrors(const LevelExport& level);
+// Shows all errors, or appends them to the log "LDBErrors.txt".
+void reportErrors(const LevelExport& level, bool isWritten);
 
 } // namespace zoneforge

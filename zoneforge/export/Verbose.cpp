@@ -23,6 +23,7 @@ void printVerbose(const char* format, ...) {
     verboseCallback(text);
 }
 
+bool canAbortAINet() { return abortCallback; }
 bool isAINetAborted() { return abortCallback && abortCallback(); }
 
 } // namespace zoneforge

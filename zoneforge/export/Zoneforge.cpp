@@ -3,6 +3,7 @@
 #include "bedrock/Profile.h"
 #include "bedrock/Timer.h"
 #include "runtime/bodysim/PhysicalSimulation.h"
+#include "runtime/zonert/LevelFormat.h"
 #include "scenedoc/document/Scenedoc.h"
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "zoneforge/export/LevelExport.h"
@@ -18,7 +19,6 @@ namespace zoneforge {
 namespace {
 
 constexpr int BuildNumber = 71;
-constexpr int FileVersion = 34;
 constexpr float WorkingWorldSize = 1000; // for the tests of the AI network, whatever the level's own size
 
 bool levelWritten;
@@ -60,7 +60,7 @@ bool writeBody(LevelExport& level) {
     report.printSection("Jumppoints");
 
     printVerbose("%s", "");
-    printVerbose("(You may stop the calculation by pressing ESC)");
+    if (canAbortAINet()) printVerbose("(You may stop the calculation by pressing ESC)");
     printVerbose("Calculating AI network...");
     writeAINetwork(level);
     if (level.options.verbose) printVerbose("%s", "");
@@ -87,21 +87,23 @@ bool writeBody(LevelExport& level) {
     return true;
 }
 
-bool saveLevel(const LevelExport& level) {
+bool saveLevel(LevelExport& level) {
     printVerbose("Saving '%s'...", level.options.ldbPath.c_str());
     try {
         R_MemoryFile file(524288, level.options.ldbPath.c_str());
         const std::string& pool = level.pool.getBytes();
-        file.write("LDB2", 4);
-        file << FileVersion << int(pool.size());
+        file.write(X_LevelFormat::Mark, sizeof X_LevelFormat::Mark);
+        file << X_LevelFormat::Version << int(pool.size());
         file.write(pool.data(), unsigned(pool.size()));
         file << level.collision.getPhysicalWorldSize();
         file.write(level.body.getAddress(), level.body.getSize());
         file.destruct(); // only now it takes the old one's place
         return true;
     } catch (const R_Exception* error) {
+        const std::string text = std::string("Error while saving: '") + error->getErrorMessage() + "'";
         printVerbose("%s", "");
-        printVerbose("Error while saving: '%s'", error->getErrorMessage());
+        printVerbose("%s", text.c_str());
+        level.errors.miscellaneous.push_back(text); // in case there is a report
         return false;
     }
 }
@@ -113,12 +115,21 @@ void printDuration(const char* outcome, int seconds) {
         printVerbose("Export %s (%imin %isec).", outcome, seconds / 60, seconds % 60);
 }
 
+// Why nothing can be exported; empty when something can.
+std::string findObstacle(const LevelExport& level) {
+    const bool partial = level.options.partial;
+    std::string obstacle;
+    if (!KV_HierarchyUtils::canExportLevelOrSelection(&level.document, partial, obstacle)) return obstacle;
+    std::vector<const KV_LevelEntity*> rooms;
+    level.objects.pushExportedChildren(level.objects.getLevel(), rooms);
+    return partial && rooms.empty() ? "Can't export an empty selection!" : "";
+}
+
 int run(LevelExport& level) {
     const R_Timer timer;
-    std::string refusal;
-    if (!KV_HierarchyUtils::canExportLevelOrSelection(&level.document, level.options.partial, refusal)) {
-        level.errors.miscellaneous.push_back(refusal);
-        reportErrors(level);
+    if (const std::string obstacle = findObstacle(level); !obstacle.empty()) {
+        level.errors.miscellaneous.push_back(obstacle);
+        reportErrors(level, false);
         return 1;
     }
     KV_Scenedoc::instance()->cacheTargetGroups(&level.document, level.options.partial);
@@ -128,7 +139,7 @@ int run(LevelExport& level) {
     if (!level.lightmaps.combine(level)) return 1;
     if (level.options.ascDump) level.ascDump = std::make_unique<R_MemoryFile>(524288u);
     if (!writeBody(level)) {
-        reportErrors(level);
+        reportErrors(level, false);
         printVerbose("Export failed!");
         return 1;
     }
@@ -138,10 +149,11 @@ int run(LevelExport& level) {
         file.destruct();
     }
 
-    const bool hasErrors = reportErrors(level);
-    const bool saves = !hasErrors || level.options.saveDespiteErrors;
+    const bool isSound = !hasErrors(level);
+    const bool saves = isSound || level.options.saveDespiteErrors;
     const bool saved = saves && saveLevel(level);
-    levelWritten = saved && !hasErrors;
+    if (!isSound) reportErrors(level, saved);
+    levelWritten = saved && isSound;
     printDuration(levelWritten ? "complete" : "failed", int(timer.getAge()));
     return saves && !saved ? 1 : 0;
 }

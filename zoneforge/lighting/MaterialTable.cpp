@@ -57,19 +57,24 @@ MaterialKey mirrorKeyOf(const KV_Material& material) { return {&material, Combin
 // --- collecting
 
 void MaterialTable::collect(LevelExport& level) {
+    int leftOut = 0; // exits need no material
     level.objects.visit([&](const KV_LevelEntity* entity) {
         if (const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity))
             for (const KV_Polygon& polygon : mesh->m_polygons) {
                 add(materialKeyOf(level, polygon));
                 const KV_Material* const material = polygon.getMaterial();
+                leftOut += !material && polygon.m_type != KV_Polygon::PT_EXIT;
                 const X_SharedDBSurfaceMaterial* const surface =
                     material ? material->getX_SharedDBSurfaceMaterial() : nullptr;
                 if (surface && surface->isMirror()) add(mirrorKeyOf(*material));
             }
         if (const auto* const mesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity))
-            for (const KV_TMTriangle& triangle : mesh->getTriangles())
+            for (const KV_TMTriangle& triangle : mesh->getTriangles()) {
                 add(materialKeyOf(level, *mesh, triangle));
+                leftOut += !triangle.getMaterial();
+            }
     });
+    if (leftOut) printVerbose("Warning: Left out polygons without a material: %i", leftOut);
 }
 
 // Several frames stand one after the other, so the list is searched for the whole run of them.

@@ -58,12 +58,15 @@ TEST_F(ExportTest, WritesTheLevelForTheGame) {
 }
 
 TEST_F(ExportTest, SaysWhyALevelCannotGo) {
-    document()->accessLevel()->addNew(KV_TYPE_WAYPOINT, "lost");
     KV_ExportLevelAsLDBCommand level;
     const testkit::Messages messages;
+    document()->SetPathName("", FALSE);
+    EXPECT_EQ(level.execute(nullptr), KV_NOT_EXECUTED);
+    document()->accessLevel()->addNew(KV_TYPE_WAYPOINT, "lost");
     EXPECT_EQ(level.execute(nullptr), KV_NOT_EXECUTED);
     EXPECT_THAT(messages.texts,
-                ElementsAre(HasSubstr("There are 1 top level entities that are not grouped")));
+                ElementsAre("The level was never saved. Save it first, then export it.",
+                            HasSubstr("There are 1 top level entities that are not grouped")));
 }
 
 } // namespace

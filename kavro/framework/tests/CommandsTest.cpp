@@ -13,6 +13,8 @@ using testing::ElementsAre;
 
 namespace {
 
+constexpr unsigned freeEvent = KV_EVENT_LAST_KEY + 1; // nothing is bound to it or to those behind it
+
 // A command that does what a test wants.
 class Probe : public KV_Command {
 public:
@@ -89,33 +91,53 @@ TEST_F(CommandsTest, KeysAndMenusSwitchBetweenTheModes) {
     gui::key(view(), Qt::Key_F3);
 }
 
+TEST_F(CommandsTest, TheMenuViewShowsAndHidesWhatStandsAroundTheView) {
+    const auto isShown = [](const char* title) {
+        for (const QWidget* window : QApplication::allWidgets())
+            if (window->isVisible() && window->windowTitle() == title) return true;
+        return false;
+    };
+    const struct {
+        const char *entry, *title;
+    } cases[] = {
+        {"&Output Window", "Output"}, {"&Toolbar", "State"}, {"&Display Filter", "Show objects of type"}};
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.entry);
+        const bool before = isShown(test.title);
+        for (const bool shown : {!before, before}) {
+            EXPECT_TRUE(gui::choose(frame(), {"View", test.entry}));
+            EXPECT_EQ(isShown(test.title), shown);
+        }
+    }
+}
+
 TEST_F(CommandsTest, AnIdIsLookedForInTheModeAndThoseAboveIt) {
     TestMode above, below;
     below.setParent(&above);
     auto* const first = new Probe;
     auto* const second = new Probe;
-    above.addItem(new KV_CommandItem(0xB300, first), "", 1);
-    above.addItem(new KV_CommandItem(0xB301, first), "", 1);
-    below.addItem(new KV_CommandItem(0xB301, second), "", 1);
-    EXPECT_EQ(below.findItem(0xB300, false)->getCommand(), first);
-    EXPECT_EQ(below.findItem(0xB300, true), nullptr) << "only main modes pass on what a menu asks";
-    EXPECT_EQ(below.findItem(0xB301, false)->getCommand(), second);
-    EXPECT_EQ(below.findItem(0xB302, false), nullptr);
+    above.addItem(new KV_CommandItem(freeEvent, first), "", KV_SCENE_VIEW);
+    above.addItem(new KV_CommandItem(freeEvent + 1, first), "", KV_SCENE_VIEW);
+    below.addItem(new KV_CommandItem(freeEvent + 1, second), "", KV_SCENE_VIEW);
+    EXPECT_EQ(below.findItem(freeEvent, false)->getCommand(), first);
+    EXPECT_EQ(below.findItem(freeEvent, true), nullptr) << "only main modes pass on what a menu asks";
+    EXPECT_EQ(below.findItem(freeEvent + 1, false)->getCommand(), second);
+    EXPECT_EQ(below.findItem(freeEvent + 2, false), nullptr);
 
     // A second item for an id gives its key and its views to the first.
-    below.addItem(new KV_KeyCommandItem(second, 'K', FVIRTKEY), "", 4);
+    below.addItem(new KV_KeyCommandItem(second, 'K', FVIRTKEY), "", KV_MATERIAL_VIEW);
     KV_KeyBinding binding;
-    ASSERT_TRUE(below.findItem(0xB301, false)->getKeyBinding(binding));
+    ASSERT_TRUE(below.findItem(freeEvent + 1, false)->getKeyBinding(binding));
     EXPECT_EQ(binding.key, 'K');
-    EXPECT_EQ(binding.views, 5);
+    EXPECT_EQ(binding.views, KV_SCENE_VIEW | KV_MATERIAL_VIEW);
 }
 
 TEST_F(CommandsTest, ResultsReachTheDocument) {
-    const unsigned id = 0xB310;
+    const unsigned id = freeEvent + 3;
     KV_Mode& mode = *modes().getMainMode();
     KV_CommandResult result = KV_DONE;
     auto* const probe = new Probe([&] { return result; });
-    mode.addItem(new KV_CommandItem(id, probe), "", 1);
+    mode.addItem(new KV_CommandItem(id, probe), "", KV_SCENE_VIEW);
     static std::string log;
     log.clear();
     document()->getUndoStack()->push(R_new<Change>(log, 'a'));
@@ -141,7 +163,7 @@ TEST_F(CommandsTest, ResultsReachTheDocument) {
         document()->getUndoStack()->push(R_new<Change>(log, 'b'));
         throw 1;
     });
-    mode.addItem(new KV_CommandItem(id + 1, failing), "", 1);
+    mode.addItem(new KV_CommandItem(id + 1, failing), "", KV_SCENE_VIEW);
     EXPECT_THROW(modes().executeCommand(id + 1, nullptr), int);
     EXPECT_EQ(document()->getUndoStack()->getMacroDepth(), 0);
     document()->getUndoStack()->push(R_new<Change>(log, 'c'));
@@ -179,7 +201,7 @@ TEST_F(CommandsTest, TheHistoryHoldsTenSteps) {
 TEST_F(CommandsTest, ContextMenusJoinThoseOfTheModesAbove) {
     KV_PopupMenu menu;
     for (const char* path : {"Edit::Copy", "separator", "Edit::Paste", "edit::Cut"})
-        menu.addItem(path, 0xB320);
+        menu.addItem(path, freeEvent);
     menu.build();
     ASSERT_EQ(menu.getMenu()->GetMenuItemCount(), 3);
     EXPECT_EQ(menu.getMenu()->GetSubMenu(0)->GetMenuItemCount(), 2);
@@ -189,7 +211,7 @@ TEST_F(CommandsTest, ContextMenusJoinThoseOfTheModesAbove) {
     below.setParent(&above);
     auto* const chosen = new Probe;
     constexpr int popup = 0x40;
-    above.addModePopupItem(new KV_PopupCommandItem(chosen, popup), "Choose", 1);
+    above.addModePopupItem(new KV_PopupCommandItem(chosen, popup), "Choose", KV_SCENE_VIEW);
     QTimer::singleShot(0, qApp, [] {
         auto* const shown = qobject_cast<QMenu*>(QApplication::activePopupWidget());
         ASSERT_NE(shown, nullptr);

@@ -315,6 +315,19 @@ TEST_F(PolygonEditorTest, PolygonsAreJoinedOneAfterTheOther) {
     EXPECT_EQ(differences(stateOf(*document()), before), "");
 }
 
+TEST_F(PolygonEditorTest, DrawingMarksThePointUnderTheMouse) {
+    gui::key(view(), Qt::Key_F3);
+    const M_Vector3d place(3.7, 1, 3.7); // on the plate, beside the lines of the grid
+    const auto colour = [&](const char* name) {
+        pointAt(place);
+        return picture(name).pixelColor(toQt(placeOf(place)));
+    };
+    EXPECT_NE(colour("building"), QColor(Qt::white));
+    clickAt({1, 1, 1});
+    EXPECT_EQ(modeName(), "CreatePolygonMode");
+    EXPECT_EQ(colour("drawing with a mark"), QColor(Qt::white));
+}
+
 TEST_F(PolygonEditorTest, LocatesAPolygonByItsNumber) {
     const auto locate = [&](const char* number) {
         gui::whenModal([&](QWidget& dialog) {

@@ -1,5 +1,6 @@
 #include "SheetTest.h"
 #include "kavro/edits/tests/Materials.h"
+#include "kavro/framework/ViewEvents.h"
 #include "kavro/properties/MaterialOptions.h"
 #include "kavro/properties/MaterialPropertiesDlg.h"
 #include "kavro/properties/MaterialPropertiesUndo.h"
@@ -172,8 +173,7 @@ TEST_F(MaterialSheetTest, ThousandsOfMaterialsAreNoBurden) {
 
 TEST_F(MaterialSheetTest, OpensFromThePaneAndClosesWithTheLevel) {
     choose({clay});
-    constexpr unsigned doubleClickInPane = 0xB011;
-    EXPECT_EQ(modes().executeCommand(doubleClickInPane, nullptr), KV_DOCUMENT_CHANGED);
+    EXPECT_EQ(modes().executeCommand(KV_EVENT_MATERIAL_DOUBLE_CLICK, nullptr), KV_DOCUMENT_CHANGED);
     gui::settle();
     const auto openSheet = [] {
         for (QWidget* window : QApplication::topLevelWidgets())

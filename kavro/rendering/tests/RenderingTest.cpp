@@ -97,6 +97,29 @@ TEST_F(RenderingTest, LightmapsDarkenCorners) {
     (void)picture("lightmaps");
 }
 
+// Who flies looks at the level, not at what the mouse happens to be over.
+TEST_F(RenderingTest, TheFlightOfTheCameraLeavesOutBoxesAndMarks) {
+    const M_Vector3d wall(-1.6, 2.7, 0);
+    const auto greenPixels = [](const QImage& image) {
+        int count = 0;
+        for (int y = 0; y < image.height(); ++y)
+            for (int x = 0; x < image.width(); ++x) count += image.pixelColor(x, y) == QColor(0, 255, 0);
+        return count;
+    };
+    gui::key(view(), Qt::Key_F5);
+    (void)picture();
+    gui::move(view(), placeOf(wall));
+    const QImage before = picture("boxes");
+    EXPECT_EQ(colourAt(before, wall), QColor(Qt::white));
+    QTest::keyPress(view().widget(), Qt::Key_Space);
+    const QImage flight = picture("flight");
+    EXPECT_NE(colourAt(flight, wall), QColor(Qt::white));
+    EXPECT_GT(greenPixels(before), greenPixels(flight) + 500) << "the box around the room";
+    QTest::keyRelease(view().widget(), Qt::Key_Space);
+    EXPECT_EQ(greenPixels(picture()), greenPixels(before));
+    gui::key(view(), Qt::Key_F3);
+}
+
 // A picture that the device refuses must not end all drawing.
 TEST_F(RenderingTest, ASurfaceWithoutAUsablePictureShowsTheChecker) {
     const std::string odd = folder / "odd.tga";

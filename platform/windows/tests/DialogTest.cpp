@@ -294,6 +294,9 @@ TEST(DialogTest, TemplatesSayWhereTheyAreWrong) {
         {"DIALOG \"a\"\nGROUPBOX \"b\" {\nEDITTEXT 1", "line 3: a group does not end"},
         {"DIALOG \"a\"\n}", "line 2: too many closing brackets"},
         {"DIALOG \"a\"\nEDITTEXT 1 { }", "line 2: only groups hold others"},
+        {"DIALOG \"a\"\nLTEXT \"b\", 65535; LTEXT \"c\", 65535; LTEXT \"d\"\nGROUPBOX \"e\" {\nEDITTEXT "
+         "1\n}\nCHECKBOX \"f\", 1",
+         "line 6: the number 1 is taken"},
     };
     for (const auto& [text, expected] : cases) {
         try {

@@ -211,7 +211,7 @@ TEST(DrawingTest, AWindowHasTheFontThatItWasGiven) {
     dc.SelectObject(&font);
     dc.GetTextMetrics(&large);
     EXPECT_NEAR(large.tmHeight, 3 * small.tmHeight, 3);
-    EXPECT_EQ(window.GetFont()->font.pointSizeF(), 8);
+    EXPECT_EQ(window.GetFont()->font().pointSizeF(), 8);
 }
 
 TEST(DrawingTest, ImageListsCutTheirPicturesOutOfOne) {

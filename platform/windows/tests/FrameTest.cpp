@@ -10,6 +10,7 @@
 #include "platform/windows/SizingControlBar.h"
 #include "platform/windows/StatusBar.h"
 #include "platform/windows/ToolBar.h"
+#include "platform/windows/ToolBarTemplate.h"
 #include "platform/windows/tests/Gui.h"
 
 #include <gmock/gmock.h>

@@ -4,6 +4,7 @@
 #include "curvelib/GraphCurve.h"
 #include "outside/mathgfx/Image.h"
 #include "runtime/bodysim/tests/Fixtures.h"
+#include "runtime/zonert/LevelFormat.h"
 #include "runtime/zonert/LevelMaterialInfo.h"
 #include "testkit/Streams.h"
 
@@ -13,7 +14,7 @@
 // door and its twin, triggers, and one of everything else.
 class LevelFile {
 public:
-    explicit LevelFile(int version) : m_version(version), file(8192) {}
+    explicit LevelFile(int version = X_LevelFormat::Version) : m_version(version), file(8192) {}
 
     std::string write() {
         writeMaterials();
@@ -25,7 +26,7 @@ public:
         if (m_version >= 28) writeMirror();
 
         R_MemoryFile whole(8192);
-        whole.write("LDB2", 4);
+        whole.write(X_LevelFormat::Mark, sizeof X_LevelFormat::Mark);
         whole << m_version << int(m_pool.size());
         whole.write(m_pool.data(), unsigned(m_pool.size()));
         whole << 40.0f;
@@ -34,6 +35,7 @@ public:
     }
 
     int firstParent = -1; // the state machine that carries the first one
+    bool triggersHaveNumber = true; // before their geometries, like everything else up to version 28
 
 private:
     int text(const std::string& text) {
@@ -96,8 +98,8 @@ private:
         }
     }
 
-    void writeShapes(unsigned mask, bool convex) {
-        if (m_version < 29) file << 0.5f;
+    void writeShapes(unsigned mask, bool convex, bool hasNumber = true) {
+        if (m_version < 29 && hasNumber) file << 0.5f;
         file << 1;
         X_HavokGeometry* const box =
             bodysimtest::makeGeometry(bodysimtest::makeBox({-1, -1, -1}, {1, 1, 1}), mask, convex);
@@ -168,7 +170,7 @@ private:
         start(false);
         start(true);
         if (m_version >= 34) file << -1;
-        writeShapes(0x1000, true);
+        writeShapes(0x1000, true, triggersHaveNumber);
         if (m_version < 34) return;
         start(true);
         file << 0; // the shape of the one before

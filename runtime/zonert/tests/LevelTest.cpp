@@ -49,7 +49,7 @@ struct LevelTest : testing::Test {
 };
 
 TEST_F(LevelTest, ReadsEachVersionToItsLastByte) {
-    for (int version = 22; version <= 34; ++version) {
+    for (int version = X_LevelFormat::OldestVersion; version <= X_LevelFormat::Version; ++version) {
         SCOPED_TRACE(version);
         read(LevelFile(version).write());
         EXPECT_EQ(level.getPhysicalWorldSize(), 40);
@@ -62,11 +62,16 @@ TEST_F(LevelTest, ReadsEachVersionToItsLastByte) {
         EXPECT_EQ(level.getDynamicMesh(0)->getPhysicalMaterialIndex(), version >= 29);
         EXPECT_EQ(level.getDynamicMesh(1)->getPhysicalMaterialIndex(), 0);
         EXPECT_EQ(level.getRoom(0)->getRigidBody(0)->getGeometry(0)->getCollisionMask(), 3u);
+
+        LevelFile other(version);
+        other.triggersHaveNumber = false;
+        read(other.write());
+        EXPECT_NE(level.getTrigger(1)->getRigidBody()->getGeometry(0), nullptr);
     }
 }
 
 TEST_F(LevelTest, HoldsWhatTheFileTells) {
-    read(LevelFile(34).write());
+    read(LevelFile().write());
 
     const X_LevelRoom& yard = *level.getRoom(1);
     EXPECT_EQ(yard.getName(), "yard");
@@ -104,7 +109,7 @@ TEST_F(LevelTest, HoldsWhatTheFileTells) {
 }
 
 TEST_F(LevelTest, TwinsShareTheirGeometry) {
-    read(LevelFile(34).write());
+    read(LevelFile().write());
     const X_LevelDynamicMesh &door = *level.getDynamicMesh(0), &twin = *level.getDynamicMesh(1);
     EXPECT_EQ(twin.getMesh()->getPrimitiveCount(), 2);
     EXPECT_EQ(twin.getRigidBody()->getGeometry(0), door.getRigidBody()->getGeometry(0));
@@ -134,7 +139,7 @@ TEST_F(LevelTest, LightsWhatMovesInARoom) {
     EXPECT_EQ(ambient, M_Vector3(0.5f, 0.5f, 0.5f));
     EXPECT_EQ(direction, M_Vector3(0, 1, 0));
 
-    read(LevelFile(34).write());
+    read(LevelFile().write());
     const X_LevelVolumeLighting& lighting = *level.getRoom(0)->getVolumeLighting();
     const struct {
         float x, ambient, directional, up;
@@ -151,7 +156,7 @@ TEST_F(LevelTest, LightsWhatMovesInARoom) {
 }
 
 TEST_F(LevelTest, TextsLiveAsLongAsTheirLevel) {
-    read(LevelFile(34).write());
+    read(LevelFile().write());
     {
         X_Level next;
         read(next, LevelFile(30).write());
@@ -161,16 +166,19 @@ TEST_F(LevelTest, TextsLiveAsLongAsTheirLevel) {
 
 TEST_F(LevelTest, RefusesWhatIsNoLevel) {
     EXPECT_EQ(errorOf("LDB3"), "X_Level: File 'test.ldb' is not a valid level file");
-    EXPECT_THAT(errorOf(LevelFile(21).write()), HasSubstr("too old to be loaded into game"));
-    LevelFile circle(34);
-    circle.firstParent = 1; // whose parent is the first one
-    EXPECT_THAT(errorOf(circle.write()), HasSubstr("not a valid level file"));
+    EXPECT_THAT(errorOf(LevelFile(X_LevelFormat::OldestVersion - 1).write()),
+                HasSubstr("too old to be loaded into game"));
+    for (const int parent : {0, 1}) { // itself, or the second one, which the first one carries
+        LevelFile circle;
+        circle.firstParent = parent;
+        EXPECT_THAT(errorOf(circle.write()), HasSubstr("not a valid level file")) << parent;
+    }
 }
 
 // Cut or damaged anywhere it is an error or a level, whose objects can be asked for everything.
 TEST_F(LevelTest, DamageNeverReachesTheGame) {
     X_PhysicalSimulation::cleanup(); // a world takes longer to make than a level to read
-    const std::string whole = LevelFile(34).write();
+    const std::string whole = LevelFile().write();
     for (std::size_t length = 0; length < whole.size(); length += 1 + length % 7)
         EXPECT_NE(errorOf(whole.substr(0, length)), "") << length;
 
@@ -195,7 +203,7 @@ TEST_F(LevelTest, DamageNeverReachesTheGame) {
 
 TEST_F(LevelTest, ShowsEachMaterialInItsOwnColourWhenAsked) {
     X_LevelMaterials::setPrimitiveVisualization(true);
-    read(LevelFile(34).write());
+    read(LevelFile().write());
     X_LevelMaterials::setPrimitiveVisualization(false);
     const P_VirtualObject& hall = *level.getRoom(0)->getMesh();
     const G_Color first =

@@ -176,10 +176,6 @@ TEST_F(LevelDBTest, RefusesOtherVersionsAndWhatTheSharedDatabaseLacks) {
     EXPECT_EQ(errorOf(level, category.write()),
               "X_LevelDBMaterialContainer: Material category 'Jelly' not found in X_SharedDB!");
 
-    LevelFile picture;
-    picture.pictureFormat = G_Image::SCX;
-    EXPECT_EQ(errorOf(level, picture.write()), "Unable to read the texture \"wall\" of \"test.ldb\": "
-                                               "Unable to read the image: its format is not supported");
     X_LevelDBLevel free(nullptr);
     EXPECT_EQ(errorOf(free, strangeSkin), "");
 
@@ -305,6 +301,35 @@ TEST_F(LevelDBTest, LevelsShareTheMapsOfTheirMaterials) {
         EXPECT_EQ(map(*first, "glass", "WINDOW")->getWidth(), 2); // still there
     }
     EXPECT_EQ(P_Map::getFirstMap(), nullptr);
+}
+
+// Pictures that nobody can read are kept as they are.
+TEST_F(LevelDBTest, LoadsWithoutTheMapsOfUnreadablePictures) {
+    LevelFile file;
+    file.pictureFormat = G_Image::SCX;
+    const std::string bytes = file.write();
+    const std::string log = logOf([&] { EXPECT_EQ(errorOf(level, bytes), ""); });
+    EXPECT_THAT(log, testing::HasSubstr(
+                         "No map for the texture \"wall\" with the alpha texture \"\" in \"test.ldb\": "
+                         "Unable to read the image: its format is not supported\n"));
+    EXPECT_EQ(level.getMaterialContainer().findMaterial("concrete", "wall")->getMap(), nullptr);
+    EXPECT_EQ(saved(level), bytes);
+}
+
+TEST_F(LevelDBTest, FollowsItsSharedDatabase) {
+    auto first = std::make_unique<X_SharedDB>(testkit::source("samples/shareddb"), true);
+    X_LevelDBLevel moved(first.get());
+    ASSERT_EQ(errorOf(moved, LevelFile().write()), "");
+    const X_LevelDBMeshPolygon& polygon =
+        *moved.getStaticMeshContainer().getFirst()->getPolygonContainer()->getFirst();
+    moved.setSharedDB(&database);
+    first.reset();
+    EXPECT_EQ(polygon.getMaterialID(), "pane::wall::4::0::1");
+    moved.setSharedDB(nullptr);
+    EXPECT_EQ(polygon.getMaterialID(), "pane::wall::-1::0::1");
+    LevelFile strange;
+    strange.category = "Jelly";
+    EXPECT_EQ(errorOf(moved, strange.write()), "");
 }
 
 TEST_F(LevelDBTest, AdultContentShowsTheMapsGivenForIt) {

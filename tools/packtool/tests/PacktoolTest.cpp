@@ -169,6 +169,16 @@ TEST_F(Packtool, MovesOnlyWhatItPacked) {
     EXPECT_THAT(output, HasSubstr("and 0 files"));
 }
 
+TEST_F(Packtool, TellsOfLinksThatLeadNowhere) {
+    folder.write("data/b.txt", "b");
+    fs::create_symlink("gone", folder / "data/a.dds");
+    fs::create_symlink("self", folder / "data/self");
+    EXPECT_EQ(run("-a data data.zas"), 0);
+    EXPECT_THAT(output, HasSubstr("Warning: Left out file \"data\\a.dds\"\n  No such file or directory\n"));
+    EXPECT_THAT(output, HasSubstr("Warning: Left out file \"data\\self\"\n  Too many levels"));
+    EXPECT_THAT(output, HasSubstr("and 1 files"));
+}
+
 TEST_F(Packtool, LeavesEverythingAsItWasWhenTheDiskIsFull) {
     folder.write("data/a.txt", "a");
     folder.write("data/b.bin", std::string(200'000, 'b'));

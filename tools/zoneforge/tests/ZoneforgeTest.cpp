@@ -31,6 +31,8 @@ TEST(Zoneforge, ExportsWhereTheUserStands) {
         run(folder, {(samples / "shareddb").string(), (samples / "tworooms.lv2").string(), "again.ldb"}), 0);
     EXPECT_TRUE(testkit::readFile(folder / "again.ldb") == level) << "equal levels give equal files";
 
+    EXPECT_EQ(run(folder, {"db", "level.lv2", "level.ldb", "-p"}), 1) << "nothing is selected";
+    EXPECT_TRUE(testkit::readFile(folder / "level.ldb") == level);
     EXPECT_EQ(run(folder, {"db", "level.lv2", "-v"}), 1) << "a name is missing";
     EXPECT_EQ(run(folder, {"db", "missing.lv2", "none.ldb"}), 1);
     folder.write("cut.lv2", testkit::readFile(folder / "level.lv2").substr(0, 9000));

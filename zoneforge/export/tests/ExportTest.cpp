@@ -21,6 +21,7 @@
 
 #include <gmock/gmock.h>
 
+using testing::AllOf;
 using testing::Contains;
 using testing::HasSubstr;
 using testing::Not;
@@ -139,8 +140,23 @@ TEST_F(ExportTest, OptionsAndRefusals) {
     EXPECT_EQ(zoneforge::exportLevel(&document, 1, capitals, nullptr), 1);
     EXPECT_THAT(messages.texts, Contains("Output file extension is not LDB!"));
 
-    document.accessSelection()->clear();
-    document.accessSelection()->add(find("::Hall"));
+    // Without anything for the game an export of the selection keeps the old file.
+    const std::string old = folder.write("old.ldb", "old");
+    const char* const selection[] = {old.c_str(), "-p"};
+    KV_LevelEntity& hall = *find("::Hall");
+    hall.accessGeneralProperties()->excludedFromGame = true;
+    for (const bool isSelected : {false, true}) {
+        SCOPED_TRACE(isSelected);
+        document.accessSelection()->clear();
+        if (isSelected) document.accessSelection()->add(&hall);
+        lines.clear();
+        EXPECT_EQ(zoneforge::exportLevel(&document, 2, selection, nullptr), 1);
+        EXPECT_FALSE(zoneforge::wasLevelWritten());
+        EXPECT_THAT(lines, Contains("Can't export an empty selection!"));
+        EXPECT_EQ(testkit::readFile(old), "old");
+    }
+
+    hall.accessGeneralProperties()->excludedFromGame = false;
     const std::string part = exportLevel({"/p"});
     const Game game(part);
     EXPECT_EQ(game.level.getRoomCount(), 1);
@@ -157,15 +173,41 @@ TEST_F(ExportTest, ErrorsKeepTheLevelFromBeingWritten) {
     EXPECT_THAT(lines.back(), StartsWith("Export failed"));
     EXPECT_NE(exportLevel({"-x"}), "");
     EXPECT_FALSE(zoneforge::wasLevelWritten());
+}
 
+// "Has been exported" is said only of a file that is there.
+TEST_F(ExportTest, TheReportTellsWhetherTheLevelIsThere) {
     static std::string shown;
     zoneforge::setErrorDialogCallback([](const std::string& text) {
         shown = text;
         return true;
     });
-    exportLevel();
+    const auto report = [&](const std::string& name, const char* option) {
+        const char* const arguments[] = {name.c_str(), option};
+        shown.clear();
+        zoneforge::exportLevel(&document, 2, arguments, nullptr);
+        return shown;
+    };
+    const std::string there = folder / "there.ldb", nowhere = folder / "missing/level.ldb";
+    const auto refused = StartsWith("Level has NOT been exported due to following errors:\r\n\r\n");
+    for (int i = 0; i < 2; ++i) find("::Hall")->addNew(KV_TYPE_WAYPOINT, "Twin");
+    EXPECT_THAT(report(there, "-v"), refused);
+    EXPECT_THAT(report(nowhere, "-x"), AllOf(refused, HasSubstr("Error while saving")));
+    EXPECT_FALSE(std::filesystem::exists(there));
+    EXPECT_THAT(report(there, "-x"), StartsWith("Level has been exported but may be unstable"));
+    EXPECT_TRUE(std::filesystem::exists(there));
+    document.accessLevel()->addNew(KV_TYPE_WAYPOINT, "Lost");
+    EXPECT_THAT(report(there, "-x"), AllOf(refused, HasSubstr("not grouped to a room")));
     zoneforge::setErrorDialogCallback(nullptr);
-    EXPECT_THAT(shown, StartsWith("Level has NOT been exported due to following errors:\r\n\r\n"));
+}
+
+TEST_F(ExportTest, TellsOfTheEscapeKeyOnlyWhereItWorks) {
+    const char* const hint = "(You may stop the calculation by pressing ESC)";
+    exportLevel();
+    EXPECT_THAT(lines, Not(Contains(hint)));
+    zoneforge::setAINetAbortCallback([] { return false; });
+    exportLevel();
+    EXPECT_THAT(lines, Contains(hint));
 }
 
 TEST_F(ExportTest, AFullDiskKeepsTheOldFile) {

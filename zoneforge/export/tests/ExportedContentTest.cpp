@@ -17,6 +17,7 @@
 #include <gmock/gmock.h>
 
 using testing::Contains;
+using testing::Not;
 using testing::StartsWith;
 
 namespace {
@@ -71,13 +72,22 @@ TEST(DrawnRooms, AreAllThereInTheGame) {
     KV_Document& document = fixture.document;
     R_MemoryFile file(testkit::source("zoneforge/export/tests/drawnrooms.lv2"), R_MemoryFile::FileMethod);
     document.load(file);
+    fixture.exportLevel();
+    int unpainted = 0;
     KV_Material* const paint = RoomBuilder(document).plaster;
     document.accessLevel()->visitTree([&](KV_LevelEntity* entity) {
         if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(entity))
             for (KV_Polygon& polygon : mesh->m_polygons)
-                if (!polygon.isExitPolygon()) polygon.setMaterial(paint);
+                if (!polygon.isExitPolygon()) {
+                    unpainted += !polygon.getMaterial();
+                    polygon.setMaterial(paint);
+                }
     });
+    EXPECT_THAT(fixture.lines,
+                Contains("Warning: Left out polygons without a material: " + std::to_string(unpainted)));
+    fixture.lines.clear();
     const ExportedLevel::Game game(fixture.exportLevel());
+    EXPECT_THAT(fixture.lines, Not(Contains(StartsWith("Warning: Left out")))) << "openings need none";
     ASSERT_TRUE(game.level.isConstructed());
     ASSERT_EQ(game.level.getRoomCount(), 2);
     EXPECT_EQ(game.level.getExitCount(), 2);

@@ -3,6 +3,7 @@
 #include "kavro/edits/MeshChangeUndo.h"
 #include "kavro/edits/PrefabUpdater.h"
 #include "kavro/edits/tests/Materials.h"
+#include "kavro/framework/ViewEvents.h"
 #include "kavro/panes/MaterialView.h"
 #include "kavro/panes/Panes.h"
 #include "kavro/properties/PropertySheets.h"
@@ -311,8 +312,7 @@ TEST_F(MaterialCommandsTest, LoadsTexturesAnew) {
     EXPECT_TRUE(levelBytes() == before);
 
     // From the button of the sheet, which says whose texture is meant.
-    constexpr unsigned doubleClickInPane = 0xB011, refreshDiffuse = 0xB009;
-    EXPECT_EQ(modes().executeCommand(doubleClickInPane, nullptr), KV_DOCUMENT_CHANGED);
+    EXPECT_EQ(modes().executeCommand(KV_EVENT_MATERIAL_DOUBLE_CLICK, nullptr), KV_DOCUMENT_CHANGED);
     gui::settle();
     QPushButton* refresh = nullptr;
     for (QWidget* window : QApplication::topLevelWidgets())
@@ -324,7 +324,8 @@ TEST_F(MaterialCommandsTest, LoadsTexturesAnew) {
     EXPECT_EQ(color(), G_Color(10, 20, 30));
     undo();
     EXPECT_EQ(color(), G_Color(200, 60, 40));
-    EXPECT_EQ(modes().executeCommand(refreshDiffuse, nullptr), KV_NOT_EXECUTED) << "without a sheet";
+    EXPECT_EQ(modes().executeCommand(KV_EVENT_REFRESH_DIFFUSE, nullptr), KV_NOT_EXECUTED)
+        << "without a sheet";
 }
 
 TEST_F(MaterialCommandsTest, TheContextMenuIsAboutWhatIsUnderTheMouse) {
