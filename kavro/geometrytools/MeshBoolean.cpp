@@ -1,10 +1,8 @@
 #include "kavro/geometrytools/MeshBoolean.h"
 
-#include "bedrock/System.h"
 #include "kavro/geometrytools/CornerJoin.h"
 #include "kavro/geometrytools/PlanarCut.h"
 #include "kavro/geometrytools/Solid.h"
-#include "scenedoc/geometry/Measures.h"
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/PointGrid.h"
 #include "scenedoc/geometry/Polygon2D.h"
@@ -12,7 +10,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <deque>
 #include <numeric>
 #include <optional>
 #include <unordered_set>
@@ -277,23 +274,21 @@ std::vector<KV_PlanarRing> convexPartsOf(const KV_MeshShape& shape, const KV_Pol
     return parts;
 }
 
-// Cuts a polygon where the other surface meets it. False, and nothing has happened, when it stays clear of
+// Cuts a polygon where the other surface meets it. Nothing, and nothing has happened, when it stays clear of
 // the polygon.
-bool divide(const Side& side, std::size_t number, const Side& other, Division& division) {
-    if (!other.solid->getBounds().overlaps(boxAround(side.shape, side.shape.walls[number]))) return false;
-    const Contact contact(side, number, other);
-    if (contact.cuts.empty()) return false;
+std::optional<Contact> divide(const Side& side, std::size_t number, const Side& other, Division& division) {
+    if (!other.solid->getBounds().overlaps(boxAround(side.shape, side.shape.walls[number]))) return {};
+    Contact contact(side, number, other);
+    if (contact.cuts.empty()) return {};
     const std::vector<KV_PlanarRing> whole =
         convexPartsOf(side.shape, *side.shape.walls[number].polygon, contact.space);
     if (contact.touching.empty() && std::none_of(whole.begin(), whole.end(), [&](const KV_PlanarRing& ring) {
             return std::any_of(contact.cuts.begin(), contact.cuts.end(),
                                [&](const KV_PlanarCut& cut) { return KV_touches(ring, cut); });
         }))
-        return false;
+        return {};
     for (const KV_PlanarRing& ring : whole) KV_divide(ring, contact.cuts, division.parts);
-    for (const KV_PlanarRing& part : division.parts)
-        division.places.push_back(placeOf(KV_middleOf(part), contact, *other.solid));
-    return true;
+    return contact;
 }
 
 // Polygons that hang together, and of which the other surface stays clear, lie all inside or all outside.
@@ -308,13 +303,12 @@ public:
             m_first[std::max(a, b)] = std::min(a, b);
         }
     }
-    int of(const KV_MeshShape::Wall& wall) { return find(m_shape.sidesOf(wall).front()[0]); }
-
-private:
-    int find(int vertex) {
+    int find(int vertex) { // a vertex that stands for the region
         while (m_first[vertex] != vertex) vertex = m_first[vertex] = m_first[m_first[vertex]];
         return vertex;
     }
+
+private:
     const KV_MeshShape& m_shape;
     std::vector<int> m_first;
 };
@@ -329,14 +323,19 @@ void splitAgainst(Side& side, const Side& other) {
     side.divisions.resize(walls.size());
     ClearRegions regions(side.shape);
     std::vector<std::size_t> clear;
-    for (std::size_t i = 0; i < walls.size(); ++i)
-        if (!isBroken(walls[i]) && !divide(side, i, other, side.divisions[i])) {
+    std::vector<std::pair<std::size_t, Contact>> met;
+    for (std::size_t i = 0; i < walls.size(); ++i) {
+        if (isBroken(walls[i])) continue;
+        if (std::optional<Contact> contact = divide(side, i, other, side.divisions[i])) {
+            met.emplace_back(i, std::move(*contact));
+        } else {
             clear.push_back(i);
             regions.add(walls[i]);
         }
-    std::vector<signed char> inside(side.shape.corners.size(), -1);
+    }
+    std::vector<signed char> inside(side.shape.corners.size(), -1); // of regions; -1 is unknown
     for (const std::size_t i : clear) {
-        signed char& known = inside[regions.of(walls[i])];
+        signed char& known = inside[regions.find(side.shape.sidesOf(walls[i]).front()[0])];
         if (known < 0) {
             const KV_Triangle& triangle = walls[i].polygon->m_triangles.front();
             Vector middle;
@@ -345,6 +344,21 @@ void splitAgainst(Side& side, const Side& other) {
             known = other.solid->contains(middle / triangle.size());
         }
         side.divisions[i].whole = known ? Place::Inside : Place::Outside;
+    }
+    std::vector<std::pair<Point, Place>> known; // corners that a polygon shares with clear ones
+    for (const auto& [i, contact] : met) {
+        known.clear();
+        for (const auto& [from, to] : side.shape.sidesOf(walls[i]))
+            if (const signed char is = inside[regions.find(from)]; is >= 0)
+                known.emplace_back(contact.space.project(side.shape.corners[from]),
+                                   is ? Place::Inside : Place::Outside);
+        for (const KV_PlanarRing& part : side.divisions[i].parts) {
+            const auto corner = std::find_if(known.begin(), known.end(), [&](const auto& each) {
+                return std::find(part.begin(), part.end(), each.first) != part.end();
+            });
+            side.divisions[i].places.push_back(
+                corner != known.end() ? corner->second : placeOf(KV_middleOf(part), contact, *other.solid));
+        }
     }
 }
 
@@ -485,12 +499,16 @@ private:
     KV_Polygon* copyWall(Operand& operand, std::size_t number) {
         const KV_MeshShape& shape = operand.side.shape;
         const KV_MeshShape::Wall& wall = operand.walls[number];
-        for (const auto& [from, to] : shape.sidesOf(wall))
-            if (int& vertex = operand.vertices[from]; vertex < 0) {
-                Vector position = shape.corners[from] * m_moved;
-                s_snapVector(position, KV_Mesh::SnapStep, 1e-9); // rounding, no more
-                vertex = m_result.addVertex(position)->m_index;
-            }
+        const auto need = [&](int corner) {
+            int& vertex = operand.vertices[corner];
+            if (vertex >= 0) return;
+            Vector position = shape.corners[corner] * m_moved;
+            s_snapVector(position, KV_Mesh::SnapStep, 1e-9); // rounding, no more
+            vertex = m_result.addVertex(position)->m_index;
+        };
+        for (const auto& [from, to] : shape.sidesOf(wall)) need(from);
+        for (const KV_Triangle& triangle : wall.polygon->m_triangles) // a file may hold others than the outline
+            for (const KV_Triangle::Corner& corner : triangle.m_corners) need(corner.vertex);
         KV_Polygon* const copy = m_result.addCopy(*wall.polygon, operand.vertices, shape.toSpace * m_moved);
         if (operand.side.planes[number] >= 0 || operand.isNear[number]) {
             const M_Plane3d plane = KV_MeshShape::s_move(wall.plane, m_moved);

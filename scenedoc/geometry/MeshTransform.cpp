@@ -11,7 +11,7 @@ using Placement = M_Matrix4x3d;
 using Space = M_PlanarSpace3d;
 
 void move(Space& space, const Placement& map) {
-    if (map.rotation != Matrix()) space.transform(map.rotation);
+    space.transform(map.rotation);
     space.origin *= map;
 }
 
