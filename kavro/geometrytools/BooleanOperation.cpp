@@ -26,7 +26,10 @@
 
 namespace {
 
-bool mayMove(const KV_LevelEntityMesh& mesh) { return !mesh.isDynamic() && !mesh.isTrigger(); }
+// A room is one only at the top of the tree.
+bool mayMove(const KV_LevelEntityMesh& mesh) {
+    return !mesh.isDynamic() && !mesh.isTrigger() && !mesh.isRoom();
+}
 
 // Where a mesh stands in the parent's space.
 M_Matrix4x3d placeIn(const KV_LevelEntity& parent, const KV_LevelEntityMesh& mesh) {

@@ -95,6 +95,19 @@ TEST_F(BooleanOperationTest, WhatCannotBeCombinedStaysAsItIs) {
     EXPECT_TRUE(document.getUndoStack()->isEmpty());
 }
 
+TEST_F(BooleanOperationTest, ARoomStaysAtTheTopOfTheTree) {
+    KV_LevelEntityMesh *const left = addBox(root(), "Left", {0, 0, 0}, {4, 2, 2}),
+                              *const right = addBox(root(), "Right", {4, 0, 0}, {8, 2, 2}),
+                              *const other = addBox(root(), "Other", {0, 0, 8}, {4, 2, 9}),
+                              *const niche = addBox(other, "Niche", {0, 0, 1}, {1, 1, 4});
+    join(left, right);
+    const LevelState before = level();
+    ASSERT_EQ(run(left, niche, Union), KV_BooleanOutcome::Done);
+    EXPECT_TRUE(right->m_polygons[2].getExitDestinationMesh()->getParent() == root());
+    undo();
+    EXPECT_EQ(differences(level(), before), "");
+}
+
 // Faces that float beside the rest may go; what is open, or nothing but such faces, raises no question.
 TEST_F(BooleanOperationTest, AsksAboutFloatingFacesAlone) {
     const struct {
