@@ -274,21 +274,23 @@ std::vector<KV_PlanarRing> convexPartsOf(const KV_MeshShape& shape, const KV_Pol
     return parts;
 }
 
-// Cuts a polygon where the other surface meets it. Nothing, and nothing has happened, when it stays clear of
+// Cuts a polygon where the other surface meets it. False, and nothing has happened, when it stays clear of
 // the polygon.
-std::optional<Contact> divide(const Side& side, std::size_t number, const Side& other, Division& division) {
-    if (!other.solid->getBounds().overlaps(boxAround(side.shape, side.shape.walls[number]))) return {};
-    Contact contact(side, number, other);
-    if (contact.cuts.empty()) return {};
+bool divide(const Side& side, std::size_t number, const Side& other, Division& division) {
+    if (!other.solid->getBounds().overlaps(boxAround(side.shape, side.shape.walls[number]))) return false;
+    const Contact contact(side, number, other);
+    if (contact.cuts.empty()) return false;
     const std::vector<KV_PlanarRing> whole =
         convexPartsOf(side.shape, *side.shape.walls[number].polygon, contact.space);
     if (contact.touching.empty() && std::none_of(whole.begin(), whole.end(), [&](const KV_PlanarRing& ring) {
             return std::any_of(contact.cuts.begin(), contact.cuts.end(),
                                [&](const KV_PlanarCut& cut) { return KV_touches(ring, cut); });
         }))
-        return {};
+        return false;
     for (const KV_PlanarRing& ring : whole) KV_divide(ring, contact.cuts, division.parts);
-    return contact;
+    for (const KV_PlanarRing& part : division.parts)
+        division.places.push_back(placeOf(KV_middleOf(part), contact, *other.solid));
+    return true;
 }
 
 // Polygons that hang together, and of which the other surface stays clear, lie all inside or all outside.
@@ -323,16 +325,11 @@ void splitAgainst(Side& side, const Side& other) {
     side.divisions.resize(walls.size());
     ClearRegions regions(side.shape);
     std::vector<std::size_t> clear;
-    std::vector<std::pair<std::size_t, Contact>> met;
-    for (std::size_t i = 0; i < walls.size(); ++i) {
-        if (isBroken(walls[i])) continue;
-        if (std::optional<Contact> contact = divide(side, i, other, side.divisions[i])) {
-            met.emplace_back(i, std::move(*contact));
-        } else {
+    for (std::size_t i = 0; i < walls.size(); ++i)
+        if (!isBroken(walls[i]) && !divide(side, i, other, side.divisions[i])) {
             clear.push_back(i);
             regions.add(walls[i]);
         }
-    }
     std::vector<signed char> inside(side.shape.corners.size(), -1); // of regions; -1 is unknown
     for (const std::size_t i : clear) {
         signed char& known = inside[regions.find(side.shape.sidesOf(walls[i]).front()[0])];
@@ -344,21 +341,6 @@ void splitAgainst(Side& side, const Side& other) {
             known = other.solid->contains(middle / triangle.size());
         }
         side.divisions[i].whole = known ? Place::Inside : Place::Outside;
-    }
-    std::vector<std::pair<Point, Place>> known; // corners that a polygon shares with clear ones
-    for (const auto& [i, contact] : met) {
-        known.clear();
-        for (const auto& [from, to] : side.shape.sidesOf(walls[i]))
-            if (const signed char is = inside[regions.find(from)]; is >= 0)
-                known.emplace_back(contact.space.project(side.shape.corners[from]),
-                                   is ? Place::Inside : Place::Outside);
-        for (const KV_PlanarRing& part : side.divisions[i].parts) {
-            const auto corner = std::find_if(known.begin(), known.end(), [&](const auto& each) {
-                return std::find(part.begin(), part.end(), each.first) != part.end();
-            });
-            side.divisions[i].places.push_back(
-                corner != known.end() ? corner->second : placeOf(KV_middleOf(part), contact, *other.solid));
-        }
     }
 }
 
@@ -507,7 +489,8 @@ private:
             vertex = m_result.addVertex(position)->m_index;
         };
         for (const auto& [from, to] : shape.sidesOf(wall)) need(from);
-        for (const KV_Triangle& triangle : wall.polygon->m_triangles) // a file may hold others than the outline
+        for (const KV_Triangle& triangle :
+             wall.polygon->m_triangles) // a file may hold others than the outline
             for (const KV_Triangle::Corner& corner : triangle.m_corners) need(corner.vertex);
         KV_Polygon* const copy = m_result.addCopy(*wall.polygon, operand.vertices, shape.toSpace * m_moved);
         if (operand.side.planes[number] >= 0 || operand.isNear[number]) {
