@@ -9,6 +9,7 @@
 #include "kavro/document/DocumentTools.h"
 #include "kavro/edits/Edits.h"
 #include "kavro/framework/Contributions.h"
+#include "kavro/framework/FreedMemory.h"
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/MiniDumper.h"
 #include "kavro/geometrytools/GeometryTools.h"
@@ -21,6 +22,7 @@
 int main(int argc, char** argv) {
     if (const auto result = MiniDumper::helpCrashedProgram(argc, argv)) return *result;
     const MiniDumper dumper("Kavro");
+    KV_keepFreedMemory();
     KV_Contributions& contributions = KV_Contributions::instance();
     KV_addEdits(contributions);
     KV_addPropertySheets(contributions);

@@ -264,8 +264,9 @@ void MFC_SceneView::OnKeyDown(UINT key, UINT repeatCount, UINT flags) {
     if (!takesInput()) return CView::OnKeyDown(key, repeatCount, flags);
     if (key == VK_SHIFT && flight()) flight()->onShift(true);
     if (key == VK_CONTROL && flight()) flight()->onControl(true);
-    if (key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU || (flags & KF_REPEAT))
+    if (key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU)
         return CView::OnKeyDown(key, repeatCount, flags);
+    if (flags & KF_REPEAT) return; // a held Tab would take the focus elsewhere
     if (key == VK_F11) {
         KV_ProfilingOverlay& overlay = KV_ProfilingOverlay::instance();
         overlay.setProfilingOverlay(!overlay.isProfilingOverlayEnabled());

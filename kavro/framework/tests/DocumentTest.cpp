@@ -8,6 +8,7 @@
 #include <gmock/gmock.h>
 
 #include <QClipboard>
+#include <QLineEdit>
 
 using platform::Answer;
 using testing::ElementsAre;
@@ -202,6 +203,20 @@ TEST_F(DocumentTest, TheSamplesDatabaseServesNoOtherLevel) {
     MFC_KavroApp::getInstance()->OpenDocumentFile(file.c_str());
     EXPECT_THAT(messages.texts, testing::Contains("Shared DB directory is not set!"));
     EXPECT_EQ(document(), nullptr);
+
+    // A folder that holds none is forgotten.
+    const std::string right = platform::diskPath(sample.GetString());
+    for (const std::string& chosen : {folder.path().string(), right}) {
+        messages.texts.clear();
+        gui::whenModal([&](QWidget& folders) {
+            auto* const name = folders.findChild<QLineEdit*>("fileNameEdit");
+            name->setText(QString::fromStdString(chosen));
+            QTest::keyClick(name, Qt::Key_Return);
+        });
+        MFC_KavroApp::getInstance()->OpenDocumentFile(file.c_str());
+        EXPECT_THAT(messages.texts, testing::Contains("Shared DB directory is not set!"));
+        EXPECT_EQ(document() != nullptr, chosen == right);
+    }
     database.set(sample);
 }
 
