@@ -151,8 +151,10 @@ public:
     static std::string getLabel(const KV_LevelEntity* entity);
 
     // --- marks of commands
-    // The handles of the axes at a point; false takes them away.
-    void renderSelection(bool show, int axis = -1, const M_Vector3d& position = {});
+    // The handles of three axes at a point, the rows of a frame, of which one stands out; false takes them
+    // away.
+    void renderSelection(bool show, int axis = -1, const M_Vector3d& position = {},
+                         const M_Matrix3d& frame = {});
     void setMeasuredPoint(const KV_LevelEntity* entity, const M_Vector3d& position);
     void drawMeasuredPoint();
     void setHighlightedPolygon(const KV_Polygon* polygon); // null for none
@@ -178,6 +180,7 @@ private:
         bool shown = false;
         int axis = -1;
         M_Vector3d position;
+        M_Matrix3d frame;
     };
 
     void createResources();
