@@ -13,7 +13,6 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -103,6 +102,7 @@ public:
     void assignTextures(KV_RenderTexture* (&textures)[KV_MaterialState::Stages], KV_SurfaceKind kind,
                         const KV_Material* material, KV_RenderTexture* lightmap);
     KV_RenderTexture* getSpectrumTexture() const { return m_spectrum.get(); }
+    KV_RenderTexture* getCheckerTexture() const { return m_checker.get(); }
 
     // --- triangles of one material, of an entity that places them in the world
     struct Batch {
@@ -231,7 +231,6 @@ private:
     std::array<KV_MaterialState, KV_SurfaceKindCount> m_materialStates;
     KV_SurfaceKind m_appliedKind = KV_SurfaceKind::Unset;
     bool m_depthOffsetSet = false;
-    std::set<const KV_RenderTexture*> m_refusedTextures; // reported already
     std::unique_ptr<R::Font> m_font;
 
     // Gone while the device is lost.
