@@ -190,6 +190,30 @@ TEST_F(RenderingTest, SurfacesShowHowTheyAreLit) {
     filter.accessFilter().LightmapDensity = false;
 }
 
+// The lamp is a box itself, whose faces lie in those of the box around it.
+TEST_F(RenderingTest, WhatIsSelectedIsTintedEvenly) {
+    gui::key(view(), Qt::Key_F5);
+    KV_LevelEntityMesh* const lamp = mesh("::Hall::Lamp");
+    const M_Vector3d low = lamp->getBBoxMin(), size = lamp->getBBoxMax() - low;
+    for (const M_Vector3d& eye : {M_Vector3d(0.3, 2, -4.5), M_Vector3d(-2, 1, -6), M_Vector3d(2.5, 1.5, -7)}) {
+        const M_Vector3d way = low + size / 2 - eye;
+        look(eye, float(-std::atan2(way.y, std::hypot(way.x, way.z))), float(std::atan2(way.x, way.z)));
+        document()->accessSelection()->clear();
+        (void)picture();
+        const QImage before = picture();
+        document()->accessSelection()->add(lamp);
+        const QImage image = picture("selected");
+        for (double x = 0.1; x < 0.95; x += 0.1)
+            for (double z = 0.1; z < 0.95; z += 0.1) {
+                const M_Vector3d at = low + M_Vector3d(x * size.x, 0, z * size.z);
+                const int green = colourAt(before, at).green();
+                ASSERT_GE(colourAt(image, at).green(), std::min(green + 40, 255)) << x << " " << z;
+            }
+    }
+    document()->accessSelection()->clear();
+    gui::key(view(), Qt::Key_F3);
+}
+
 TEST_F(RenderingTest, ARedFrameWarnsWhoChangesKeyframes) {
     const QImage before = picture();
     frame().toggleAnimate();
