@@ -46,5 +46,7 @@ public:
     void onMouseMove(unsigned flags, int x, int y) override;
 
 private:
+    void showAxis() const; // which turns with the grid
+
     double m_angle = 0, m_pending = 0;
 };
