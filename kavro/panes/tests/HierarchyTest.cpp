@@ -58,6 +58,8 @@ protected:
     static void click(const char* path, Qt::KeyboardModifiers modifiers = {}) {
         gui::click(tree(), placeOf(entity(path)), Qt::LeftButton, modifiers);
     }
+    // What F2 would rename.
+    static std::string caret() { return tree().GetItemText(tree().GetSelectedItem()).GetString(); }
     static void undo() { modes().executeCommand("KV_UndoCommand"); }
 };
 
@@ -148,6 +150,25 @@ TEST_F(HierarchyTest, OpensTheSheetOfWhatIsClickedTwice) {
     gui::key(tree(), Qt::Key_Return);
     gui::settle();
     EXPECT_NE(openSheet(), nullptr);
+    openSheet()->close();
+
+    // The player cannot be selected. What the mouse was over last is nobody's business here.
+    const CPoint player = placeOf(entity("::player"));
+    frame().SetActiveWindow();
+    view().SetFocus();
+    (void)picture();
+    gui::move(view(), EditorTest::placeOf(M_Vector3d(0, 2.95, -4))); // the lamp
+    ASSERT_NE(document()->getActiveEntity(), nullptr);
+    gui::click(tree(), player);
+    gui::doubleClick(tree(), player);
+    gui::key(tree(), Qt::Key_Return);
+    gui::settle();
+    EXPECT_EQ(openSheet(), nullptr);
+
+    click("::Store::Door");
+    gui::key(tree(), Qt::Key_Return);
+    gui::settle();
+    EXPECT_NE(openSheet(), nullptr);
     close();
     EXPECT_EQ(openSheet(), nullptr);
 }
@@ -194,9 +215,23 @@ TEST_F(HierarchyTest, DragsTheSelectionBelowAnotherEntity) {
     EXPECT_THAT(below(target), ElementsAre("One", "Two"));
     EXPECT_THAT(selected(), UnorderedElementsAre("One", "Two"));
     EXPECT_EQ(document()->getUndoStack()->getStepCount(), 1);
+    EXPECT_EQ(caret(), "Two");
     undo();
     EXPECT_EQ(one->getParent(), document()->accessLevel());
     EXPECT_THAT(below(target), ElementsAre());
+    EXPECT_EQ(caret(), "Two");
+
+    // What is deleted gives the keyboard to its neighbour, until it comes back or the user moves on.
+    for (const bool moves : {false, true}) {
+        click("::Two");
+        document()->accessLevel()->remove(two);
+        document()->notifyDocObservers(nullptr);
+        EXPECT_NE(caret(), "Two");
+        if (moves) click("::One");
+        document()->accessLevel()->add(two, false);
+        document()->notifyDocObservers(nullptr);
+        EXPECT_EQ(caret(), moves ? "One" : "Two");
+    }
 }
 
 // In a second where nothing slows the program down. A walk over all siblings for each of them would take
