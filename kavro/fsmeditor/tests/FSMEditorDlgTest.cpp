@@ -71,8 +71,7 @@ struct FSMEditorDlgTest : testing::Test {
             if (!std::string(tree->GetItemText(item)).starts_with(text)) continue;
             CRect label;
             tree->GetItemRect(item, label, TRUE);
-            const CPoint place = label.CenterPoint();
-            gui::drag(*tree, place, {place.x + 2, place.y}); // no hand is still
+            gui::click(*tree, label.CenterPoint());
             return gui::settle();
         }
         FAIL() << text;
