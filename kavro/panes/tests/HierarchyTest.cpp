@@ -10,6 +10,7 @@
 #include <gmock/gmock.h>
 
 #include <ctime>
+#include <random>
 
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
@@ -231,6 +232,54 @@ TEST_F(HierarchyTest, DragsTheSelectionBelowAnotherEntity) {
         document()->accessLevel()->add(two, false);
         document()->notifyDocObservers(nullptr);
         EXPECT_EQ(caret(), moves ? "One" : "Two");
+    }
+}
+
+TEST_F(HierarchyTest, ShowsTheLevelAfterRandomKeysAndClicks) {
+    const char* const steps = std::getenv("RANDOM_STEPS"); // for a long look
+    std::mt19937 random(steps ? std::random_device()() : 28);
+    CRect area;
+    tree().GetClientRect(area);
+    const auto place = [&] {
+        return CPoint(static_cast<int>(random() % 150), static_cast<int>(random() % unsigned(area.bottom)));
+    };
+    const auto any = [&](const auto& choices) { return choices[random() % std::size(choices)]; };
+    constexpr Qt::Key keys[] = {Qt::Key_Up, Qt::Key_Down,  Qt::Key_Left,   Qt::Key_Right,    Qt::Key_F2,
+                                Qt::Key_V,  Qt::Key_Space, Qt::Key_Return, Qt::Key_PageDown, Qt::Key_Escape};
+    constexpr Qt::KeyboardModifiers modifiers[] = {Qt::NoModifier, Qt::ShiftModifier, Qt::ControlModifier};
+    const testkit::Messages messages;
+    for (int step = steps ? std::atoi(steps) : 150; step > 0 && !HasFailure(); --step) {
+        switch (random() % 6) {
+        case 0:
+            gui::click(tree(), place(), Qt::LeftButton, any(modifiers));
+            break;
+        case 1:
+            gui::doubleClick(tree(), place());
+            break;
+        case 2:
+        case 3:
+            gui::drag(tree(), place(), place());
+            break;
+        case 4:
+            undo();
+            break;
+        default:
+            gui::key(tree(), any(keys), any(modifiers));
+            if (CEdit* const field = tree().GetEditControl()) {
+                gui::type(*field, any(std::array{"x", "Hall", " "}));
+                gui::key(*field, any(std::array{Qt::Key_Return, Qt::Key_Escape}));
+            }
+        }
+        gui::settle();
+        int count = 0;
+        document()->accessLevel()->visitTree([&](KV_LevelEntity* one) {
+            ++count;
+            const HTREEITEM item = tree().findItem(one);
+            ASSERT_NE(item, nullptr) << step;
+            EXPECT_EQ(tree().GetParentItem(item), tree().findItem(one->getParent())) << step;
+            EXPECT_FALSE(one->selected() && one->getEntityId() == KV_TYPE_PLAYER) << step;
+        });
+        EXPECT_EQ(tree().GetCount(), count) << step;
     }
 }
 
