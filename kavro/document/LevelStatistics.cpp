@@ -42,6 +42,22 @@ void KV_LevelStatistics::add(const KV_LevelEntity& entity) {
         return;
     case KV_TYPE_ITEM:
         ++m_items[static_cast<const KV_LevelEntityItem&>(entity).getSharedDBName()];
+        return;
+    case KV_TYPE_LEVEL:
+    case KV_TYPE_PREFAB:
+    case KV_TYPE_FSM:
+    case KV_TYPE_TRIGGER:
+    case KV_TYPE_WAYPOINT:
+    case KV_TYPE_JUMPPOINT:
+    case KV_TYPE_DYN_POINTLIGHT:
+    case KV_TYPE_POLYGON_GROUP:
+    case KV_TYPE_PORTAL:
+    case KV_TYPE_PREFAB_CONTENT:
+    case KV_TYPE_PLAYER:
+    case KV_TYPE_AI_NODE:
+    case KV_TYPE_FLARE:
+    case KV_TYPE_VOL_LIGHTING_BOX:
+        return; // counted above, and that is all
     }
 }
 

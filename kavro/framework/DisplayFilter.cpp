@@ -250,7 +250,10 @@ bool MFC_DisplayFilterDlg::isFilteredOut(const KV_LevelEntity* entity) const {
     case KV_TYPE_VOL_LIGHTING_BOX:
         hidden = !m_filter.VLBoxes;
         break;
-    default:
+    case KV_TYPE_LEVEL:
+    case KV_TYPE_POLYGON_GROUP:
+    case KV_TYPE_RADIOSITY_LIGHT:
+    case KV_TYPE_PLAYER:
         break;
     }
     if (hidden || (!m_filter.NonExporting && entity->isInExcludedFromGameSubtree())) return true;

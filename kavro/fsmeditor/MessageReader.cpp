@@ -46,6 +46,19 @@ int KV_MessageReader::getReceiverType(const KV_LevelEntity* entity) {
         return 5;
     case KV_TYPE_PLAYER:
         return 6;
+    case KV_TYPE_LEVEL:
+    case KV_TYPE_WAYPOINT:
+    case KV_TYPE_JUMPPOINT:
+    case KV_TYPE_DYN_POINTLIGHT:
+    case KV_TYPE_POLYGON_GROUP:
+    case KV_TYPE_RADIOSITY_LIGHT:
+    case KV_TYPE_PORTAL:
+    case KV_TYPE_PREFAB_CONTENT:
+    case KV_TYPE_TRI_MESH:
+    case KV_TYPE_AI_NODE:
+    case KV_TYPE_FLARE:
+    case KV_TYPE_VOL_LIGHTING_BOX:
+        break;
     }
     return OtherReceiver;
 }

@@ -6,7 +6,6 @@
 #include "scenedoc/document/Document.h"
 #include "scenedoc/document/LoadScope.h"
 #include "scenedoc/entities/LevelEntityDynPointlight.h"
-#include "scenedoc/entities/LevelEntityFSM.h"
 #include "scenedoc/entities/TriggerProperties.h"
 #include "scenedoc/fsm/FSM.h"
 
@@ -29,6 +28,19 @@ enum Flag : unsigned {
     HasExtraWord = 8,
     PreferencesHaveLength = 0x1000,
     JumpPointsHaveKind = 0x2000
+};
+
+// The versions of the records that are written here field by field. They stay when a record grows: readers
+// take every version for good.
+enum Version : int {
+    TextureListVersion = 1,
+    TextureVersion = 1,
+    CategoryVersion = 1,
+    MaterialVersion = 5,
+    EntityVersion = 4,
+    FSMVersion = 1,
+    SphereVersion = 1,
+    PointLightVersion = 1
 };
 
 // Kinds of entities in an old level.
@@ -106,14 +118,14 @@ private:
     }
 
     void convertTextures() {
-        m_out.createChunk(0, KV_TextureList::KAVRO_TEXTURELIST_VERSION);
+        m_out.createChunk(0, TextureListVersion);
         const unsigned count = m_flags & HasTextures ? read<unsigned>() : 0;
         m_out << count;
         for (unsigned i = 0; i < count; ++i) {
             const auto format = read<unsigned>(), size = read<unsigned>();
             const auto name = read<CString>();
             const std::vector<std::uint8_t> picture = readBytes(size);
-            m_out.createChunk(0, KV_Texture::KAVRO_TEXTURE_VERSION);
+            m_out.createChunk(0, TextureVersion);
             m_out << format << int(size) << name;
             m_out.write(picture.data(), size);
             m_out.closeChunk();
@@ -126,7 +138,7 @@ private:
         m_out << categories;
         for (unsigned category = 0; category < categories; ++category) {
             const auto count = read<unsigned>();
-            m_out.createChunk(0, KV_MaterialsCategory::KAVRO_MATERIALCATEGORY_VERSION);
+            m_out.createChunk(0, CategoryVersion);
             m_out << count << read<CString>();
             m_out.closeChunk();
             for (unsigned i = 0; i < count; ++i) convertMaterial();
@@ -150,7 +162,7 @@ private:
         const bool adultContent = readByte();
 
         const CString none;
-        m_out.createChunk(0, KV_Material::KAVRO_MATERIAL_VERSION);
+        m_out.createChunk(0, MaterialVersion);
         m_out << name << 1u << texture << lightTexture << none;
         m_out << uTiles << vTiles << 1.0 << 1.0 << 1.0 << doubleSided << 0u << adultContent;
         m_out << int(BLEND_NONE) << false << false << false << none << none << 0 << 1;
@@ -268,7 +280,7 @@ private:
 
     void write(const Entity& entity) {
         m_out << entity.type;
-        m_out.createChunk(0, KV_LevelEntity::KAVRO_LVL_ENTITY_VERSION);
+        m_out.createChunk(0, EntityVersion);
         m_out << R_ULong(0) << entity.position << entity.rotation << entity.boundsMin << entity.boundsMax
               << entity.boundingRadius;
         m_out << entity.visible << false << false << false << true << entity.name << !entity.machine.empty();
@@ -283,20 +295,20 @@ private:
     }
     void writeSpecificData(const Entity& entity) {
         if (entity.type == KV_TYPE_FSM) {
-            m_out.createChunk(0, KV_LevelEntityFSM::KAVRO_LVL_ENTITY_FSM_VERSION);
+            m_out.createChunk(0, FSMVersion);
             m_out << 0.5;
             m_out.closeChunk();
         }
         if (entity.type != KV_TYPE_TRIGGER && entity.type != KV_TYPE_ENEMY && entity.type != KV_TYPE_ITEM &&
             entity.type != KV_TYPE_DYN_POINTLIGHT)
             return;
-        m_out.createChunk(0, KV_UISphereEntity::KAVRO_LVL_ENTITY_UISPHERE_VERSION);
+        m_out.createChunk(0, SphereVersion);
         m_out << entity.databaseName << entity.radius;
         m_out.closeChunk();
         if (entity.type == KV_TYPE_TRIGGER) KV_TriggerProperties().save(m_out);
         if (entity.type == KV_TYPE_DYN_POINTLIGHT) {
             const KV_DynPointlightProperties properties;
-            m_out.createChunk(0, KV_LevelEntityDynPointlight::KAVRO_LVL_ENTITY_DYNPOINTLIGHT_VERSION);
+            m_out.createChunk(0, PointLightVersion);
             for (const std::uint8_t part :
                  {entity.colour.r, entity.colour.g, entity.colour.b, entity.colour.a})
                 m_out << float(part);

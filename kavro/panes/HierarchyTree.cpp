@@ -79,13 +79,12 @@ void MFC_HierarchyTree::deleteAll() {
 static int compare(LPARAM first, LPARAM second, LPARAM byName) {
     const auto* const a = reinterpret_cast<const KV_LevelEntity*>(first);
     const auto* const b = reinterpret_cast<const KV_LevelEntity*>(second);
-    constexpr int prefabContent = 2;
     int overlay = 0;
     int kindOfA = KV_HierarchyUtils::getImageIndex(a, true, overlay);
     int kindOfB = KV_HierarchyUtils::getImageIndex(b, true, overlay);
     if (byName) {
-        kindOfA = kindOfA != prefabContent;
-        kindOfB = kindOfB != prefabContent;
+        kindOfA = kindOfA != KV_PICTURE_PREFAB_CONTENT;
+        kindOfB = kindOfB != KV_PICTURE_PREFAB_CONTENT;
     }
     return kindOfA != kindOfB ? kindOfA - kindOfB : a->getName().CompareNoCase(b->getName());
 }

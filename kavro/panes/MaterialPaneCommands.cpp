@@ -4,6 +4,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "kavro/panes/MaterialView.h"
+#include "kavro/properties/MaterialTextures.h"
 #include "platform/windows/Dialog.h"
 #include "platform/windows/FileDialog.h"
 
@@ -33,8 +34,7 @@ KV_CommandResult KV_InsertBitmapsCommand::execute(KV_CommandParams*) {
     CFileDialog dialog(TRUE, nullptr, nullptr,
                        OFN_HIDEREADONLY | OFN_FILEMUSTEXIST | OFN_EXPLORER | OFN_ENABLESIZING |
                            OFN_ALLOWMULTISELECT,
-                       "Image files|*.tga; *.bmp; *.jpg; *.pcx; *.scx; *.dds|All Files (*.*)|*.*||",
-                       MFC_MainFrame::getInstance());
+                       KV_pictureFilter, MFC_MainFrame::getInstance());
     MFC_KavroApp* const app = MFC_KavroApp::getInstance();
     if (app) dialog.m_ofn.lpstrInitialDir = app->accessPreferences().getTextureDirectory();
     if (dialog.DoModal() != IDOK) return KV_NOT_EXECUTED;

@@ -161,7 +161,7 @@ void KV_MaterialPropertiesDlg::exchange(KV_OptionExchange& list, int id, KV_Mate
 void KV_MaterialPropertiesDlg::fill(int id, KV_Material& material) {
     KV_FileChoice choice;
     choice.isFile = true;
-    choice.filter = "Image files|*.tga; *.bmp; *.jpg; *.pcx; *.scx; *.dds|All Files (*.*)|*.*||";
+    choice.filter = KV_pictureFilter;
     if (MFC_KavroApp* const app = MFC_KavroApp::getInstance())
         choice.defaultFolder = app->accessPreferences().getTextureDirectory();
     choice.multiple = id == DiffuseName;

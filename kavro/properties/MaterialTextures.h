@@ -9,6 +9,10 @@
 class KV_Texture;
 class KV_TextureList;
 
+// For dialogs that open pictures.
+inline constexpr char KV_pictureFilter[] =
+    "Image files|*.tga; *.bmp; *.jpg; *.pcx; *.scx; *.dds|All Files (*.*)|*.*||";
+
 // Textures that a sheet looks at, loaded into the document. Those that no material uses in the end leave it
 // again.
 class KV_MaterialTextures {

@@ -43,22 +43,47 @@ enum Contents : unsigned {
     Always = 1 << 20
 };
 
+unsigned contentsOf(KV_EntityTypeId kind) {
+    switch (kind) {
+    case KV_TYPE_MESH:
+        return Mesh;
+    case KV_TYPE_TRI_MESH:
+        return Mesh | TriMesh;
+    case KV_TYPE_ENEMY:
+        return Enemy;
+    case KV_TYPE_ITEM:
+        return Item;
+    case KV_TYPE_DYN_POINTLIGHT:
+        return Pointlight;
+    case KV_TYPE_TRIGGER:
+        return TriggerEntity;
+    case KV_TYPE_POLYGON_GROUP:
+        return PolygonGroup;
+    case KV_TYPE_RADIOSITY_LIGHT:
+        return RadiosityLight;
+    case KV_TYPE_PREFAB:
+        return Prefab;
+    case KV_TYPE_PORTAL:
+        return Portal;
+    case KV_TYPE_AI_NODE:
+        return AINode;
+    case KV_TYPE_FLARE:
+        return Flare;
+    case KV_TYPE_VOL_LIGHTING_BOX:
+        return LightingBox;
+    case KV_TYPE_LEVEL:
+    case KV_TYPE_FSM:
+    case KV_TYPE_WAYPOINT:
+    case KV_TYPE_JUMPPOINT:
+    case KV_TYPE_PREFAB_CONTENT:
+    case KV_TYPE_PLAYER:
+        break; // no rows of their own
+    }
+    return 0;
+}
+
 unsigned contentsOf(const KV_LevelEntity& entity) {
-    static const std::map<int, unsigned> kinds = {{KV_TYPE_MESH, Mesh},
-                                                  {KV_TYPE_TRI_MESH, Mesh | TriMesh},
-                                                  {KV_TYPE_ENEMY, Enemy},
-                                                  {KV_TYPE_ITEM, Item},
-                                                  {KV_TYPE_DYN_POINTLIGHT, Pointlight},
-                                                  {KV_TYPE_TRIGGER, TriggerEntity},
-                                                  {KV_TYPE_POLYGON_GROUP, PolygonGroup},
-                                                  {KV_TYPE_RADIOSITY_LIGHT, RadiosityLight},
-                                                  {KV_TYPE_PREFAB, Prefab},
-                                                  {KV_TYPE_PORTAL, Portal},
-                                                  {KV_TYPE_AI_NODE, AINode},
-                                                  {KV_TYPE_FLARE, Flare},
-                                                  {KV_TYPE_VOL_LIGHTING_BOX, LightingBox}};
-    const auto kind = kinds.find(entity.getEntityId());
-    unsigned contents = kind == kinds.end() ? 0 : kind->second;
+    unsigned contents = contentsOf(entity.getEntityId());
     if (const auto* const mesh = dynamic_cast<const KV_MeshInterface*>(&entity)) {
         if (mesh->isDynamic())
             contents |= Dynamic;

@@ -211,7 +211,14 @@ std::string KV_RenderingContext::getLabel(const KV_LevelEntity* entity) {
                    ? "Waypoint"
                    : static_cast<const KV_UISphereEntity*>(entity)->getSharedDBName();
         break;
-    default:
+    case KV_TYPE_LEVEL:
+    case KV_TYPE_DYN_POINTLIGHT:
+    case KV_TYPE_POLYGON_GROUP:
+    case KV_TYPE_RADIOSITY_LIGHT:
+    case KV_TYPE_PREFAB_CONTENT:
+    case KV_TYPE_PLAYER:
+    case KV_TYPE_AI_NODE:
+    case KV_TYPE_VOL_LIGHTING_BOX:
         break;
     }
     std::string label = withName ? std::string(entity->getName()) : "";

@@ -30,7 +30,6 @@ public:
     // --- the mouse on the plane
     void setMousePoint(const POINT& clientPoint);
     void updateCursor();
-    const CPoint& getMousePoint() const { return m_mousePoint; }
     const M_Vector3d& getCursorPoint() const { return m_cursorPoint; } // snapped
     const M_Vector2& getCursorScreen() const { return m_cursorScreen; } // on a screen of 640 by 480
     const M_Vector3d& getMouseRay() const { return m_mouseRay; }

@@ -14,37 +14,32 @@
 
 #include <iterator>
 
-// The kind that the game will choose for it too.
-int KV_RenderingContext::determineMaterialType(const KV_Material* material, bool exit, bool trigger) {
-    if (exit) return 6;
-    if (trigger) return 7;
-    if (!material) return 8;
-    int kind = 0;
+KV_SurfaceKind KV_RenderingContext::determineMaterialType(const KV_Material* material, bool exit,
+                                                          bool trigger) {
+    using enum KV_SurfaceKind;
+    if (exit) return Exit;
+    if (trigger) return Trigger;
+    if (!material) return NoMaterial;
+    KV_SurfaceKind kind = Plain;
     switch (material->getBlendType()) {
     case BLEND_NONE:
-        kind = 0;
         break;
     case BLEND_ALPHA_TEST:
-        kind = material->doesEdgeBlend() ? 3 : 1;
+        kind = material->doesEdgeBlend() ? EdgeBlend : AlphaTest;
         break;
     case BLEND_ALPHA:
-        kind = 2;
+        kind = AlphaBlend;
         break;
     case BLEND_ADD:
-        kind = 4;
+        kind = Additive;
         break;
     case BLEND_DETAIL:
-        kind = 5;
+        kind = Detail;
         break;
     }
     if (!material->usesReflection()) return kind;
-    const bool gloss = material->usesGloss();
     const KV_Texture* const reflection = material->getReflectionTexture();
-    return 9 +
-           (kind == 1   ? 1
-            : kind == 3 ? 2
-                        : 0) +
-           (gloss ? 3 : 0) + (reflection && reflection->isCube() ? 6 : 0);
+    return withReflection(kind, material->usesGloss(), reflection && reflection->isCube());
 }
 
 // A picture that the device refuses must not end all drawing: its surface shows the checker, and one row
@@ -61,8 +56,9 @@ KV_RenderTexture* KV_RenderingContext::usable(KV_RenderTexture* texture) {
     }
 }
 
-void KV_RenderingContext::assignTextures(KV_RenderTexture* (&textures)[KV_MaterialState::Stages], int kind,
-                                         const KV_Material* material, KV_RenderTexture* lightmap) {
+void KV_RenderingContext::assignTextures(KV_RenderTexture* (&textures)[KV_MaterialState::Stages],
+                                         KV_SurfaceKind kind, const KV_Material* material,
+                                         KV_RenderTexture* lightmap) {
     for (KV_RenderTexture*& texture : textures) texture = nullptr;
     const auto picture = [&](const KV_Texture* source) {
         return source ? usable(source->getRenderTexture()) : m_checker.get();
@@ -73,28 +69,43 @@ void KV_RenderingContext::assignTextures(KV_RenderTexture* (&textures)[KV_Materi
                                       : material               ? usable(material->getRenderTexture())
                                                                : m_checker.get();
     KV_RenderTexture* const light = lightmap ? lightmap : m_opaqueGrey.get();
-    if (kind == 6) {
+    switch (kind) {
+    case KV_SurfaceKind::Unset:
+        return;
+    case KV_SurfaceKind::Exit:
         textures[0] = m_exit.get();
-    } else if (kind == 7) {
+        return;
+    case KV_SurfaceKind::Trigger:
         textures[0] = m_tinted.get();
-    } else if (kind == 4 || kind == 8) {
+        return;
+    case KV_SurfaceKind::Additive:
+    case KV_SurfaceKind::NoMaterial:
         textures[0] = diffuse ? diffuse : m_checker.get();
-    } else if (kind == 5) {
+        return;
+    case KV_SurfaceKind::Detail:
         textures[0] = diffuse;
         textures[1] = picture(material->getDetailTexture());
         textures[2] = light;
-    } else if (kind < 4) {
+        return;
+    case KV_SurfaceKind::Plain:
+    case KV_SurfaceKind::AlphaTest:
+    case KV_SurfaceKind::AlphaBlend:
+    case KV_SurfaceKind::EdgeBlend:
         textures[0] = diffuse;
         textures[1] = light;
-    } else if ((kind - 9) / 3 % 2 == 0) {
-        textures[0] = diffuse;
-        textures[1] = light;
-        textures[2] = picture(material->getReflectionTexture());
-    } else {
+        return;
+    case KV_SurfaceKind::Reflecting:
+        break;
+    }
+    if (hasGloss(kind)) {
         textures[0] = picture(material->getReflectionTexture());
         textures[1] = picture(material->getGlossTexture());
         textures[2] = light;
         textures[3] = diffuse;
+    } else {
+        textures[0] = diffuse;
+        textures[1] = light;
+        textures[2] = picture(material->getReflectionTexture());
     }
 }
 
@@ -143,8 +154,9 @@ private:
 void KV_RenderingContext::applyMaterial(const KV_MaterialState& state) {
     D::Device& device = *D::Device::getInstance();
     // Twice a middle grey changes nothing: without a lightmap the other texture is enough.
-    const bool isUnlit = state.kind >= 0 && state.kind <= 3 && state.textures[1] == m_opaqueGrey.get();
-    const int kind = isUnlit ? 8 : state.kind;
+    const bool isUnlit = state.kind >= KV_SurfaceKind::Plain && state.kind <= KV_SurfaceKind::EdgeBlend &&
+                         state.textures[1] == m_opaqueGrey.get();
+    const KV_SurfaceKind kind = isUnlit ? KV_SurfaceKind::NoMaterial : state.kind;
     for (int stage = 0; stage < KV_MaterialState::Stages; ++stage)
         device.setTexture(stage, state.textures[stage] && !(isUnlit && stage == 1)
                                      ? state.textures[stage]->getTexture()
@@ -161,13 +173,15 @@ void KV_RenderingContext::applyMaterial(const KV_MaterialState& state) {
         device.setRenderState(D3DRS_SRCBLEND, D3DBLEND_SRCALPHA);
         device.setRenderState(D3DRS_DESTBLEND, D3DBLEND_INVSRCALPHA);
     }
-    if (kind == m_appliedKind && kind != -1) return;
+    if (kind != m_appliedKind) setTextureStages(kind);
     m_appliedKind = kind;
-    if (kind < 0 || kind >= KV_MaterialState::Kinds) return;
+}
 
+void KV_RenderingContext::setTextureStages(KV_SurfaceKind kind) {
+    D::Device& device = *D::Device::getInstance();
     const Stages stages(device);
     const auto reflected = [&](int stage) {
-        const bool cube = kind >= 15;
+        const bool cube = isCube(kind);
         stages.set(stage, {{D3DTSS_TEXCOORDINDEX,
                             cube ? D3DTSS_TCI_CAMERASPACEREFLECTIONVECTOR : D3DTSS_TCI_CAMERASPACENORMAL},
                            {D3DTSS_TEXTURETRANSFORMFLAGS, D3DTTFF_COUNT3}});
@@ -183,11 +197,18 @@ void KV_RenderingContext::applyMaterial(const KV_MaterialState& state) {
         device.setTextureMatrix(stage, matrix);
     };
 
-    if (kind <= 3) {
+    switch (kind) {
+    case KV_SurfaceKind::Unset:
+        return;
+    case KV_SurfaceKind::Plain:
+    case KV_SurfaceKind::AlphaTest:
+    case KV_SurfaceKind::AlphaBlend:
+    case KV_SurfaceKind::EdgeBlend:
         stages.select(0), stages.uv(0, 0);
         stages.modulate(1), stages.uv(1, 1);
         stages.endAt(2);
-    } else if (kind == 5) {
+        return;
+    case KV_SurfaceKind::Detail:
         stages.select(0), stages.uv(0, 0);
         stages.set(1, {{D3DTSS_COLOROP, D3DTOP_BLENDTEXTUREALPHA},
                        {D3DTSS_COLORARG1, D3DTA_TEXTURE},
@@ -197,15 +218,18 @@ void KV_RenderingContext::applyMaterial(const KV_MaterialState& state) {
         stages.uv(1, 2);
         stages.modulate(2), stages.uv(2, 1);
         stages.endAt(3);
-    } else if (kind <= 8) {
+        return;
+    case KV_SurfaceKind::Additive:
+    case KV_SurfaceKind::Exit:
+    case KV_SurfaceKind::Trigger:
+    case KV_SurfaceKind::NoMaterial:
         stages.select(0), stages.uv(0, 0);
         stages.endAt(1);
-    } else if ((kind - 9) / 3 % 2 == 0) {
-        stages.select(0), stages.uv(0, 0);
-        stages.modulate(1), stages.uv(1, 1);
-        stages.modulate(2), reflected(2);
-        stages.endAt(3);
-    } else {
+        return;
+    case KV_SurfaceKind::Reflecting:
+        break;
+    }
+    if (hasGloss(kind)) {
         stages.select(0), reflected(0);
         device.setRenderState(D3DRS_TEXTUREFACTOR, 0x80808080);
         stages.set(1, {{D3DTSS_COLOROP, D3DTOP_LERP},
@@ -231,6 +255,11 @@ void KV_RenderingContext::applyMaterial(const KV_MaterialState& state) {
                        {D3DTSS_ALPHAARG1, D3DTA_TEXTURE}});
         stages.uv(3, 0);
         stages.endAt(4);
+    } else {
+        stages.select(0), stages.uv(0, 0);
+        stages.modulate(1), stages.uv(1, 1);
+        stages.modulate(2), reflected(2);
+        stages.endAt(3);
     }
 }
 
@@ -242,8 +271,8 @@ void KV_RenderingContext::setDepthOffset(float offset) {
 
 void KV_RenderingContext::beginMaterial(const KV_MaterialState& state, const KV_Material* material) {
     applyMaterial(state);
-    constexpr int exit = 6;
-    float offset = state.kind == exit ? 0.0005f : 0; // it shows in front of the door that fills it
+    float offset =
+        state.kind == KV_SurfaceKind::Exit ? 0.0005f : 0; // it shows in front of the door that fills it
     if (const X_SharedDBSurfaceMaterial* const surface =
             material ? material->getX_SharedDBSurfaceMaterial() : nullptr) {
         if (!surface->writesZBuffer()) D::Device::getInstance()->setRenderState(D3DRS_ZWRITEENABLE, FALSE);

@@ -1,32 +1,28 @@
 #include "kavro/rendering/MaterialState.h"
 
-KV_MaterialState::KV_MaterialState(int kind) : kind(kind) {
-    switch (kind) {
-    case 1:
-    case 10:
-    case 13:
-    case 16:
-    case 19:
+KV_MaterialState::KV_MaterialState(KV_SurfaceKind kind) : kind(kind) {
+    switch (withoutReflection(kind)) {
+    case KV_SurfaceKind::AlphaTest:
         alphaTest = true;
         break;
-    case 2:
-    case 6:
+    case KV_SurfaceKind::EdgeBlend:
+        alphaTest = true;
+        [[fallthrough]];
+    case KV_SurfaceKind::AlphaBlend:
+    case KV_SurfaceKind::Exit:
         blend = Alpha;
         zWrite = false;
         break;
-    case 3:
-    case 11:
-    case 14:
-    case 17:
-    case 20:
-        alphaTest = true;
-        blend = Alpha;
-        zWrite = false;
-        break;
-    case 4:
-    case 7:
+    case KV_SurfaceKind::Additive:
+    case KV_SurfaceKind::Trigger:
         blend = Additive;
         zWrite = false;
+        break;
+    case KV_SurfaceKind::Unset:
+    case KV_SurfaceKind::Plain:
+    case KV_SurfaceKind::Detail:
+    case KV_SurfaceKind::NoMaterial:
+    case KV_SurfaceKind::Reflecting:
         break;
     }
 }

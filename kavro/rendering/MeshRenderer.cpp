@@ -57,8 +57,8 @@ void KV_MeshRenderer::refresh() {
 KV_MeshRenderer::Binding KV_MeshRenderer::bind(const KV_Polygon& polygon) const {
     KV_RenderingContext& context = *KV_RenderingContext::getCurrent();
     Binding binding;
-    const int kind = KV_RenderingContext::determineMaterialType(polygon.getMaterial(),
-                                                                polygon.isExitPolygon(), m_mesh->isTrigger());
+    const KV_SurfaceKind kind = KV_RenderingContext::determineMaterialType(
+        polygon.getMaterial(), polygon.isExitPolygon(), m_mesh->isTrigger());
     binding.state = context.getMaterialState(kind);
     const LMCombiner::Placement* const lightmap = m_combiner ? m_combiner->find(&polygon) : nullptr;
     context.assignTextures(binding.textures, kind, polygon.getMaterial(),

@@ -58,8 +58,8 @@ void KV_RenderingContext::createResources() {
             std::make_shared<G_Image>((images + "animatedtexture.tga").c_str()));
     }
     m_font = std::make_unique<R::Font>(images + "fixedsys.pcx", images + "fixedsys.tga");
-    for (int kind = 0; kind < KV_MaterialState::Kinds; ++kind)
-        m_materialStates[std::size_t(kind)] = KV_MaterialState(kind);
+    for (int kind = 0; kind < KV_SurfaceKindCount; ++kind)
+        m_materialStates[std::size_t(kind)] = KV_MaterialState(KV_SurfaceKind(kind));
     createDeviceObjects();
     m_resourcesCreated = true;
 }

@@ -93,14 +93,14 @@ public:
     KV_RoomTracker& accessRooms() { return m_rooms; }
 
     // --- materials
-    static int determineMaterialType(const KV_Material* material, bool exit, bool trigger);
-    KV_MaterialState* getMaterialState(int kind) { return &m_materialStates[std::size_t(kind)]; }
+    static KV_SurfaceKind determineMaterialType(const KV_Material* material, bool exit, bool trigger);
+    KV_MaterialState* getMaterialState(KV_SurfaceKind kind) { return &m_materialStates[std::size_t(kind)]; }
     void applyMaterial(const KV_MaterialState& state);
-    void invalidateMaterialCache() { m_appliedKind = NoKind; }
+    void invalidateMaterialCache() { m_appliedKind = KV_SurfaceKind::Unset; }
     // Draws what follows nearer by that share of the depth; 0 ends it.
     void setDepthOffset(float offset);
     // The textures of the stages, as a polygon or triangle with that material shows them.
-    void assignTextures(KV_RenderTexture* (&textures)[KV_MaterialState::Stages], int kind,
+    void assignTextures(KV_RenderTexture* (&textures)[KV_MaterialState::Stages], KV_SurfaceKind kind,
                         const KV_Material* material, KV_RenderTexture* lightmap);
     KV_RenderTexture* getSpectrumTexture() const { return m_spectrum.get(); }
 
@@ -131,7 +131,6 @@ public:
     void forgetDrawn() { m_drawn.clear(); } // after a change of the level
     void queueBounds(const KV_LevelEntity* entity, const G_Color& colour);
     void queueSprite(const M_Vector3& position, float size, const G_Color& colour, KV_RenderTexture* texture);
-    KV_MarkerMesh* getMarkerMesh() const { return m_markers.get(); }
     KV_PrimitiveMesh* getCube() const { return m_cube.get(); }
     KV_PrimitiveMesh* getCone() const { return m_cone.get(); }
     KV_PrimitiveMesh* getSphere() const { return m_sphere.get(); }
@@ -142,7 +141,6 @@ public:
     void drawBoundingBox(const KV_LevelEntity* entity, const G_Color& colour);
     void drawBoundingBoxHull(const KV_LevelEntity* entity, const M_Vector3d& min, const M_Vector3d& max,
                              const G_Color& colour);
-    double getSmallestBoxExtent() const { return m_smallestBoxExtent; }
     void drawPolygonOutline(const KV_Polygon* polygon);
     void drawHighlightedEdges(bool first); // of the picked polygon, or of the one inside of a closed prefab
     void drawPendingPoint();
@@ -162,8 +160,6 @@ public:
     void markPrefabs(const R_StringI& type);               // an empty one takes them away
 
 private:
-    static constexpr int NoKind = 65535;
-
     struct QueuedRenderer {
         KV_EntityRendererInterface* renderer;
         float distance;
@@ -199,6 +195,7 @@ private:
     void flush(); // the second half
     void drawHandles();
     void fitToWindow();
+    void setTextureStages(KV_SurfaceKind kind);
     // Depth writes and depth offset of the material's surface, around its batches.
     void beginMaterial(const KV_MaterialState& state, const KV_Material* material);
     void endMaterial();
@@ -228,8 +225,8 @@ private:
 
     std::unique_ptr<KV_RenderTexture> m_checker, m_exit, m_blank, m_grey, m_opaqueGrey, m_tinted, m_spectrum,
         m_crossHair;
-    std::array<KV_MaterialState, KV_MaterialState::Kinds> m_materialStates;
-    int m_appliedKind = NoKind;
+    std::array<KV_MaterialState, KV_SurfaceKindCount> m_materialStates;
+    KV_SurfaceKind m_appliedKind = KV_SurfaceKind::Unset;
     bool m_depthOffsetSet = false;
     std::set<const KV_RenderTexture*> m_refusedTextures; // reported already
     std::unique_ptr<R::Font> m_font;
@@ -242,7 +239,7 @@ private:
     std::unique_ptr<KV_MarkerMesh> m_markers;
 
     std::vector<std::vector<Batch>> m_waiting; // by material, in the order in which they first came
-    std::map<std::pair<int, const KV_Material*>, std::size_t> m_waitingMaterials;
+    std::map<std::pair<KV_SurfaceKind, const KV_Material*>, std::size_t> m_waitingMaterials;
     std::vector<Drawn> m_drawn;
     std::vector<QueuedRenderer> m_rendererQueue;
     std::vector<QueuedBounds> m_boundsQueue;

@@ -21,9 +21,8 @@ public:
     bool isHidden(const KV_LevelEntity* entity) const { return m_hiddenRooms.count(entity) != 0; }
     bool isInsideCurrentRoom() const { return m_insideCurrentRoom; }
     KV_LevelEntity* getCurrentRoom() const { return m_currentRoom; }
-    float getSettleTime() const {
-        return m_settleTime;
-    } // since the camera came to rest, counted down from 0.5
+    // Since the camera came to rest, counted down from 0.5.
+    float getSettleTime() const { return m_settleTime; }
 
 private:
     void findRoom(KV_Document* document, const M_Vector3d& position);

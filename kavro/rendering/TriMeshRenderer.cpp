@@ -53,7 +53,7 @@ void KV_TriMeshRenderer::rebuild() {
     for (const auto& [material, faces] : groups) {
         Batch& batch = m_batches.emplace_back();
         batch.material = material;
-        const int kind = KV_RenderingContext::determineMaterialType(material, false, false);
+        const KV_SurfaceKind kind = KV_RenderingContext::determineMaterialType(material, false, false);
         batch.state = *context.getMaterialState(kind);
         if (material) {
             batch.state.setTwoSided(material->isDoubleSided());

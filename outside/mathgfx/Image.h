@@ -14,7 +14,10 @@
 // pixels (`isDdsFormat`). `G_Image(image, true)` makes a plain copy of it.
 class G_Image {
 public:
-    // Level files and particle sets store these numbers.
+    // Level files and particle sets store these numbers. A new format needs its reader (`construct`), its
+    // extension (`determineImageFormat`), and to be known to the dialogs (KV_pictureFilter in
+    // kavro/properties/MaterialTextures.h), to `formatWord` in scenedoc/materials/TextureList.cpp and to the
+    // particle editor (particles/sparkedit/model/ParticleBitmaps.cpp).
     enum Format : std::uint32_t { TGA = 0, BMP = 1, SCX = 2, PCX = 3, JPEG = 4, DDS = 5, NoSource = 6 };
 
     using Buffer = std::vector<std::uint8_t, R_Allocator<std::uint8_t>>;

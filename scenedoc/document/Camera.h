@@ -16,7 +16,6 @@ public:
     M_Vector3d readPosition() const { return m_position; }
     void setPosition(const M_Vector3d& position) { m_position = position; }
     void setPosition(double x, double y, double z) { m_position = {x, y, z}; }
-    const M_Vector3d& getTarget() const { return m_target; }
     void setTarget(const M_Vector3d& target);
     void setTarget(double x, double y, double z) { setTarget({x, y, z}); }
     const M_Vector3Template<float>& getAngles() const { return m_angles; } // pitch, yaw, roll in radians

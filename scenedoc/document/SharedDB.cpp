@@ -4,7 +4,6 @@
 #include "bedrock/System.h"
 #include "platform/mfc/MessageBox.h"
 #include "scenedoc/document/Scenedoc.h"
-#include "scenedoc/entities/EntityTypes.h"
 
 KV_SharedDB* KV_SharedDB::m_pSharedDatabase = nullptr;
 KV_SharedDB::RemapNameCallback KV_SharedDB::m_remapName;
@@ -75,8 +74,8 @@ std::string KV_SharedDB::getDefaultPhysicalMaterial() const {
     return first ? first->getName() : std::string();
 }
 
-std::string KV_SharedDB::getCheckedSharedDBName(int entityTypeId, const std::string& name) const {
-    switch (entityTypeId) {
+std::string KV_SharedDB::getCheckedSharedDBName(KV_EntityTypeId kind, const std::string& name) const {
+    switch (kind) {
     case KV_TYPE_MESH:
     case KV_TYPE_TRI_MESH:
         return check(physicalMaterials, name);
@@ -86,9 +85,23 @@ std::string KV_SharedDB::getCheckedSharedDBName(int entityTypeId, const std::str
         return check(skins, name);
     case KV_TYPE_FLARE:
         return check(flares, name);
-    default:
-        return name;
+    case KV_TYPE_LEVEL:
+    case KV_TYPE_PREFAB:
+    case KV_TYPE_FSM:
+    case KV_TYPE_TRIGGER:
+    case KV_TYPE_WAYPOINT:
+    case KV_TYPE_JUMPPOINT:
+    case KV_TYPE_DYN_POINTLIGHT:
+    case KV_TYPE_POLYGON_GROUP:
+    case KV_TYPE_RADIOSITY_LIGHT:
+    case KV_TYPE_PORTAL:
+    case KV_TYPE_PREFAB_CONTENT:
+    case KV_TYPE_PLAYER:
+    case KV_TYPE_AI_NODE:
+    case KV_TYPE_VOL_LIGHTING_BOX:
+        break;
     }
+    return name;
 }
 
 std::string KV_SharedDB::getCheckedUseAnimName(const std::string& name) const {

@@ -2,6 +2,7 @@
 
 #include "bedrock/String.h"
 #include "outside/commonstore/SharedDB.h"
+#include "scenedoc/entities/EntityTypes.h"
 
 #include <functional>
 #include <map>
@@ -27,7 +28,7 @@ public:
     std::string getDefaultPhysicalMaterial() const;
     // The name as the database spells it, for a kind of entity; an unknown name comes back unchanged, or as
     // the host remaps it.
-    std::string getCheckedSharedDBName(int entityTypeId, const std::string& name) const;
+    std::string getCheckedSharedDBName(KV_EntityTypeId kind, const std::string& name) const;
     std::string getCheckedUseAnimName(const std::string& name) const;
 
     Names cameraPaths, graphicNovelPages, levels, messageBatches, music, particles, projectiles,

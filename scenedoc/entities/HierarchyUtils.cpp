@@ -175,20 +175,20 @@ int getImageIndex(const KV_LevelEntity* entity, bool plain, int& overlay) {
     const auto* mesh = dynamic_cast<const KV_MeshInterface*>(entity);
     if (entity->getEntityId() == KV_TYPE_MESH) {
         if (mesh->isDynamic())
-            index = 7;
+            index = KV_PICTURE_DYNAMIC_MESH;
         else if (static_cast<const KV_LevelEntityMesh*>(entity)->isTrigger())
-            index = 11;
+            index = KV_PICTURE_TRIGGER_MESH;
         else if (isRoom(entity))
-            index = 1;
+            index = KV_PICTURE_ROOM;
     } else if (entity->getEntityId() == KV_TYPE_TRI_MESH && mesh->isDynamic()) {
-        index = 8;
+        index = KV_PICTURE_DYNAMIC_TRI_MESH;
     }
     if (plain) return index;
 
     // The image list holds every picture again for hidden entities, and all of these again for closed
     // prefabs.
-    if (!entity->isVisible()) index += 23;
-    if (getParentPrefab(entity, false)) index += 46;
+    if (!entity->isVisible()) index += KV_EntityPictureCount;
+    if (getParentPrefab(entity, false)) index += 2 * KV_EntityPictureCount;
     overlay = entity->isExcludedFromGame() ? 1 : entity->isInExcludedFromGameSubtree() ? 2 : 0;
     overlay += entity->isExportRegroupingEnabled() ? 3 : entity->isInExportRegroupingEnabledSubtree() ? 6 : 0;
     return index;

@@ -5,7 +5,7 @@
 // The root of a level's tree.
 class KV_KavroLevel : public KV_LevelEntity {
 public:
-    KV_KavroLevel() : KV_LevelEntity(KV_TYPE_LEVEL, 0) { setExpanded(true); }
+    KV_KavroLevel() : KV_LevelEntity(KV_TYPE_LEVEL, KV_PICTURE_LEVEL) { setExpanded(true); }
     KV_KavroLevel(const KV_KavroLevel& other) : KV_LevelEntity(other) {
         setExpanded(true);
         createRenderer(&KV_EntityRendererFactory::createLevelRenderer);

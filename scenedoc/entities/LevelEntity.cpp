@@ -16,12 +16,13 @@
 
 int KV_LevelEntity::s_recordDepth = 0;
 
-KV_LevelEntity::KV_LevelEntity(int typeId, int imageIndex) : m_imageIndex(imageIndex), m_typeId(typeId) {
+KV_LevelEntity::KV_LevelEntity(KV_EntityTypeId typeId, KV_EntityPicture picture)
+    : m_typeId(typeId), m_picture(picture) {
     clearBoundingBox(m_bboxMin, m_bboxMax);
 }
 
 KV_LevelEntity::KV_LevelEntity(const KV_LevelEntity& other)
-    : KV_LevelEntity(other.m_typeId, other.m_imageIndex) {
+    : KV_LevelEntity(other.m_typeId, other.m_picture) {
     *this = other;
 }
 
@@ -229,47 +230,57 @@ KV_LevelEntity* KV_LevelEntity::getNewMesh() { return addNew(KV_TYPE_MESH, ""); 
 
 // What it is
 
-// Meshes, prefabs and AI nodes say themselves whether the game can do without them, and speak for what only
-// shapes or gathers others. Everything else the game needs; a room decides for itself alone.
+// Whether the game needs an entity. Meshes, prefabs and AI nodes say so themselves, and speak for what only
+// gathers or shapes others.
+enum class Need { Always, AsMarked, AsContents, AsMesh };
+
+static Need needOf(KV_EntityTypeId kind) {
+    switch (kind) {
+    case KV_TYPE_MESH:
+    case KV_TYPE_PREFAB:
+    case KV_TYPE_TRI_MESH:
+    case KV_TYPE_AI_NODE:
+        return Need::AsMarked;
+    case KV_TYPE_PREFAB_CONTENT:
+        return Need::AsContents;
+    case KV_TYPE_POLYGON_GROUP:
+    case KV_TYPE_RADIOSITY_LIGHT:
+        return Need::AsMesh;
+    case KV_TYPE_LEVEL:
+    case KV_TYPE_FSM:
+    case KV_TYPE_TRIGGER:
+    case KV_TYPE_WAYPOINT:
+    case KV_TYPE_JUMPPOINT:
+    case KV_TYPE_ITEM:
+    case KV_TYPE_ENEMY:
+    case KV_TYPE_DYN_POINTLIGHT:
+    case KV_TYPE_PORTAL:
+    case KV_TYPE_PLAYER:
+    case KV_TYPE_FLARE:
+    case KV_TYPE_VOL_LIGHTING_BOX:
+        break;
+    }
+    return Need::Always;
+}
+
+// A room decides for itself alone.
 bool KV_LevelEntity::isGameplayCritical() const {
     for (const KV_LevelEntity* entity = this; entity; entity = entity->m_pParent) {
-        switch (entity->m_typeId) {
-        case KV_TYPE_MESH:
-        case KV_TYPE_PREFAB:
-        case KV_TYPE_TRI_MESH:
-        case KV_TYPE_AI_NODE: {
-            if (entity->m_generalProperties.gameplayCritical) return true;
-            const auto* mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity->m_pParent);
-            if (mesh && mesh->isRoom()) return isGameplayCriticalBelow();
-            break;
-        }
-        case KV_TYPE_POLYGON_GROUP:
-        case KV_TYPE_RADIOSITY_LIGHT:
-        case KV_TYPE_PREFAB_CONTENT:
-            break;
-        default:
-            return true;
-        }
+        const Need need = needOf(entity->m_typeId);
+        if (need == Need::Always) return true;
+        if (need != Need::AsMarked) continue;
+        if (entity->m_generalProperties.gameplayCritical) return true;
+        const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity->m_pParent);
+        if (mesh && mesh->isRoom()) break;
     }
     return isGameplayCriticalBelow();
 }
 
 bool KV_LevelEntity::isGameplayCriticalBelow() const {
-    switch (m_typeId) {
-    case KV_TYPE_MESH:
-    case KV_TYPE_PREFAB:
-    case KV_TYPE_TRI_MESH:
-    case KV_TYPE_AI_NODE:
-        if (m_generalProperties.gameplayCritical) return true;
-        break;
-    case KV_TYPE_PREFAB_CONTENT:
-        break;
-    case KV_TYPE_POLYGON_GROUP:
-    case KV_TYPE_RADIOSITY_LIGHT:
-        return false;
-    default:
-        return true;
-    }
+    const Need need = needOf(m_typeId);
+    if (need == Need::Always) return true;
+    if (need == Need::AsMesh) return false;
+    if (need == Need::AsMarked && m_generalProperties.gameplayCritical) return true;
     return std::any_of(m_children.begin(), m_children.end(),
                        [](const KV_LevelEntity* child) { return child->isGameplayCriticalBelow(); });
 }

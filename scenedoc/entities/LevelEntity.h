@@ -106,8 +106,8 @@ public:
     KV_LevelEntity* getNewMesh();
 
     // --- what it is
-    int getEntityId() const { return m_typeId; }
-    virtual int getImageIndex() const { return m_imageIndex; }
+    KV_EntityTypeId getEntityId() const { return m_typeId; }
+    virtual int getImageIndex() const { return m_picture; } // a KV_EntityPicture
     KV_Document* getDocument() const { return m_pDocument; }
     void setDocument(KV_Document* document) { m_pDocument = document; }
     const KV_GeneralEntityProperties& getGeneralProperties() const { return m_generalProperties; }
@@ -177,7 +177,7 @@ public:
     E_FSM* releaseFSM() { return m_pFSM.release(); }
 
 protected:
-    KV_LevelEntity(int typeId, int imageIndex);
+    KV_LevelEntity(KV_EntityTypeId typeId, KV_EntityPicture picture);
 
     // For a child.
     CString getNextUniqueName(const CString& wanted) const { return m_childNames.getNextUniqueName(wanted); }
@@ -213,7 +213,8 @@ private:
     R_StringI m_qualifiedName;
     CString m_name;
     KV_GeneralEntityProperties m_generalProperties;
-    int m_imageIndex, m_typeId;
+    KV_EntityTypeId m_typeId;
+    KV_EntityPicture m_picture;
     bool m_bExpanded = false;
     KV_LevelEntity* m_pParent = nullptr;
     KV_EntityList m_children;

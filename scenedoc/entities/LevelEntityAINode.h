@@ -7,7 +7,7 @@ class KV_LevelEntityAINode : public KV_UISphereEntity {
 public:
     static constexpr int KAVRO_LVL_ENTITY_AINODE_VERSION = 1;
 
-    KV_LevelEntityAINode() : KV_UISphereEntity(KV_TYPE_AI_NODE, 19, 0.5) {}
+    KV_LevelEntityAINode() : KV_UISphereEntity(KV_TYPE_AI_NODE, KV_PICTURE_AI_NODE, 0.5) {}
     KV_LevelEntityAINode(const KV_LevelEntityAINode& other) : KV_UISphereEntity(other) {
         createRenderer(&KV_EntityRendererFactory::createSphereRenderer);
     }

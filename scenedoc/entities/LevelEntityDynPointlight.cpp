@@ -3,7 +3,7 @@
 #include "bedrock/MemoryFile.h"
 
 KV_LevelEntityDynPointlight::KV_LevelEntityDynPointlight()
-    : KV_UISphereEntity(KV_TYPE_DYN_POINTLIGHT, 15, 0.5) {
+    : KV_UISphereEntity(KV_TYPE_DYN_POINTLIGHT, KV_PICTURE_DYN_POINTLIGHT, 0.5) {
     setSharedDBName("Pointlight", false);
 }
 

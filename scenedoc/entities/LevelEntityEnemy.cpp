@@ -23,7 +23,9 @@ R_StringI groupFromName(const CString& name) {
 
 } // namespace
 
-KV_LevelEntityEnemy::KV_LevelEntityEnemy() : KV_UISphereEntity(KV_TYPE_ENEMY, 13, 0.5) { createFSM(); }
+KV_LevelEntityEnemy::KV_LevelEntityEnemy() : KV_UISphereEntity(KV_TYPE_ENEMY, KV_PICTURE_CHARACTER, 0.5) {
+    createFSM();
+}
 
 KV_LevelEntityEnemy::KV_LevelEntityEnemy(const KV_LevelEntityEnemy& other)
     : KV_UISphereEntity(other), m_group(other.m_group), m_customAnimation(other.m_customAnimation) {

@@ -2,7 +2,9 @@
 
 #include "bedrock/MemoryFile.h"
 
-KV_LevelEntityFSM::KV_LevelEntityFSM() : KV_UISphereEntity(KV_TYPE_FSM, 9, Radius) { createFSM(); }
+KV_LevelEntityFSM::KV_LevelEntityFSM() : KV_UISphereEntity(KV_TYPE_FSM, KV_PICTURE_FSM, Radius) {
+    createFSM();
+}
 
 KV_LevelEntityFSM::KV_LevelEntityFSM(const KV_LevelEntityFSM& other) : KV_UISphereEntity(other) {
     setRadius(Radius);

@@ -3,7 +3,7 @@
 #include "bedrock/MemoryFile.h"
 #include "scenedoc/document/SharedDB.h"
 
-KV_LevelEntityFlare::KV_LevelEntityFlare() : KV_UISphereEntity(KV_TYPE_FLARE, 21, 0.25) {}
+KV_LevelEntityFlare::KV_LevelEntityFlare() : KV_UISphereEntity(KV_TYPE_FLARE, KV_PICTURE_FLARE, 0.25) {}
 
 KV_LevelEntityFlare::KV_LevelEntityFlare(const KV_LevelEntityFlare& other) : KV_UISphereEntity(other) {
     setRadius(0.25);

@@ -2,7 +2,7 @@
 
 #include "scenedoc/document/SharedDB.h"
 
-KV_LevelEntityItem::KV_LevelEntityItem() : KV_UISphereEntity(KV_TYPE_ITEM, 14, Radius) {}
+KV_LevelEntityItem::KV_LevelEntityItem() : KV_UISphereEntity(KV_TYPE_ITEM, KV_PICTURE_ITEM, Radius) {}
 
 KV_LevelEntityItem::KV_LevelEntityItem(const KV_LevelEntityItem& other) : KV_UISphereEntity(other) {
     createRenderer(&KV_EntityRendererFactory::createSphereRenderer);

@@ -7,7 +7,7 @@ class KV_LevelEntityJumppoint : public KV_UISphereEntity {
 public:
     static constexpr int KAVRO_LVL_ENTITY_JUMPPOINT_VERSION = 1;
 
-    KV_LevelEntityJumppoint() : KV_UISphereEntity(KV_TYPE_JUMPPOINT, 12, 0.5) {}
+    KV_LevelEntityJumppoint() : KV_UISphereEntity(KV_TYPE_JUMPPOINT, KV_PICTURE_JUMPPOINT, 0.5) {}
     KV_LevelEntityJumppoint(const KV_LevelEntityJumppoint& other) : KV_UISphereEntity(other) {
         createRenderer(&KV_EntityRendererFactory::createSphereRenderer);
     }

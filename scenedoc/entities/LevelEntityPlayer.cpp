@@ -4,7 +4,9 @@
 #include "scenedoc/entities/LevelEntityEnemy.h"
 #include "scenedoc/fsm/FSM.h"
 
-KV_LevelEntityPlayer::KV_LevelEntityPlayer() : KV_LevelEntity(KV_TYPE_PLAYER, 13) { createFSM(); }
+KV_LevelEntityPlayer::KV_LevelEntityPlayer() : KV_LevelEntity(KV_TYPE_PLAYER, KV_PICTURE_CHARACTER) {
+    createFSM();
+}
 
 KV_LevelEntityPlayer::KV_LevelEntityPlayer(const KV_LevelEntityPlayer& other)
     : KV_LevelEntity(other), m_group(other.m_group) {

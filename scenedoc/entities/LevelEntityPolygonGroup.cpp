@@ -5,7 +5,8 @@
 
 #include <algorithm>
 
-KV_LevelEntityPolygonGroup::KV_LevelEntityPolygonGroup() : KV_VirtualNode(KV_TYPE_POLYGON_GROUP, 4) {}
+KV_LevelEntityPolygonGroup::KV_LevelEntityPolygonGroup()
+    : KV_VirtualNode(KV_TYPE_POLYGON_GROUP, KV_PICTURE_POLYGON_GROUP) {}
 
 KV_LevelEntityPolygonGroup::KV_LevelEntityPolygonGroup(const KV_LevelEntityPolygonGroup& other)
     : KV_VirtualNode(other), m_properties(other.m_properties) {}

@@ -3,7 +3,7 @@
 #include "bedrock/MemoryFile.h"
 #include "scenedoc/geometry/Polygon.h"
 
-KV_LevelEntityPortal::KV_LevelEntityPortal() : KV_VirtualNode(KV_TYPE_PORTAL, 5) {}
+KV_LevelEntityPortal::KV_LevelEntityPortal() : KV_VirtualNode(KV_TYPE_PORTAL, KV_PICTURE_PORTAL) {}
 
 KV_LevelEntityPortal::KV_LevelEntityPortal(const KV_LevelEntityPortal& other)
     : KV_VirtualNode(other), m_bIgnoredInBNC(other.m_bIgnoredInBNC), m_bAlwaysClosed(other.m_bAlwaysClosed) {

@@ -6,7 +6,9 @@
 #include "scenedoc/entities/EntityFactory.h"
 #include "scenedoc/entities/VirtualNode.h"
 
-KV_LevelEntityPrefab::KV_LevelEntityPrefab() : KV_UISphereEntity(KV_TYPE_PREFAB, 6, 0.25) { createFSM(); }
+KV_LevelEntityPrefab::KV_LevelEntityPrefab() : KV_UISphereEntity(KV_TYPE_PREFAB, KV_PICTURE_PREFAB, 0.25) {
+    createFSM();
+}
 
 KV_LevelEntityPrefab::KV_LevelEntityPrefab(const KV_LevelEntityPrefab& other)
     : KV_UISphereEntity(other), m_bEditable(other.m_bEditable), m_prefabType(other.m_prefabType) {
@@ -68,7 +70,8 @@ void KV_LevelEntityPrefab::loadEntitySpecificData(R_MemoryFile& file) {
     setRadius(radius);
 }
 
-KV_LevelEntityPrefabContent::KV_LevelEntityPrefabContent() : KV_LevelEntity(KV_TYPE_PREFAB_CONTENT, 2) {}
+KV_LevelEntityPrefabContent::KV_LevelEntityPrefabContent()
+    : KV_LevelEntity(KV_TYPE_PREFAB_CONTENT, KV_PICTURE_PREFAB_CONTENT) {}
 
 KV_LevelEntityPrefabContent::KV_LevelEntityPrefabContent(const KV_LevelEntityPrefabContent& other)
     : KV_LevelEntity(other) {

@@ -3,7 +3,8 @@
 #include "bedrock/MemoryFile.h"
 #include "scenedoc/geometry/Polygon.h"
 
-KV_LevelEntityRadiosityLight::KV_LevelEntityRadiosityLight() : KV_VirtualNode(KV_TYPE_RADIOSITY_LIGHT, 3) {}
+KV_LevelEntityRadiosityLight::KV_LevelEntityRadiosityLight()
+    : KV_VirtualNode(KV_TYPE_RADIOSITY_LIGHT, KV_PICTURE_RADIOSITY_LIGHT) {}
 
 KV_LevelEntityRadiosityLight::KV_LevelEntityRadiosityLight(const KV_LevelEntityRadiosityLight& other)
     : KV_VirtualNode(other), m_properties(other.m_properties) {

@@ -55,7 +55,7 @@ void KV_LevelEntity::load(R_MemoryFile& file) {
 }
 
 void KV_LevelEntity::saveCommonEntityData(R_MemoryFile& file) const {
-    file << m_typeId;
+    file << static_cast<int>(m_typeId);
     file.createChunk(0, KAVRO_LVL_ENTITY_VERSION);
     file << R_ULong(m_savedIdentity) << m_position << m_rotation << m_bboxMin << m_bboxMax
          << m_boundingRadius;

@@ -9,7 +9,7 @@
 
 #include <algorithm>
 
-KV_LevelEntityTriMesh::KV_LevelEntityTriMesh() : KV_LevelEntity(KV_TYPE_TRI_MESH, 18) {
+KV_LevelEntityTriMesh::KV_LevelEntityTriMesh() : KV_LevelEntity(KV_TYPE_TRI_MESH, KV_PICTURE_TRI_MESH) {
     clearBoundingBox(m_objectBBoxMin, m_objectBBoxMax);
 }
 

@@ -3,7 +3,7 @@
 #include "scenedoc/fsm/FSM.h"
 
 KV_LevelEntityTrigger::KV_LevelEntityTrigger()
-    : KV_UISphereEntity(KV_TYPE_TRIGGER, 10, KV_TriggerProperties().radius) {
+    : KV_UISphereEntity(KV_TYPE_TRIGGER, KV_PICTURE_TRIGGER, KV_TriggerProperties().radius) {
     createFSM();
 }
 

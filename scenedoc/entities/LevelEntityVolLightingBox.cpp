@@ -6,7 +6,8 @@
 #include <limits>
 #include <utility>
 
-KV_LevelEntityVolLightingBox::KV_LevelEntityVolLightingBox() : KV_LevelEntity(KV_TYPE_VOL_LIGHTING_BOX, 22) {}
+KV_LevelEntityVolLightingBox::KV_LevelEntityVolLightingBox()
+    : KV_LevelEntity(KV_TYPE_VOL_LIGHTING_BOX, KV_PICTURE_VOL_LIGHTING_BOX) {}
 
 KV_LevelEntityVolLightingBox::KV_LevelEntityVolLightingBox(const KV_LevelEntityVolLightingBox& other)
     : KV_LevelEntity(other), m_size(other.m_size), m_resolution(other.m_resolution) {

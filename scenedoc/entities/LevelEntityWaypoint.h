@@ -7,7 +7,7 @@ class KV_LevelEntityWaypoint : public KV_UISphereEntity {
 public:
     static constexpr int KAVRO_LVL_ENTITY_WAYPOINT_VERSION = 1;
 
-    KV_LevelEntityWaypoint() : KV_UISphereEntity(KV_TYPE_WAYPOINT, 16, 0.5) {}
+    KV_LevelEntityWaypoint() : KV_UISphereEntity(KV_TYPE_WAYPOINT, KV_PICTURE_WAYPOINT, 0.5) {}
     KV_LevelEntityWaypoint(const KV_LevelEntityWaypoint& other) : KV_UISphereEntity(other) {
         createRenderer(&KV_EntityRendererFactory::createSphereRenderer);
     }

@@ -3,8 +3,8 @@
 #include "bedrock/MemoryFile.h"
 #include "scenedoc/document/SharedDB.h"
 
-KV_UISphereEntity::KV_UISphereEntity(int typeId, int imageIndex, double radius)
-    : KV_LevelEntity(typeId, imageIndex), m_radius(radius) {
+KV_UISphereEntity::KV_UISphereEntity(KV_EntityTypeId typeId, KV_EntityPicture picture, double radius)
+    : KV_LevelEntity(typeId, picture), m_radius(radius) {
     m_boundingRadius = radius;
     calculateBoundingBox();
 }

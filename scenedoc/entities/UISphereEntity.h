@@ -31,7 +31,7 @@ public:
     void calculateBoundingBox(); // in its own space
 
 protected:
-    KV_UISphereEntity(int typeId, int imageIndex, double radius = 1.0);
+    KV_UISphereEntity(KV_EntityTypeId typeId, KV_EntityPicture picture, double radius = 1.0);
 
     // For kinds without data of their own: the bounds come with the common data.
     void takeRadiusFromBounds() { setRadius(m_boundingRadius > 0 ? m_boundingRadius : m_radius); }

@@ -59,7 +59,6 @@ public:
         std::vector<KV_Reference<KV_LevelEntity>> m_argumentEntities; // null where the argument names none
         std::vector<Name> m_arguments;
         bool m_bGlobal = false; // a call on no level object
-        bool m_bFlag = false;   // in memory only
 
         // Between the reading of a file and KV_FSMChangeManager::deserializeFSMs: the numbers of the
         // entities, 0 for none.

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <ostream>
 #include <string>
-#include <utility>
 
 namespace {
 
@@ -27,23 +26,40 @@ std::string element(const char* name, const Name& text) {
     return std::string("<") + name + ">" + escape(text) + "</" + name + ">\n";
 }
 
-const char* getParentType(int typeId) {
-    static constexpr std::pair<int, const char*> types[] = {
-        {KV_TYPE_MESH, "Dynamic mesh"},
-        {KV_TYPE_TRI_MESH, "Dynamic mesh"},
-        {KV_TYPE_PREFAB, "Prefab Parent Node"},
-        {KV_TYPE_FSM, "Floating FSM"},
-        {KV_TYPE_TRIGGER, "Trigger"},
-        {KV_TYPE_WAYPOINT, "Waypoint"},
-        {KV_TYPE_JUMPPOINT, "Jumppoint"},
-        {KV_TYPE_ITEM, "Level item"},
-        {KV_TYPE_ENEMY, "Character"},
-        {KV_TYPE_DYN_POINTLIGHT, "Pointlight"},
-        {KV_TYPE_PLAYER, "Player"},
-        {KV_TYPE_AI_NODE, "AI Node"},
-    };
-    for (const auto& [id, name] : types)
-        if (id == typeId) return name;
+const char* getParentType(KV_EntityTypeId kind) {
+    switch (kind) {
+    case KV_TYPE_MESH:
+    case KV_TYPE_TRI_MESH:
+        return "Dynamic mesh";
+    case KV_TYPE_PREFAB:
+        return "Prefab Parent Node";
+    case KV_TYPE_FSM:
+        return "Floating FSM";
+    case KV_TYPE_TRIGGER:
+        return "Trigger";
+    case KV_TYPE_WAYPOINT:
+        return "Waypoint";
+    case KV_TYPE_JUMPPOINT:
+        return "Jumppoint";
+    case KV_TYPE_ITEM:
+        return "Level item";
+    case KV_TYPE_ENEMY:
+        return "Character";
+    case KV_TYPE_DYN_POINTLIGHT:
+        return "Pointlight";
+    case KV_TYPE_PLAYER:
+        return "Player";
+    case KV_TYPE_AI_NODE:
+        return "AI Node";
+    case KV_TYPE_LEVEL:
+    case KV_TYPE_POLYGON_GROUP:
+    case KV_TYPE_RADIOSITY_LIGHT:
+    case KV_TYPE_PORTAL:
+    case KV_TYPE_PREFAB_CONTENT:
+    case KV_TYPE_FLARE:
+    case KV_TYPE_VOL_LIGHTING_BOX:
+        break;
+    }
     return "INVALID";
 }
 

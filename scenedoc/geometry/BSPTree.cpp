@@ -455,9 +455,3 @@ void KV_BSPTree::enumerateNodes(std::vector<const KV_BSPNode*>& nodes) const {
         node = node->m_pBack.get();
     }
 }
-
-int KV_BSPTree::splitScore(const Ngons& ngons, const Plane& plane) {
-    Score score(plane);
-    for (const KV_Ngon& ngon : ngons) score.count(ngon);
-    return score.value();
-}

@@ -65,9 +65,6 @@ public:
                             std::size_t from = 0);
     void enumerateNodes(std::vector<const KV_BSPNode*>& nodes) const; // front, node, back
 
-    // How good a plane splits a list; lower is better.
-    static int splitScore(const Ngons& ngons, const M_Plane3d& plane);
-
     std::unique_ptr<KV_BSPNode> m_pRoot;
     const KV_Mesh* m_pMesh = nullptr; // what it was last built from
 

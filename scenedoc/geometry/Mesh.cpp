@@ -13,7 +13,7 @@
 
 bool KV_Mesh::m_bRenderTriangles = false;
 
-KV_Mesh::KV_Mesh() : KV_LevelEntity(KV_TYPE_MESH, 17) {
+KV_Mesh::KV_Mesh() : KV_LevelEntity(KV_TYPE_MESH, KV_PICTURE_MESH) {
     clearBoundingBox(m_localBBoxMin, m_localBBoxMax);
     accessGeneralProperties()->gameplayCritical = false; // until a designer says otherwise
 }

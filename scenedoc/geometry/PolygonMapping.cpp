@@ -129,7 +129,6 @@ void KV_Polygon::calculateUVCoordinates() {
 
     const Space& space = getUVSpace(id);
     for (KV_Triangle& triangle : m_triangles) {
-        triangle.m_hasDetail = detailed;
         for (int i = 0; i < triangle.size(); ++i) {
             KV_Triangle::Corner& corner = triangle.m_corners[i];
             const Vector& position = triangle.getVertexLocal(i);

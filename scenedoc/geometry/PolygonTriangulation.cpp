@@ -27,7 +27,6 @@ bool KV_Polygon::triangulize(bool convexify) {
         if (count == m_triangles.size()) m_triangles.emplace_back();
         KV_Triangle& piece = m_triangles[count++];
         piece.setParent(this);
-        piece.m_hasDetail = false;
         piece.m_corners.assign(size, {});
         for (std::size_t i = 0; i < size; ++i) piece.m_corners[i].vertex = flat.sourceVertex(corners[i]);
     };

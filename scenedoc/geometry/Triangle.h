@@ -43,6 +43,5 @@ public:
     void save(R_MemoryFile& file) const;
 
     std::vector<Corner> m_corners;
-    bool m_hasDetail = false; // whether the detail coordinates mean anything
     KV_Polygon* m_pParent = nullptr;
 };

@@ -106,8 +106,7 @@ public:
     const G_Image* getThumbnail() const;
     const G_Image* getIcon() const;
     const G_FColor& getAverageValue() const;         // of the visible frame
-    int getImgIndex() const { return m_imageIndex; } // in the editor's image lists
-    void setImgIndex(int index) { m_imageIndex = index; }
+    int getImgIndex() const { return -1; }           // the lists go by row, not by material
 
     void copyProperties(const KV_Material* source); // its name too
     bool operator==(const KV_Material& other) const;
@@ -141,6 +140,6 @@ private:
     bool m_bDoubleSided = false, m_bEdgeBlend = false, m_bAdultContent = false, m_bLocated = false;
     unsigned m_alphaTestValue = 240;
     DiffuseBlendType m_blendType = BLEND_NONE;
-    int m_visibleFrame = 0, m_framerate = 1, m_defaultScale = 0, m_imageIndex = -1;
+    int m_visibleFrame = 0, m_framerate = 1, m_defaultScale = 0;
     mutable std::unique_ptr<G_Image> m_thumbnail, m_icon;
 };

@@ -41,17 +41,20 @@ const char* formatWord(G_Image::Format format) {
     switch (format) {
     case G_Image::TGA:
         return "TGA";
+    case G_Image::BMP:
+        return "BMP";
     case G_Image::SCX:
         return "SCX";
     case G_Image::PCX:
         return "PCX";
     case G_Image::JPEG:
         return "JPEG";
+    case G_Image::DDS:
+        return "DDS";
     case G_Image::NoSource:
         return "UNSUPPORTED";
-    default:
-        return ">INVALID<";
     }
+    return ">INVALID<"; // a file can hold any number
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/OutputWindow.h"
+#include "kavro/properties/MaterialTextures.h"
 #include "platform/windows/Dialog.h"
 #include "platform/windows/FileDialog.h"
 #include "scenedoc/entities/KavroLevel.h"
@@ -58,8 +59,7 @@ bool KV_AddLightLayerCommand::canExecute() { return KV_hasChosenMaterials(); }
 
 KV_CommandResult KV_AddLightLayerCommand::execute(KV_CommandParams*) {
     CFileDialog dialog(TRUE, nullptr, nullptr, OFN_HIDEREADONLY | OFN_FILEMUSTEXIST | OFN_EXPLORER,
-                       "Image files|*.tga; *.bmp; *.jpg; *.pcx; *.scx; *.dds|All Files (*.*)|*.*||",
-                       MFC_MainFrame::getInstance());
+                       KV_pictureFilter, MFC_MainFrame::getInstance());
     dialog.m_ofn.lpstrTitle = "Select light layer image for material";
     if (dialog.DoModal() != IDOK) return KV_NOT_EXECUTED;
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();

@@ -98,11 +98,11 @@ TEST(Hierarchy, TheImageTellsTheState) {
     auto* mesh = level.add<KV_LevelEntityMesh>("Mesh");
     auto* triMesh = level.add<KV_LevelEntityTriMesh>("TriMesh");
     mesh->m_pTriggerProperties = std::make_unique<KV_TriggerProperties>();
-    EXPECT_EQ(getImageIndex(mesh, true, overlay), 11);
+    EXPECT_EQ(getImageIndex(mesh, true, overlay), KV_PICTURE_TRIGGER_MESH);
     mesh->setDynamic(true);
     triMesh->setDynamic(true);
-    EXPECT_EQ(getImageIndex(mesh, true, overlay), 7);
-    EXPECT_EQ(getImageIndex(triMesh, true, overlay), 8);
+    EXPECT_EQ(getImageIndex(mesh, true, overlay), KV_PICTURE_DYNAMIC_MESH);
+    EXPECT_EQ(getImageIndex(triMesh, true, overlay), KV_PICTURE_DYNAMIC_TRI_MESH);
     EXPECT_EQ(overlay, -1);
 
     auto* prefab = level.add<KV_LevelEntityPrefab>("Crate");
@@ -115,9 +115,9 @@ TEST(Hierarchy, TheImageTellsTheState) {
     prefab->accessGeneralProperties()->excludedFromGame = true;
     prefab->accessGeneralProperties()->exportRegroupingEnabled = true;
     lid->setVisible(false);
-    EXPECT_EQ(getImageIndex(lid, false, overlay), base + 23 + 46);
+    EXPECT_EQ(getImageIndex(lid, false, overlay), base + 3 * KV_EntityPictureCount);
     EXPECT_EQ(overlay, 2 + 6);
-    EXPECT_EQ(getImageIndex(prefab, false, overlay), prefab->getImageIndex() + 46);
+    EXPECT_EQ(getImageIndex(prefab, false, overlay), prefab->getImageIndex() + 2 * KV_EntityPictureCount);
     EXPECT_EQ(overlay, 1 + 3);
 }
 
