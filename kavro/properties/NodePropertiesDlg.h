@@ -20,7 +20,7 @@ private:
 };
 
 // Opens it. With `ofPortal` it shows the portal of the exit under the mouse, else the selection or, without
-// one, the entity under the mouse.
+// one, the entity under the mouse of the scene view.
 class KV_ShowNodePropertiesCommand : public KV_Command {
 public:
     explicit KV_ShowNodePropertiesCommand(bool ofPortal)

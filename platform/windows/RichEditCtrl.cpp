@@ -186,6 +186,10 @@ CString CRichEditCtrl::GetLine(int line) const {
     return widget() ? fromQt(edit()->document()->findBlockByNumber(line).text()) : CString();
 }
 
+int CRichEditCtrl::GetLineRevision(int line) const {
+    return widget() ? edit()->document()->findBlockByNumber(line).revision() : 0;
+}
+
 CPoint CRichEditCtrl::GetCharPos(int position) const {
     if (!widget()) return {};
     QTextCursor cursor(edit()->document());
@@ -210,27 +214,32 @@ static QTextCharFormat toQt(const CHARFORMAT2& format) {
 }
 
 // Colouring what was typed is no step of its own for Undo, and none at all where nothing changes.
-BOOL CRichEditCtrl::SetSelectionCharFormat(const CHARFORMAT2& format) {
-    if (!widget()) return FALSE;
+void CRichEditCtrl::SetCharFormat(int start, int end, const CHARFORMAT2& format) {
+    if (!widget()) return;
     const QTextCharFormat wanted = toQt(format);
-    QTextCursor selection = edit()->textCursor();
-    if (!selection.hasSelection()) {
-        edit()->mergeCurrentCharFormat(wanted);
-        return TRUE;
-    }
     QTextCursor cursor(edit()->document());
     bool differs = false;
-    for (int position = selection.selectionStart(); position != selection.selectionEnd() && !differs;
-         ++position) {
+    for (int position = start; position != end && !differs; ++position) {
         cursor.setPosition(position + 1);
         QTextCharFormat merged = cursor.charFormat();
         merged.merge(wanted);
         differs = merged != cursor.charFormat();
     }
-    if (!differs) return TRUE;
-    selection.joinPreviousEditBlock();
-    selection.mergeCharFormat(wanted);
-    selection.endEditBlock();
+    if (!differs) return;
+    cursor.setPosition(start);
+    cursor.setPosition(end, QTextCursor::KeepAnchor);
+    cursor.joinPreviousEditBlock();
+    cursor.mergeCharFormat(wanted);
+    cursor.endEditBlock();
+}
+
+BOOL CRichEditCtrl::SetSelectionCharFormat(const CHARFORMAT2& format) {
+    if (!widget()) return FALSE;
+    const QTextCursor selection = edit()->textCursor();
+    if (selection.hasSelection())
+        SetCharFormat(selection.selectionStart(), selection.selectionEnd(), format);
+    else
+        edit()->mergeCurrentCharFormat(toQt(format));
     return TRUE;
 }
 

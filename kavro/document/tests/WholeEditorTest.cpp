@@ -54,8 +54,9 @@ TEST_F(WholeEditorTest, TheSheetShowsGroupsThatWereRenamed) {
     ASSERT_NE(guard, nullptr);
     open({guard});
     EXPECT_EQ(text(node_options::Group), "GUARDS");
-    gui::whenModal([](QWidget& widget) {
+    gui::whenModal([&](QWidget& widget) {
         CWnd& dialog = *CWnd::fromWidget(&widget);
+        EXPECT_EQ(dialog.GetParent(), &viewer.accessDialog()) << "which is active again afterwards";
         auto& groups = static_cast<CListCtrl&>(*dialog.GetDlgItem(2031));
         groups.SetItemState(1, LVIS_SELECTED, LVIS_SELECTED);
         gui::whenModal([](QWidget& prompt) {
