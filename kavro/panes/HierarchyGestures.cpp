@@ -102,6 +102,7 @@ void MFC_HierarchyTree::OnRButtonDown(UINT flags, CPoint point) {
     SetFocus();
     const HTREEITEM item = itemAt(point);
     if (item && !isSelected(item)) selectOnly(item);
+    if (item) SelectItem(item); // for what its menu does to it alone
     CPoint onScreen = point;
     ClientToScreen(&onScreen);
     m_controller->sendEvent(KV_EVENT_HIERARCHY_MENU, flags, onScreen);

@@ -216,9 +216,11 @@ void KV_NodePropertiesDlg::addRows(MFC_PropertyCtrl& list) const {
 }
 
 bool KV_NodePropertiesDlg::createOptions(KV_PropertyViewer& viewer) {
-    const KV_Selection& selection = *MFC_KavroDoc::getActive()->accessSelection();
+    const KV_EntityList& selected = MFC_KavroDoc::getActive()->accessSelection()->getEntities();
+    std::vector<KV_LevelEntity*> shown = std::exchange(m_only, {});
+    if (shown.empty()) shown.assign(selected.begin(), selected.end());
     m_entities.clear();
-    for (KV_LevelEntity* entity : selection.getEntities())
+    for (KV_LevelEntity* entity : shown)
         if (!KV_HierarchyUtils::isNonEditablePrefabContent(entity)) m_entities.emplace_back(entity);
     addRows(viewer.accessList());
 
@@ -226,7 +228,7 @@ bool KV_NodePropertiesDlg::createOptions(KV_PropertyViewer& viewer) {
     for (KV_LevelEntity* entity : m_entities) entity->acceptACVisitor(visitor);
     viewer.accessList().focusOption(Name);
     CString title;
-    title.Format("Entity Properties - %d Objects", selection.getCount());
+    title.Format("Entity Properties - %d Objects", static_cast<int>(shown.size()));
     viewer.accessDialog().SetWindowText(title);
     readLayout("Node");
     return true;

@@ -102,6 +102,8 @@ TEST_F(WholeEditorTest, TheGroupsInASheetAreThoseOfItsEnemies) {
 }
 
 TEST_F(WholeEditorTest, InsertsALevelThatTheUserChooses) {
+    KV_LevelEntity* const hero = document()->getDocument()->accessPlayer();
+    hero->setName("hero", true);
     const std::string before = levelBytes();
     const std::string other = folder / "other.lv2";
     std::filesystem::copy_file(file, other);
@@ -113,7 +115,8 @@ TEST_F(WholeEditorTest, InsertsALevelThatTheUserChooses) {
     ASSERT_TRUE(gui::choose(frame(), {"&File", "Insert Document..."}));
     EXPECT_TRUE(document()->IsModified());
     EXPECT_NE(entity("::Hall01::guard1"), nullptr);
-    EXPECT_EQ(entity("::player01"), nullptr);
+    EXPECT_EQ(entity("::player"), nullptr);
+    EXPECT_EQ(document()->getDocument()->accessPlayer(), hero);
     (void)picture("merged");
     undo();
     EXPECT_TRUE(levelBytes() == before);

@@ -197,6 +197,15 @@ TEST_F(HierarchyTest, RenamesInPlace) {
     EXPECT_TRUE(document()->IsModified());
     undo();
     EXPECT_EQ(door->getName(), "Door");
+
+    // From the menu it is the one under the mouse, also of several that are selected.
+    click("::Store::Door");
+    click("::Hall::DoorTrigger", Qt::ControlModifier);
+    whenMenu("Rename");
+    gui::click(tree(), placeOf(door), Qt::RightButton);
+    rename("Gate");
+    EXPECT_EQ(door->getName(), "Gate");
+    undo();
     EXPECT_FALSE(tree().canEditLabel(tree().GetRootItem()));
 }
 

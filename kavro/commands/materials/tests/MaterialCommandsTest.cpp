@@ -338,17 +338,7 @@ TEST_F(MaterialCommandsTest, TheContextMenuIsAboutWhatIsUnderTheMouse) {
     gui::settle();
     CRect place;
     list.GetItemRect(0, place); // Ash
-    QTimer::singleShot(0, [] {
-        QWidget* const menu = QApplication::activePopupWidget();
-        ASSERT_NE(menu, nullptr);
-        if (const char* folder = std::getenv("GUI_PICTURES"))
-            menu->grab().save(QString(folder) + "/material menu.png");
-        for (const QAction* entry : menu->actions())
-            if (entry->text() == "Memorize")
-                QTest::mouseClick(
-                    menu, Qt::LeftButton, {},
-                    static_cast<QMenu*>(menu)->actionGeometry(const_cast<QAction*>(entry)).center());
-    });
+    whenMenu("Memorize");
     gui::click(list, {place.left + 10, place.top + 10}, Qt::RightButton);
     gui::settle();
     EXPECT_EQ(controller().getMemorizedMaterial(), ash);
