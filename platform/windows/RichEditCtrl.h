@@ -43,7 +43,8 @@ public:
     int LineIndex(int line = -1) const;      // where it begins; -1: the one with the caret
     int LineLength(int position = -1) const; // of the line with this position
     CString GetLine(int line) const;
-    int GetLineRevision(int line) const; // higher than all were before, once the text of the line has changed
+    // Higher than all were before, once the text of the line has changed. Undo takes it back with the text.
+    int GetLineRevision(int line) const;
     CPoint GetCharPos(int position) const; // its upper left corner, in client coordinates
 
     // Of the text between two positions, whatever is selected.
