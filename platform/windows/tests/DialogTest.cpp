@@ -106,10 +106,10 @@ END_MESSAGE_MAP()
 
 // Its window is still there for a moment, and would take the next dialog along.
 TEST(DialogTest, NoDialogBelongsToOneThatHasClosed) {
-    ScaleDialog first;
-    gui::run(first, [&] { gui::press(first, IDOK); });
-    gui::whenModal([](QWidget& files) {
-        EXPECT_TRUE(!files.parentWidget() || files.parentWidget()->isVisible());
+    QDialog closed;
+    QApplication::setActiveWindow(&closed); // without a display nobody may have said otherwise yet
+    gui::whenModal([&](QWidget& files) {
+        EXPECT_NE(files.parentWidget(), &closed);
         static_cast<QDialog&>(files).reject();
     });
     EXPECT_EQ(CFileDialog(TRUE).DoModal(), IDCANCEL);
