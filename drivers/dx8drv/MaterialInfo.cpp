@@ -4,18 +4,40 @@
 #include "drivers/dx8drv/D3D.h"
 #include "drivers/dx8drv/PassFinder.h"
 #include "outside/enginecore/geometry/OutputPrimitive.h"
+#include "outside/enginecore/materials/Material.h"
 
 void P_D3DMaterialInfo::validate(const P_LayerArray& layers) {
+    m_found.clear();
+    findPasses(layers, {});
+}
+
+void P_D3DMaterialInfo::findPasses(const P_LayerArray& layers, const P_BumpKinds& bumps) {
     P_OutputPrimitive::forgetCurrentMaterial(); // whose states are tried out now
-    m_driver.unbindTextures();
-    m_passes = P_D3DPassFinder(m_driver, m_info, layers).find();
+    if (!m_found.contains(bumps)) {
+        m_driver.unbindTextures();
+        m_found[bumps] = P_D3DPassFinder(m_driver, m_info, layers, bumps).find();
+    }
+    m_passes = &m_found[bumps];
+    m_bumps = bumps;
+}
+
+void P_D3DMaterialInfo::adaptTo(const P_Material& material) {
+    P_BumpKinds bumps{};
+    for (int i = 0; i < material.getTextureCount(); ++i) {
+        const P_Map* const map = material.getTexture(i);
+        if (map && (map->getKind() == P_Map::BUMP || map->getKind() == P_Map::LUMINANCE_BUMP))
+            bumps[i] = map->getKind();
+    }
+    if (bumps == m_bumps) return;
+    findPasses(m_info.getLayers(), bumps);
+    endValidation();
 }
 
 void P_D3DMaterialInfo::endValidation() {
     if (P_Device::m_bMaterialVerbose) verboseStages();
 }
 
-void P_D3DMaterialInfo::apply(int pass) const { apply(m_driver, m_passes[pass]); }
+void P_D3DMaterialInfo::apply(int pass) const { apply(m_driver, getD3DPassInfo(pass)); }
 
 void P_D3DMaterialInfo::apply(P_D3D& driver, const D3DPassInfo& pass) {
     const int stages = int(pass.stages.size());
@@ -34,9 +56,9 @@ void P_D3DMaterialInfo::apply(P_D3D& driver, const D3DPassInfo& pass) {
 }
 
 void P_D3DMaterialInfo::verboseStages() const {
-    for (std::size_t i = 0; i < m_passes.size(); ++i) {
-        const D3DPassInfo& pass = m_passes[i];
-        std::string text = R_STR("%spass%u : \n", pass.blending ? "" : "opaque ", unsigned(i));
+    for (int i = 0; i < getPassCount(); ++i) {
+        const D3DPassInfo& pass = getD3DPassInfo(i);
+        std::string text = R_STR("%spass%d : \n", pass.blending ? "" : "opaque ", i);
         for (const D3DPassInfo::Stage& stage : pass.stages) {
             text += R_STR("Texture  =%d\n      CoordinateIndex%d ", stage.texture, stage.coordinateSet);
             for (const auto& [state, value] : stage.states) text += R_STR("%u=%x ", state, value);

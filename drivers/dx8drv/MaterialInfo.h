@@ -1,10 +1,14 @@
 #pragma once
 
+#include "outside/enginecore/materials/Map.h"
 #include "outside/enginecore/materials/MaterialInfo.h"
 
+#include <array>
+#include <map>
 #include <vector>
 
 class P_D3D;
+class P_Material;
 
 // One pass of a material. States go through the driver's cache.
 struct D3DPassInfo {
@@ -33,6 +37,9 @@ struct D3DPassInfo {
     bool operator==(const D3DPassInfo&) const = default;
 };
 
+// Of each texture of a material: BUMP, LUMINANCE_BUMP, or ORDINARY for all that is seen itself.
+using P_BumpKinds = std::array<P_Map::Kind, P_MaterialDefinitions::MAXIMUM_LAYERS>;
+
 // The passes in which the device draws a material's layers: as few as it can do. PassFinder.h finds them.
 class P_D3DMaterialInfo : public P_DeviceMaterialInfo, public P_MaterialDefinitions {
 public:
@@ -40,17 +47,24 @@ public:
 
     void validate(const P_LayerArray& layers) override;
     void endValidation() override;
-    int getPassCount() const override { return int(m_passes.size()); }
-    const D3DPassInfo& getD3DPassInfo(int pass) const { return m_passes[pass]; }
+    int getPassCount() const override { return int(m_passes->size()); }
+    const D3DPassInfo& getD3DPassInfo(int pass) const { return (*m_passes)[pass]; }
+
+    // Copies of a material share its layers, but one may have a bump map where another has a picture. To be
+    // called before a material is drawn.
+    void adaptTo(const P_Material& material);
 
     // Everything of the pass but what copies of the material have of their own: textures, alpha test and fog.
     void apply(int pass) const;
     static void apply(P_D3D& driver, const D3DPassInfo& pass);
 
 private:
+    void findPasses(const P_LayerArray& layers, const P_BumpKinds& bumps);
     void verboseStages() const;
 
     P_D3D& m_driver;
     P_MaterialInfo& m_info;
-    std::vector<D3DPassInfo> m_passes;
+    std::map<P_BumpKinds, std::vector<D3DPassInfo>> m_found;
+    P_BumpKinds m_bumps{};                              // of the material that is drawn
+    const std::vector<D3DPassInfo>* m_passes = nullptr; // for these
 };

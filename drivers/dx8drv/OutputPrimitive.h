@@ -98,7 +98,7 @@ private:
     int getEnabledLightCount(const P_D3DVirtualObject& lights, int reserved) const;
 
     // Passes.cpp
-    bool applyMaterialPass(P_Material& material, int pass);
+    void applyMaterialPass(P_Material& material, int pass);
     void applyMaterialColors(P_Material& material);
     void applyUnlitColors(const P_Material& material);
     void applyPass(P_Material& material, int pass); // what copies of a material have of their own

@@ -1,6 +1,7 @@
 #include "drivers/dx8drv/PassFinder.h"
 
 #include "bedrock/System.h"
+#include "drivers/dx8drv/Conversion.h"
 #include "drivers/dx8drv/D3D.h"
 #include "outside/enginecore/materials/Material.h"
 
@@ -12,19 +13,40 @@ static bool isAlpha(P_MaterialDefinitions::BLENDING_MODE blending) {
     return blending >= P_MaterialDefinitions::BLENDING_VERTEX_ALPHA;
 }
 
-P_D3DPassFinder::P_D3DPassFinder(P_D3D& driver, const P_MaterialInfo& info, const P_LayerArray& layers)
-    : m_driver(driver), m_info(info), m_layers(layers),
-      m_units(std::min(driver.getD3DCaps().simultaneousTextures, driver.getD3DCaps().textureBlendStages)) {}
+P_D3DPassFinder::P_D3DPassFinder(P_D3D& driver, const P_MaterialInfo& info, const P_LayerArray& layers,
+                                 const P_BumpKinds& bumps)
+    : m_driver(driver), m_info(info), m_layers(layers), m_bumps(bumps),
+      m_units(std::min(driver.getD3DCaps().simultaneousTextures, driver.getD3DCaps().textureBlendStages)) {
+    while (m_lowest + 1 < layers.getLayerCount() && isBump(m_lowest)) ++m_lowest;
+}
 
 // --- layers
+
+bool P_D3DPassFinder::isBump(int layer) const {
+    return m_layers.isTexture(layer) && m_bumps[m_layers.getTexture(layer)] != P_Map::ORDINARY;
+}
+
+// A device that cannot do it shows the texture where it is. What is masked must go into the same pass as its
+// mask.
+bool P_D3DPassFinder::isMoved(int layer) const {
+    if (!layer || !isBump(layer - 1) || isBump(layer)) return false;
+    const P_DriverCaps& caps = m_driver.getD3DCaps();
+    const bool isKnown = m_bumps[m_layers.getTexture(layer - 1)] == P_Map::LUMINANCE_BUMP
+                             ? caps.opBumpEnvMapLuminance
+                             : caps.opBumpEnvMap;
+    return isKnown && m_units > (m_layers.isAssociative(layer) ? 2 : 1);
+}
 
 void P_D3DPassFinder::readSteps() {
     std::uint32_t light = 0; // that of a masked layer goes onto both
     for (int layer = 0; layer < m_layers.getLayerCount(); ++layer) {
         const std::uint32_t word = m_layers[layer];
-        const bool masked = layer && m_layers.isAssociative(layer - 1) && m_layers.isTexture(layer - 1);
+        const bool masked =
+            layer && m_layers.isAssociative(layer - 1) && m_layers.isTexture(layer - 1) && !isBump(layer - 1);
         light |= word & (std::uint32_t(DIFFUSE_MASK) | SPECULAR_MASK);
-        if (m_layers.isTexture(layer)) {
+        if (isBump(layer)) {
+            if (layer + 1 < m_layers.getLayerCount()) continue;
+        } else if (m_layers.isTexture(layer)) {
             const bool alone = m_layers.isAssociative(layer) && layer + 1 < m_layers.getLayerCount();
             m_steps.push_back({TEXTURE, m_layers.getBlending(layer), layer, m_layers.isTextureDoubled(layer),
                                alone, masked});
@@ -103,13 +125,13 @@ void P_D3DPassFinder::open(const Step& step) {
     bool first = true;
     const BLENDING_MODE whole = m_layers.getBlending(0);
     if (m_kind == BLENDING_ADD && isAlpha(whole)) {
-        const int textures = step.source != TEXTURE ? 0 : step.alone ? 2 : 1;
-        const bool hasTexture = m_layers.isTexture(0) && whole != BLENDING_VERTEX_ALPHA;
-        if (hasTexture && textures < m_units) {
-            Stage alpha = makeTextureStage(0, D3DTOP_SELECTARG2);
+        const int textures = step.source != TEXTURE ? 0 : countUnits(step.layer) + step.alone;
+        const bool hasTexture = m_layers.isTexture(m_lowest) && whole != BLENDING_VERTEX_ALPHA;
+        if (hasTexture && textures + countUnits(m_lowest) <= m_units) {
+            Stage alpha = makeTextureStage(m_lowest, D3DTOP_SELECTARG2);
             alpha.states[2].value = D3DTA_TFACTOR; // black
-            setAlpha(alpha, 0, whole);
-            m_pass.stages.push_back(std::move(alpha));
+            setAlpha(alpha, m_lowest, whole);
+            addTexture(m_pass, m_lowest, std::move(alpha));
             first = false;
         }
         if (!hasTexture || !first) m_pass.sourceBlend = m_driver.getD3DCaps().alphaFactors.source;
@@ -127,10 +149,10 @@ D3DPassInfo P_D3DPassFinder::fade(D3DPassInfo pass) const {
     const BLENDING_MODE whole = m_layers.getBlending(0);
     pass.textureFactor = pass.destinationBlend == D3DBLEND_SRCCOLOR ? GREY : 0xFFFFFFFF;
     if (whole != BLENDING_VERTEX_ALPHA) {
-        Stage stage = makeTextureStage(0, D3DTOP_BLENDTEXTUREALPHA);
+        Stage stage = makeTextureStage(m_lowest, D3DTOP_BLENDTEXTUREALPHA);
         stage.states[1].value = D3DTA_CURRENT;
         stage.states[2].value = D3DTA_TFACTOR;
-        pass.stages.push_back(std::move(stage));
+        addTexture(pass, m_lowest, std::move(stage));
     }
     if (whole != BLENDING_TEXTURE_ALPHA)
         pass.stages.push_back(makeStage(D3DTOP_BLENDDIFFUSEALPHA, D3DTA_CURRENT, D3DTA_TFACTOR));
@@ -174,7 +196,9 @@ static bool isProductOfTextures(const std::vector<Stage>& stages) {
 // The texture and its mask multiply what the pass has so far. They come before it if they can: a bright
 // surface in bright light is white, and would only then be reflected upon.
 bool P_D3DPassFinder::combineMasked(const Step& texture, const Step& mask) {
-    if (!m_passes.empty() || m_pass.specular || texture.blending != BLENDING_MULTIPLY) return false;
+    if (!m_passes.empty() || m_pass.specular || texture.blending != BLENDING_MULTIPLY ||
+        isMoved(texture.layer))
+        return false;
     const unsigned multiply = texture.doubled ? D3DTOP_MODULATE2X : D3DTOP_MODULATE;
     D3DPassInfo pass = m_pass;
     pass.textureFactor = GREY;
@@ -202,7 +226,8 @@ const char* P_D3DPassFinder::findObstacle(const Step& step) const {
     if (step.alone) return "newPass: another layer was associative\n";
     const auto textures =
         std::ranges::count_if(m_pass.stages, [](const Stage& stage) { return stage.texture >= 0; });
-    if (step.source == TEXTURE && textures >= m_units) return "newPass: no more texture mapping units\n";
+    if (step.source == TEXTURE && textures + countUnits(step.layer) > m_units)
+        return "newPass: no more texture mapping units\n";
     if (step.masked) return nullptr;
     if (step.blending == BLENDING_TEXTURE_AND_VERTEX_ALPHA) return "newPass: no operation with both alphas\n";
     if (!m_passes.empty() && (step.blending != m_kind || isAlpha(m_kind)))
@@ -274,7 +299,7 @@ void P_D3DPassFinder::add(D3DPassInfo& pass, const Step& step, bool first) const
     const unsigned multiply = step.doubled ? D3DTOP_MODULATE2X : D3DTOP_MODULATE;
     if (step.masked) {
         pass.textureFactor = GREY;
-        pass.stages.push_back(makeMaskStage(step.layer, D3DTA_CURRENT));
+        addTexture(pass, step.layer, makeMaskStage(step.layer, D3DTA_CURRENT));
     } else if (step.source == TEXTURE) {
         unsigned operation = D3DTOP_SELECTARG1;
         if (!first) {
@@ -286,7 +311,7 @@ void P_D3DPassFinder::add(D3DPassInfo& pass, const Step& step, bool first) const
         Stage stage = makeTextureStage(step.layer, operation);
         if (first && (whole || isAlpha(m_kind)))
             setAlpha(stage, step.layer, whole ? m_layers.getBlending(0) : m_kind);
-        pass.stages.push_back(std::move(stage));
+        addTexture(pass, step.layer, std::move(stage));
     } else if (step.source == SPECULAR) {
         if (first) pass.stages.push_back(makeStage(D3DTOP_SELECTARG1, D3DTA_TFACTOR, D3DTA_CURRENT));
         pass.specular = true;
@@ -313,6 +338,27 @@ Stage P_D3DPassFinder::makeStage(unsigned colorOperation, unsigned first, unsign
                     {D3DTSS_ALPHAARG1, D3DTA_TEXTURE}, {D3DTSS_ALPHAARG2, D3DTA_CURRENT},
                     {D3DTSS_RESULTARG, D3DTA_CURRENT}};
     return stage;
+}
+
+// The steepest slope moves the texture by a 32nd of its size: ripples are seen, and so is the texture.
+// Whoever wants another matrix sets it with the material's switch object.
+Stage P_D3DPassFinder::makeBumpStage(int layer) const {
+    const bool luminance = m_bumps[m_layers.getTexture(layer)] == P_Map::LUMINANCE_BUMP;
+    Stage stage = makeTextureStage(layer, luminance ? D3DTOP_BUMPENVMAPLUMINANCE : D3DTOP_BUMPENVMAP);
+    const unsigned strength = P_toBits(1 / 32.f);
+    for (const D3DPassInfo::StageState& state : {D3DPassInfo::StageState{D3DTSS_BUMPENVMAT00, strength},
+                                                 {D3DTSS_BUMPENVMAT01, 0},
+                                                 {D3DTSS_BUMPENVMAT10, 0},
+                                                 {D3DTSS_BUMPENVMAT11, strength},
+                                                 {D3DTSS_BUMPENVLSCALE, P_toBits(1)},
+                                                 {D3DTSS_BUMPENVLOFFSET, 0}})
+        stage.states.push_back(state);
+    return stage;
+}
+
+void P_D3DPassFinder::addTexture(D3DPassInfo& pass, int layer, Stage stage) const {
+    if (isMoved(layer)) pass.stages.push_back(makeBumpStage(layer - 1));
+    pass.stages.push_back(std::move(stage));
 }
 
 // Where the mask is black, grey takes the place of what it covers, which changes nothing.

@@ -92,11 +92,9 @@ static D3DMATRIX getCameraRotation(P_VirtualObject& object) {
     return P_D3D::convertMatrix({object.getScene()->getCamera()->getObjectToWorldMatrix().rotation, {}});
 }
 
-// False for a material that this driver does not know.
-bool P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
+void P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
     P_MaterialInfo* const info = material.getInfoBlock();
-    const auto* const passes = dynamic_cast<P_D3DMaterialInfo*>(&info->getDeviceInfo());
-    if (!passes) return false;
+    const auto& passes = static_cast<P_D3DMaterialInfo&>(info->getDeviceInfo());
 
     const bool passChanged = info != m_currentMaterialInfo || pass != m_currentPass;
     const bool unlitColors =
@@ -114,7 +112,7 @@ bool P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
         &material != m_currentMaterial || material.isChanged() || !(circumstances == current);
     if (passChanged) {
         m_currentMaterialInfo = info;
-        passes->apply(pass);
+        passes.apply(pass);
         ++P_Statistics::m_materialChanges;
     }
     current = circumstances;
@@ -126,7 +124,7 @@ bool P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
         m_currentPass = pass;
         applyPass(material, pass);
     }
-    const D3DPassInfo& passInfo = passes->getD3DPassInfo(pass);
+    const D3DPassInfo& passInfo = passes.getD3DPassInfo(pass);
     for (std::size_t i = 0; usesD3DTexturePipeline() && i < passInfo.stages.size(); ++i) {
         const auto& [texture, set, states] = passInfo.stages[i];
         if (texture < 0 || set < 0) continue;
@@ -141,7 +139,6 @@ bool P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
 
     m_driver.applyD3DStateInfo();
     if (P_MaterialSwitchObject* const before = material.getMaterialSwitchObjectBefore()) (*before)(&material);
-    return true;
 }
 
 void P_D3DOutputPrimitive::applyMaterialColors(P_Material& material) {
@@ -227,9 +224,11 @@ static bool isLeftOut(const P_Material& material, int pass) {
 }
 
 template <class DRAW> void P_D3DOutputPrimitive::renderPasses(P_Material& material, DRAW draw) {
-    const int passes = material.getInfoBlock()->getPassCount();
-    for (int pass = 0; pass < passes; ++pass) {
-        if (!applyMaterialPass(material, pass)) return;
+    auto* const passes = dynamic_cast<P_D3DMaterialInfo*>(&material.getInfoBlock()->getDeviceInfo());
+    if (!passes) return; // a material that this driver does not know
+    passes->adaptTo(material);
+    for (int pass = 0; pass < passes->getPassCount(); ++pass) {
+        applyMaterialPass(material, pass);
         if (isLeftOut(material, pass)) continue;
         ++P_Statistics::m_primitivesRendered;
         draw();

@@ -182,20 +182,13 @@ void P_D3DTextureLoader::loadSurface(IDirect3DSurface8& surface, const G_Color* 
     D3DSURFACE_DESC size;
     P_D3D::check("GetDesc", surface.GetDesc(&size));
     const RECT whole{0, 0, LONG(size.Width), LONG(size.Height)};
-    if (m_map.m_device.format.bump) {
-        const bool luminance = m_map.getKind() == P_Map::LUMINANCE_BUMP;
-        const std::vector<std::uint32_t> slopes =
-            readSlopes(pixels, pitch, int(size.Width), int(size.Height), luminance);
+    const auto load = [&](const void* source, D3DFORMAT format, UINT columns) {
         P_D3D::check("D3DXLoadSurfaceFromMemory",
-                     D3DXLoadSurfaceFromMemory(&surface, nullptr, slopes.data(),
-                                               luminance ? D3DFMT_X8L8V8U8 : D3DFMT_Q8W8V8U8, size.Width * 4,
-                                               &whole, D3DX_FILTER_NONE));
-        return;
-    }
-    D3DLOCKED_RECT locked;
-    P_D3D::check("texture:LockRect ", surface.LockRect(&locked, nullptr, 0));
-    P_Driver::convertTexture(describeTextureFormat(D3DFMT_A8R8G8B8), pixels, pitch * int(sizeof(G_Color)),
-                             m_map.m_device.format, locked.pBits, locked.Pitch, int(size.Width),
-                             int(size.Height));
-    P_D3D::check("texture:UnlockRect ", surface.UnlockRect());
+                     D3DXLoadSurfaceFromMemory(&surface, nullptr, source, format, columns * 4, &whole,
+                                               D3DX_FILTER_NONE));
+    };
+    if (!m_map.m_device.format.bump) return load(pixels, D3DFMT_A8R8G8B8, UINT(pitch));
+    const bool luminance = m_map.getKind() == P_Map::LUMINANCE_BUMP;
+    load(readSlopes(pixels, pitch, int(size.Width), int(size.Height), luminance).data(),
+         luminance ? D3DFMT_X8L8V8U8 : D3DFMT_Q8W8V8U8, size.Width);
 }

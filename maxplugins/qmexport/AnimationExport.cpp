@@ -72,6 +72,14 @@ static void fillKeys(QM2::Vector<Key>& keys, const KeyTrack<T>& track, const Tol
         keys.push_back({unsigned(index), decltype(Key::value)(value)});
 }
 
+bool QMSceneExport::checkLastFrame(const INode* node, int frame) {
+    if (frame <= QM2::LastKeyFrame) return true;
+    addError("The animation of \"%s\" is too long: it changes up to frame %d, and the game counts to %d. "
+             "Export a part of it, or lower the sample rate.",
+             node->GetName(), frame, QM2::LastKeyFrame);
+    return false;
+}
+
 // -------------------------------------------------------------------------------------------------- movement
 
 void QMSceneExport::exportKeyframeAnimation(const INode* node) {
@@ -85,6 +93,7 @@ void QMSceneExport::exportKeyframeAnimation(const INode* node) {
         visibility.add(node->GetInheritVisibility() ? node->GetLocalVisibility(t) : node->GetVisibility(t),
                        frame);
     }
+    if (!checkLastFrame(node, std::max(transforms.lastFrame(), visibility.lastFrame()))) return;
 
     QM2::KeyframeAnimationChunk record;
     fillAnimationHeader(record.header, node);
@@ -144,6 +153,10 @@ template <class Record> void QMSceneExport::exportLightAnimation(const INode* no
         hotSpotAngle.add(values.hotSpotAngle, frame);
         fallOffAngle.add(values.fallOffAngle, frame);
     }
+    if (!checkLastFrame(node,
+                        std::max({color.lastFrame(), brightness.lastFrame(), hotSpot.lastFrame(),
+                                  fallOff.lastFrame(), hotSpotAngle.lastFrame(), fallOffAngle.lastFrame()})))
+        return;
 
     constexpr FloatKeyTolerance tolerance{valueTolerance};
     fillAnimationHeader(record.header, node);

@@ -5,6 +5,7 @@
 #include "platform/services/Files.h"
 
 #include <algorithm>
+#include <utility>
 
 void QMExportOptions::decreaseEndFrame(int endFrame) {
     m_bEndsBeforeLoop = endFrame > m_iStartFrame;
@@ -97,10 +98,12 @@ std::string QMExportOptions::readScript(const std::string& fileName, int sceneFr
     }
     if (loop != -1) m_bLoop = loop;
     if (loopInterpolation != -1) m_bLoopInterpolation = loopInterpolation;
-    if (!m_bLoop)
+    if (!m_bLoop) {
         m_bLoopInterpolation = false;
-    else if (decreaseEndFrameByOne != -1)
+        m_iEndFrame += std::exchange(m_bEndsBeforeLoop, false); // the last frame belongs to what ends there
+    } else if (decreaseEndFrameByOne != -1) {
         decreaseEndFrame(sceneFrames);
+    }
     m_iLoopToFrame = std::min(std::max(m_iLoopToFrame, m_iStartFrame), m_iEndFrame);
     return problem;
 }

@@ -40,6 +40,9 @@ public:
         m_samples.push_back({index, value});
     }
 
+    // Nothing changes after it.
+    int lastFrame() const { return m_samples.empty() ? 0 : m_samples.back().index; }
+
     // The samples that are needed so that all others lie on the lines between them, within the tolerance.
     template <class Tolerance> std::vector<Sample> reduce(const Tolerance& tolerance) const {
         std::vector<Sample> keys;

@@ -1,6 +1,7 @@
 #include "maxplugins/qmexport/SceneExport.h"
 #include "maxplugins/qmmaterial/Material.h"
 #include "maxplugins/qmmaterial/Texture.h"
+#include "outside/mathgfx/Image.h"
 #include "platform/services/Files.h"
 
 #include <memory>
@@ -126,6 +127,13 @@ void QMSceneExport::fillTextureLayer(QM2::TextureLayerChunk& layer, QMTexture& t
         }
         const std::string file = bitmap->Storage().Filename(), source = bitmap->Storage().Name();
         bitmap->DeleteThis();
+        try { // as the game will: it knows fewer formats
+            const G_Image readable(source.c_str());
+        } catch (const R_Exception* error) {
+            addError("The game cannot show texture \"%s\": %s", texture.GetName().c_str(),
+                     error->getErrorMessage());
+            continue;
+        }
         layer.frameNames.emplace_back(file);
         if (!m_options.m_bCopyTextures) continue;
         const std::string destination = folder + "\\" + file;

@@ -17,9 +17,9 @@ const char* buildDate() { return __DATE__; }
         DEFPUSHBUTTON "OK", 1
     )~");
     dialogs.add(ExportInfoDialog, R"~(
-        DIALOG "Export Info"
-        EDITTEXT 1025 ES_MULTILINE | ES_READONLY | WS_VSCROLL
-        DEFPUSHBUTTON "OK", 1
+        DIALOG "Export Info", 517, 199
+        EDITTEXT 1025, 7, 7, 503, 164, ES_MULTILINE | ES_READONLY | WS_VSCROLL
+        DEFPUSHBUTTON "OK", 1, 460, 178, 50, 14
     )~");
     dialogs.add(ExportDialog, R"~(
         DIALOG "Export"

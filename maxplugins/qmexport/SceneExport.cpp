@@ -51,6 +51,7 @@ void QMSceneExport::reset(const char* name, Interface* ip) {
     m_names.clear();
     m_writtenObjects.clear();
     m_skinWeights.clear();
+    m_notSkinned.clear();
     m_bones.clear();
     m_skin = {};
     m_materialIndices.clear();
@@ -114,6 +115,7 @@ void QMSceneExport::convertScene() {
     if (m_options.m_bAnimation) m_iNodeCount *= 2;
     m_options.m_bSkinning &= m_options.m_bGeometry && hasSkin;
     forEachNode(root, [this](INode* node) { prepareNode(node); });
+    checkNotSkinned();
 
     if (!m_bErrors && m_options.m_bEnvironment) convertEnvironment();
     if (!m_bErrors && m_options.m_bMaterials) convertMaterials();

@@ -83,6 +83,7 @@ private:
     using Influences = std::vector<std::pair<int, float>>; // bone and weight
     static max::Modifier* findPhysiqueModifier(const max::INode* node);
     void collectSkinWeights(max::INode* node);
+    void checkNotSkinned();
     int getBoneIndex(const max::INode* bone);
     void addBones(const max::INode* node, int boneAbove);
 
@@ -104,6 +105,8 @@ private:
     SampleRange sampleRange(const max::INode* node, DWORD flags, bool warns);
     max::TimeValue sampleTime(const SampleRange& range, int frame) const;
     void fillAnimationHeader(QM2::AnimationHeaderChunk& header, const max::INode* node) const;
+    // What changes after the last frame that a key can have would play wrongly.
+    bool checkLastFrame(const max::INode* node, int frame);
     void exportKeyframeAnimation(const max::INode* node);
     void exportLightAnimation(const max::INode* node);
     template <class Record> void exportLightAnimation(const max::INode* node, Record record);
@@ -132,6 +135,7 @@ private:
     std::map<const max::Object*, std::vector<WrittenObject>> m_writtenObjects;
 
     std::map<const max::INode*, std::vector<Influences>> m_skinWeights; // for each vertex
+    std::vector<std::string> m_notSkinned;                              // nodes beside the skinned ones
     std::map<const max::INode*, int>
         m_bones; // other nodes have the number of the nearest one; -1 without any
     QM2::SkinChunk m_skin;

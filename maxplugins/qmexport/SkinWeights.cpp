@@ -18,7 +18,10 @@ void QMSceneExport::collectSkinWeights(INode* node) {
     const char* const name = node->GetName();
     std::vector<Influences>& vertices = m_skinWeights[node];
     Modifier* const modifier = findPhysiqueModifier(node);
-    if (!modifier) return addError("Could not find physique modifier for skinning (object \"%s\")", name);
+    if (!modifier) {
+        m_notSkinned.emplace_back(name);
+        return;
+    }
     auto* const physique = static_cast<IPhysiqueExport*>(modifier->GetInterface(I_PHYINTERFACE));
     if (!physique)
         return addError("Could not find physique export interface for skinning (object \"%s\")", name);
@@ -54,6 +57,17 @@ void QMSceneExport::collectSkinWeights(INode* node) {
                 name, i, vertex->GetVertexType());
         }
     }
+}
+
+// A model is either a skin or what moves by itself, such as the skin's bones.
+void QMSceneExport::checkNotSkinned() {
+    if (m_notSkinned.empty()) return;
+    constexpr std::size_t most = 3; // that are named: a figure has dozens of bones
+    std::string names;
+    for (std::size_t i = 0; i < std::min(most, m_notSkinned.size()); ++i)
+        names += (i ? ", \"" : "\"") + m_notSkinned[i] + "\"";
+    if (m_notSkinned.size() > most) names += " and " + std::to_string(m_notSkinned.size() - most) + " more";
+    addError("Skinned meshes are exported without other objects. Hide them or the others: %s", names.c_str());
 }
 
 // The first bone of a skeleton brings all of it, so that the numbers do not depend on which one that is.

@@ -94,10 +94,8 @@ int QM_KeyframeAnimation::animateFrameWithLastFrame(M_Matrix4x3& out, float fram
 
     if (m_preserveScale) {
         const Vector<M_Matrix4x3>& keys = m_data->matrices->keyValues;
-        for (int row = 0; row < 3; ++row) {
-            const float from = keys[previous][row].length(), to = keys[next][row].length();
-            out[row] *= from + (to - from) * factor;
-        }
+        const M_Vector3 from = getScale(keys[previous].rotation), to = getScale(keys[next].rotation);
+        applyScale(out.rotation, from + (to - from) * factor);
     }
     return lastKey;
 }

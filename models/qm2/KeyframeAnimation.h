@@ -8,15 +8,25 @@
 
 namespace QM2 {
 
-// What blending did to the rotation rows of a placement is put right in one of these ways.
+// What blending did to the rotation rows of a placement is put right in one of these ways. Always inlined, as
+// the rows of each bone in each frame should not go through memory for it.
 enum QM_CrossMode { CrossLinear = 0, CrossNormalized = 1, CrossOrthonormalized = 2 };
-inline void applyCrossMode(M_Matrix3& m, QM_CrossMode mode) {
+[[gnu::always_inline]] inline void applyCrossMode(M_Matrix3& m, QM_CrossMode mode) {
     if (mode == CrossLinear) return;
-    for (int row = 0; row < 3; ++row) {
-        if (mode == CrossOrthonormalized)
-            for (int before = 0; before < row; ++before) m[row] -= m[before] * m[row].dot(m[before]);
-        m[row].normalizeSafe();
-    }
+    const bool perpendicular = mode == CrossOrthonormalized;
+    m[0].normalizeSafe();
+    if (perpendicular) m[1] -= m[0] * m[1].dot(m[0]);
+    m[1].normalizeSafe();
+    if (perpendicular) m[2] -= m[0] * m[2].dot(m[0]);
+    if (perpendicular) m[2] -= m[1] * m[2].dot(m[1]);
+    m[2].normalizeSafe();
+}
+// The rows are as long as a thing is large along its axes.
+inline M_Vector3 getScale(const M_Matrix3& m) { return {m[0].length(), m[1].length(), m[2].length()}; }
+inline void applyScale(M_Matrix3& m, const M_Vector3& scale) {
+    m[0] *= scale.x;
+    m[1] *= scale.y;
+    m[2] *= scale.z;
 }
 
 // A placement without scale, as long animations keep it.
@@ -61,6 +71,8 @@ public:
     bool isLooping() const { return getTimes().looping; }
     unsigned getLoopToFrame() const { return getTimes().loopToFrame; }
     unsigned getTotalFrameCount() const { return getTimes().frameCount; }
+    // Otherwise the mesh only turns and moves.
+    bool mayScale() const { return m_data && m_data->matrices; }
     // Without keys the mesh stays where it is.
     bool hasTransformKeys() const { return !getTimes().keyFrames.empty(); }
     // Null when it was built without.

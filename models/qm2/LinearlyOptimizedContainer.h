@@ -15,10 +15,14 @@ public:
     // Keys come in the order of their frames; there must be one. The hint is where the frame before was
     // found: one who plays forward finds the next frame at once.
     Place find(float frame, int& hint) const {
-        // Most are asked for in order.
-        const std::size_t next = unsigned(hint);
+        // Most are asked for in order: they lie between the same keys as the one before, or the next ones.
+        std::size_t next = unsigned(hint);
         if (next && next < keyFrames.size() && frame < float(frameCount) - 1) {
-            const float from = keyFrames[next - 1], to = keyFrames[next];
+            float from = keyFrames[next - 1], to = keyFrames[next];
+            if (frame >= to && next + 1 < keyFrames.size()) {
+                hint = int(++next);
+                from = to, to = keyFrames[next];
+            }
             if (from <= frame && frame < to && from >= 0)
                 return {unsigned(next) - 1, unsigned(next), (frame - from) / (to - from)};
         }

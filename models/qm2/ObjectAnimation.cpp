@@ -73,6 +73,7 @@ void QM_ObjectAnimation::addMesh(P_VirtualObject* mesh) {
 }
 
 int QM_ObjectAnimation::findMesh(const R_String& name) const {
+    if (const int exact = findMeshCaseSensitive(name); exact >= 0) return exact;
     const auto found = m_meshesByName.find(name.c_str());
     return found == m_meshesByName.end() ? -1 : found->second;
 }

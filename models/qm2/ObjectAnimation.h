@@ -96,7 +96,7 @@ public:
     P_VirtualObject* getMesh(unsigned index) const override {
         return index < m_meshes.size() ? m_meshes[index].get() : nullptr;
     }
-    // Below zero when there is none. Letter case does not count.
+    // Below zero when there is none. Letter case counts only where it tells two apart.
     int findMesh(const R_String& name) const;
     int findMeshCaseSensitive(const R_String& name) const;
     P_VirtualObject* getMeshByName(const R_String& name) const { return getMesh(unsigned(findMesh(name))); }

@@ -2,6 +2,10 @@
 #include "models/qm2/ObjectAnimation.h"
 #include "models/qm2/ObjectAnimationState.h"
 
+#include <algorithm>
+#include <array>
+#include <span>
+
 namespace QM2 {
 
 // --- what there is to play
@@ -81,13 +85,46 @@ struct QM_ObjectAnimation::Part {
     float frame = 0, weight;
 };
 
-static bool evaluate(QM_ObjectAnimationSlot* slot, unsigned mesh, float frame, M_Matrix4x3& place) {
-    if (!slot || mesh >= slot->animations.size()) return false;
-    const QM_KeyframeAnimation* const animation = slot->animations[mesh].get();
-    if (!animation || !animation->hasTransformKeys()) return false;
-    slot->lastKeys[mesh] = animation->animateFrameWithLastFrame(place, frame, slot->lastKeys[mesh]);
-    return true;
+namespace {
+
+// Where one of the parts has a mesh.
+struct Placement {
+    M_Matrix4x3 matrix;
+    float weight;
+    bool mayScale;
+
+    void take(const M_Matrix4x3& pose) {
+        matrix = pose;
+        mayScale = true;
+    }
+    bool take(QM_ObjectAnimationSlot* slot, unsigned mesh, float frame) {
+        if (!slot || mesh >= slot->animations.size()) return false;
+        const QM_KeyframeAnimation* const animation = slot->animations[mesh].get();
+        if (!animation || !animation->hasTransformKeys()) return false;
+        slot->lastKeys[mesh] = animation->animateFrameWithLastFrame(matrix, frame, slot->lastKeys[mesh]);
+        mayScale = animation->mayScale();
+        return true;
+    }
+};
+
+// Blending leaves the rows of a rotation too short. They get the length that those of the parts have.
+M_Vector3 blendScale(std::span<const Placement> parts) {
+    M_Vector3 scale;
+    float total = 0;
+    for (const Placement& part : parts) {
+        scale += (part.mayScale ? getScale(part.matrix.rotation) : M_Vector3(1, 1, 1)) * part.weight;
+        total += part.weight;
+    }
+    return total == 0 ? M_Vector3(1, 1, 1) : scale / total;
 }
+[[gnu::always_inline]] inline void applyCrossMode(M_Matrix3& rotation, QM_CrossMode mode,
+                                                  std::span<const Placement> parts) {
+    if (mode == CrossLinear) return;
+    applyCrossMode(rotation, mode);
+    if (std::ranges::any_of(parts, &Placement::mayScale)) applyScale(rotation, blendScale(parts));
+}
+
+} // namespace
 
 // Sets each mesh to the weighted sum of where the parts have it. What a part lacks is left to the others.
 bool QM_ObjectAnimation::blend(std::initializer_list<Part> parts, const QM_BoneGroupHandle* group,
@@ -96,33 +133,35 @@ bool QM_ObjectAnimation::blend(std::initializer_list<Part> parts, const QM_BoneG
         if (!part.slot && !part.state) return false;
 
     QM_ObjectAnimationSlot* const rest = accessAnimation(0); // for meshes that an animation does not move
+    std::array<Placement, 3> found;
     for (unsigned mesh = 0; mesh < m_meshes.size(); ++mesh) {
         if (group && !group->hasMesh(m_meshes[mesh].get())) continue;
-        M_Matrix4x3 sum, place;
-        float total = 0;
-        std::size_t found = 0;
+        std::size_t count = 0;
         for (const Part& part : parts) {
+            Placement& placement = found[count];
             if (part.state) {
-                const M_Matrix4x3* const frozen = part.state->find(mesh);
-                if (!frozen) continue;
-                place = *frozen;
-            } else if (!evaluate(part.slot, mesh, part.frame, place) && !evaluate(rest, mesh, 0, place)) {
+                const M_Matrix4x3* const pose = part.state->find(mesh);
+                if (!pose) continue;
+                placement.take(*pose);
+            } else if (!placement.take(part.slot, mesh, part.frame) && !placement.take(rest, mesh, 0)) {
                 continue;
             }
-            const M_Matrix4x3 weighted = part.weight == 1 ? place : place * part.weight;
-            sum = found++ ? sum + weighted : weighted;
-            total += part.weight;
+            placement.weight = part.weight;
+            ++count;
         }
-        if (!found && mode == CrossLinear) continue;
-        if (!found)
-            sum = m_meshes[mesh]->getObjectMatrix();
-        else if (found == 1)
-            sum = place;
-        else if (found < parts.size() && total != 0)
+        if (!count) continue;
+        if (count == 1) found[0].weight = 1;
+        M_Matrix4x3 sum = found[0].matrix * found[0].weight;
+        float total = found[0].weight;
+        for (std::size_t i = 1; i < count; ++i) {
+            sum = sum + found[i].matrix * found[i].weight;
+            total += found[i].weight;
+        }
+        if (count > 1 && count < parts.size()) {
+            if (total == 0) continue; // none of those that have it counts
             sum = sum * (1 / total);
-        else if (found < parts.size())
-            continue; // none of those that have it counts
-        QM2::applyCrossMode(sum.rotation, mode);
+        }
+        applyCrossMode(sum.rotation, mode, {found.data(), count});
         m_meshes[mesh]->setObjectMatrix(sum);
     }
     return true;
@@ -139,12 +178,16 @@ bool QM_ObjectAnimation::subAnimateObject(int index, float time, float weight) {
     QM_ObjectAnimationSlot* const slot = accessAnimation(index);
     if (!slot) return false;
     const float frame = getAnimationFPS(index) * time;
+    weight = std::min(weight, 1.0f);
     for (unsigned mesh = 0; mesh < m_meshes.size(); ++mesh) {
-        const M_Matrix4x3 before = m_meshes[mesh]->getObjectMatrix();
-        M_Matrix4x3 place = before;
-        if (evaluate(slot, mesh, frame, place) && weight < 1) place = before + (place - before) * weight;
-        QM2::applyCrossMode(place.rotation, m_crossMode);
-        m_meshes[mesh]->setObjectMatrix(place);
+        M_Matrix4x3& place = m_meshes[mesh]->accessObjectMatrix();
+        Placement parts[2];
+        parts[0].take(place);
+        parts[0].weight = 1 - weight;
+        parts[1].weight = weight;
+        if (!parts[1].take(slot, mesh, frame)) continue;
+        place = weight < 1 ? place + (parts[1].matrix - place) * weight : parts[1].matrix;
+        applyCrossMode(place.rotation, m_crossMode, parts);
     }
     return true;
 }
@@ -212,17 +255,17 @@ bool QM_ObjectAnimation::crossAnimateObject(QM_ObjectAnimationState* first, floa
                                             QM_BoneGroupHandle* group) {
     first->restore(*this);
     const M_Matrix4x3 *const to = first->find(root.getBoneIndex()), *from = second->find(root.getBoneIndex());
-    if (!to || !from || !group) return false;
-    const M_Matrix3 back = from->rotation.transposed();
-    const M_Matrix4x3 alignment = M_Matrix4x3(back, -(from->translation * back)) * *to;
+    if (!to || !from || !group || from->rotation.determinant() == 0) return false;
+    const M_Matrix4x3 alignment = M_Matrix4x3(*from).invert() * *to;
     for (int i = 0; i < group->getTotalHandles(); ++i) {
         const unsigned mesh = group->getHandle(i).getBoneIndex();
-        const M_Matrix4x3 *const a = first->find(mesh), *b = second->find(mesh);
-        if (mesh < m_meshes.size() && a && b)
-            m_meshes[mesh]->setObjectMatrix(*a * weight + *b * alignment * (1 - weight));
+        const M_Matrix4x3 *const a = first->find(mesh), *const b = second->find(mesh);
+        if (mesh >= m_meshes.size() || !a || !b) continue;
+        const Placement parts[] = {{*a, weight, true}, {*b * alignment, 1 - weight, true}};
+        M_Matrix4x3& place = m_meshes[mesh]->accessObjectMatrix();
+        place = parts[0].matrix * weight + parts[1].matrix * (1 - weight);
+        applyCrossMode(place.rotation, m_crossMode, parts);
     }
-    for (const auto& mesh : m_meshes)
-        if (group->hasMesh(mesh.get())) QM2::applyCrossMode(mesh->accessObjectMatrix().rotation, m_crossMode);
     return true;
 }
 

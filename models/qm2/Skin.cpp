@@ -43,10 +43,12 @@ void QM_Skin::construct(const R_String& fileName) {
 }
 
 bool QM_Skin::boneHasVerticesWeighted(const R_String& name) const {
-    for (std::size_t bone = 0; bone < m_record.boneNames.size(); ++bone)
-        if (!platform::compareIgnoringCase(m_record.boneNames[bone], name))
-            return std::ranges::count(m_record.boneIndices, int(bone));
-    return false;
+    const Vector<R_String>& names = m_record.boneNames;
+    auto bone = std::ranges::find(names, name);
+    if (bone == names.end())
+        bone = std::ranges::find_if(
+            names, [&](const R_String& other) { return !platform::compareIgnoringCase(other, name); });
+    return bone != names.end() && std::ranges::count(m_record.boneIndices, int(bone - names.begin()));
 }
 
 static unsigned countVertices(const P_VirtualObject& mesh) {

@@ -5,10 +5,26 @@
 #include "models/qm2/Skin.h"
 #include "outside/enginecore/driver/DriverException.h"
 #include "outside/enginecore/geometry/SkinMesh.h"
+#include "platform/services/DiskPath.h"
 
 #include <algorithm>
 
 namespace QM2 {
+
+// Bones may differ in letter case alone, and older files spell them differently. Most have the same number in
+// both.
+static int findBone(const QM_ObjectAnimation& skeleton, const R_String& name, std::size_t number) {
+    const unsigned bones = skeleton.getTotalMeshes();
+    const auto search = [&](int (*compare)(std::string_view, std::string_view)) {
+        for (unsigned i = 0; i < bones; ++i) {
+            const unsigned bone = unsigned((number + i) % bones);
+            if (!compare(skeleton.getMesh(bone)->getName(), name)) return int(bone);
+        }
+        return -1;
+    };
+    const int exact = search([](std::string_view a, std::string_view b) { return a.compare(b); });
+    return exact >= 0 ? exact : search(platform::compareIgnoringCase);
+}
 
 QM_SkinMeshCallback::QM_SkinMeshCallback(QM_ObjectAnimation* skin, const QM_Skin& data,
                                          const QM_ObjectAnimation& skeleton)
@@ -18,7 +34,7 @@ QM_SkinMeshCallback::QM_SkinMeshCallback(QM_ObjectAnimation* skin, const QM_Skin
         R_throw<QM_Exception_InvalidGeometry>("A skeleton has 256 bones at most");
     // A bone that the skeleton lacks is found when the skin is complete, and refused.
     for (const R_String& bone : data.getSkinChunk().boneNames)
-        m_places.push_back(std::max(skeleton.findMesh(bone), 0));
+        m_places.push_back(std::max(findBone(skeleton, bone, m_places.size()), 0));
 }
 
 P_TriangleMeshBase* QM_SkinMeshCallback::createMesh(P_VirtualObject* parent, int primitive,

@@ -35,7 +35,7 @@ void QM_VertexAnimation::destruct() {
     m_skinData.reset();
     if (m_skeleton && m_skeleton->getParent() == this) m_skeleton->remove(); // others may go on with it
     m_skeleton.reset();
-    m_inverseBindMatrices.clear();
+    m_inverseBindMatrices.reset();
     m_boneMatrices.clear();
 }
 
@@ -65,7 +65,7 @@ void QM_VertexAnimation::loadSkin(R_Script& script, int block) {
     }
     auto skin = std::make_unique<QM_ObjectAnimation>();
     QM_SkinMeshCallback callback(skin.get(), *m_skinData, *m_skeleton);
-    skin->construct(&script, block, &callback, false);
+    skin->construct(&script, block, &callback, true); // its own animations may hide it
     takeSkin(std::move(skin));
     m_skinData->checkDataValidity(this);
 }
@@ -197,12 +197,12 @@ void QM_VertexAnimation::setUpBones() {
             m_boneMatrices.push_back(m_skeleton->getMesh(bone)->getObjectToWorldMatrix() *
                                      m_skeleton->getWorldToObjectMatrix() * m_skin->getObjectToWorldMatrix() *
                                      m_skin->getMesh(mesh)->getWorldToObjectMatrix());
-    m_inverseBindMatrices = m_boneMatrices;
-    for (M_Matrix4x3& matrix : m_inverseBindMatrices) matrix.invert();
+    std::vector<M_Matrix4x3> inverse = m_boneMatrices;
+    for (M_Matrix4x3& matrix : inverse) matrix.invert();
+    m_inverseBindMatrices = std::make_shared<const std::vector<M_Matrix4x3>>(std::move(inverse));
 
     std::unordered_map<const P_ObjectContainer*, int> indices;
     m_parents.clear();
-    m_places.resize(bones);
     for (unsigned bone = 0; bone < bones; ++bone) {
         const auto parent = indices.find(m_skeleton->getMesh(bone)->getParent());
         m_parents.push_back(parent == indices.end() ? -1 : parent->second);
@@ -219,17 +219,28 @@ void QM_VertexAnimation::setUpBones() {
 void QM_VertexAnimation::updateBoneMatrices() {
     if (!m_skeleton->getParent()) m_skeleton->addTo(this); // the model that had it is gone
     const unsigned bones = getBoneMatrixCount();
-    for (unsigned mesh = 0, i = 0; mesh < m_skin->getTotalMeshes(); ++mesh) {
+    const P_ObjectContainer* const skeleton = m_skeleton.get();
+    const M_Matrix4x3& toWorld = m_skeleton->getObjectToWorldMatrix();
+    // Of the bones. One list for all models stays within the processor's reach.
+    static std::vector<M_Matrix4x3> places;
+    places.resize(std::max(places.size(), std::size_t(bones)));
+    M_Matrix4x3* const place = places.data();
+    const M_Matrix4x3* inverseBind = m_inverseBindMatrices->data();
+    M_Matrix4x3* result = m_boneMatrices.data();
+    for (unsigned mesh = 0; mesh < m_skin->getTotalMeshes(); ++mesh) {
         const M_Matrix4x3& toMesh = m_skin->getMesh(mesh)->getWorldToObjectMatrix();
-        for (unsigned bone = 0; bone < bones; ++bone, ++i) {
+        for (unsigned bone = 0; bone < bones; ++bone) {
             // From bone to bone, which spares the core the matrices of each.
             const P_VirtualObject& object = *m_skeleton->getMesh(bone);
+            const P_ObjectContainer* const above = object.getParent();
             const int parent = m_parents[bone];
-            if (parent >= 0 && object.getParent() == m_skeleton->getMesh(unsigned(parent)))
-                m_places[bone] = object.getObjectMatrix() * m_places[parent];
+            if (parent >= 0 && above == m_skeleton->getMesh(unsigned(parent)))
+                place[bone] = object.getObjectMatrix() * place[parent];
+            else if (above == skeleton)
+                place[bone] = object.getObjectMatrix() * toWorld * toMesh;
             else
-                m_places[bone] = object.getObjectToWorldMatrix() * toMesh;
-            m_boneMatrices[i] = m_inverseBindMatrices[i] * m_places[bone];
+                place[bone] = object.getObjectToWorldMatrix() * toMesh;
+            *result++ = *inverseBind++ * place[bone];
         }
     }
 }

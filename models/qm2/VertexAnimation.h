@@ -84,11 +84,11 @@ private:
     std::shared_ptr<QM_ObjectAnimation> m_skeleton;
     std::unique_ptr<Skin> m_skinData;
     std::unique_ptr<QM_ObjectAnimation> m_skin;
-    // For each mesh of the skin, one of each bone.
-    std::vector<M_Matrix4x3> m_inverseBindMatrices, m_boneMatrices;
+    // For each mesh of the skin, one of each bone. Copies share the first ones, which never change.
+    std::shared_ptr<const std::vector<M_Matrix4x3>> m_inverseBindMatrices;
+    std::vector<M_Matrix4x3> m_boneMatrices;
     // For each bone, the one that it hangs on, when that comes before it.
     std::vector<int> m_parents;
-    std::vector<M_Matrix4x3> m_places; // of the bones, while the matrices are worked out
 };
 
 } // namespace QM2

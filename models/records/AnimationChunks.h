@@ -12,6 +12,9 @@ struct AnimationHeaderChunk {
     bool operator==(const AnimationHeaderChunk&) const = default;
 };
 
+// The game numbers the keys of a track with as many bits as this takes.
+inline constexpr int LastKeyFrame = 32767;
+
 struct TransformKey {
     unsigned frame = 0;
     M_Matrix4x3 value;

@@ -111,11 +111,9 @@ LRESULT CEditorApp::ProcessWndProcException(CException* error, const MSG* messag
 
 // ------------------------------------------------------------------------------------------------ effects
 
-// Always asks: what the pages show may not be in the effect yet.
 bool CEditorApp::closeEffect() {
     CEditorDoc* const document = CEditorDoc::getOpen();
     if (!document) return true;
-    document->SetModifiedFlag();
     if (!document->SaveModified()) return false;
     document->OnCloseDocument();
     return true;

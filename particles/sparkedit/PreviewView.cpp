@@ -117,6 +117,8 @@ BOOL CPreviewView::PreTranslateMessage(MSG* message) {
 // ---------------------------------------------------------------------------------------------------- frame
 
 BEGIN_MESSAGE_MAP(CRenderFrame, CMDIChildWnd)
+ON_WM_SIZE()
+ON_WM_MOVE()
 ON_WM_CLOSE()
 ON_WM_ENTERSIZEMOVE()
 ON_WM_EXITSIZEMOVE()
@@ -138,18 +140,30 @@ void CRenderFrame::usePlace() {
     CRect window, client;
     GetWindowRect(window);
     GetClientRect(client);
-    MoveWindow(place.left, place.top, place.width + window.Width() - client.Width(),
-               place.height + window.Height() - client.Height());
+    m_border = window.Size() - client.Size();
+    MoveWindow(place.left, place.top, place.width + m_border.cx, place.height + m_border.cy);
+    notePlace();
+}
+
+void CRenderFrame::notePlace() {
+    if (IsIconic() || IsZoomed()) return;
+    GetWindowRect(m_place);
+    GetParent()->ScreenToClient(m_place);
 }
 
 void CRenderFrame::storePlace() const {
-    if (IsIconic()) return; // where it was before is better
-    PreviewPlace& place = CEditorApp::getInstance().previewPlace;
-    CRect window, client;
-    GetWindowRect(window);
-    GetParent()->ScreenToClient(window);
-    GetClientRect(client);
-    place = {window.left, window.top, client.Width(), client.Height()};
+    CEditorApp::getInstance().previewPlace = {m_place.left, m_place.top, m_place.Width() - m_border.cx,
+                                              m_place.Height() - m_border.cy};
+}
+
+void CRenderFrame::OnSize(UINT type, int width, int height) {
+    CMDIChildWnd::OnSize(type, width, height);
+    notePlace();
+}
+
+void CRenderFrame::OnMove(int x, int y) {
+    CMDIChildWnd::OnMove(x, y);
+    notePlace();
 }
 
 void CRenderFrame::OnClose() {

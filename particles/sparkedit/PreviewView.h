@@ -46,7 +46,13 @@ public:
 
 private:
     CEditorDoc* document();
+    void notePlace();
+    void OnSize(UINT type, int width, int height);
+    void OnMove(int x, int y);
     void OnClose();
     void OnEnterSizeMove();
     void OnExitSizeMove();
+
+    CRect m_place;  // while it is neither minimized nor maximized
+    CSize m_border; // what it is larger than its picture then
 };

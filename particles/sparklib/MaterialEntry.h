@@ -19,11 +19,11 @@ struct PS_CombinedTexture {
     P_Material unlit, lit;
 };
 
-// A particle's picture as the engine draws it: a part of a combined texture.
+// A picture as particles of one blend mode draw it: a part of a combined texture.
 struct PS_MaterialEntry {
     const PS_Picture* color = nullptr;
-    const PS_Picture* alpha = nullptr;            // null without one
-    PS_BlendMode blendMode = PS_BlendMode::Alpha; // of the particle that it was made for
+    const PS_Picture* alpha = nullptr; // null without one
+    PS_BlendMode blendMode = PS_BlendMode::Alpha;
     std::shared_ptr<PS_CombinedTexture> texture;
     float u = 0, v = 0, width = 0, height = 0; // in the texture's coordinates
 };

@@ -1,8 +1,8 @@
 #include "particles/sparklib/ParticleMaterialManager.h"
 
 #include "bedrock/MemoryFile.h"
-#include "bedrock/System.h"
 #include "outside/enginecore/materials/MaterialHelpers.h"
+#include "particles/sparklib/SetPicture.h"
 
 #include <algorithm>
 #include <string_view>
@@ -59,8 +59,8 @@ const PS_Picture* PS_ParticleMaterialManager::getPicture(const std::string& name
     const std::size_t hash = std::hash<std::string_view>()({bytes.data(), bytes.size()});
     PS_Picture& picture = m_pictures[{name, bytes.size(), hash}];
     if (!picture.image)
-        picture.image = std::make_unique<const G_Image>(G_Image::determineImageFormat(name.c_str()),
-                                                        bytes.data(), int(bytes.size()));
+        picture.image =
+            std::make_unique<const G_Image>(PS_decodePicture(name, bytes.data(), unsigned(bytes.size())));
     picture.name = name;
     return &picture;
 }
@@ -91,31 +91,21 @@ std::shared_ptr<PS_MaterialEntry> PS_ParticleMaterialManager::find(const Group& 
                                                                    const Requests::Request& request) {
     for (auto [at, end] = group.equal_range(request.color->name); at != end; ++at) {
         std::shared_ptr<PS_MaterialEntry> entry = at->second.lock();
-        // One picture may be drawn with alpha by this particle and without by that.
-        if (entry && entry->color == request.color &&
-            (entry->alpha == request.alpha || !entry->alpha || !request.alpha))
+        if (entry && entry->blendMode == request.blendMode && entry->color == request.color &&
+            entry->alpha == request.alpha)
             return entry;
     }
     return nullptr;
 }
 
 // Gives every request its entry, or none when one is missing.
-bool PS_ParticleMaterialManager::share(const Group& group, const std::vector<Requests::Request>& requests,
-                                       const char* fileName) {
+bool PS_ParticleMaterialManager::share(const Group& group, const std::vector<Requests::Request>& requests) {
     Entries entries;
     for (const Requests::Request& request : requests) {
         entries.push_back(find(group, request));
         if (!entries.back()) return false;
     }
-    for (std::size_t i = 0; i < requests.size(); ++i) {
-        const PS_MaterialEntry& entry = *entries[i];
-        if (entry.blendMode != requests[i].blendMode) {
-            Sys->verbose("Spark: Warning!! while combining file (%s ", fileName);
-            Sys->verbose("( a material with mismatching blendmode.\nSpark: \t%s\nSpark: \t%s\n",
-                         entry.color->name.c_str(), entry.alpha ? entry.alpha->name.c_str() : "");
-        }
-        *requests[i].place = std::move(entries[i]);
-    }
+    for (std::size_t i = 0; i < requests.size(); ++i) *requests[i].place = std::move(entries[i]);
     return true;
 }
 
@@ -126,7 +116,7 @@ void PS_ParticleMaterialManager::Requests::combine(const char* fileName) {
         return group.empty();
     });
     for (const Group& group : groups)
-        if (share(group, m_requests, fileName)) return;
+        if (share(group, m_requests)) return;
 
     Group group;
     Entries entries;
@@ -137,6 +127,6 @@ void PS_ParticleMaterialManager::Requests::combine(const char* fileName) {
         group.emplace(request.color->name, entries.back());
     }
     m_manager.makeTextures(entries, fileName);
-    share(group, m_requests, fileName);
+    share(group, m_requests);
     groups.push_back(std::move(group));
 }

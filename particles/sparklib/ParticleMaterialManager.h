@@ -10,7 +10,8 @@
 class R_MemoryFile;
 
 // Puts the pictures of each particle set into as few textures as the driver allows, and makes their
-// materials. A set whose pictures all lie in the textures of an earlier one shares these.
+// materials. A set whose pictures all lie in the textures of an earlier one, for the same blend modes, shares
+// these.
 //
 // It exists while a PS_System does.
 class PS_ParticleMaterialManager {
@@ -61,8 +62,7 @@ private:
     using Entries = std::vector<std::shared_ptr<PS_MaterialEntry>>;
 
     static std::shared_ptr<PS_MaterialEntry> find(const Group& group, const Requests::Request& request);
-    static bool share(const Group& group, const std::vector<Requests::Request>& requests,
-                      const char* fileName);
+    static bool share(const Group& group, const std::vector<Requests::Request>& requests);
 
     const PS_Picture* getPicture(const std::string& name, const std::vector<char>& bytes);
     void makeTextures(const Entries& entries, const char* fileName);

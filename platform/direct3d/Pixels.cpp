@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <future>
+#include <thread>
 
 namespace direct3d {
 
@@ -79,6 +81,12 @@ constexpr PixelFormat formats[] = {
     depth(D3DFMT_D16, 2),
 };
 
+constexpr auto brightness = [] {
+    std::array<float, 256> result{};
+    for (int i = 0; i < 256; ++i) result[i] = static_cast<float>(i) / 255;
+    return result;
+}();
+
 float decode(DWORD pixel, Channel channel) {
     DWORD mask = (1u << channel.bits) - 1;
     DWORD value = pixel >> channel.shift & mask;
@@ -99,9 +107,23 @@ DWORD encode(float value, Channel channel) {
     return (static_cast<DWORD>(static_cast<int>(std::floor(scaled + 0.5f))) & mask) << channel.shift;
 }
 
+BYTE toByte(float value) { return static_cast<BYTE>(encode(value, {0, 8})); }
+
+// A byte for each channel: nearly all pictures.
+bool isPlain(const PixelFormat& format) {
+    return format.format == D3DFMT_A8R8G8B8 || format.format == D3DFMT_X8R8G8B8;
+}
+
 void decodeRow(const PixelFormat& format, const BYTE* from, Colour* to, UINT width) {
     if (format.kind == Kind::Float) {
         std::memcpy(to, from, std::size_t(width) * sizeof(Colour));
+        return;
+    }
+    if (isPlain(format)) {
+        const BYTE opaque = format.alpha.bits ? 0 : 255;
+        for (UINT x = 0; x < width; ++x, from += 4)
+            to[x] = {brightness[from[2]], brightness[from[1]], brightness[from[0]],
+                     brightness[from[3] | opaque]};
         return;
     }
     bool isBump = format.red.isSigned;
@@ -125,6 +147,15 @@ void decodeRow(const PixelFormat& format, const BYTE* from, Colour* to, UINT wid
 void encodeRow(const PixelFormat& format, const Colour* from, BYTE* to, UINT width) {
     if (format.kind == Kind::Float) {
         std::memcpy(to, from, std::size_t(width) * sizeof(Colour));
+        return;
+    }
+    if (isPlain(format)) {
+        const bool hasAlpha = format.alpha.bits;
+        for (UINT x = 0; x < width; ++x, to += 4, ++from) {
+            const auto& [red, green, blue, alpha] = *from;
+            to[0] = toByte(blue), to[1] = toByte(green), to[2] = toByte(red);
+            to[3] = hasAlpha ? toByte(alpha) : 0;
+        }
         return;
     }
     for (UINT x = 0; x < width; ++x, to += format.bytes, ++from) {
@@ -189,7 +220,9 @@ Block decodeBlock(D3DFORMAT format, const BYTE* data) {
     return block;
 }
 
-void encodeBlock(D3DFORMAT format, const std::array<BYTE, 64>& pixels, BYTE* to) {
+using ByteBlock = std::array<BYTE, 64>; // red, green, blue, alpha
+
+void encodeBlock(D3DFORMAT format, const ByteBlock& pixels, BYTE* to) {
     bool explicitAlpha = format == D3DFMT_DXT2 || format == D3DFMT_DXT3;
     bool interpolatedAlpha = format == D3DFMT_DXT4 || format == D3DFMT_DXT5;
     if (explicitAlpha) {
@@ -202,7 +235,17 @@ void encodeBlock(D3DFORMAT format, const std::array<BYTE, 64>& pixels, BYTE* to)
     stb_compress_dxt_block(to, pixels.data(), interpolatedAlpha, STB_DXT_HIGHQUAL);
 }
 
-BYTE toByte(float value) { return static_cast<BYTE>(encode(value, {0, 8})); }
+// Asks for the bytes of each pixel. Those beyond the edge repeat it.
+template <class Read> void encodeBlocks(const PixelTarget& to, Read read) {
+    for (UINT y = 0; y < to.height; y += 4) {
+        for (UINT x = 0; x < to.width; x += 4) {
+            ByteBlock block;
+            for (UINT i = 0; i < 16; ++i)
+                read(std::min(x + i % 4, to.width - 1), std::min(y + i / 4, to.height - 1), &block[4 * i]);
+            encodeBlock(to.format->format, block, to.data + y / 4 * to.pitch + x / 4 * to.format->bytes);
+        }
+    }
+}
 
 } // namespace
 
@@ -241,35 +284,57 @@ void encodePixels(const Image& from, const PixelTarget& to) {
         }
         return;
     }
-    for (UINT y = 0; y < to.height; y += 4) {
-        for (UINT x = 0; x < to.width; x += 4) {
-            std::array<BYTE, 64> block; // pixels beyond the edge repeat it
-            for (UINT i = 0; i < 16; ++i) {
-                const Colour& pixel = from.pixels[std::size_t(std::min(y + i / 4, to.height - 1)) * to.width +
-                                                  std::min(x + i % 4, to.width - 1)];
-                for (int c = 0; c < 4; ++c) block[4 * i + c] = toByte(pixel[c]);
-            }
-            encodeBlock(to.format->format, block, to.data + y / 4 * to.pitch + x / 4 * to.format->bytes);
-        }
-    }
+    encodeBlocks(to, [&](UINT x, UINT y, BYTE* bytes) {
+        const Colour& pixel = from.pixels[std::size_t(y) * to.width + x];
+        for (int c = 0; c < 4; ++c) bytes[c] = toByte(pixel[c]);
+    });
+}
+
+namespace {
+
+void copyBlocks(const PixelView& from, const PixelTarget& to) {
+    if (!isPlain(*from.format)) return encodePixels(decodePixels(from), to);
+    const BYTE opaque = from.format->alpha.bits ? 0 : 255;
+    encodeBlocks(to, [&](UINT x, UINT y, BYTE* bytes) {
+        const BYTE* const pixel = from.data + y * from.pitch + std::size_t(x) * 4;
+        bytes[0] = pixel[2], bytes[1] = pixel[1], bytes[2] = pixel[0], bytes[3] = pixel[3] | opaque;
+    });
+}
+
+// Compressing takes longer than all else that happens to a picture, so each processor takes a part of a large
+// one. The rows are handed out by fours, since a picture takes sixteen bytes a pixel in between.
+template <class Work> void shareRows(UINT width, UINT height, const Work& work) {
+    constexpr std::uint64_t WorthAThread = 256 * 256;
+    const auto parts = static_cast<UINT>(std::clamp<std::uint64_t>(
+        std::uint64_t(width) * height / WorthAThread, 1, std::max(std::thread::hardware_concurrency(), 1u)));
+    const auto takePart = [&](UINT part) {
+        for (UINT y = part * 4; y < height; y += parts * 4) work(y, std::min(4u, height - y));
+    };
+    std::vector<std::future<void>> others; // where no thread can be had, they are done in the end
+    for (UINT part = 1; part < parts; ++part)
+        others.push_back(std::async(std::launch::async | std::launch::deferred, takePart, part));
+    takePart(0);
+    for (std::future<void>& other : others) other.get();
+}
+
+} // namespace
+
+bool isSameLayout(const PixelFormat& from, const PixelFormat& to) {
+    return &from == &to || (from.format == D3DFMT_A8R8G8B8 && to.format == D3DFMT_X8R8G8B8);
 }
 
 void copyPixels(const PixelView& from, const PixelTarget& to) {
-    bool isCopy = from.format == to.format ||
-                  (from.format->format == D3DFMT_A8R8G8B8 && to.format->format == D3DFMT_X8R8G8B8);
-    if (isCopy) {
+    if (isSameLayout(*from.format, *to.format)) {
         UINT bytes = to.format->rowBytes(to.width);
         for (UINT y = 0; y < to.format->rows(to.height); ++y) {
             std::memcpy(to.data + y * to.pitch, from.data + y * from.pitch, bytes);
         }
     } else if (from.format->kind == Kind::Blocks || to.format->kind == Kind::Blocks) {
-        // Block by block, since a picture takes sixteen bytes a pixel in between.
-        for (UINT y = 0; y < from.height; y += 4) {
-            const UINT rows = std::min(4u, from.height - y);
-            encodePixels(decodePixels({from.format, from.data + from.format->rows(y) * from.pitch, from.pitch,
-                                       from.width, rows}),
-                         {to.format, to.data + to.format->rows(y) * to.pitch, to.pitch, to.width, rows});
-        }
+        shareRows(from.width, from.height, [&](UINT y, UINT rows) {
+            copyBlocks(
+                {from.format, from.data + from.format->rows(y) * from.pitch, from.pitch, from.width, rows},
+                {to.format, to.data + to.format->rows(y) * to.pitch, to.pitch, to.width, rows});
+        });
     } else {
         std::vector<Colour> row(from.width);
         for (UINT y = 0; y < from.height; ++y) {
@@ -314,7 +379,22 @@ void add(Colour& sum, const Colour& colour, float weight) {
 
 } // namespace
 
+// What nearly all levels are.
+static Image halve(const Image& from) {
+    Image result(from.width / 2, from.height / 2);
+    for (UINT y = 0; y < result.height; ++y) {
+        const Colour* upper = &from.pixels[std::size_t(2 * y) * from.width];
+        const Colour* lower = upper + from.width;
+        Colour* to = &result.pixels[std::size_t(y) * result.width];
+        for (UINT x = 0; x < result.width; ++x, upper += 2, lower += 2, ++to)
+            for (int i = 0; i < 4; ++i)
+                (*to)[i] = ((upper[0][i] + upper[1][i]) + (lower[0][i] + lower[1][i])) * 0.25f;
+    }
+    return result;
+}
+
 Image resize(const Image& from, UINT width, UINT height) {
+    if (from.width == 2 * width && from.height == 2 * height) return halve(from);
     auto columns = shares(from.width, width), rows = shares(from.height, height);
     Image narrowed(width, from.height), result(width, height);
     for (UINT y = 0; y < from.height; ++y) {

@@ -59,6 +59,7 @@ struct PixelTarget {
     UINT width, height;
 };
 
+bool isSameLayout(const PixelFormat& from, const PixelFormat& to); // the bytes can be taken as they are
 void copyPixels(const PixelView& from, const PixelTarget& to); // of the same size, between any two formats
 Image decodePixels(const PixelView& from);
 void encodePixels(const Image& from, const PixelTarget& to);

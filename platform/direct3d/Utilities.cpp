@@ -43,7 +43,7 @@ HRESULT load(Storage& target, UINT face, UINT level, const RECT& part, const Pix
     const auto width = static_cast<UINT>(part.right - part.left),
                height = static_cast<UINT>(part.bottom - part.top);
     const PixelFormat& format = target.format();
-    if (source.format == &format && source.width == width && source.height == height) {
+    if (isSameLayout(*source.format, format) && source.width == width && source.height == height) {
         return target.write(face, level, part, source.data, source.pitch);
     }
     const UINT pitch = format.rowBytes(width);
@@ -121,7 +121,7 @@ namespace {
 
 // Halves a picture in bands, since a whole one takes sixteen bytes a pixel in between.
 Image halve(const PixelView& from) {
-    constexpr UINT Rows = 64;
+    constexpr UINT Rows = 8; // what stays in the cache
     Image half(from.width / 2, from.height / 2);
     for (UINT y = 0; y < from.height; y += Rows) {
         const UINT rows = std::min(Rows, from.height - y);

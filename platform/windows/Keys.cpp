@@ -84,15 +84,30 @@ static int namedKey(int key) {
     return 0;
 }
 
+// Keys that are told by their place on the keyboard. The row of digits types other characters with Shift, and
+// in some languages without; the operators of the number pad type none while Ctrl and Alt are held.
+static int keyAt(quint32 place) {
+    constexpr quint32 firstDigit = 10, lastDigit = 19;
+    if (place >= firstDigit && place <= lastDigit) return '0' + static_cast<int>(place - firstDigit + 1) % 10;
+    switch (place) {
+    case 63:
+        return VK_MULTIPLY;
+    case 82:
+        return VK_SUBTRACT;
+    case 86:
+        return VK_ADD;
+    case 106:
+        return VK_DIVIDE;
+    }
+    return 0;
+}
+
 int virtualKey(const QKeyEvent& event) {
     const int key = event.key();
     if (event.modifiers() & Qt::KeypadModifier)
         if (const int found = keypadKey(key)) return found;
     if (const int found = namedKey(key)) return found;
-    // The row of digits types other characters with Shift, and in some languages without: its place tells.
-    static constexpr quint32 firstDigit = 10, lastDigit = 19;
-    const quint32 place = event.nativeScanCode();
-    if (place >= firstDigit && place <= lastDigit) return '0' + static_cast<int>(place - firstDigit + 1) % 10;
+    if (const int found = keyAt(event.nativeScanCode())) return found;
     if (const int found = characterKey(key)) return found;
     return event.text().isEmpty() ? 0 : VK_PACKET;
 }

@@ -1,5 +1,6 @@
 #include "tools/modelhost/CommandLine.h"
 
+#include "platform/services/DiskPath.h"
 #include "platform/services/Settings.h"
 #include "platform/services/Text.h"
 
@@ -55,6 +56,11 @@ std::optional<CommandLine> parseCommandLine(int count, const char* const* argume
     }
     line.scene = files[0];
     if (!line.showsMaterials) line.model = files[1];
+    // Where a shell writes out "*.glb", the second name is another scene.
+    if (!line.showsMaterials && !platform::matchesWildcard("*.qm2", line.model)) {
+        std::fprintf(stderr, "A model's name ends in \".qm2\", which \"%s\" does not.\n", line.model.c_str());
+        return {};
+    }
     if (line.settings.empty())
         line.settings = platform::Settings("modelhost").file().parent_path() / "modelhost";
     return line;

@@ -61,16 +61,23 @@ std::vector<DWORD> MeshReader::readCorners(const tinygltf::Primitive& primitive,
     return corners;
 }
 
+// A mesh has a set of coordinates as soon as one of its parts does. The other parts lie in one spot of it.
 void MeshReader::addCoordinates(const tinygltf::Primitive& primitive, const char* name, std::size_t vertices,
-                                std::vector<Point3>& coordinates) const {
-    if (const int accessor = attribute(primitive, name); accessor >= 0) {
+                                const std::vector<DWORD>& corners, std::vector<Point3>& coordinates,
+                                std::vector<TVFace>& faces) const {
+    const int accessor = attribute(primitive, name);
+    const auto before = DWORD(coordinates.size());
+    if (accessor >= 0) {
         const std::vector<double> values = m_file.numbers(accessor, 2);
         if (values.size() != 2 * vertices) m_file.fail("the attributes of a mesh differ in their number");
         for (std::size_t i = 0; i < values.size(); i += 2) // the scene counts v from the bottom
             coordinates.emplace_back(float(values[i]), float(-values[i + 1]), 0.0f);
-    } else {
-        coordinates.resize(coordinates.size() + vertices);
     }
+    if (coordinates.empty()) return;
+    faces.resize(mesh.faces.size());
+    if (accessor < 0) return;
+    TVFace* const own = faces.data() + faces.size() - corners.size() / 3;
+    for (std::size_t i = 0; i < corners.size(); ++i) own[i / 3].t[i % 3] = before + corners[i];
 }
 
 DWORD MeshReader::placeOf(const Vertex& vertex) {
@@ -95,20 +102,13 @@ void MeshReader::add(const tinygltf::Primitive& primitive, unsigned short materi
     // Without normals the faces are flat.
     const DWORD smoothing = attribute(primitive, "NORMAL") >= 0;
 
-    // A mesh has a set of coordinates as soon as one of its parts does.
-    const std::size_t before = mesh.tVerts.size();
-    addCoordinates(primitive, "TEXCOORD_0", vertices.size(), mesh.tVerts);
-    addCoordinates(primitive, "TEXCOORD_1", vertices.size(), mesh.vertCol);
     for (std::size_t i = 0; i < corners.size(); i += 3) {
         Face& face = mesh.faces.emplace_back();
-        TVFace& inPicture = mesh.tvFace.emplace_back();
-        for (std::size_t corner = 0; corner < 3; ++corner) {
-            const DWORD vertex = corners[i + corner];
-            face.v[corner] = placeOf(vertices[vertex]);
-            inPicture.t[corner] = DWORD(before) + vertex;
-        }
+        for (std::size_t corner = 0; corner < 3; ++corner)
+            face.v[corner] = placeOf(vertices[corners[i + corner]]);
         face.smGroup = smoothing;
         face.matID = material;
-        mesh.vcFace.push_back(inPicture);
     }
+    addCoordinates(primitive, "TEXCOORD_0", vertices.size(), corners, mesh.tVerts, mesh.tvFace);
+    addCoordinates(primitive, "TEXCOORD_1", vertices.size(), corners, mesh.vertCol, mesh.vcFace);
 }

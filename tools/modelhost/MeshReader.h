@@ -29,8 +29,10 @@ private:
 
     std::vector<Vertex> readVertices(const tinygltf::Primitive& primitive) const;
     std::vector<DWORD> readCorners(const tinygltf::Primitive& primitive, std::size_t vertices) const;
+    // To the faces that come last; `corners` are theirs.
     void addCoordinates(const tinygltf::Primitive& primitive, const char* name, std::size_t vertices,
-                        std::vector<max::Point3>& coordinates) const;
+                        const std::vector<DWORD>& corners, std::vector<max::Point3>& coordinates,
+                        std::vector<max::TVFace>& faces) const;
     DWORD placeOf(const Vertex& vertex);
 
     const GltfFile& m_file;

@@ -2,10 +2,12 @@
 
 #include "platform/max/Physique.h"
 #include "platform/services/Text.h"
+#include "tools/modelhost/Color.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <set>
 
 using namespace max;
 
@@ -101,6 +103,7 @@ void SceneBuilder::addSkinnedMesh(const std::string& name, int mesh, int skinInd
     auto* const object = new IDerivedObject(geometry.object);
     object->AddModifier(physique);
     INode& node = m_scene.root.AddChild(name);
+    m_skinned.push_back(&node);
     node.SetObjectRef(object);
     node.SetMtl(geometry.material);
 
@@ -118,6 +121,23 @@ void SceneBuilder::addSkinnedMesh(const std::string& name, int mesh, int skinInd
             vertex.push_back(
                 {m_nodes[std::size_t(m_file.at(skin.joints, weight.joint, "joint"))].node, weight.weight});
     }
+}
+
+std::string SceneBuilder::adviceOnFigure() const {
+    std::set<const INode*> joints;
+    for (const Node& node : m_nodes)
+        if (node.isJoint && node.node && !node.node->IsNodeHidden()) joints.insert(node.node);
+    const auto optionFor = [](const INode* node) {
+        return node->IsNodeHidden() ? "" : " -only \"" + std::string(node->GetName()) + "\"";
+    };
+    std::string skin, bones;
+    for (const INode* const node : m_skinned) skin += optionFor(node);
+    for (const Node& node : m_nodes) // in the order of the file
+        if (joints.count(node.node) && !joints.count(node.node->GetParentNode()))
+            bones += optionFor(node.node);
+    if (skin.empty() || bones.empty()) return {};
+    return "A figure takes two exports: one of its skin, with" + skin + ", and one of its bones, with" +
+           bones + ".\n";
 }
 
 // -------------------------------------------------------------------------------------------------------
@@ -209,12 +229,21 @@ bool SceneBuilder::addLight(INode& node, const tinygltf::Node& from) {
         m_file.at(m_file.model().lights, extension->second.Get("light").GetNumberAsInt(), "light");
     LightState state;
     state.type = light.type == "directional" ? DIR_LIGHT : light.type == "spot" ? FSPOT_LIGHT : OMNI_LGT;
-    if (light.color.size() == 3)
-        state.color = {float(light.color[0]), float(light.color[1]), float(light.color[2])};
-    state.intens = float(light.intensity);
+    if (light.color.size() == 3) state.color = colorOf(light.color);
+    // In the engine 1 is full light, and a lamp is as strong at the end of its range as beside it. In the
+    // file its light fades with the square of the distance: the range is where one lux is left.
+    const double intensity = std::max(light.intensity, 0.0);
+    if (state.type == DIR_LIGHT) {
+        double full = 1; // the strongest sun counts as such, and the others beside it
+        for (const tinygltf::Light& other : m_file.model().lights)
+            if (other.type == light.type) full = std::max(full, other.intensity);
+        state.intens = float(intensity / full);
+    } else {
+        state.intens = float(std::min(intensity, 1.0));
+        state.attenEnd = float(light.range > 0 ? light.range : std::sqrt(std::max(intensity, 1.0)));
+    }
     state.hotsize = float(light.spot.innerConeAngle * 360 / std::numbers::pi); // the whole cone, in degrees
     state.fallsize = float(light.spot.outerConeAngle * 360 / std::numbers::pi);
-    state.attenEnd = float(light.range);
     node.SetObjectRef(new LightObject([state](TimeValue) { return state; }));
     return true;
 }

@@ -16,6 +16,9 @@ public:
     SceneBuilder(const GltfFile& file, SceneMaterials& materials, max::Interface& scene,
                  const std::string& animation);
 
+    // How to export a figure whose skin and bones are both shown; an empty text without one.
+    std::string adviceOnFigure() const;
+
 private:
     struct Node {
         Node(NodeMotion motion) : motion(std::move(motion)) {}
@@ -48,6 +51,7 @@ private:
     max::Interface& m_scene;
     bool m_isMoving;
     std::vector<Node> m_nodes;
+    std::vector<const max::INode*> m_skinned; // the nodes of skinned meshes
     std::map<int, Geometry> m_meshes; // nodes that share a mesh share its object
 };
 

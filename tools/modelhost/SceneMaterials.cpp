@@ -1,5 +1,6 @@
 #include "tools/modelhost/SceneMaterials.h"
 
+#include "bedrock/System.h"
 #include "maxplugins/qmmaterial/Material.h"
 #include "outside/mathgfx/Image.h"
 #include "platform/max/Interface.h"
@@ -7,8 +8,10 @@
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "platform/services/Text.h"
+#include "tools/modelhost/Color.h"
 
 #include <algorithm>
+#include <array>
 #include <memory>
 
 #define STB_IMAGE_IMPLEMENTATION
@@ -22,13 +25,16 @@ using namespace max;
 
 static constexpr const char* folderEnding = "_textures"; // of the pictures that are made here
 
+static std::string stored(Mtl& material);
+
 SceneMaterials::SceneMaterials(const GltfFile& file, ClassDesc& materialClass, ClassDesc& textureClass)
     : m_file(file), m_materialClass(materialClass), m_textureClass(textureClass) {
     std::string path, stem;
     BMMSplitFilename(file.name(), &path, &stem, nullptr);
     m_folder = path + stem + folderEnding;
     m_savedName = path + stem + ".materials";
-    for (std::size_t i = 0; i < file.model().materials.size(); ++i) get(int(i));
+    for (std::size_t i = 0; i < file.model().materials.size(); ++i)
+        m_asInScene.push_back(stored(*get(int(i))));
     load();
 }
 
@@ -71,15 +77,18 @@ Texmap* SceneMaterials::makeTexture(const std::string& name, const std::string& 
 void SceneMaterials::fill(Mtl* material, const tinygltf::Material& from) {
     auto& values = static_cast<QMMaterial&>(*material);
     values.m_twoSided = from.doubleSided;
-    const std::vector<double>& color = from.pbrMetallicRoughness.baseColorFactor;
-    if (color.size() == 4) material->SetDiffuse({float(color[0]), float(color[1]), float(color[2])}, 0);
-    const tinygltf::TextureInfo& texture = from.pbrMetallicRoughness.baseColorTexture;
-    if (texture.index < 0) return;
+    const tinygltf::PbrMetallicRoughness& surface = from.pbrMetallicRoughness;
+    material->SetDiffuse(colorOf(surface.baseColorFactor), 0);
+    if (surface.baseColorTexture.index < 0) {
+        values.m_vertexAlphaValue = float(std::clamp(surface.baseColorFactor[3], 0.0, 1.0));
+        values.m_vertexAlpha = from.alphaMode == "BLEND" && values.m_vertexAlphaValue < 1;
+        return;
+    }
     material->SetSubTexmap(QMMaterial::Diffuse,
-                           makeTexture(material->GetName(), pictureFile(texture, false)));
+                           makeTexture(material->GetName(), pictureFile(surface, false)));
     if (from.alphaMode == "OPAQUE") return;
     material->SetSubTexmap(QMMaterial::Opacity,
-                           makeTexture(material->GetName() + " alpha", pictureFile(texture, true)));
+                           makeTexture(material->GetName() + " alpha", pictureFile(surface, true)));
     values.m_alphaCompare = true;
     values.m_edgeBlend = from.alphaMode == "BLEND"; // half transparent places stay so
     values.m_alphaReference =
@@ -97,9 +106,22 @@ static std::string nameOf(const tinygltf::Image& image) {
     return name;
 }
 
-std::string SceneMaterials::pictureFile(const tinygltf::TextureInfo& info, bool isAlpha) {
+// What becomes of each value of a channel.
+using Channel = std::array<std::uint8_t, 256>;
+static Channel multiplied(double factor, bool isAlpha) {
+    Channel channel;
+    for (std::size_t i = 0; i < channel.size(); ++i) {
+        const double value = double(i) / 255;
+        const double result =
+            isAlpha ? value * std::clamp(factor, 0.0, 1.0) : brightnessOf(lightOf(value) * factor);
+        channel[i] = std::uint8_t(result * 255 + 0.5);
+    }
+    return channel;
+}
+
+std::string SceneMaterials::pictureFile(const tinygltf::PbrMetallicRoughness& surface, bool isAlpha) {
     const tinygltf::Model& model = m_file.model();
-    const int index = m_file.at(model.textures, info.index, "texture").source;
+    const int index = m_file.at(model.textures, surface.baseColorTexture.index, "texture").source;
     const tinygltf::Image& image = m_file.at(model.images, index, "image");
     const std::string_view file = m_file.imageFile(image);
 
@@ -109,11 +131,14 @@ std::string SceneMaterials::pictureFile(const tinygltf::TextureInfo& info, bool 
                               &height, &channels, 4),
         std::free);
     if (!pixels) m_file.fail("picture " + std::to_string(index) + " cannot be read");
+    const std::vector<double>& factor = surface.baseColorFactor;
+    const Channel red = multiplied(factor[0], false), green = multiplied(factor[1], false),
+                  blue = multiplied(factor[2], false), alpha = multiplied(factor[3], true);
     G_Image picture(width, height);
     const stbi_uc* from = pixels.get();
     for (std::size_t i = 0; i < std::size_t(width) * std::size_t(height); ++i, from += 4)
-        picture.getPixels()[i] =
-            isAlpha ? G_Color(from[3], from[3], from[3]) : G_Color(from[0], from[1], from[2]);
+        picture.getPixels()[i] = isAlpha ? G_Color(alpha[from[3]], alpha[from[3]], alpha[from[3]])
+                                         : G_Color(red[from[0]], green[from[1]], blue[from[2]]);
 
     // The number keeps those apart that come from several folders under one name.
     std::string name = nameOf(image);
@@ -121,8 +146,13 @@ std::string SceneMaterials::pictureFile(const tinygltf::TextureInfo& info, bool 
         return &other != &image && !platform::compareIgnoringCase(nameOf(other), name);
     };
     while (name.empty() || std::ranges::any_of(model.images, isTaken)) name += std::to_string(index);
+    // Another colour is another picture: exports keep copies of these and never write over them.
+    if (isAlpha) name += "_alpha";
+    const G_Color white =
+        isAlpha ? G_Color(alpha[255], alpha[255], alpha[255]) : G_Color(red[255], green[255], blue[255]);
+    if (!(white == G_Color(255, 255, 255))) name += R_STR("_%02X%02X%02X", white.r, white.g, white.b);
     platform::createFolder(m_folder);
-    const std::string path = m_folder + "/" + name + (isAlpha ? "_alpha.tga" : ".tga");
+    const std::string path = m_folder + "/" + name + ".tga";
     picture.save(path.c_str());
     return path;
 }
@@ -131,28 +161,32 @@ std::string SceneMaterials::pictureFile(const tinygltf::TextureInfo& info, bool 
 
 enum : WORD { MaterialChunk = 1, ValuesChunk = 2, LayerChunk = 3 };
 
-void SceneMaterials::save() {
+static std::string stored(Mtl& material) {
     ISave file;
-    for (int i = 0; i < count(); ++i) {
-        Mtl* const material = at(i);
-        if (material == m_bones) continue;
-        file.BeginChunk(MaterialChunk);
-        file.WriteString(material->GetName());
-        file.BeginChunk(ValuesChunk);
-        material->Save(&file);
-        file.EndChunk();
-        for (int layer = 0; layer < material->NumSubTexmaps(); ++layer) {
-            Texmap* const map = material->GetSubTexmap(layer);
-            if (!map) continue;
-            file.BeginChunk(LayerChunk);
-            file.Write(layer);
-            map->Save(&file);
-            file.EndChunk();
-        }
+    file.BeginChunk(MaterialChunk);
+    file.WriteString(material.GetName());
+    file.BeginChunk(ValuesChunk);
+    material.Save(&file);
+    file.EndChunk();
+    for (int layer = 0; layer < material.NumSubTexmaps(); ++layer) {
+        Texmap* const map = material.GetSubTexmap(layer);
+        if (!map) continue;
+        file.BeginChunk(LayerChunk);
+        file.Write(layer);
+        map->Save(&file);
         file.EndChunk();
     }
+    file.EndChunk();
+    return file.data();
+}
+
+void SceneMaterials::save() {
+    std::string changed; // the scene goes on to say what the others are
+    for (std::size_t i = 0; i < m_asInScene.size(); ++i)
+        if (const std::string now = stored(*get(int(i))); now != m_asInScene[i]) changed += now;
+    if (changed.empty() && (!platform::fileInfo(m_savedName) || platform::removeFile(m_savedName))) return;
     platform::ReplacingFile to(m_savedName);
-    if (!to.write(file.data().data(), file.data().size()) || !to.commit())
+    if (!to.write(changed.data(), changed.size()) || !to.commit())
         R_throw<GltfException>(m_savedName, platform::lastError());
 }
 
@@ -164,9 +198,10 @@ bool SceneMaterials::loadMaterial(ILoad& file) {
         if (at(i)->GetName() == name) material = at(i);
     if (!material) return true;                  // the scene has it no more
     std::map<std::string, std::string> pictures; // where this scene's are now
+    std::map<int, std::string> ofLayers;
     for (int layer = 0; layer < material->NumSubTexmaps(); ++layer) {
         if (auto* const map = static_cast<BitmapTex*>(material->GetSubTexmap(layer)))
-            pictures[SplitPathFile(map->GetMapName())] = map->GetMapName();
+            pictures[SplitPathFile(map->GetMapName())] = ofLayers[layer] = map->GetMapName();
         material->ReplaceReference(layer, nullptr);
     }
     IOResult result;
@@ -181,10 +216,14 @@ bool SceneMaterials::loadMaterial(ILoad& file) {
             result = map->Load(&file);
             std::string folder, picture = map->GetMapName();
             BMMSplitFilename(picture, &folder, nullptr, nullptr);
-            const auto found = pictures.find(SplitPathFile(picture));
             // One from elsewhere is the artist's own choice.
-            if (found != pictures.end() && folder.substr(0, folder.size() - 1).ends_with(folderEnding))
-                picture = found->second;
+            if (folder.substr(0, folder.size() - 1).ends_with(folderEnding)) {
+                const auto found = pictures.find(SplitPathFile(picture));
+                if (found != pictures.end())
+                    picture = found->second;
+                else if (ofLayers.count(layer) && !platform::fileInfo(picture)) // made in a colour of then
+                    picture = ofLayers[layer];
+            }
             map->SetMapName(picture.c_str()); // which also counts its frames anew
         }
         if (result != IO_OK || file.CloseChunk() != IO_OK) return false;

@@ -24,8 +24,9 @@ public:
 private:
     max::Mtl* add(const std::string& name);
     void fill(max::Mtl* material, const tinygltf::Material& from);
-    // The file of a picture in a form that the game reads; its alpha as a grey one.
-    std::string pictureFile(const tinygltf::TextureInfo& texture, bool isAlpha);
+    // The file of a material's picture in a form that the game reads, or its alpha as a grey one. Both are
+    // multiplied by the material's colour, which the engine does not show beside a picture.
+    std::string pictureFile(const tinygltf::PbrMetallicRoughness& surface, bool isAlpha);
     void load();
     bool loadMaterial(max::ILoad& file);
 
@@ -34,5 +35,6 @@ private:
     std::string m_folder, m_savedName;
     max::MultiMtl m_all;
     std::map<int, max::Mtl*> m_made; // by their place in the file
+    std::vector<std::string> m_asInScene; // those of the file, as they would be kept
     max::Mtl* m_bones = nullptr;
 };

@@ -40,7 +40,9 @@ static bool run(const CommandLine& line) {
     platform::createFolders(line.settings);
     const std::unique_ptr<max::SceneExport> exporter(
         static_cast<max::SceneExport*>(classOf(exportPlugin, "qmexport", 0).Create()));
-    return exporter->DoExport(line.model.c_str(), nullptr, &scene, line.isQuiet);
+    if (exporter->DoExport(line.model.c_str(), nullptr, &scene, line.isQuiet)) return true;
+    std::fputs(platform::readable(builder.adviceOnFigure()).c_str(), stderr);
+    return false;
 }
 
 int main(int argc, char** argv) {

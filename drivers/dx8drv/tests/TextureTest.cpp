@@ -151,7 +151,6 @@ TEST_F(Texture, GivesAndTakesPixels) {
     EXPECT_THROW(driver.DRV_convertMap(map, 0, format, pixels.data(), 32, 8, 8), P_DriverException*);
 }
 
-// Where the bump map tells of a slope, the next texture moves.
 TEST_F(Texture, HoldsTheSlopesOfABumpMap) {
     const G_Image slopes = makePicture(4, 4, [](int x, int) { return G_Color(x < 2 ? 128 : 255, 0, 128); });
     map.construct(&slopes, nullptr);
@@ -165,6 +164,45 @@ TEST_F(Texture, HoldsTheSlopesOfABumpMap) {
     EXPECT_LE(pairs[1], -127);
     EXPECT_EQ(pairs[6], 127);
     texture.UnlockRect(0);
+}
+
+// Level on the left, uphill on the right.
+TEST_F(Texture, IsMovedByTheBumpMapBelowIt) {
+    const auto load = [](P_Map& map, P_Map::Kind kind, const G_Image& picture) {
+        map.construct(&picture, nullptr);
+        map.setKind(kind);
+        map.validate();
+    };
+    const G_Image slopes = makePicture(2, 1, [](int x, int) { return G_Color(x ? 255 : 128, 128, 128); });
+    P_Map bumps, shiny, picture;
+    load(map, P_Map::ORDINARY, makeRamp(SIZE, false));
+    load(bumps, P_Map::BUMP, slopes);
+    load(shiny, P_Map::LUMINANCE_BUMP, slopes);
+    load(picture, P_Map::ORDINARY, slopes);
+    material.init(2, 1);
+    for (const int layer : {0, 1})
+        material.addTextureLayer(layer, 0,
+                                 layer ? P_Material::BLENDING_MULTIPLY : P_Material::BLENDING_OPAQUE,
+                                 P_Material::FILTER_NONE, P_Material::ADDRESS_WRAP);
+    material.complete();
+    material.setTexture(0, &bumps);
+    material.setTexture(1, &map);
+
+    const auto expect = [&](int left, int right) {
+        const G_Image drawn = draw(scene, camera);
+        EXPECT_NEAR(drawn.getPixel(SIZE / 4, 8).r, left, 3);
+        EXPECT_NEAR(drawn.getPixel(SIZE * 3 / 4, 8).r, right, 3);
+    };
+    expect(64, 191 + 8); // a 32nd of the picture further
+    material.setTexture(0, &shiny);
+    expect(64 / 2, (191 + 8) / 2);
+    material.setTexture(0, &picture); // and back
+    expect(64 / 2, 191);
+    material.setTexture(0, &bumps);
+    expect(64, 191 + 8);
+    accessCaps().simultaneousTextures = 1;
+    P_MaterialInfo::freeDeviceParts();
+    expect(64, 191); // better than its slopes as colours
 }
 
 TEST_F(Texture, SurvivesShadersThatAreWrong) {

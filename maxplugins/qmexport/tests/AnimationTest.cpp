@@ -53,6 +53,20 @@ TEST_F(AnimationTest, KeepsTheKeysThatAreNeeded) {
     EXPECT_EQ(model.animation("Still").header.frameRate, 30);
 }
 
+// The game numbers keys with 16 bits.
+TEST_F(AnimationTest, EndsBeforeTheGameLosesCount) {
+    scene.animRange = {0, 40000 * 160};
+    moving("Still", [](double) { return 3; });
+    moving("Early", [](double frame) { return frame < 32767 ? 0 : 5; });
+    const Model model = exported();
+    EXPECT_THAT(frames(model.animation("Early")), ElementsAre(0, 32766, 32767));
+    EXPECT_EQ(model.animation("Early").totalFrames, 40001);
+    moving("Door", [](double frame) { return frame; });
+    EXPECT_EQ(exportTo(), 0);
+    EXPECT_THAT(messages,
+                HasSubstr("ERROR: The animation of \"Door\" is too long: it changes up to frame 40000"));
+}
+
 TEST_F(AnimationTest, StaysWithinTheTolerance) {
     scene.animRange = {0, 999 * 160};
     const auto wave = [](double frame) { return std::sin(frame * 0.005) * 5; };

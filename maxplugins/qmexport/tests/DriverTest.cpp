@@ -97,6 +97,14 @@ TEST_F(DriverTest, RefusesWhatTheGameCouldNotLoad) {
              add("F", square()).SetMtl(lost);
          },
          "ERROR: Couldn't open texture"},
+        {[&] { // which the modelling program shows
+             picture("wall.png");
+             folder.write("wall.ifl", "t.tga\nwall.png");
+             auto* const modern = makeMaterial("Modern");
+             modern->SetSubTexmap(QMMaterial::Diffuse, texture("wall", folder / "wall.ifl"));
+             add("G", square()).SetMtl(modern);
+         },
+         "ERROR: The game cannot show texture \"wall\": The format of the image"},
     };
     add("Square", square());
     ASSERT_EQ(exportTo(), 1) << messages;

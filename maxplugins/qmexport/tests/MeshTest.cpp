@@ -241,10 +241,13 @@ TEST_F(SkinTest, FailsAsAWholeAndTouchesNoFile) {
     const std::string model = bytes("model.qm2"), skin = bytes("model.skd");
 
     INode& stiff = add("Stiff", square());
+    std::vector<INode*> others;
+    for (const char* const name : {"A", "B", "C", "D"}) others.push_back(&add(name, nothing()));
     EXPECT_EQ(exportTo(), 0);
-    EXPECT_THAT(messages,
-                HasSubstr("ERROR: Could not find physique modifier for skinning (object \"Stiff\")"));
-    EXPECT_THAT(messages, HasSubstr("Export process canceled due to error(s) encountered."));
+    EXPECT_EQ(messages, "ERROR: Skinned meshes are exported without other objects. Hide them or the others: "
+                        "\"Stiff\", \"A\", \"B\" and 2 more\n"
+                        "Export process canceled due to error(s) encountered.\n");
+    for (INode* const other : others) other->isHidden = true;
     EXPECT_EQ(bytes("model.qm2"), model);
     EXPECT_EQ(bytes("model.skd"), skin);
     stiff.isHidden = true;

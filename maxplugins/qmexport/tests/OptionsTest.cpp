@@ -84,7 +84,8 @@ TEST_F(OptionsTest, AScriptChangesThem) {
         {"[animation] loopToFrame = 10; startFrame = 5; endFrame = 20; ", "", 5, 20, 10, true},
         {"[animation] loopToFrame = 10; ", "", -1, -1, -1, true},
         {"[animation] loopToFrame = 10; startFrame = 0; endFrame = 2000000000; ", "", 0, 400000, 10, true},
-        {"[animation] loop = 0; ", "", 0, 99, 0, false},
+        {"[animation] loop = 0; ", "", 0, 100, 0, false}, // which has its last frame, as without the script
+        {"[animation] loop = 0; loopToFrame = 10; startFrame = 5; endFrame = 20; ", "", 5, 20, 10, false},
         {"[animation] decreaseEndFrameByOne = 1; ", "", 0, 49, 0, true},
         {"[animation] frameToFrameInterpolation = \"Normalized\"; ", "method not valid(Normalized)", 0, 99, 0,
          true},
@@ -221,6 +222,7 @@ TEST_F(OptionsTest, TellsWithPromptsWhatWentWrong) {
         gui::whenModal([](QWidget& info) {
             CString text;
             CWnd& window = *CWnd::fromWidget(&info);
+            gui::picture(window, "info");
             window.GetDlgItemText(1025, text);
             EXPECT_EQ(std::string(text), "ERROR: Two objects have a same name: Twin\r\n"
                                          "Export process canceled due to error(s) encountered.\r\n");

@@ -109,6 +109,51 @@ TEST_F(Models, PlayAndBlendTheirAnimations) {
     EXPECT_EQ(hips.getPosition(), M_Vector3(0, 2, 0));
 }
 
+// Skeletons that were made in centimetres hang below a scale of a hundredth.
+TEST_F(Models, KeepTheirSizeWhileTheyAreBlended) {
+    const auto scaled = [](M_Matrix4x3 place, const M_Vector3& scale) {
+        applyScale(place.rotation, scale);
+        return place;
+    };
+    const M_Vector3 small(0.01f, 0.02f, 0.01f);
+    save("small.qm2", moves("Hips", {{0, scaled(at(0, 1, 0), small)}}),
+         moves("Arm", {{0, scaled(turned(90, {1, 0, 0}), small * 3)}}));
+    for (const char* const mode : {"linear", "normalized", "orthonormalized"}) {
+        const auto model =
+            load("model", R_STR("[model] { [geometry] exportdata = \"rest.qm2\"; crossmode = \"%s\"; "
+                                "[animation] index = 0; filename = \"rest.qm2\"; "
+                                "[animation] index = 1; filename = \"small.qm2\"; }",
+                                mode));
+        const auto expectSize = [&](unsigned mesh, const M_Vector3& size) {
+            const M_Vector3 found = getScale(model->getMesh(mesh)->getObjectMatrix().rotation);
+            EXPECT_LT((found - size).maxNorm(), 1e-5f) << mode << ", " << found.x << ", " << found.y;
+        };
+        QM_ObjectAnimationState pose(*model), other(*model);
+        model->animateObjectFrame(1, 0, nullptr);
+        model->freezeAnimationState(&pose, nullptr);
+        model->freezeAnimationState(&other, nullptr);
+        const QM_BoneHandle hips = model->getBoneHandle("Hips");
+        QM_BoneGroupHandle group(1, &hips);
+        group.attach(model.get());
+        const std::function<bool()> ways[] = {
+            [&] { return model->crossAnimateObjectFrame(1, 0, 0.5f, 1, 0, nullptr); },
+            [&] { return model->crossAnimateObjectFrame(1, 0, 0.5f, 1, 0, 0.2f, 1, 0, nullptr); },
+            [&] { return model->crossAnimateObjectFrame(&pose, 0.3f, 1, 0, nullptr); },
+            [&] { return model->crossAnimateObject(&pose, 0.3f, &other, nullptr); },
+            [&] { return model->crossAnimateObject(&pose, 0.3f, &other, hips, &group); },
+            [&] { return model->subAnimateObject(1, 0, 0.5f); },
+        };
+        for (const auto& way : ways) {
+            EXPECT_TRUE(way());
+            expectSize(0, small);
+            expectSize(1, small * 3);
+        }
+        // From one size to another it grows evenly.
+        model->crossAnimateObjectFrame(0, 0, 0.25f, 1, 0, nullptr);
+        expectSize(0, M_Vector3(1, 1, 1) * 0.25f + small * 0.75f);
+    }
+}
+
 TEST_F(Models, KeepPosesOfSomeBonesWithoutMovingTheOthers) {
     const auto model = load("bones");
     P_VirtualObject &hips = *model->getMesh(0), &arm = *model->getMesh(1);

@@ -64,6 +64,43 @@ TEST_F(Skins, FollowTheirBones) {
     EXPECT_TRUE(model.getSkinData()->boneHasVerticesWeighted("ARM"));
 }
 
+TEST_F(Skins, TellBonesApartByTheirLetterCase) {
+    save("rest.qm2", bone("Hips", nullptr, at(0, 1, 0)), bone("arm", "Hips", at(1, 0, 0)),
+         bone("Arm", "Hips", at(1, 0, 0)));
+    save("bend.qm2", moves("Arm", {{0, at(1, 0, 0)}, {10, at(1, 5, 0)}}));
+    folder.write("figure.qm", "[bones] { [geometry] exportdata = \"rest.qm2\"; "
+                              "[animation] index = 1; filename = \"bend.qm2\"; }\n"
+                              "[skin] { [geometry] exportdata = \"skin.qm2\"; skindata = \"skin.skd\"; }");
+    SkinChunk skin = skinOf({"Body", "Hat"}, {6, 3});
+    // The last vertex of each triangle hangs on the first bone, which rises by 5 when it is "Arm".
+    for (const auto& [name, height] : {std::pair("Arm", 6), {"arm", 1}}) {
+        skin.boneNames[0] = name;
+        saveSkin(skin);
+        QM_VertexAnimation model("figure.qm", "bones", "skin");
+        ASSERT_TRUE(model.animateObjectFrame(1, 10, nullptr));
+        frame(model);
+        expectNear(placeOf(model, 0, 0, 2), {2, float(height), 0});
+        EXPECT_STREQ(model.getMesh(model.getBoneHandle(name).getBoneIndex())->getName(), name);
+    }
+}
+
+TEST_F(Skins, AreHiddenByTheirAnimations) {
+    KeyframeAnimationChunk blink = moves("Hat", {{0, {}}});
+    blink.visibilityKeys = {{0, 1}, {1, 0}};
+    blink.totalFrames = 2;
+    save("blink.qm2", blink);
+    folder.write("figure.qm", "[bones] { [geometry] exportdata = \"rest.qm2\"; }\n"
+                              "[skin] { [geometry] exportdata = \"skin.qm2\"; skindata = \"skin.skd\"; "
+                              "[animation] index = 2; filename = \"blink.qm2\"; }");
+    QM_VertexAnimation model("figure.qm", "bones", "skin");
+    for (const float shown : {1.0f, 0.0f, 1.0f}) {
+        EXPECT_TRUE(model.updateVisibilityFrame(2, 1 - shown));
+        frame(model);
+        EXPECT_EQ(model.getSkin()->getMesh(1)->isEnabled(), shown == 1);
+        EXPECT_TRUE(model.getSkin()->getMesh(0)->isEnabled());
+    }
+}
+
 TEST_F(Skins, ShareASkeletonThatOutlivesItsFirstOwner) {
     R_Script script("figure.qm");
     auto first = std::make_unique<QM_VertexAnimation>(&script, 0, &script, 1);

@@ -18,7 +18,8 @@ CString getFolder(const CString& path) { return path.Left(path.ReverseFind('\\')
 
 class BatchExport {
 public:
-    explicit BatchExport(const CSparkEditorCommandLineInfo& arguments) : m_arguments(arguments) {}
+    explicit BatchExport(const CSparkEditorCommandLineInfo& arguments)
+        : m_arguments(arguments), m_errors(arguments.errors) {}
 
     // True when all went well.
     bool run() {
@@ -28,13 +29,16 @@ public:
                 exportFile(file);
                 exported.push_back(file);
             } catch (CException* error) {
+                char reason[8192] = "";
+                error->GetErrorMessage(reason, sizeof reason);
+                m_errors.push_back(CString(platform::shownName(file)) + ":\n" + reason);
                 error->ReportError(MB_ICONWARNING);
             }
         }
         if (m_lastFolder)
             platform::Settings("sparkedit")
                 .setString("Settings", "Last runtime data export path", *m_lastFolder);
-        const bool complete = exported.size() == m_arguments.files.size() && m_arguments.errors.empty();
+        const bool complete = m_errors.empty();
         const bool logged = report(exported, complete);
         return complete && logged;
     }
@@ -79,7 +83,7 @@ private:
             text += ":\n";
         }
         for (const CString& file : exported) text += platform::shownName(file) + "\n";
-        for (const CString& error : m_arguments.errors) text += error + "\n";
+        for (const CString& error : m_errors) text += error + "\n";
         const CString summary =
             complete ? "All files succesfully exported." : "Some files could not be exported.";
         text = platform::readable(text + summary.GetString() + "\n");
@@ -93,6 +97,7 @@ private:
     }
 
     const CSparkEditorCommandLineInfo& m_arguments;
+    std::vector<CString> m_errors;        // for the report
     std::map<CString, CString> m_written; // targets, and the effects in them
     std::optional<CString> m_lastFolder;  // that was exported to
 };

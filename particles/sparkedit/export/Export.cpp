@@ -27,7 +27,9 @@ void PSE_exportRuntimeSet(const PSE_Configuration& effect, const CString& docume
     if (isSameFile(documentPath, target))
         R_throw<CFileExportException>(shown, "It is the effect itself. Give the effect the ending \".pse\".");
     R_MemoryFile file(8192);
-    effect.writeRuntimeSet(file);
+    CString pictureErrors;
+    effect.writeRuntimeSet(file, &pictureErrors);
+    if (!pictureErrors.IsEmpty()) R_throw<CFileExportException>(shown, pictureErrors.TrimRight());
 
     const std::optional<platform::FileInfo> old = platform::fileInfo(target);
     const bool wasReadOnly = old && old->readOnly;

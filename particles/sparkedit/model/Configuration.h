@@ -71,8 +71,9 @@ public:
     // person opens a file; the message for what could not be is empty when all went well. Scripts may be
     // named from the folder of the document.
     void load(CArchive& archive, bool importBitmaps, CString* bitmapErrors);
-    // Throws PSE_ParticleExportException when a picture cannot be read.
-    void writeRuntimeSet(R_MemoryFile& file) const;
+    // Throws PSE_ParticleExportException when a picture's file cannot be read. Whether the game can show what
+    // is in the files takes longer to find out, so it is told on request: a line for each that it cannot.
+    void writeRuntimeSet(R_MemoryFile& file, CString* pictureErrors = nullptr) const;
 
     PSE_RuntimeSettings runtime;
     PSE_PreviewSettings preview;

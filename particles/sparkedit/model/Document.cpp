@@ -78,7 +78,7 @@ Object* loadReference(CArchive& archive, List expected, const std::vector<std::u
 }
 
 void loadSystem(CArchive& archive, PSE_Configuration& effect) {
-    PSE_readRecordStart(archive, PS_SystemRecord);
+    PSE_readRecordStart(archive, PSE_SystemRecord);
     effect.system.load(archive);
     constexpr int smallestEmission = 45;
     for (int count = PSE_readCount(archive, smallestEmission); count > 0; --count) {
@@ -129,13 +129,13 @@ private:
 void PSE_Configuration::store(CArchive& archive) {
     countAllUses(*this);
     const FoldersFromDocument folders(*this, archive.GetFile()->GetFilePath());
-    archive << PS_ConfigurationRecord;
+    archive << PSE_ConfigurationRecord;
     exchangeStart(*this, PSE_storeInto(archive));
     std::unordered_map<const PSE_Base*, int> particlePlaces, emitterPlaces;
     storeObjects(archive, particles, particlePlaces);
     storeObjects(archive, emitters, emitterPlaces);
 
-    archive << PS_SystemRecord;
+    archive << PSE_SystemRecord;
     system.store(archive);
     archive << int(system.emissions.size());
     for (const auto& emission : system.emissions) {
@@ -150,7 +150,7 @@ void PSE_Configuration::store(CArchive& archive) {
 
 void PSE_Configuration::load(CArchive& archive, bool importBitmaps, CString* bitmapErrors) {
     PSE_Configuration loaded;
-    PSE_readRecordStart(archive, PS_ConfigurationRecord);
+    PSE_readRecordStart(archive, PSE_ConfigurationRecord);
     exchangeStart(loaded, PSE_loadFrom(archive));
     loaded.particles = loadObjects<PSE_Particle>(archive);
     loaded.emitters = loadObjects<PSE_ParticleEmitter>(archive);

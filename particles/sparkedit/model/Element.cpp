@@ -12,13 +12,13 @@ void PSE_Element::assign(const PSE_Base& other) {
 }
 
 void PSE_Element::store(CArchive& archive) const {
-    archive << PS_ElementRecord;
+    archive << PSE_ElementRecord;
     PSE_Base::store(archive);
     archive << gravityMultiplier << resistanceByVelocity << resistanceBySize << airResistance;
 }
 
 void PSE_Element::load(CArchive& archive) {
-    const int version = PSE_readRecordStart(archive, PS_ElementRecord);
+    const int version = PSE_readRecordStart(archive, PSE_ElementRecord);
     PSE_Base::load(archive);
     archive >> gravityMultiplier >> resistanceByVelocity;
     if (version >= 2) archive >> resistanceBySize;

@@ -30,10 +30,10 @@ void PSE_Emitter::assign(const PSE_Base& other) {
 }
 
 void PSE_Emitter::store(CArchive& archive) const {
-    archive << PS_EmitterRecord;
+    archive << PSE_EmitterRecord;
     PSE_Base::store(archive);
     archive << rate << velocity << lifetime << direction;
-    PSE_exchangeEmitterValues(values, PS_EmitterRecord.version, PSE_storeInto(archive));
+    PSE_exchangeEmitterValues(values, PSE_EmitterRecord.version, PSE_storeInto(archive));
 }
 
 // A curve that stays at the one direction that emitters used to have.
@@ -48,7 +48,7 @@ static void makeDirection(T_GraphEdit& graph, const M_Vector3& direction) {
 }
 
 void PSE_Emitter::load(CArchive& archive) {
-    const int version = PSE_readRecordStart(archive, PS_EmitterRecord);
+    const int version = PSE_readRecordStart(archive, PSE_EmitterRecord);
     PSE_Base::load(archive);
     archive >> rate >> velocity >> lifetime;
     if (version >= 5) archive >> direction;

@@ -2,7 +2,8 @@
 
 #include "particles/sparkedit/model/Emitter.h"
 
-// The values of an emitter in the order of all files, as far as the record's version has them.
+// The values of an emitter that documents and the game's sets both hold, in their order, as far as the
+// record's version has them. What only documents hold is exchanged beside them.
 template <class Values, class Exchange>
 void PSE_exchangeEmitterValues(Values& values, int version, Exchange exchange) {
     exchange(values.direction, values.velocityRange, values.position, values.inheritVelocity,

@@ -61,9 +61,9 @@ static void exchangeFields(Particle& particle, int version, Exchange exchange) {
 }
 
 void PSE_Particle::store(CArchive& archive) const {
-    archive << PS_ParticleRecord;
+    archive << PSE_ParticleRecord;
     PSE_Element::store(archive);
-    exchangeFields(*this, PS_ParticleRecord.version, PSE_storeInto(archive));
+    exchangeFields(*this, PSE_ParticleRecord.version, PSE_storeInto(archive));
     archive << int(bitmaps.containers.size());
     for (const std::vector<CString>& references : bitmaps.containers) {
         archive << int(references.size());
@@ -72,7 +72,7 @@ void PSE_Particle::store(CArchive& archive) const {
 }
 
 void PSE_Particle::load(CArchive& archive) {
-    const int version = PSE_readRecordStart(archive, PS_ParticleRecord);
+    const int version = PSE_readRecordStart(archive, PSE_ParticleRecord);
     PSE_Element::load(archive);
     exchangeFields(*this, version, PSE_loadFrom(archive));
     if (version < 5) maximumFrameRate = minimumFrameRate;

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr const char* blendModes[] = {"alpha", "additive", "multiplicative", "alphatest"};
-constexpr const char* pictureFormats[] = {".TGA", ".JPG", ".PCX", ".GIF", ".SCX"};
+constexpr const char* pictureFormats[] = {".TGA", ".JPG", ".PCX"};
 
 template <class... Arguments> [[noreturn]] void refuse(const char* format, Arguments... arguments) {
     CString text;
@@ -66,11 +66,11 @@ void readSettings(const R_Script& script, PSE_Particle::Bitmaps& bitmaps) {
                place);
     if (!isPictureFormat(extension))
         refuse("Parameter \"Extension\" can only take values\n"
-               "\".TGA\", \".JPG\", \".PCX\", \".GIF\" and \".SCX\"\n%s!",
+               "\".TGA\", \".JPG\" and \".PCX\"\n%s!",
                place);
     if (!isPictureFormat(alphaExtension))
         refuse("Parameter \"AlphaExtension\" can only take values\n"
-               "\".TGA\", \".JPG\", \".PCX\", \".GIF\" and \".SCX\"\n%s!",
+               "\".TGA\", \".JPG\" and \".PCX\"\n%s!",
                place);
     if (!readNumber(blurStages, 1, PS_MaximumBlurStages, bitmaps.blurStages))
         refuse("Parameter \"Blur\" can only take integer values\n"

@@ -28,14 +28,14 @@ void PSE_ParticleEmitter::assign(const PSE_Base& other) {
 }
 
 void PSE_ParticleEmitter::store(CArchive& archive) const {
-    archive << PS_ParticleEmitterRecord;
+    archive << PSE_ParticleEmitterRecord;
     PSE_Emitter::store(archive);
     archive << sizeScale << rotationScale << useLight << lightColor << lightFalloff << lightBrightness
             << lightOffset;
 }
 
 void PSE_ParticleEmitter::load(CArchive& archive) {
-    const int version = PSE_readRecordStart(archive, PS_ParticleEmitterRecord);
+    const int version = PSE_readRecordStart(archive, PSE_ParticleEmitterRecord);
     PSE_Emitter::load(archive);
     archive >> sizeScale >> rotationScale >> useLight >> lightColor >> lightFalloff >> lightBrightness;
     if (version >= 2) archive >> lightOffset;

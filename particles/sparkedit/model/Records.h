@@ -8,12 +8,18 @@
 
 #include <vector>
 
-// How the records of documents are written and read. They bear the tags and versions of their counterparts in
-// the game's sets, but other fields; all older versions are read.
+// How the records of documents are written and read; all older versions are. Some bear the tags of the game's
+// sets, but they have other fields and count their versions alone: games that are out refuse newer sets.
 
 inline constexpr PS_RecordType PSE_BaseRecord{"PSE_Base", 16, 1, 1};
+inline constexpr PS_RecordType PSE_ElementRecord{"PSE_Element", 32, 1, 3};
+inline constexpr PS_RecordType PSE_EmitterRecord{"PSE_Emitter", 33, 1, 5};
+inline constexpr PS_RecordType PSE_ParticleRecord{"PSE_Particle", 48, 1, 8};
+inline constexpr PS_RecordType PSE_SystemRecord{"PSE_System", 49, 1, 1};
+inline constexpr PS_RecordType PSE_ParticleEmitterRecord{"PSE_ParticleEmitter", 64, 1, 2};
 inline constexpr PS_RecordType PSE_NamedPartRecord{"PSE_NamedPart", 80, 1, 1};
 inline constexpr PS_RecordType PSE_EmissionRecord{"PSE_Emission", 81, 1, 2};
+inline constexpr PS_RecordType PSE_ConfigurationRecord{"PSE_Configuration", 96, 1, 8};
 
 [[noreturn]] inline void PSE_refuse(const CArchive& archive) {
     AfxThrowArchiveException(CArchiveException::genericException, archive.GetFile()->GetFilePath());

@@ -4,6 +4,8 @@
 #include "particles/sparkedit/model/EmitterValues.h"
 #include "particles/sparkedit/model/Exceptions.h"
 #include "particles/sparklib/SetFormat.h"
+#include "particles/sparklib/SetPicture.h"
+#include "platform/services/DiskPath.h"
 
 #include <algorithm>
 #include <map>
@@ -13,7 +15,7 @@ namespace {
 // Writes one set. Each picture stands in it once; where it is used again, only its name does.
 class SetWriter {
 public:
-    explicit SetWriter(R_MemoryFile& file) : m_file(file) {}
+    SetWriter(R_MemoryFile& file, CString* pictureErrors) : m_file(file), m_pictureErrors(pictureErrors) {}
 
     void write(const PSE_Configuration& effect) {
         const PSE_RuntimeSettings& settings = effect.runtime;
@@ -76,12 +78,21 @@ private:
             const std::unique_ptr<char[], void (*)(char*)> bytes(R_File::load(path, size), R_File::free);
             m_file << int(size);
             m_file.write(bytes.get(), size);
+            if (m_pictureErrors) tryOut(path, bytes.get(), size);
         } catch (const R_FileException*) {
             CString text;
             text.Format("Unable to load data \"%s\"\nreferred to by particle \"%s\".\n\n"
                         "Import .PML bitmap container again.",
                         name.GetString(), particle.name.GetString());
             R_throw<PSE_ParticleExportException>(text.GetString());
+        }
+    }
+
+    void tryOut(const CString& path, const char* bytes, unsigned size) {
+        try {
+            PS_decodePicture(platform::shownName(path), bytes, size);
+        } catch (const G_ImageException* error) {
+            *m_pictureErrors += CString(error->getErrorMessage()) + "\n";
         }
     }
 
@@ -107,9 +118,12 @@ private:
     }
 
     R_MemoryFile& m_file;
+    CString* const m_pictureErrors;        // null when nobody asks
     std::map<CString, CString> m_pictures; // their names in the set, and their files
 };
 
 } // namespace
 
-void PSE_Configuration::writeRuntimeSet(R_MemoryFile& file) const { SetWriter(file).write(*this); }
+void PSE_Configuration::writeRuntimeSet(R_MemoryFile& file, CString* pictureErrors) const {
+    SetWriter(file, pictureErrors).write(*this);
+}

@@ -16,26 +16,59 @@
 
 IMPLEMENT_DYNCREATE(CConfigurationFormView, CFormView)
 
+enum {
+    maximum = 1002,
+    maximumSpin,
+    space,
+    visibilityLoss = 1006,
+    visibilityLossSpin,
+    whenFull,
+    sceneFile,
+    cameraFollows,
+    visibilityLossStart,
+    creationLoss,
+    creationLossSpin,
+    creationLossStart,
+    gravity,
+    objectFile,
+    cameraDistance,
+    gravityAffectsSystem = 1028,
+    maximumFrameRate = 1032,
+    maximumFrameRateSpin,
+    runPreview,
+    stopPreview,
+    applyAll,
+    pausePreview = 1038,
+    frontPlane,
+    backPlane,
+    timeScale = 1042,
+    sceneLocked = 1088,
+    clearScene,
+    clearObject,
+    killing = 1108,
+    killRadius = 1110
+};
+
 BEGIN_MESSAGE_MAP(CConfigurationFormView, CFormView)
-ON_COMMAND(1034, &CConfigurationFormView::OnRun)
-ON_COMMAND(1038, &CConfigurationFormView::OnPause)
-ON_COMMAND(1035, &CConfigurationFormView::OnStop)
-ON_COMMAND(1036, &CConfigurationFormView::OnApplyAll)
-ON_COMMAND(1009, &CConfigurationFormView::OnModelFile)
-ON_COMMAND(1016, &CConfigurationFormView::OnModelFile)
-ON_COMMAND(1089, &CConfigurationFormView::OnClearModel)
-ON_COMMAND(1090, &CConfigurationFormView::OnClearModel)
+ON_COMMAND(runPreview, &CConfigurationFormView::OnRun)
+ON_COMMAND(pausePreview, &CConfigurationFormView::OnPause)
+ON_COMMAND(stopPreview, &CConfigurationFormView::OnStop)
+ON_COMMAND(applyAll, &CConfigurationFormView::OnApplyAll)
+ON_COMMAND(sceneFile, &CConfigurationFormView::OnModelFile)
+ON_COMMAND(objectFile, &CConfigurationFormView::OnModelFile)
+ON_COMMAND(clearScene, &CConfigurationFormView::OnClearModel)
+ON_COMMAND(clearObject, &CConfigurationFormView::OnClearModel)
 
-ON_NOTIFY(TVN_SELCHANGED, 1000, &CConfigurationFormView::OnEmissionSelected)
-ON_COMMAND(1024, &CConfigurationFormView::OnNewEmission)
-ON_COMMAND(1025, &CConfigurationFormView::OnDeleteEmission)
-ON_COMMAND(1041, &CConfigurationFormView::OnToggleEmission)
+ON_NOTIFY(TVN_SELCHANGED, emissionTree, &CConfigurationFormView::OnEmissionSelected)
+ON_COMMAND(newEmission, &CConfigurationFormView::OnNewEmission)
+ON_COMMAND(deleteEmission, &CConfigurationFormView::OnDeleteEmission)
+ON_COMMAND(toggleEmission, &CConfigurationFormView::OnToggleEmission)
 
-ON_CBN_SELCHANGE(1044, &CConfigurationFormView::OnKindChosen)
-ON_NOTIFY(NM_DBLCLK, 1005, &CConfigurationFormView::OnDoubleClick)
-ON_COMMAND(1026, &CConfigurationFormView::OnNewObject)
-ON_COMMAND(1037, &CConfigurationFormView::OnCloneObjects)
-ON_COMMAND(1027, &CConfigurationFormView::OnDeleteObjects)
+ON_CBN_SELCHANGE(kind, &CConfigurationFormView::OnKindChosen)
+ON_NOTIFY(NM_DBLCLK, objectList, &CConfigurationFormView::OnDoubleClick)
+ON_COMMAND(newObject, &CConfigurationFormView::OnNewObject)
+ON_COMMAND(cloneObjects, &CConfigurationFormView::OnCloneObjects)
+ON_COMMAND(deleteObjects, &CConfigurationFormView::OnDeleteObjects)
 ON_COMMAND(PSE_EDIT_PROPERTIES, &CConfigurationFormView::OnOpenObjects)
 ON_UPDATE_COMMAND_UI(PSE_EDIT_PROPERTIES, &CConfigurationFormView::OnUpdateForSelection)
 ON_COMMAND(ID_EDIT_COPY, &CConfigurationFormView::OnEditCopy)
@@ -109,29 +142,6 @@ CEditorDoc& CConfigurationFormView::document() const { return static_cast<CEdito
 
 // ---------------------------------------------------------------------------------------------------- fields
 
-enum {
-    maximum = 1002,
-    space = 1004,
-    visibilityLoss = 1006,
-    whenFull = 1008,
-    sceneFile,
-    cameraFollows,
-    visibilityLossStart,
-    creationLoss,
-    creationLossStart = 1014,
-    gravity,
-    objectFile,
-    cameraDistance,
-    gravityAffectsSystem = 1028,
-    maximumFrameRate = 1032,
-    frontPlane = 1039,
-    backPlane,
-    timeScale = 1042,
-    kind = 1044,
-    sceneLocked = 1088,
-    killing = 1108,
-    killRadius = 1110
-};
 static constexpr int objectOffset[] = {1020, 1021, 1023}, systemOffset[] = {1046, 1047, 1048},
                      systemRotation[] = {1052, 1053, 1054}, velocity[] = {1029, 1030, 1031},
                      killMinimum[] = {1113, 1111, 1112}, killMaximum[] = {1114, 1115, 1116};
@@ -199,10 +209,10 @@ void CConfigurationFormView::OnInitialUpdate() {
     static constexpr struct {
         int spin, low, high;
         UDACCEL steps[2];
-    } spins[] = {{1003, 1, PS_MaximumParticles, {{0, 1}, {2, 100}}},
-                 {1007, 0, 100, {{0, 1}, {2, 5}}},
-                 {1013, 0, 100, {{0, 1}, {2, 5}}},
-                 {1033, 1, 100, {{0, 1}, {2, 5}}}};
+    } spins[] = {{maximumSpin, 1, PS_MaximumParticles, {{0, 1}, {2, 100}}},
+                 {visibilityLossSpin, 0, 100, {{0, 1}, {2, 5}}},
+                 {creationLossSpin, 0, 100, {{0, 1}, {2, 5}}},
+                 {maximumFrameRateSpin, 1, 100, {{0, 1}, {2, 5}}}};
     for (const auto& each : spins) {
         auto& spin = dynamic_cast<CSpinButtonCtrl&>(*GetDlgItem(each.spin));
         spin.SetRange(each.low, each.high);
@@ -260,7 +270,6 @@ void CConfigurationFormView::OnModelFile(UINT button) {
 
 void CConfigurationFormView::OnClearModel(UINT button) {
     if (!takeOver()) return;
-    constexpr UINT clearScene = 1089;
     PSE_PreviewSettings& preview = document().getEffect().preview;
     document().edit([&] {
         (button == clearScene ? preview.sceneScript : preview.objectScript).Empty();

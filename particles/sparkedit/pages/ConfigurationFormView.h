@@ -18,6 +18,18 @@ class CConfigurationFormView : public CFormView, public PSE_Page {
     DECLARE_MESSAGE_MAP()
 
 public:
+    enum Control { // the lists and their buttons
+        emissionTree = 1000,
+        objectList = 1005,
+        newEmission = 1024,
+        deleteEmission,
+        newObject,
+        deleteObjects,
+        cloneObjects = 1037,
+        toggleEmission = 1041,
+        kind = 1044
+    };
+
     CConfigurationFormView();
     static void addTemplate();
 

@@ -11,7 +11,6 @@
 #include <algorithm>
 #include <utility>
 
-enum { emissionTree = 1000, objectList = 1005, deleteEmission = 1025, toggleEmission = 1041, kind = 1044 };
 static constexpr const char *particleKind = "Particle", *emitterKind = "Particle Emitter";
 
 CTreeCtrl& CConfigurationFormView::tree() const {

@@ -8,12 +8,14 @@
 #include "platform/windows/MessageMap.h"
 
 #include <cmath>
+#include <utility>
 
 IMPLEMENT_DYNCREATE(CGraphView, CGraphEditView)
 IMPLEMENT_DYNCREATE(CGraphFrame, CGraphEditFrame)
 
 BEGIN_MESSAGE_MAP(CGraphView, CGraphEditView)
 ON_WM_KEYDOWN()
+ON_WM_KEYUP()
 ON_COMMAND(PSE_GRAPH_ZOOM_IN, &CGraphView::OnZoomIn)
 ON_COMMAND(PSE_GRAPH_ZOOM_OUT, &CGraphView::OnZoomOut)
 ON_COMMAND(PSE_GRAPH_NODE_TEXTS, &CGraphView::OnToggleValueLabels)
@@ -39,15 +41,19 @@ void CGraphView::showGraph(PSE_Base& object, std::size_t index) {
 void CGraphView::edited() { static_cast<CEditorDoc&>(*GetDocument()).curveEdited(); }
 
 void CGraphView::OnKeyDown(UINT key, UINT repeats, UINT flags) {
-    const bool resizes = GetKeyState(VK_CONTROL) < 0 && GetKeyState(VK_MENU) < 0;
-    if (resizes && key == VK_ADD)
-        scaleFrame(1.5);
-    else if (resizes && key == VK_SUBTRACT)
-        scaleFrame(1 / 1.5);
-    else if (key == 'N' && GetKeyState(VK_CONTROL) >= 0)
+    m_hasScaled = scaleFrame(key);
+    if (m_hasScaled) return;
+    if (key == 'N' && GetKeyState(VK_CONTROL) >= 0)
         enterNumbers();
     else
         CGraphEditView::OnKeyDown(key, repeats, flags);
+}
+
+// While Ctrl and Alt are held, X11 keeps it to itself that such a key is pressed, and tells only of its
+// release.
+void CGraphView::OnKeyUp(UINT key, UINT repeats, UINT flags) {
+    if (!std::exchange(m_hasScaled, false)) scaleFrame(key);
+    CGraphEditView::OnKeyUp(key, repeats, flags);
 }
 
 void CGraphView::enterNumbers() {
@@ -63,13 +69,17 @@ void CGraphView::enterNumbers() {
     edited();
 }
 
-void CGraphView::scaleFrame(double factor) {
+bool CGraphView::scaleFrame(UINT key) {
+    if (GetKeyState(VK_CONTROL) >= 0 || GetKeyState(VK_MENU) >= 0 || (key != VK_ADD && key != VK_SUBTRACT))
+        return false;
+    const double factor = key == VK_ADD ? 1.5 : 1 / 1.5;
     CFrameWnd* const frame = GetParentFrame();
     CRect place;
     frame->GetWindowRect(place);
     frame->SetWindowPos(nullptr, 0, 0, static_cast<int>(std::lround(place.Width() * factor)),
                         static_cast<int>(std::lround(place.Height() * factor)),
                         SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    return true;
 }
 
 // --------------------------------------------------------------------------------------------------- frame

@@ -22,11 +22,13 @@ public:
 private:
     void edited() override;
     void OnKeyDown(UINT key, UINT repeats, UINT flags);
+    void OnKeyUp(UINT key, UINT repeats, UINT flags);
     void enterNumbers();
-    void scaleFrame(double factor);
+    bool scaleFrame(UINT key); // false for a key that does not
 
     PSE_Base* m_object = nullptr;
     std::size_t m_index = 0;
+    bool m_hasScaled = false; // when the key that is down was pressed
 };
 
 class CGraphFrame : public CGraphEditFrame {

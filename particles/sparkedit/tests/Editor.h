@@ -54,17 +54,7 @@ protected:
     static CView& activeView() { return *frame().MDIGetActive()->GetActiveView(); }
     static CEditorDocumentBackup bytes() { return PSE_store(effect()); }
 
-    enum {
-        emissionTree = 1000,
-        objectList = 1005,
-        newEmission = 1024,
-        deleteEmission,
-        newObject,
-        deleteObject,
-        clone = 1037,
-        toggleEmission = 1041,
-        kind = 1044
-    };
+    using enum CConfigurationFormView::Control;
 
     static void activateMainPage() {
         mainPage().GetParentFrame()->ActivateFrame();

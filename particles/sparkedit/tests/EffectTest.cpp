@@ -97,6 +97,21 @@ TEST_F(EffectTest, WhatIsTypedIsPartOfTheEffectWhenItIsSavedOrClosed) {
     EXPECT_EQ(effect().emitters[0]->values.falloff, 0.1f);
 }
 
+TEST_F(EffectTest, AnotherOneAsksOnlyForChanges) {
+    const std::string path = folder / "fire.pse";
+    makeFire();
+    saveAs(path);
+    CEditorApp::getInstance().OpenDocumentFile(path.c_str());
+    CEditorApp::getInstance().OpenDocumentFile(path.c_str());
+    EXPECT_THAT(messages.texts, IsEmpty());
+    gui::enter(mainPage(), 1002, "250"); // and not applied
+    const testkit::Messages answers{Answer::Yes};
+    ASSERT_TRUE(gui::choose(frame(), {"&File", "&New"}));
+    EXPECT_THAT(answers.texts, ElementsAre(HasSubstr("Save changes")));
+    CEditorApp::getInstance().OpenDocumentFile(path.c_str());
+    EXPECT_EQ(effect().runtime.maximumParticles, 250u);
+}
+
 TEST_F(EffectTest, WindowsFollowTheirObjectsThroughUndoAndRedo) {
     makeFire();
     chooseKind(0);
@@ -162,13 +177,13 @@ TEST_F(EffectTest, OnlyWhatNobodyUsesIsDeleted) {
     openObject(0);
     accept();
     activateMainPage();
-    gui::press(mainPage(), clone);
-    gui::press(mainPage(), clone);
+    gui::press(mainPage(), cloneObjects);
+    gui::press(mainPage(), cloneObjects);
     ASSERT_EQ(effect().particles.size(), 3u);
     EXPECT_EQ(effect().particles[2]->name, "(Clone 2) Flame");
     list.SetFocus();
     gui::key(list, Qt::Key_A, Qt::ControlModifier);
-    gui::press(mainPage(), deleteObject);
+    gui::press(mainPage(), deleteObjects);
     EXPECT_EQ(effect().particles.size(), 1u);
     EXPECT_THAT(
         messages.texts,

@@ -92,4 +92,9 @@ TEST_F(PagesTest, ANodeTakesItsValuesAsNumbers) {
     gui::key(view, Qt::Key_Minus, both);
     view.GetParentFrame()->GetWindowRect(after);
     EXPECT_NEAR(after.Width(), before.Width(), 1);
+    // All that X11 tells of the plus of the number pad.
+    QKeyEvent released(QEvent::KeyRelease, 0, Qt::ControlModifier | Qt::AltModifier, 86, 0, 0);
+    QApplication::sendEvent(view.widget(), &released);
+    view.GetParentFrame()->GetWindowRect(after);
+    EXPECT_NEAR(after.Width(), before.Width() * 3 / 2, 2);
 }

@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
 #include <functional>
 
 // The preview as the editor shows it.
@@ -45,6 +46,28 @@ TEST_F(PreviewWindowTest, ClosesInAnyOrderWhileItRuns) {
         gui::settle();
         EXPECT_EQ(view(), nullptr);
         EXPECT_FALSE(document() && document()->isPreviewRunning());
+    }
+}
+
+TEST_F(PreviewWindowTest, OpensWhereItWasBeforeItWasMaximized) {
+    openSample("sparks.pse");
+    const auto place = [] {
+        CRect window;
+        view()->GetParentFrame()->GetWindowRect(window);
+        return std::array{window.left, window.top, window.right, window.bottom};
+    };
+    ASSERT_TRUE(run());
+    view()->GetParentFrame()->MoveWindow(30, 40, 500, 400);
+    gui::settle();
+    const auto normal = place();
+    for (const int state : {SW_SHOWMAXIMIZED, SW_SHOWMINIMIZED}) {
+        view()->GetParentFrame()->ShowWindow(state);
+        gui::settle();
+        EXPECT_NE(place(), normal);
+        document()->closePreview();
+        ASSERT_TRUE(run());
+        gui::settle();
+        EXPECT_EQ(place(), normal);
     }
 }
 

@@ -2,7 +2,9 @@
 #include "particles/sparklib/ParticleSystem.h"
 #include "particles/sparklib/TexturePacking.h"
 #include "particles/sparklib/tests/SetFile.h"
+#include "testkit/Errors.h"
 #include "testkit/Messages.h"
+#include "testkit/Streams.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
@@ -90,6 +92,27 @@ TEST(ParticleMaterials, ShareEqualPicturesAndNoOthers) {
     EXPECT_EQ(firstEntry(more).texture->map.getImage()->getPixel(0, 0), G_Color(0, 255, 0));
 }
 
+TEST(ParticleMaterials, BlendAPictureAsEachParticleTells) {
+    const auto write = [](PS_BlendMode mode) {
+        SetFile set;
+        set.particle.blendMode = mode;
+        return set.write();
+    };
+    const R_MemoryFile alpha = write(PS_BlendMode::Alpha), additive = write(PS_BlendMode::Additive);
+    for (const bool alphaFirst : {true, false}) {
+        const PS_ParticleSystem first(alphaFirst ? alpha : additive, 1),
+            second(alphaFirst ? additive : alpha, 1);
+        for (const PS_ParticleSystem* system : {&first, &second}) {
+            const PS_BlendMode mode =
+                (system == &first) == alphaFirst ? PS_BlendMode::Alpha : PS_BlendMode::Additive;
+            EXPECT_EQ(firstEntry(*system).blendMode, mode);
+            EXPECT_EQ(firstEntry(*system).texture->map.hasAlpha(), mode == PS_BlendMode::Alpha);
+            EXPECT_EQ(system->getConfiguration()->materials[0].blendMode, int(mode));
+        }
+        EXPECT_EQ(&firstEntry(PS_ParticleSystem(alpha, 1)), &firstEntry(alphaFirst ? first : second));
+    }
+}
+
 // Whichever is drawn first.
 TEST(ParticleMaterials, NeverHideOtherParticles) {
     for (const PS_BlendMode mode : {PS_BlendMode::Alpha, PS_BlendMode::Additive, PS_BlendMode::Multiplicative,
@@ -100,6 +123,19 @@ TEST(ParticleMaterials, NeverHideOtherParticles) {
         EXPECT_EQ(firstEntry(system).texture->unlit.getDepthBufferMode(), P_Material::DEPTH_TEST)
             << int(mode);
     }
+}
+
+TEST(ParticleMaterials, NameThePictureThatCannotBeRead) {
+    const std::string bytes = testkit::written([](R_MemoryFile& file) {
+        SetFile set;
+        set.imageSets[0].push_back({"damaged.tga", SetFile::paint(99, 8, {})});
+        set.writeTo(file);
+    });
+    std::string damaged = bytes;
+    damaged[damaged.find(std::string("\x63\0\x08", 3)) + 1] = 1; // wider than its pixels go
+    const testkit::Reading file(damaged);
+    EXPECT_THAT(testkit::errorOf([&] { const PS_ParticleSystem system(file, 1); }),
+                testing::StartsWith("Unable to read \"damaged.tga\": "));
 }
 
 TEST(ParticleMaterials, TakeAlphaFromTheSecondPicture) {

@@ -229,6 +229,8 @@ TEST_F(WndTest, KeysHaveTheirVirtualCodes) {
         {Qt::Key_Slash, Qt::KeypadModifier, 0, "key 6f 0"},
         {Qt::Key_Slash, Qt::ShiftModifier, 16, "key 37 0"},
         {Qt::Key_Dollar, Qt::ShiftModifier, 0, "key 34 0"},
+        {0, Qt::AltModifier | Qt::ControlModifier, 86, "key 6b 0"}, // plus of the number pad, as X11 sends it
+        {0, Qt::AltModifier | Qt::ControlModifier, 82, "key 6d 0"},
         {Qt::Key_F11, {}, 0, "key 7a 0"},
         {Qt::Key_Underscore, {}, 0, "key bd 0"},
         {Qt::Key_D, Qt::AltModifier, 0, "sys 44 2000"},

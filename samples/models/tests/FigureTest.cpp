@@ -31,8 +31,10 @@ void run(const char* program, std::vector<std::string> arguments, const std::str
 struct FigureTest : testing::Test {
     static void SetUpTestSuite() {
         folder = new testkit::TemporaryFolder;
-        const std::string place = folder->path().string();
-        run(PROGRAM, {"figure.glb"}, place);
+        run(PROGRAM, {"figure.glb"}, folder->path());
+        exportFigure(folder->path());
+    }
+    static void exportFigure(const std::string& place) {
         const auto exportTo = [&](const char* model, std::vector<std::string> more) {
             std::vector<std::string> arguments = {"figure.glb", model, "-quiet", "-settings",
                                                   place + "/settings"};
@@ -42,7 +44,7 @@ struct FigureTest : testing::Test {
         exportTo("figure.qm2", {"-only", "Body", "-only", "Head"});
         exportTo("bones.qm2", {"-only", "Hips"});
         exportTo("walk.qm2", {"-only", "Hips", "-animation", "Walk"});
-        std::filesystem::copy_file(sample / "figure.qm", folder->path() / "figure.qm");
+        std::filesystem::copy_file(sample / "figure.qm", std::filesystem::path(place) / "figure.qm");
     }
     static void TearDownTestSuite() { delete folder; }
 
@@ -199,6 +201,58 @@ TEST_F(FigureTest, StandsAndWalksAsItsSceneSays) {
     EXPECT_GT(
         (verticesAt(model, model.meshes[0], 0)[20] - verticesAt(model, model.meshes[0], -1)[20]).maxNorm(),
         0.01f);
+}
+
+// The same figure with a skeleton in centimetres, as many are made, below a scale of a hundredth.
+tinygltf::Model inCentimetres() {
+    tinygltf::Model model = buildFigure();
+    const auto enlarge = [&model](int accessor, std::size_t stride) {
+        const tinygltf::BufferView& view =
+            model.bufferViews[std::size_t(model.accessors[std::size_t(accessor)].bufferView)];
+        for (std::size_t i = 0; i < view.byteLength / sizeof(float); ++i) {
+            if (i % stride == 3) continue; // the last column of a matrix
+            unsigned char* const place = &model.buffers[0].data[view.byteOffset + i * sizeof(float)];
+            float number;
+            std::memcpy(&number, place, sizeof(number));
+            number *= 100;
+            std::memcpy(place, &number, sizeof(number));
+        }
+    };
+    model.nodes[0].scale = {0.01, 0.01, 0.01};
+    for (const int joint : model.skins[0].joints)
+        for (double& number : model.nodes[std::size_t(joint)].translation) number *= 100;
+    enlarge(model.skins[0].inverseBindMatrices, 4);
+    for (const auto& channel : model.animations[0].channels)
+        if (channel.target_path == "translation")
+            enlarge(model.animations[0].samplers[std::size_t(channel.sampler)].output, 3);
+    return model;
+}
+
+TEST_F(FigureTest, KeepsItsSizeWhileItsAnimationsAreBlended) {
+    const std::string place = *folder / "small";
+    std::filesystem::create_directory(place);
+    const tinygltf::Model model = inCentimetres();
+    ASSERT_TRUE(
+        tinygltf::TinyGLTF().WriteGltfSceneToFile(&model, place + "/figure.glb", true, true, false, true));
+    exportFigure(place);
+
+    R_File::setArchiveHandling(0);
+    const R_FileDirectoryChange current(place.c_str());
+    QM2::QM_VertexAnimation figure("figure.qm", "bones", "skin");
+    const std::vector<M_Vector3> expected = verticesAt(buildFigure(), buildFigure().meshes[0], 10 / 30.0f);
+    const auto expectWalking = [&](const char* way) {
+        figure.updateBoneMatrices();
+        for (const Drawn& vertex : drawn(figure, 0)) {
+            const auto isThere = [&](const M_Vector3& other) {
+                return (other - vertex.place).maxNorm() < 2e-3f;
+            };
+            ASSERT_TRUE(std::ranges::any_of(expected, isThere)) << way << ", " << vertex.place.x;
+        }
+    };
+    ASSERT_TRUE(figure.animateObjectFrame(1, 10, nullptr));
+    expectWalking("played");
+    ASSERT_TRUE(figure.crossAnimateObjectFrame(1, 10, 0.5f, 1, 10, nullptr));
+    expectWalking("blended");
 }
 
 } // namespace

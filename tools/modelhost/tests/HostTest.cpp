@@ -3,6 +3,7 @@
 #include "maxplugins/qmmaterial/Texture.h"
 #include "platform/max/Physique.h"
 #include "platform/services/Process.h"
+#include "platform/windows/ComboBox.h"
 #include "platform/windows/tests/Modal.h"
 #include "testkit/Errors.h"
 #include "tools/modelhost/CommandLine.h"
@@ -91,10 +92,11 @@ struct HostTest : testing::Test {
         GltfFile file;
         SceneMaterials materials;
         Interface scene;
+        std::optional<SceneBuilder> builder;
 
         Built(HostTest& test, const std::string& animation)
             : file(test.file), materials(file, test.materialClass, test.textureClass) {
-            SceneBuilder(file, materials, scene, animation);
+            builder.emplace(file, materials, scene, animation);
         }
         INode& node(const char* name) {
             std::function<INode*(INode&)> find = [&](INode& node) -> INode* {
@@ -143,7 +145,10 @@ TEST_F(HostTest, BuildsTheSceneOfTheFile) {
         map->GetBitmap(0)->GetPixels(0, 0, 1, &pixel);
         EXPECT_GT(pixel.r, 0xF000);
         EXPECT_LT(pixel.b, 0x1000);
+        EXPECT_EQ(still.builder->adviceOnFigure(), "A figure takes two exports: one of its skin, with -only "
+                                                   "\"Body\", and one of its bones, with -only \"Hips\".\n");
         EXPECT_EQ(showOnly(still.scene.root, {"Hips", "Lost"}), "Lost");
+        EXPECT_EQ(still.builder->adviceOnFigure(), "");
         EXPECT_TRUE(still.node("Empty").isHidden && still.node("Body").isHidden);
         EXPECT_FALSE(still.node("Arm").isHidden);
     }
@@ -238,6 +243,114 @@ TEST_F(HostTest, RefusesWhatCannotBePlaced) {
     }
 }
 
+// The engine shows no colour beside a picture, so that it goes into the picture.
+TEST_F(HostTest, MaterialsHaveTheirColorAndAlpha) {
+    std::string text = scene;
+    text.replace(text.find("\"materials\""), 11, R"("materials": [
+        {"name": "Glass", "alphaMode": "BLEND", "pbrMetallicRoughness": {"baseColorFactor": [0.214, 1, 0, 0.3]}},
+        {"name": "Wall", "pbrMetallicRoughness": {"baseColorFactor": [0.214, 1, 0, 0.3]}},
+        {"name": "Tinted", "alphaMode": "BLEND", "pbrMetallicRoughness":
+            {"baseColorFactor": [0.214, 1, 1, 0.4], "baseColorTexture": {"index": 0}}}], "unused")");
+    folder.write("scene.gltf", text);
+    Built built(*this, "");
+    const auto material = [&](int i) -> QMMaterial& {
+        return static_cast<QMMaterial&>(*built.materials.at(i));
+    };
+    EXPECT_NEAR(material(0).m_diffuse.r, 0.5f, 0.001f); // of the light, which people see as half
+    EXPECT_TRUE(material(0).m_vertexAlpha);
+    EXPECT_FLOAT_EQ(material(0).m_vertexAlphaValue, 0.3f);
+    EXPECT_FALSE(material(1).m_vertexAlpha); // opaque, whatever its alpha is
+    const auto pixel = [&](int layer) {
+        BMM_Color_64 color;
+        static_cast<BitmapTex*>(material(2).GetSubTexmap(layer))->GetBitmap(0)->GetPixels(0, 0, 1, &color);
+        return color.r / 257;
+    };
+    EXPECT_NEAR(pixel(QMMaterial::Diffuse), 0.5 * 255, 1);
+    EXPECT_EQ(pixel(QMMaterial::Opacity), 102);
+}
+
+TEST_F(HostTest, LightsReachAsFarAsTheyAreStrong) {
+    std::string text = scene;
+    text.replace(text.find("\"nodes\": [0, 3]"), 15, "\"nodes\": [0, 3, 4, 5, 6, 7, 8]");
+    text.replace(text.find("\"skin\": 0}"), 11, R"("skin": 0},
+        {"name": "Lamp", "extensions": {"KHR_lights_punctual": {"light": 0}}},
+        {"name": "Candle", "extensions": {"KHR_lights_punctual": {"light": 1}}},
+        {"name": "Torch", "extensions": {"KHR_lights_punctual": {"light": 2}}},
+        {"name": "Sun", "extensions": {"KHR_lights_punctual": {"light": 3}}},
+        {"name": "Moon", "extensions": {"KHR_lights_punctual": {"light": 4}}})");
+    text.replace(text.rfind('}'), 1, R"(, "extensionsUsed": ["KHR_lights_punctual"],
+        "extensions": {"KHR_lights_punctual": {"lights": [{"type": "point", "intensity": 64},
+            {"type": "point", "intensity": 0.5}, {"type": "spot", "intensity": 9, "range": 20, "spot": {}},
+            {"type": "directional", "intensity": 4}, {"type": "directional", "intensity": 1}]}}})");
+    folder.write("scene.gltf", text);
+    Built built(*this, "");
+    const std::tuple<const char*, float, float> lights[] = {
+        {"Lamp", 1, 8}, {"Candle", 0.5f, 1}, {"Torch", 1, 20}, {"Sun", 1, 0}, {"Moon", 0.25f, 0}};
+    for (const auto& [name, strength, range] : lights) {
+        LightState state;
+        Interval valid = FOREVER;
+        static_cast<LightObject*>(built.node(name).EvalWorldState(0).obj)->EvalLightState(0, valid, &state);
+        EXPECT_FLOAT_EQ(state.intens, strength) << name;
+        EXPECT_FLOAT_EQ(state.attenEnd, range) << name;
+    }
+}
+
+TEST_F(HostTest, MeshesHaveTheCoordinatesOfTheirParts) {
+    std::string text = scene;
+    const auto mesh = [&] {
+        folder.write("scene.gltf", text);
+        Built built(*this, "");
+        return static_cast<TriObject*>(built.node("Body").EvalWorldState(0).obj)->mesh;
+    };
+    EXPECT_EQ(mesh().tVerts.size(), 3);
+    EXPECT_TRUE(mesh().vertCol.empty());
+    // Parts without any before and after one that has the second set.
+    const std::size_t part = text.find("{\"material\": 0"), end = text.find("}}", part) + 2;
+    std::string bare = text.substr(part, end - part), second = bare;
+    bare.erase(bare.find("\"TEXCOORD_0\": 1, "), 17);
+    second.replace(second.find("\"TEXCOORD_0\""), 12, "\"TEXCOORD_1\"");
+    text.replace(part, end - part, bare + ", " + second + ", " + bare);
+    const Mesh mixed = mesh();
+    EXPECT_TRUE(mixed.tVerts.empty() && mixed.tvFace.empty());
+    EXPECT_EQ(mixed.vertCol.size(), 3);
+    ASSERT_EQ(mixed.vcFace.size(), 3);
+    EXPECT_EQ(mixed.vcFace[1].t[2], 2);
+}
+
+// A material that nobody has touched is still the scene's.
+TEST_F(HostTest, KeepsOnlyChangedMaterials) {
+    std::string text = scene;
+    text.replace(text.find("\"materials\": ["), 14, R"("materials": [{"name": "Plain"}, )");
+    folder.write("scene.gltf", text);
+    const auto save = [this](std::function<void(QMMaterial&)> change) {
+        Built built(*this, "");
+        MaterialEditor editor(built.materials);
+        EXPECT_EQ(gui::run(editor,
+                           [&] { // with all pages open in turn
+                               auto& list = static_cast<CComboBox&>(*editor.GetDlgItem(1000));
+                               for (int i = 1; i >= 0; --i) {
+                                   list.SetFocus();
+                                   gui::key(list, i ? Qt::Key_Down : Qt::Key_Up);
+                               }
+                               change(static_cast<QMMaterial&>(*built.materials.at(1)));
+                               gui::press(editor, IDOK);
+                           }),
+                  IDOK);
+    };
+    save([](QMMaterial&) {});
+    EXPECT_FALSE(std::filesystem::exists(folder / "scene.materials"));
+    save([](QMMaterial& red) { red.m_fogging = true; });
+    text.replace(text.find("{\"name\": \"Plain\""), 16, R"({"name": "Plain", "doubleSided": true)");
+    folder.write("scene.gltf", text);
+    {
+        Built again(*this, "");
+        EXPECT_TRUE(static_cast<QMMaterial&>(*again.materials.at(0)).m_twoSided);
+        EXPECT_TRUE(static_cast<QMMaterial&>(*again.materials.at(1)).m_fogging);
+    }
+    save([](QMMaterial& red) { red.m_fogging = false; }); // as the scene has it again
+    EXPECT_FALSE(std::filesystem::exists(folder / "scene.materials"));
+}
+
 TEST_F(HostTest, KeepsWhatThePagesChange) {
     const std::string own = folder / "final/red.tga"; // named like the scene's picture
     {
@@ -287,6 +400,9 @@ TEST_F(HostTest, KeepsWhatThePagesChange) {
 TEST_F(HostTest, RunsAsAProgram) {
     const char* const umlauts[] = {"modelhost", "a.glb", "a.qm2", "-only", "K\xC3\xB6rper"};
     EXPECT_THAT(parseCommandLine(5, umlauts)->only, ElementsAre("K\xF6rper")); // as nodes are named
+    const char* const twoScenes[] = {"modelhost", "a.glb", file.c_str(),
+                                     "-quiet"}; // as a shell writes "*.gl*"
+    EXPECT_FALSE(parseCommandLine(4, twoScenes));
     const auto run = [this](std::vector<std::string> arguments) {
         platform::Process program;
         EXPECT_TRUE(program.start(PROGRAM, arguments));

@@ -2,6 +2,7 @@
 #include "kavro/commands/transform/TransformTools.h"
 #include "kavro/commands/view/ViewTools.h"
 #include "kavro/framework/Contributions.h"
+#include "kavro/framework/EditSettings.h"
 #include "kavro/framework/tests/Editor.h"
 #include "kavro/panes/HierarchyView.h"
 #include "kavro/panes/Panes.h"
@@ -204,6 +205,15 @@ TEST_F(EditorCommandsTest, MeshesAreStretchedAndGetPivots) {
     EXPECT_EQ(yes.texts, std::vector<std::string>{"Set pivot to grid center?"});
     EXPECT_NEAR((lamp->getWorldPosition() - document()->getGrid()->origin).length(), 0, 1e-9);
     EXPECT_NEAR((size() - before).length(), 0, 1e-6);
+}
+
+TEST_F(EditorCommandsTest, TheMenuSwitchesToPivotsAlone) {
+    for (const bool pivotOnly : {true, false}) {
+        whenMenu("Edit Pivot Only toggle");
+        gui::click(view(), {50, 50}, Qt::MiddleButton);
+        gui::show(frame()); // without a display nobody else gives the focus back
+        EXPECT_EQ(KV_EditSettings::instance().getEditPivotOnly(), pivotOnly);
+    }
 }
 
 TEST_F(EditorCommandsTest, TheTreeShowsWhatIsSelected) {

@@ -28,8 +28,11 @@ struct SparkEdit : testing::Test {
     void writeEffect(const std::string& name, const char* picture = nullptr) {
         PSE_Configuration effect;
         fillAtRandom(effect, unsigned(name.size()));
-        for (const auto& particle : effect.particles)
-            if (picture) particle->bitmaps.containers = {{picture}};
+        for (const auto& particle : effect.particles) {
+            if (!picture) continue;
+            particle->bitmaps = {};
+            particle->bitmaps.containers = {{picture}};
+        }
         effect.addEmission(0, *effect.particles.front(), *effect.emitters.front());
         const Bytes bytes = PSE_store(effect);
         folder.write(name, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
@@ -86,7 +89,9 @@ TEST_F(SparkEdit, ReplacesFilesOnlyWhenTold) {
                                       "The file already exists! Use command line flag to override.\n" +
                                           std::string(someFailed));
     EXPECT_EQ(status, 1);
-    EXPECT_EQ(takeLog(), "Some files could not be exported.\n");
+    EXPECT_EQ(takeLog(), "~/smoke.pse:\nFile ~/smoke.rps\nnot exported!\n"
+                         "The file already exists! Use command line flag to override.\n"
+                         "Some files could not be exported.\n");
 
     fs::permissions(old, fs::perms::owner_read);
     EXPECT_EQ(run("-y -e smoke.pse"),
@@ -115,18 +120,25 @@ TEST_F(SparkEdit, WritesNamesAsPeopleReadThem) {
 TEST_F(SparkEdit, ReportsEachFileThatFails) {
     folder.write("bad.pse", testkit::readFile(folder / "smoke.pse").substr(0, 500));
     writeEffect("bare.pse", "gone");
+    writeEffect("cut.pse", "cut");
+    folder.write("cut.tga", makeTga(1).substr(0, 30));
     fs::copy(folder / "smoke.pse", folder / "smoke.dat");
     fs::create_directory(folder / "more");
     fs::copy(folder / "fires.pse", folder / "more/SMOKE.pse");
-    const std::string output = run("-y -e bad.pse smoke.pse more/smoke.pse bare.pse smoke.dat");
+    const std::string output = run("-y -e bad.pse smoke.pse more/smoke.pse bare.pse cut.pse smoke.dat");
     EXPECT_EQ(status, 1);
     EXPECT_THAT(output, HasSubstr("\"~/bad.pse\" is damaged"));
     EXPECT_THAT(output, HasSubstr("Unable to load data \"gone"));
+    EXPECT_THAT(output, HasSubstr("File ~/cut.rps\nnot exported!\nUnable to read \"~/cut.TGA\": "));
     EXPECT_THAT(output, HasSubstr("File ~/smoke.dat\nnot exported!\nIt is the effect itself."));
     EXPECT_THAT(output, testing::EndsWith(someFailed));
-    EXPECT_THAT(takeLog(), "\n\nFiles succesfully exported:\n~/smoke.pse\n~/more/smoke.pse\n"
-                           "Some files could not be exported.\n");
-    EXPECT_FALSE(fs::exists(folder / "bad.rps") || fs::exists(folder / "bare.rps"));
+    const std::string log = takeLog();
+    EXPECT_THAT(log,
+                StartsWith("\n\nFiles succesfully exported:\n~/smoke.pse\n~/more/smoke.pse\n~/bad.pse:\n"));
+    EXPECT_THAT(log, HasSubstr("\n~/bare.pse:\nUnable to load data \"gone"));
+    EXPECT_THAT(log, testing::EndsWith("\nSome files could not be exported.\n"));
+    for (const char* name : {"bad.rps", "bare.rps", "cut.rps"})
+        EXPECT_FALSE(fs::exists(folder / name)) << name;
     EXPECT_EQ(testkit::readFile(folder / "smoke.dat"), testkit::readFile(folder / "smoke.pse"));
 
     // Neither takes the place of the other.

@@ -68,8 +68,8 @@ TEST_F(ContainerScript, ChangesNothingWhenSomethingIsWrong) {
     const Bytes before = PSE_store(particle);
     const std::pair<const char*, const char*> faults[] = {
         {"[Settings] BlendingMode = blended;", "Parameter \"BlendingMode\" can only take values\n"},
-        {"[Settings] Extension = .BMP;", "Parameter \"Extension\" can only take values\n"},
-        {"[Settings] AlphaExtension = .BMP;", "Parameter \"AlphaExtension\" can only take values\n"},
+        {"[Settings] Extension = .GIF;", "Parameter \"Extension\" can only take values\n"},
+        {"[Settings] AlphaExtension = .SCX;", "Parameter \"AlphaExtension\" can only take values\n"},
         {"[Settings] BlurStages = 9;", "Parameter \"Blur\" can only take integer values\n"},
         {"[Settings] BlurStages = two;", "Parameter \"Blur\" can only take integer values\n"},
         {"[Settings] AlphaReference = 256;", "Parameter \"AlphaReference\" can only take integer values\n"},

@@ -106,6 +106,18 @@ TEST_F(RuntimeSet, NeedsItsPictures) {
     EXPECT_EQ(testkit::errorOf([&] { write(); }), "");
 }
 
+TEST_F(RuntimeSet, TellsWhichPicturesTheGameCannotShow) {
+    folder.write("a.tga", makeTga(1));
+    folder.write("cut/a.tga", makeTga(1).substr(0, 30));
+    folder.write("text/a.tga", "no picture");
+    for (const char* directory : {"", "cut", "text", "cut"}) addParticle(directory);
+    CString errors;
+    testkit::written([&](R_MemoryFile& file) { effect.writeRuntimeSet(file, &errors); });
+    const std::string start = "Unable to read \"" + folder.path().string();
+    EXPECT_THAT(errors.GetString(),
+                testing::MatchesRegex(start + "/cut/a.tga\": [^\n]*\n" + start + "/text/a.tga\": [^\n]*\n"));
+}
+
 // Any effect is read again as it was written, up to the last byte.
 TEST_F(RuntimeSet, OfAnyEffectIsRead) {
     for (unsigned seed = 0; seed < 30; ++seed) {

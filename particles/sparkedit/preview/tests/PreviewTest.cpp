@@ -1,5 +1,6 @@
 #include "particles/sparkedit/preview/Preview.h"
 
+#include "bedrock/Random.h"
 #include "models/qm2/tests/Files.h"
 #include "outside/enginecore/driver/CPUDriver.h"
 #include "outside/enginecore/driver/Device.h"
@@ -30,7 +31,7 @@ protected:
         driver.setWindowMode(nullptr, 640, 480, P_DisplayMode::MULTISAMPLE_NONE);
     }
 
-    void load(const char* name) {
+    void load(const std::string& name) {
         CFile file(testkit::source("samples/effects/" + name + ".pse"), CFile::modeRead);
         CArchive archive(&file, CArchive::load);
         CString errors;
@@ -137,6 +138,34 @@ TEST_F(Preview, LeavesSmokeBehindInTheWorldOrTakesItAlong) {
         EXPECT_GT(lit(picture, 480, 140, 560, 240), 0.1f);
         // On the way that it came.
         EXPECT_EQ(lit(picture, 340, 0, 440, 100) > 0.3f, space == PSE_RuntimeSettings::WORLD_SPACE);
+    }
+}
+
+// Whichever is loaded first: the game has many effects at once.
+TEST_F(Preview, BlendsAPictureAsItsEffectTells) {
+    load("smoke");
+    const auto play = [&](int blendMode) {
+        effect.particles.at(0)->bitmaps.blendMode = blendMode;
+        PSE_Preview preview(effect);
+        preview.start();
+        R_srand(1);
+        Preview::play(preview, 2);
+        return draw(preview, blendMode == PSE_Particle::ALPHA ? "blended" : "added");
+    };
+    const G_Image blended = play(PSE_Particle::ALPHA), added = play(PSE_Particle::ADDITIVE);
+    const auto isSame = [](const G_Image& a, const G_Image& b) { // but for the figures
+        bool same = true;
+        for (int y = 64; y < 480; ++y)
+            same &= std::equal(&a.getPixel(0, y), &a.getPixel(0, y) + 640, &b.getPixel(0, y));
+        return same;
+    };
+    EXPECT_FALSE(isSame(blended, added));
+    for (const int first : {PSE_Particle::ALPHA, PSE_Particle::ADDITIVE}) {
+        effect.particles.at(0)->bitmaps.blendMode = first;
+        PSE_Preview other(effect);
+        other.start();
+        EXPECT_TRUE(isSame(play(PSE_Particle::ALPHA), blended));
+        EXPECT_TRUE(isSame(play(PSE_Particle::ADDITIVE), added));
     }
 }
 
