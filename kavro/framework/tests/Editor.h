@@ -64,6 +64,11 @@ protected:
     }
     static KV_ModeMgr& modes() { return KV_ModeMgr::instance(); }
     static const std::string& modeName() { return modes().getCurrentMode()->getName(); }
+    static std::string statusText() {
+        gui::settle();
+        return std::string(
+            dynamic_cast<CStatusBar&>(*frame().GetControlBar(AFX_IDW_STATUS_BAR)).GetPaneText(0));
+    }
 
     // Where the view shows a place in the world.
     static CPoint placeOf(const M_Vector3d& point) {
