@@ -29,7 +29,7 @@ N_Acceptor::N_Acceptor(N_Network& network, unsigned port, Accepted accepted)
     auto* generic = reinterpret_cast<sockaddr*>(&address);
     if (::bind(m_socket.get(), generic, size) < 0 || ::listen(m_socket.get(), SOMAXCONN) < 0 ||
         ::getsockname(m_socket.get(), generic, &size) < 0) {
-        if (errno == EADDRINUSE) N_throw<N_NetException_LocalAddressAlreadyInUse>();
+        if (errno == EADDRINUSE) N_throw<N_NetException_LocalAddressAlreadyInUse>(port);
         N_throw<N_NetException>("Cannot listen on port %u: %s", port, std::strerror(errno));
     }
     m_port = ntohs(address.sin_port);

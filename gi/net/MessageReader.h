@@ -32,7 +32,7 @@ private:
     std::size_t m_filled = 0;
     // Grows as bytes arrive, never because a length was announced.
     N_Block m_frame;
-    char m_length[4];
+    char m_length[4] = {};
 };
 
 } // namespace GI

@@ -37,8 +37,8 @@ public:
 
 class N_NetException_LocalAddressAlreadyInUse : public N_NetException {
 public:
-    N_NetException_LocalAddressAlreadyInUse()
-        : N_NetException("Local address is already bound to other socket") {}
+    explicit N_NetException_LocalAddressAlreadyInUse(unsigned port)
+        : N_NetException("Local address is already bound to other socket: port %u", port) {}
 };
 
 class N_NetException_PacketTooBig : public N_NetException {

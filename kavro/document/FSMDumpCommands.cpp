@@ -2,8 +2,10 @@
 
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/TextDialogs.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "platform/services/Process.h"
+#include "platform/webpages/WebPage.h"
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/fsm/FSM.h"
@@ -75,13 +77,20 @@ void writeMachinesAsXML(std::ostream& os, const KV_Document& document, const cha
 
 // --- the commands
 
-static void writeAndOpen(const char* fileName, const std::string& text) {
+static std::string besideProgram(const char* fileName) {
     const std::string program = platform::programPath();
-    const std::string path = program.substr(0, program.rfind('/') + 1) + fileName;
+    return program.substr(0, program.rfind('/') + 1) + fileName;
+}
+
+static bool write(const std::string& path, const std::string& text) {
     platform::ReplacingFile file;
-    if (!file.openPath(path) || !file.write(text.data(), text.size()) || !file.commit())
-        AfxMessageBox(("Couldn't write " + path + ": " + platform::lastError()).c_str());
-    else if (!platform::openWithDesktop(path))
+    const bool written = file.openPath(path) && file.write(text.data(), text.size()) && file.commit();
+    if (!written) AfxMessageBox(("Couldn't write " + path + ": " + platform::lastError()).c_str());
+    return written;
+}
+
+static void writeAndOpen(const std::string& path, const std::string& text) {
+    if (write(path, text) && !platform::openWithDesktop(path))
         AfxMessageBox(("Couldn't open " + path + ": " + platform::lastError()).c_str());
 }
 
@@ -90,7 +99,7 @@ bool KV_DumpFSMDataCommand::canExecute() { return MFC_KavroDoc::getActive(); }
 KV_CommandResult KV_DumpFSMDataCommand::execute(KV_CommandParams*) {
     std::ostringstream text;
     writeAnimationMessages(text, *MFC_KavroDoc::getActiveLevelDocument());
-    writeAndOpen("fsm_data.txt", text.str());
+    writeAndOpen(besideProgram("fsm_data.txt"), text.str());
     return KV_DONE;
 }
 
@@ -101,7 +110,14 @@ KV_CommandResult KV_DumpFSMsCommand::execute(KV_CommandParams*) {
     if (dialog.DoModal() != IDOK) return KV_NOT_EXECUTED;
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     std::ostringstream text;
-    writeMachinesAsXML(text, *document.getDocument(), document.GetPathName(), dialog.getText());
-    writeAndOpen("fsm_dump.xml", text.str());
+    writeMachinesAsXML(text, *document.getDocument(), platform::shownName(document.GetPathName()).c_str(),
+                       dialog.getText());
+    if (!write(besideProgram("fsm_dump.xml"), text.str())) return KV_DONE;
+    if (const std::optional<std::string> page = platform::makeWebPage(text.str(), besideProgram("")))
+        writeAndOpen(besideProgram("fsm_dump.html"), *page);
+    else
+        AfxMessageBox(("Couldn't make a page of " + besideProgram("fsm_dump.xml") + " with " +
+                       besideProgram("fsm_stylesheet.xsl"))
+                          .c_str());
     return KV_DONE;
 }

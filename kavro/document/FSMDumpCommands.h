@@ -17,7 +17,7 @@ public:
     KV_CommandResult execute(KV_CommandParams* params) override;
 };
 
-// Everything that contains a text, to be read in a browser.
+// Everything that contains a text, as XML and as the page that a browser shows.
 class KV_DumpFSMsCommand : public KV_Command {
 public:
     bool canExecute() override;

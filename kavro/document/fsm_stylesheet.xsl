@@ -1,6 +1,6 @@
 <?xml version="1.0" encoding="ISO-8859-1"?>
 <xsl:stylesheet version="1.0" xmlns:xsl="http://www.w3.org/1999/XSL/Transform">
-  <xsl:output method="html" encoding="ISO-8859-1"/>
+  <xsl:output method="html" encoding="UTF-8" doctype-system="about:legacy-compat"/>
 
   <xsl:template match="/level">
     <html>

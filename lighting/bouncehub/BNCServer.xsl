@@ -1,7 +1,7 @@
 <?xml version="1.0" encoding="UTF-8"?>
 <!-- Shows the server's status page to people. The server sends this file with it. -->
 <xsl:stylesheet version="1.0" xmlns:xsl="http://www.w3.org/1999/XSL/Transform">
-<xsl:output method="html" encoding="UTF-8"/>
+<xsl:output method="html" encoding="UTF-8" doctype-system="about:legacy-compat"/>
 
 <xsl:template match="/server_status">
   <html>

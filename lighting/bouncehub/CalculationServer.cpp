@@ -35,7 +35,9 @@ void CalculationServer::stop() {
     if (!m_httpServer) return;
     m_httpServer.reset();
     // No longer the current one, so that nobody tries again when it cannot be saved.
-    if (Task* const task = std::exchange(m_currentTask, nullptr)) {
+    Task* const task = std::exchange(m_currentTask, nullptr);
+    disconnectAll();
+    if (task) {
         if (task->stage == Task::Stage::Exporting) m_conversion.terminate();
         if (task->stage == Task::Stage::Lighting) {
             task->outcome = Task::Outcome::Canceled;
@@ -44,7 +46,7 @@ void CalculationServer::stop() {
         while (m_conversion.isRunning()) m_conversion.wait(std::chrono::seconds(1));
         if (task->stage == Task::Stage::Importing) finishConversion(*task);
     }
-    disconnectAll();
+    removeResults();
     m_pendingTasks.clear();
     m_finishedTasks.clear();
     close();

@@ -103,6 +103,7 @@ private:
     void dropProcessingClient(Clients::iterator client);
     void dropFreeClient(Clients::iterator client);
     void disconnectAll();
+    void removeResults(); // that nobody has taken
     void kickClient(unsigned id);
     void kickAll();
     void reinitProcessingClients();

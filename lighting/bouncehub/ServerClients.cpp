@@ -141,6 +141,13 @@ void CalculationServer::disconnectAll() {
     while (!m_freeClients.empty()) dropFreeClient(m_freeClients.begin());
 }
 
+void CalculationServer::removeResults() {
+    for (const platform::FileInfo& file :
+         platform::listFolder(m_settings.shareDirectory + "\\*CELLFINISHED*"))
+        if (const std::uint32_t dispatch = dispatchOf(file.name); dispatch != 0 && dispatch <= m_lastDispatch)
+            platform::removeFile(m_settings.shareDirectory + "\\" + file.name);
+}
+
 void CalculationServer::kickClient(unsigned id) {
     for (const Clients* clients : {&m_freeClients, &m_processingClients})
         for (const Client& client : *clients)

@@ -1,5 +1,6 @@
 #include "gi/stream/Console.h"
 #include "lighting/bouncehub/CalculationServer.h"
+#include "platform/services/DiskPath.h"
 
 #include <algorithm>
 #include <charconv>
@@ -125,7 +126,9 @@ std::string CalculationServer::getStatusPage() const {
         page.add("filesize", fileSize(task)).addURI("cancelURI", cancelTaskURI(task.id)).close("pendingtask");
     }
     for (const Task& task : m_finishedTasks) {
-        page.open("finishedtask").add("status", nameOf(task.outcome)).add("outputfile", task.outputFile);
+        page.open("finishedtask")
+            .add("status", nameOf(task.outcome))
+            .add("outputfile", platform::shownName(task.outputFile));
         page.add("filename", task.documentPath)
             .add("submitter", task.submitter)
             .add("filesize", fileSize(task));

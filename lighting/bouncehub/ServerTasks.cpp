@@ -2,6 +2,7 @@
 #include "lighting/bouncehub/CalculationServer.h"
 #include "lighting/serverkit/EditorMessages.h"
 #include "lighting/serverkit/ShareFiles.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
 #include <algorithm>
@@ -77,11 +78,12 @@ void CalculationServer::startLighting(Task& task) {
         consolePrintf("version conflict, skipping task..\n");
         return endTask(task, Task::Outcome::Failed);
     } catch (const StreamError&) {
-        consolePrintf("Couldn't read from file '%s', skipping task!\n", task.sceneFile.c_str());
+        consolePrintf("Couldn't read from file '%s', skipping task!\n",
+                      platform::shownName(task.sceneFile).c_str());
         return endTask(task, Task::Outcome::Failed);
     }
     task.stage = Task::Stage::Lighting;
-    consolePrintf("Started new task '%s'.\n", task.sceneFile.c_str());
+    consolePrintf("Started new task '%s'.\n", platform::shownName(task.sceneFile).c_str());
     printStatus();
 }
 
@@ -144,6 +146,8 @@ void CalculationServer::cancelTask(unsigned id) {
         m_currentTask = nullptr;
         [[fallthrough]];
     case Task::Stage::Waiting:
+        if (task->needsConversion())
+            for (const std::string& name : {task->levelFile, task->sceneFile}) platform::removeFile(name);
         m_pendingTasks.erase(task);
         break;
     case Task::Stage::Lighting:

@@ -6,6 +6,7 @@
 #include "lighting/bouncehub/CellFile.h"
 #include "lighting/bouncehub/CoverageMapGenerator.h"
 #include "lighting/bouncehub/ServerFailure.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
 #include <algorithm>
@@ -187,7 +188,7 @@ bool TaskScene::takeResult(std::uint32_t id, const std::string& fileName) {
         InFileBinStream file(fileName);
         if (!file.good()) {
             consolePrintf("Couldn't open %s for reading finished cell, disconnecting client..\n",
-                          fileName.c_str());
+                          platform::shownName(fileName).c_str());
             return false;
         }
         file.setThrowOnFailure(true);

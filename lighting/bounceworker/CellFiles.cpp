@@ -4,6 +4,7 @@
 #include "gi/stream/MemBinStream.h"
 #include "lighting/bouncehub/Messages.h"
 #include "lighting/bounceworker/CellClient.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
 #include <cstdio>
@@ -16,8 +17,9 @@ namespace {
 constexpr float LeastLumigraphEnergy = 50;
 
 std::string withName(const char* format, const std::string& name) {
-    std::string text(std::size_t(std::snprintf(nullptr, 0, format, name.c_str())), '\0');
-    std::snprintf(text.data(), text.size() + 1, format, name.c_str());
+    const std::string shown = platform::shownName(name);
+    std::string text(std::size_t(std::snprintf(nullptr, 0, format, shown.c_str())), '\0');
+    std::snprintf(text.data(), text.size() + 1, format, shown.c_str());
     return text;
 }
 

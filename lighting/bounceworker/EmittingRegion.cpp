@@ -112,9 +112,9 @@ void EmittingRegion::findCorners() {
     m_corners[2] = corner(high.x, high.y);
     m_corners[3] = corner(low.x, high.y);
     m_centre = (m_corners[0] + m_corners[2]) * 0.5f;
+    m_radius = std::max((m_corners[0] - m_centre).length(), (m_corners[1] - m_centre).length());
     // Four times the side of a square block, from the nearest one.
-    const float size = std::max((m_corners[0] - m_centre).length(), (m_corners[1] - m_centre).length());
-    m_farAway = size + 4 * std::numbers::sqrt2_v<float> * blockSize;
+    m_farAway = m_radius + 4 * std::numbers::sqrt2_v<float> * blockSize;
 }
 
 // By Lambert's formula, the light of an even surface is a sum over its edges. Where two blocks of equal
@@ -169,19 +169,6 @@ M_Vector3 EmittingRegion::drawPoint(float choice, Random& random) const {
 M_Vector3 EmittingRegion::aim(Random& random) {
     for (int i = 0; i < MaxRays; ++i) m_ends[i] = drawPoint((float(i) + random.next()) / MaxRays, random);
     return drawPoint(random.next(), random);
-}
-
-float EmittingRegion::shareInFront(const M_Vector3& normal, float distance) const {
-    const auto inFront = [&](const M_Vector3& p) { return normal.dot(p) > distance; };
-    if (std::all_of(std::begin(m_corners), std::end(m_corners), inFront)) return 1;
-    float sum = 0;
-    for (const Piece& piece : m_pieces) {
-        ConvexPolygon part = piece.polygon;
-        part.clip(normal, distance);
-        const Block& block = m_blocks[piece.block];
-        sum += part.area() / block.area * luminance(block.energy);
-    }
-    return std::min(sum / luminance(m_energy), 1.0f);
 }
 
 } // namespace GI

@@ -24,14 +24,14 @@ public:
                    std::span<const ColorF> energy, const Cone& cone);
 
     const ColorF& energy() const { return m_energy; }
+    // Of a sphere around it.
+    const M_Vector3& centre() const { return m_centre; }
+    float radius() const { return m_radius; }
     // Spreads the energy over so many shots.
     void divide(int shots);
 
     // The next shot looks from a new point, and has rays end at others.
     M_Vector3 aim(Random& random);
-
-    // How much of the energy starts in front of a plane.
-    float shareInFront(const M_Vector3& normal, float distance) const;
 
     void light(const PointBatch& points, ColourBatch& out) const override;
     int rayEnds(const PointBatch& points, RayEnds* out) const override;
@@ -78,6 +78,7 @@ private:
     std::vector<Edge> m_edges;
     M_Vector3 m_corners[4]; // around all pieces
     M_Vector3 m_centre;
+    float m_radius = 0;
     float m_farAway = 0; // from the centre: there, blocks are as good as points
     M_Vector3 m_ends[MaxRays];
 };

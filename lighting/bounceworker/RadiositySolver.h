@@ -14,7 +14,7 @@ namespace GI {
 //
 // First comes the light that enters through portals, then that of the lamps, then what they have lit. Shots
 // light strips in one of two ways: by the pixels of a hemicube, or by rays from each texel for strips that
-// ask for it. What reaches a portal leaves the cell.
+// ask for it, that look small or that lie close to the light. What reaches a portal leaves the cell.
 //
 // RadiositySolver.cpp holds the order of the shots, Shots.cpp one shot, Transfer.cpp its pixels, Gather.cpp
 // its rays.
@@ -89,7 +89,7 @@ private:
     void emitDirectionCell(const Lumigraph& lumigraph, int u, int v);
 
     // --- pixels
-    void chooseByRays(const M_Vector3& eye, float pixel);
+    void chooseByRays(const M_Vector3& centre, float radius, float pixel);
     void transferFace(const View& view, int face, const PortalBeam* beam);
     void estimateStrips(const EmittingRegion* light);
     void estimateBand(Band& band, const EmittingRegion* light);

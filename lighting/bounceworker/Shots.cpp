@@ -52,7 +52,7 @@ void RadiositySolver::shootHemicube(EmittingRegion& light) {
     cube.right = side * std::cos(angle) + (normal ^ side) * std::sin(angle);
     cube.up = normal ^ cube.right;
 
-    chooseByRays(cube.eye, 2 / float(m_hemicubeResolution));
+    chooseByRays(light.centre(), light.radius(), 2 / float(m_hemicubeResolution));
     StepTimer timer;
     if (m_usesPixels) {
         tbb::parallel_for(0, Hemicube::Faces, [&](int face) {
@@ -79,7 +79,7 @@ void RadiositySolver::emitDirectionCell(const Lumigraph& lumigraph, int u, int v
         if (!(beam.energy() > 0)) continue;
         m_lumigraphShotEnergy += beam.energy();
         const View view = beam.view(m_hemicubeResolution / 2);
-        chooseByRays(view.eye,
+        chooseByRays(view.eye, 0,
                      std::max(view.right.length(), view.down.length()) / lumigraph.getFrame().sphereRadius);
         if (m_usesPixels) transferFace(view, 0, &beam);
         gather(beam);

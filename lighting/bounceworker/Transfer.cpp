@@ -153,15 +153,17 @@ private:
     FacetOnPicture m_known[8]; // of the last facets
 };
 
-// Strips whose plane passes close to the eye are too narrow in its pictures. A pixel is as large as it looks
-// from a unit away.
-void RadiositySolver::chooseByRays(const M_Vector3& eye, float pixel) {
-    constexpr float LeastPixels = 8; // from the far end to the horizon
+// The pictures are those of an eye somewhere in the sphere from which the light comes. They tell too little
+// of strips whose plane cuts the sphere or passes close to it, since these see each part of the light
+// differently, and of strips that look small. A pixel is as large as it looks from a unit away.
+void RadiositySolver::chooseByRays(const M_Vector3& centre, float radius, float pixel) {
+    constexpr float LeastPixels = 8; // across a strip, and from its far end to the horizon
     for (std::size_t i = 0; i < m_strips.size(); ++i) {
         const StripSurface& strip = m_surfaces.strips[i];
-        const float farthest = (strip.centre - eye).length() + strip.radius;
+        const float distance = (strip.centre - centre).length(), least = pixel * LeastPixels;
         m_strips[i].byRays = strip.source->gathered || strip.rect.empty() ||
-                             strip.height(eye) < farthest * pixel * LeastPixels;
+                             strip.height(centre) - radius < (distance + strip.radius) * least ||
+                             2 * strip.radius < distance * least;
     }
 }
 
@@ -208,10 +210,6 @@ void RadiositySolver::estimateBand(Band& band, const EmittingRegion* light) {
     const StripSurface& strip = m_surfaces.strips[band.strip];
     band.sent = 0;
     band.received = {};
-    // The light in front of the strip's plane came from fewer shots than all of it.
-    const float share = light ? light->shareInFront(strip.normal, strip.distance) : 1;
-    if (!(share > 0)) return;
-
     const auto hits = [&](std::uint32_t texel) {
         const TexelLight *above = &m_texels[texel], *below = above + strip.stride();
         return std::pair(above[0].shot + above[1].shot + below[0].shot + below[1].shot,
@@ -223,7 +221,7 @@ void RadiositySolver::estimateBand(Band& band, const EmittingRegion* light) {
         if (light) light->light(batch, free);
         for (int i = 0; i < batch.count; ++i) {
             auto [shot, coverage] = hits(batch.texels[i]);
-            if (light) shot *= free.colour(i) * (1 / share);
+            if (light) shot *= free.colour(i);
             const float weight = m_surfaces.texels[batch.texels[i]].weight;
             const ColorF received = shot * (std::min(coverage / weight, 4.0f) / (4 * coverage));
             m_texels[batch.texels[i]].received = received;

@@ -6,6 +6,7 @@
 #include "lighting/gridbake/Failure.h"
 #include "lighting/lightprep/Arguments.h"
 #include "platform/direct3d/Direct3D9.h"
+#include "platform/services/DiskPath.h"
 #include "platform/windows/DC.h"
 #include "platform/windows/Keys.h"
 #include "platform/windows/Wnd.h"
@@ -62,7 +63,8 @@ void CMyD3DApplication::checkDevice(const IDirect3D9& adapter) {
 
 void CMyD3DApplication::initApplication() {
     if (!CV_openSharedDB(m_sharedDBPath))
-        R_throw<GridbakeException>("The shared database '%s' cannot be opened.", m_sharedDBPath.c_str());
+        R_throw<GridbakeException>("The shared database '%s' cannot be opened.",
+                                   platform::shownName(m_sharedDBPath).c_str());
     m_isLoading = true;
     window().RedrawWindow();
     m_isLoading = false;
@@ -91,7 +93,7 @@ void CMyD3DApplication::createDeviceResources() {
     m_scene->prepareScene(*m_document);
     if (m_scene->selectedRooms.empty())
         R_throw<GridbakeException>("No room is selected in '%s': there is nothing to light.",
-                                   m_inputPath.c_str());
+                                   platform::shownName(m_inputPath).c_str());
     m_grid.placeVoxels(m_scene->selectedRooms, m_resolution);
     if (m_grid.getTotalCells() == 0)
         R_throw<GridbakeException>(
@@ -99,7 +101,7 @@ void CMyD3DApplication::createDeviceResources() {
                         [](const Room* room) { return room->triangleCount > 0; })
                 ? "The selected rooms in '%s' are too small for this resolution: no cell lies in them."
                 : "The selected rooms in '%s' have no lightmaps: nothing lights them.",
-            m_inputPath.c_str());
+            platform::shownName(m_inputPath).c_str());
     m_lighting = std::make_unique<VoxelLighting>(*m_scene);
 }
 

@@ -2,6 +2,7 @@
 #include "lighting/gridhub/gridhub.h"
 #include "lighting/serverkit/EditorMessages.h"
 #include "lighting/serverkit/ShareFiles.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
 #include <cstdio>
@@ -26,7 +27,8 @@ bool gridhub::startTask() {
     const VolumeTask& task = m_pendingTasks.front();
     if (isAwaited(task.levelFile, task.submitTime)) return false;
     spawnClient();
-    if (m_clientRunning) consolePrintf("Started new task '%s'.\n", task.levelFile.c_str());
+    if (m_clientRunning)
+        consolePrintf("Started new task '%s'.\n", platform::shownName(task.levelFile).c_str());
     printStatus();
     return true;
 }

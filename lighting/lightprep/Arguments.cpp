@@ -61,8 +61,10 @@ void CV_Arguments::parseArguments(int argc, char** argv) {
 void CV_Arguments::runExport() const {
     R_MemoryFile level(m_inputFile.c_str(), R_MemoryFile::FileMethod);
     GI::OutFileBinStream scene(m_outputFile);
-    CV_Export(level).exportScene(scene);
-    if (!scene.close()) refuse(R_STR("Couldn't write %s", m_outputFile.c_str()));
+    if (!CV_Export(level).exportScene(scene))
+        refuse(R_STR("No room is selected in '%s', or they are all excluded from lighting.",
+                     platform::shownName(m_inputFile).c_str()));
+    if (!scene.close()) refuse(R_STR("Couldn't write %s", platform::shownName(m_outputFile).c_str()));
 }
 
 void CV_Arguments::runImport() const {

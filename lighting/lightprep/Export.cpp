@@ -51,7 +51,7 @@ M_Vector3 toWorld(const M_Vector3d& local, const M_Matrix4x3d& placement) {
 
 } // namespace
 
-void CV_Export::exportScene(GI::BinStream& out) {
+bool CV_Export::exportScene(GI::BinStream& out) {
     const KV_DocumentPreferences& preferences = *m_document.getPreferences();
     m_scene.viewportSize = preferences.getViewportSize();
     m_scene.maxEnergyPerShoot = preferences.getBNCMaxEnergyPerShoot();
@@ -68,6 +68,7 @@ void CV_Export::exportScene(GI::BinStream& out) {
     for (const Room room : m_index.getRooms())
         if (m_index.cellOf(room) == room && isLit(room)) exportCell(m_scene.addCell(), room);
     out << m_scene;
+    return !m_scene.cells.empty();
 }
 
 void CV_Export::exportTextures() {

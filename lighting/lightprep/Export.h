@@ -20,7 +20,8 @@ class CV_Export {
 public:
     explicit CV_Export(R_MemoryFile& level) { m_document.load(level); }
 
-    void exportScene(GI::BinStream& out);
+    // False when no room is selected, or none that is lit: the scene has no cells then.
+    bool exportScene(GI::BinStream& out);
 
 private:
     using Room = CV_LevelIndex::Room;

@@ -33,8 +33,10 @@ bool sharePlane(const Outline& a, const Outline& b) {
            });
 }
 
+// Polygons of two meshes may lie on either side of a wall, and texels would reach across it.
 bool areLitAlike(const CV_LitPolygon& a, const CV_LitPolygon& b) {
-    return !a.emits && !b.emits && a.renderSpec == b.renderSpec && a.smooth == b.smooth &&
+    return a.polygon->getParent() == b.polygon->getParent() && !a.emits && !b.emits &&
+           a.renderSpec == b.renderSpec && a.smooth == b.smooth &&
            a.polygon->getMaterial() == b.polygon->getMaterial() &&
            a.polygon->m_lightmapMapping.getResolution() == b.polygon->m_lightmapMapping.getResolution();
 }

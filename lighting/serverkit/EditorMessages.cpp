@@ -3,6 +3,7 @@
 #include "gi/net/NetException.h"
 #include "gi/stream/MemBinStream.h"
 #include "lighting/serverkit/ShareFiles.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
 namespace GI {
@@ -14,7 +15,7 @@ SentLevel readSentLevel(const N_Message& message, std::string_view share) {
     level.file = nameInShare(share, level.file);
     if (level.file.empty()) throw StreamError();
     level.submitter = readName(payload);
-    level.documentPath = readName(payload);
+    level.documentPath = platform::shownName(readName(payload));
     return level;
 }
 

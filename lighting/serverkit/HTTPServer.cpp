@@ -3,6 +3,7 @@
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "platform/services/Text.h"
+#include "platform/webpages/WebPage.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -93,6 +94,7 @@ bool HTTPServer::parseRequest(std::string_view block, HTTPRequest& request) {
         if (line.empty()) continue;
         log(line);
         if (first.empty()) first = line;
+        request.acceptsHTML |= platform::matchesWildcard("accept:*text/html*", line);
     }
     if (!first.starts_with("GET")) return false;
     const std::size_t uri = first.find(' ');
@@ -115,7 +117,13 @@ void HTTPServer::handleRequest(Connection& connection, const HTTPRequest& reques
     }
     if (!request.uri.empty() && sendFile(connection, std::string_view(request.uri).substr(1))) return;
     std::string contentType;
-    const std::string page = m_contentProvider.getContent(path, parameters, contentType);
+    std::string page = m_contentProvider.getContent(path, parameters, contentType);
+    if (contentType == "text/xml" && request.acceptsHTML) {
+        if (std::optional<std::string> shown = platform::makeWebPage(page, m_rootDirectory)) {
+            page = std::move(*shown);
+            contentType = "text/html";
+        }
+    }
     if (page.empty())
         sendNotFound(connection, request.uri);
     else

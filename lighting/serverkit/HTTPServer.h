@@ -18,6 +18,7 @@ struct HTTPRequest {
 
     Version version = HTTP11;
     std::string uri; // exactly as sent
+    bool acceptsHTML = false;
 };
 
 // The small web server through which people see what a lighting server does, and give it commands. It serves
@@ -32,7 +33,8 @@ public:
 
     class ContentProvider {
     public:
-        // The page under a path, and its type; empty when there is none.
+        // The page under a path, and its type; empty when there is none. Who reads HTML gets "text/xml" as
+        // the stylesheet beside the program shows it, which the page names.
         virtual std::string getContent(const std::string& path, const Parameters& parameters,
                                        std::string& contentType) = 0;
 

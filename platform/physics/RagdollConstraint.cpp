@@ -3,6 +3,14 @@
 #include "platform/physics/Form.h"
 #include "platform/physics/World.h"
 
+namespace {
+
+// The share of their turning against each other that the two bodies of a joint lose in a second, while it is
+// small. Without any, who has fallen keeps swaying.
+constexpr btScalar Friction = 4;
+
+} // namespace
+
 hkRagdollConstraint::hkRagdollConstraint(hkRigidBody& parent, hkRigidBody& child,
                                          const hkRagdollLimits& limits)
     : m_parent(&parent), m_child(&child) {
@@ -22,4 +30,15 @@ hkRagdollConstraint::hkRagdollConstraint(hkRigidBody& parent, hkRigidBody& child
 
 hkRagdollConstraint::~hkRagdollConstraint() {
     if (m_world) m_world->remove(*this);
+}
+
+void hkRagdollConstraint::rub(float seconds) {
+    btRigidBody &parent = m_joint->getRigidBodyA(), &child = m_joint->getRigidBodyB();
+    if (!parent.isActive() || !child.isActive() || parent.getInvMass() + child.getInvMass() == 0) return;
+    const btScalar share = Friction * seconds / (1 + Friction * seconds);
+    const btMatrix3x3 yielding = parent.getInvInertiaTensorWorld() + child.getInvInertiaTensorWorld();
+    const btVector3 impulse =
+        yielding.inverse() * (parent.getAngularVelocity() - child.getAngularVelocity()) * share;
+    parent.applyTorqueImpulse(-impulse);
+    child.applyTorqueImpulse(impulse);
 }

@@ -30,6 +30,8 @@ public:
 private:
     friend class hkWorld;
 
+    void rub(float seconds); // slows down how the two turn against each other
+
     const hkRigidBody *m_parent, *m_child;
     std::unique_ptr<btTypedConstraint> m_joint;
     hkWorld* m_world = nullptr;

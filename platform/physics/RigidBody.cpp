@@ -3,13 +3,6 @@
 #include "platform/physics/Form.h"
 #include "platform/physics/Simulation.h"
 
-namespace {
-
-// Below these a body comes to rest, in units and radians a second.
-constexpr btScalar SlowLinear = btScalar(0.15), SlowAngular = btScalar(0.3);
-
-} // namespace
-
 hkRigidBody::hkRigidBody(const hkRigidBodyInfo& info)
     : hkCollidable(info.shape, info.collisionFilterInfo, false), m_motion(info.motion), m_mass(info.mass),
       m_form(std::make_unique<Form>(info.shape.get())) {
@@ -26,8 +19,8 @@ hkRigidBody::hkRigidBody(const hkRigidBodyInfo& info)
     made.m_restitution = info.restitution;
     made.m_linearDamping = info.linearDamping;
     made.m_angularDamping = info.angularDamping;
-    made.m_linearSleepingThreshold = SlowLinear;
-    made.m_angularSleepingThreshold = SlowAngular;
+    made.m_linearSleepingThreshold = info.restingSpeed;
+    made.m_angularSleepingThreshold = info.restingTurn;
     m_body = std::make_unique<btRigidBody>(made);
     m_body->setUserPointer(static_cast<hkCollidable*>(this));
     lookAhead();

@@ -20,6 +20,8 @@ struct hkRigidBodyInfo {
     float inertiaScale = 1; // above 1 it is harder to turn than its mass tells
     float friction = 0.5f, restitution = 0.4f;
     float linearDamping = 0, angularDamping = 0.05f; // the share of the speed that is lost in a second
+    // A body that stays slower comes to rest, in units and radians a second.
+    float restingSpeed = 0.15f, restingTurn = 0.3f;
     unsigned collisionFilterInfo = 0;
 };
 

@@ -28,12 +28,25 @@ template <class T> bool contains(const std::vector<T*>& list, const hkCollidable
 
 } // namespace
 
+void ContactSolver::convertContacts(btPersistentManifold** manifolds, int count,
+                                    const btContactSolverInfo& info) {
+    btSequentialImpulseConstraintSolver::convertContacts(manifolds, count, info);
+    for (int i = 0; i < m_tmpSolverContactFrictionConstraintPool.size(); ++i) {
+        btSolverConstraint& friction = m_tmpSolverContactFrictionConstraintPool[i];
+        const btSolverBody &a = m_tmpSolverBodyPool[friction.m_solverBodyIdA],
+                           &b = m_tmpSolverBodyPool[friction.m_solverBodyIdB];
+        const btScalar speed = friction.m_relpos1CrossNormal.dot(a.m_externalTorqueImpulse) +
+                               friction.m_relpos2CrossNormal.dot(b.m_externalTorqueImpulse);
+        friction.m_rhs -= speed * friction.m_jacDiagABInv;
+    }
+}
+
 hkWorld::Simulation::Simulation(hkWorld& world)
     : btDiscreteDynamicsWorld(&dispatcher, &boxes, &solver, &configuration), m_world(world) {
     boxes.getOverlappingPairCache()->setOverlapFilterCallback(this);
     setGravity(toBullet(world.getGravity()));
-    // With Bullet's own values tall piles creep until they fall.
-    getSolverInfo().m_numIterations = 20;
+    // With Bullet's own values tall piles creep until they fall, those of small things first.
+    getSolverInfo().m_numIterations = 60;
     getSolverInfo().m_warmstartingFactor = 0.95f;
     // Bodies that stand by themselves need few rounds. They end when no speed changes by 0.0001 any more.
     getSolverInfo().m_leastSquaresResidualThreshold = 1e-8f;
@@ -49,6 +62,7 @@ void hkWorld::Simulation::step(float seconds) {
     const Stopwatch total(times.total);
     ++times.steps;
     moveKeyframedBodies(seconds);
+    for (hkRagdollConstraint* joint : joints) joint->rub(seconds);
     stepSimulation(seconds, 0);
     for (hkRigidBody* body : m_passing) body->lookAhead();
     m_passing.clear();
@@ -96,6 +110,7 @@ void hkWorld::Simulation::moved(hkRigidBody& body) {
 }
 
 void hkWorld::Simulation::wakeNeighbours(const hkRigidBody& body) {
+    if (restorings > 0) return;
     std::vector<hkRigidBody*> neighbours; // whose listeners may move things
     boxes.queryBodies(body.getAabb(), [&](Broadphase::Proxy& proxy) {
         auto& neighbour = static_cast<hkRigidBody&>(*proxy.collidable);

@@ -5,12 +5,19 @@
 #include "platform/physics/HullCollision.h"
 #include "platform/physics/World.h"
 
+// Bullet's friction sees what a force does to the speed of a body, but not to its turning: what presses on a
+// crate beside its middle would drive it across the floor. This one sees both.
+struct ContactSolver final : btSequentialImpulseConstraintSolver {
+    void convertContacts(btPersistentManifold** manifolds, int count,
+                         const btContactSolverInfo& info) override;
+};
+
 // What Bullet puts a world together from. It must be there before the world, and outlive it.
 struct BulletParts {
     HullCollisionConfiguration configuration;
     btCollisionDispatcher dispatcher{&configuration};
     Broadphase boxes;
-    btSequentialImpulseConstraintSolver solver;
+    ContactSolver solver;
 };
 
 // Bullet's side of a world. It asks our filter who collides, and lets us judge contacts before they have any
@@ -40,6 +47,7 @@ struct hkWorld::Simulation final : private BulletParts,
     int maximumPointCount = 0;
     hkStepTimes times;
     std::vector<hkRagdollConstraint*> joints;
+    int restorings = 0; // that live
 
 private:
     static hkRigidBody& getBody(const btCollisionObject* object) {

@@ -85,3 +85,10 @@ void hkWorld::setContactOverflowListener(hkContactOverflowListener* listener, in
 
 const hkStepTimes& hkWorld::getStepTimes() const { return m_simulation->times; }
 void hkWorld::resetStepTimes() { m_simulation->times = {}; }
+
+hkWorld::Restoring::Restoring(hkWorld* world) : m_world(world) {
+    if (m_world) ++m_world->m_simulation->restorings;
+}
+hkWorld::Restoring::~Restoring() {
+    if (m_world) --m_world->m_simulation->restorings;
+}

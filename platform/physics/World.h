@@ -69,6 +69,19 @@ public:
     const hkStepTimes& getStepTimes() const; // since they were reset
     void resetStepTimes();
 
+    // While it lives, what is placed, changed or taken out wakes nothing near it. For saved games, which know
+    // of each body whether it slept. The world may be null.
+    class Restoring {
+    public:
+        explicit Restoring(hkWorld* world);
+        ~Restoring();
+        Restoring(const Restoring&) = delete;
+        Restoring& operator=(const Restoring&) = delete;
+
+    private:
+        hkWorld* m_world;
+    };
+
 private:
     friend class hkCollidable;
     friend class hkPhantom;

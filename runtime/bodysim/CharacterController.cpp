@@ -18,7 +18,6 @@ namespace {
 
 constexpr unsigned ChunkId = 0x77770012, ChunkVersion = 4;
 
-constexpr float WalkableSlope = 0.64279f; // the least y of a ground's normal: 50 degrees
 constexpr float StepGrace = 0.05f; // seconds in which a character may still step onto ground that it has left
 constexpr float AirborneDelay = 0.2f; // seconds until it counts as airborne
 constexpr float Weight = 90;          // of a character, for what it stands on
@@ -34,6 +33,11 @@ M_Vector3 getLevelDirection(M_Vector3 vector, float shortest) {
     vector.y = 0;
     while (vector.length() < shortest) vector = {M_RAND(), 0, M_RAND()};
     return vector.normalize();
+}
+
+// Without what leads against a surface that stands upright and has this level normal.
+M_Vector3 stopAt(const M_Vector3& wall, const M_Vector3& way) {
+    return way - wall * std::min(wall.dot(way), 0.0f);
 }
 
 M_Matrix3 makeUpright(const M_Matrix3& rotation) {
@@ -70,7 +74,7 @@ void X_CharacterController::update(float dt, bool collidesAgainstDOs, bool prima
     // What moves may have gone from under the feet.
     const X_RigidBody* const ground = m_ground.getBody();
     if (ground && ground->getType() != X_RigidBodyType::Room) probeGround(m_lastHorizontalMove + 0.1f);
-    const bool force = m_ground.getBody() != ground;
+    const bool force = m_ground.getBody() != ground || isApproached();
 
     X_RigidBody::clearOverlaps(m_touchedBodies);
     M_Vector3 moved, position = m_body->getDisplayToWorldTranslation();
@@ -167,6 +171,23 @@ bool X_CharacterController::isNearGround() const {
     return m_airTime < StepGrace && standsWithin(m_lastHorizontalMove);
 }
 
+bool X_CharacterController::isBeforeSlope(M_Vector3& wall) const {
+    const M_Vector3& normal = m_ground.normal;
+    const X_RigidBody* const body = m_ground.getBody();
+    if (!body || body->getType() == X_RigidBodyType::Character || normal.y <= 0.001f ||
+        normal.y > WalkableSlope)
+        return false;
+    wall = {normal.x, 0, normal.z};
+    // From where the character looks down, straight to where the slope is as high. What ends below is a step.
+    const float way = m_ground.distance * normal.y / wall.length() + 0.05f;
+    wall.normalize();
+    const M_Vector3 top = m_body->getDisplayToWorldTranslation() + M_Vector3(0, m_yOffset, 0);
+    X_LineSegmentTestResult hit;
+    X_LineSegmentTest::getInstance()->findClosestPointOfCollision(&hit, {top, top - wall * way},
+                                                                  getGroundMask(), 0, m_body, nullptr);
+    return hit.hasCollided();
+}
+
 X_RigidBodyDynamicObject* X_CharacterController::getGroundObject() const {
     X_RigidBody* const body = m_ground.getBody();
     return body && body->getType() == X_RigidBodyType::DynamicObject
@@ -250,6 +271,8 @@ void X_CharacterController::alignWithSlope(M_Vector3& displacement) const {
         along = along.normalizeSafe() * level.length();
         displacement = along + M_Vector3(0, displacement.y, 0);
     } else if (normal.y > 0.001f && normal.y <= WalkableSlope) {
+        // Who runs against it must not be carried up.
+        if (M_Vector3 wall; isBeforeSlope(wall)) displacement = stopAt(wall, displacement);
         displacement -= normal * std::min(normal.dot(displacement), 0.0f);
     }
 }
@@ -270,8 +293,14 @@ bool X_CharacterController::slideStep(M_Vector3& achieved, const M_Vector3& posi
         (inPlace || requested.length() <= ShortestMove || !tryStep(requested, true)))
         return false;
 
+    // Higher ground is a step to climb, or a slope to stop at.
+    const auto rises = [&](float least) { return m_onGround && m_yOffset - m_ground.distance > least; };
+    if (M_Vector3 wall; rises(0) && isBeforeSlope(wall)) {
+        if (!tryStep(stopAt(wall, requested), inPlace)) return false;
+        if (isBeforeSlope(wall)) return true;
+    }
+    if (!rises(X_PhysicalSimulation::getInstance()->getTolerance() * 0.25f)) return true;
     const float rise = m_yOffset - m_ground.distance;
-    if (!m_onGround || rise <= X_PhysicalSimulation::getInstance()->getTolerance() * 0.25f) return true;
     if (tryStep(achieved + M_Vector3(0, rise, 0), false)) return true;
     achieved = {};
     return false;
@@ -291,6 +320,23 @@ void X_CharacterController::contactsFound(const std::vector<X_OverlapClosestPoin
                                           -X_Convert::toMVector3(point.separatingNormal),
                                           m_pushStrength * m_dt, m_velocity);
     }
+}
+
+bool X_CharacterController::isApproached() const {
+    constexpr unsigned Objects = X_CollisionLayers::ObjectPlayer | X_CollisionLayers::ObjectEnemy;
+    int closest;
+    const auto& contacts =
+        m_body->getCollisionDetails(closest, getMovementMask() & Objects, m_ground.getBody());
+    return std::any_of(contacts.begin(), contacts.end(), [](const X_OverlapClosestPointsDetails& contact) {
+        const X_RigidBody* const body = X_RigidBody::get(*contact.b);
+        if (!body || body->getType() != X_RigidBodyType::DynamicObject) return false;
+        const auto& object = static_cast<const X_RigidBodyDynamicObject&>(*body);
+        const hkContactPoint& point = contact.points[contact.closest];
+        hkVector4 velocity;
+        object.getPointVelocity(velocity, point.position);
+        return object.isActive() &&
+               (point.getDistance() < 0 || velocity.dot3(point.separatingNormal) > 0.01f);
+    });
 }
 
 void X_CharacterController::pushOut(M_Vector3& moved, M_Vector3& position, const M_Matrix3& rotation) {

@@ -49,6 +49,9 @@ private:
     bool standsWithin(float extraReach) const; // on ground that it can walk on
     bool isOnGround() const;
     bool isNearGround() const;
+    // Whether the ground below is too steep to walk on, and higher than a step. `wall` receives the direction
+    // that leads away from it.
+    bool isBeforeSlope(M_Vector3& wall) const;
     X_RigidBodyDynamicObject* getGroundObject() const; // null when it stands on something else
     hkVector4 getGroundPoint() const;
 
@@ -56,6 +59,8 @@ private:
     M_Vector3 findDisplacement(M_Matrix3& rotation);
     M_Vector3 standOnGround(float jump, M_Matrix3& turn); // returns how far the ground carries it
     void alignWithSlope(M_Vector3& displacement) const;
+    // Whether an object comes towards the character, which has to look around then although it stands still.
+    bool isApproached() const;
     void pushOut(M_Vector3& moved, M_Vector3& position, const M_Matrix3& rotation);
     void clearFall();
     void updateAirborne(float requestedY, float achievedY);

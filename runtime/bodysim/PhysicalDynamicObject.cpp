@@ -2,6 +2,7 @@
 
 #include "bedrock/MemoryFile.h"
 #include "runtime/bodysim/Convert.h"
+#include "runtime/bodysim/PhysicalSimulation.h"
 #include "runtime/bodysim/RigidBodyDynamicObject.h"
 
 #include <utility>
@@ -146,22 +147,18 @@ void X_PhysicalDynamicObject::load(R_MemoryFile& file) {
     if (version >= 2) content >> active;
     if (version >= 3) content >> collidesAgainstCharacters;
     if (version >= 4) content >> keyframed;
-    // There is none of a dummy.
-    const bool hasBody = content.peekChunk().isValid();
-    hkVector4 linear, angular;
+    const hkWorld::Restoring restoring(X_PhysicalSimulation::getInstance()->getWorld());
+    const bool hasBody = content.peekChunk().isValid(); // a dummy has none
+    bool slept = false;
     if (hasBody && m_body) {
         m_body->load(content);
-        linear = m_body->getLinearVelocity();
-        angular = m_body->getAngularVelocity();
-        place(getCurrentTransformation());
+        slept = !m_body->isActive();
+        if (!m_body->isAddedToWorld()) m_body->addToWorld(getCurrentTransformation());
     } else if (hasBody) {
         content.skipChunk();
     }
-    setState(active, collidesAgainstCharacters, keyframed, false);
-    if (m_body && active) {
-        m_body->setLinearVelocity(linear);
-        m_body->setAngularVelocity(angular);
-    }
+    setState(active, collidesAgainstCharacters, keyframed, hasBody);
+    if (slept) m_body->forceDeactivate(); // it may move, but has come to rest
     m_value = 0;
     if (version >= 5) content >> m_value;
     file.skipChunk();

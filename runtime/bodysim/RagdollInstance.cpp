@@ -324,6 +324,7 @@ void X_RagdollInstance::save(R_MemoryFile& file) const {
 void X_RagdollInstance::load(R_MemoryFile& file, const M_Matrix4x3& displayToWorld) {
     R_MemoryFile::Chunk chunk = file.openChunk(ChunkId);
     R_MemoryFile& content = chunk.getMemoryFile();
+    const hkWorld::Restoring restoring(X_PhysicalSimulation::getInstance()->getWorld());
     removeFromWorld();
     for (Bone& bone : m_bones) {
         bone.body->setDisplayToWorldTransform(displayToWorld);

@@ -195,14 +195,15 @@ void X_RigidBodyEntity::load(R_MemoryFile& file) {
     values.readVelocity(linear);
     values.readVelocity(angular);
     values >> active;
+    const hkWorld::Restoring restoring(m_entity->getWorld());
     hkTransform place;
     X_Convert::toHTransform(place, transform);
     setTransform(place);
     hkVector4 velocity;
     X_Convert::toHVector4(velocity, linear);
-    setLinearVelocity(velocity);
+    m_entity->setLinearVelocity(velocity);
     X_Convert::toHVector4(velocity, angular);
-    setAngularVelocity(velocity);
-    if (isAddedToWorld()) active ? forceActivate() : forceDeactivate();
+    m_entity->setAngularVelocity(velocity);
+    active ? forceActivate() : forceDeactivate();
     file.skipChunk();
 }

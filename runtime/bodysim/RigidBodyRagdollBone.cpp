@@ -15,6 +15,9 @@ X_RigidBodyRagdollBone::X_RigidBodyRagdollBone(float mass, float restitution, fl
     info.restitution = restitution;
     info.friction = friction;
     info.collisionFilterInfo = X_CollisionLayers::RagdollBone;
+    // Bones that hang on each other always shake each other a little.
+    info.restingSpeed = 0.4f;
+    info.restingTurn = 2;
     setEntity(info);
 }
 

@@ -1,6 +1,8 @@
 #include "runtime/bodysim/SlidingCodeBase.h"
 
 #include "runtime/bodysim/Convert.h"
+#include "runtime/bodysim/LineSegment.h"
+#include "runtime/bodysim/LineSegmentTest.h"
 #include "runtime/bodysim/PhysicalSimulation.h"
 #include "runtime/bodysim/RigidBodyPhantom.h"
 #include "runtime/bodysim/SavedValues.h"
@@ -14,21 +16,27 @@ constexpr unsigned ChunkId = 0x77770015, ChunkVersion = 1;
 
 constexpr float Gap = 0.02f; // that is kept to what the phantom slides along
 
-// The direction away from all surfaces at once. Walls push sideways only, even if they lean over the phantom.
-M_Vector3 sumNormals(const std::vector<M_Vector3>& normals) {
+// What the phantom is close to.
+struct Surface {
+    M_Vector3 normal;
+    bool isWall;
+};
+
+// The direction away from all surfaces at once.
+M_Vector3 sumNormals(const std::vector<Surface>& surfaces) {
     M_Vector3 sum;
-    for (M_Vector3 normal : normals) {
-        const M_Vector3 level(normal.x, 0, normal.z);
-        if (normal.y < 0.05f && level.lengthSquared() > 0.001f) normal = M_Vector3(level).normalize();
-        sum += normal;
+    for (const Surface& surface : surfaces) {
+        const M_Vector3 level(surface.normal.x, 0, surface.normal.z);
+        sum +=
+            surface.isWall && level.lengthSquared() > 0.001f ? M_Vector3(level).normalize() : surface.normal;
     }
     return sum.normalizeSafe();
 }
 
 // Two surfaces that face each other and meet in a level line, such as a floor and a ceiling that comes down.
-bool findCrease(const std::vector<M_Vector3>& normals, M_Vector3& crease) {
-    if (normals.size() != 2 || normals[0].dot(normals[1]) >= 0) return false;
-    crease = normals[0] ^ normals[1];
+bool findCrease(const std::vector<Surface>& surfaces, M_Vector3& crease) {
+    if (surfaces.size() != 2 || surfaces[0].normal.dot(surfaces[1].normal) >= 0) return false;
+    crease = surfaces[0].normal ^ surfaces[1].normal;
     // The walls of a corridor do not meet.
     if (crease.lengthSquared() < 1e-4f) return false;
     return std::abs(crease.normalize().y) < 0.0001f;
@@ -102,18 +110,22 @@ bool X_SlidingCodeBase::slideStep(M_Vector3& achieved, const M_Vector3& position
     } else {
         m_lastDistance = contacts[closest].distance;
         if (m_lastDistance < 0) return fail();
-        std::vector<M_Vector3> normals;
+        // Walls push sideways, even if they lean over the phantom, and so do steep slopes: who runs against
+        // one must not be lifted. Who slides down it follows it.
+        const bool slidesDown = -step.y > M_Vector3(step.x, 0, step.z).length();
+        std::vector<Surface> surfaces;
         for (const X_OverlapClosestPointsDetails& contact : contacts)
             for (const hkContactPoint& point : contact.points) {
                 const M_Vector3 normal = X_Convert::toMVector3(point.separatingNormal);
-                if (std::none_of(normals.begin(), normals.end(),
-                                 [&](const M_Vector3& known) { return known.dot(normal) > 0.9999f; }))
-                    normals.push_back(normal);
+                if (std::none_of(surfaces.begin(), surfaces.end(),
+                                 [&](const Surface& known) { return known.normal.dot(normal) > 0.9999f; }))
+                    surfaces.push_back({normal, normal.y < 0.05f || (!slidesDown && isSlope(point, filterMask,
+                                                                                            ignoredBody))});
             }
-        if (M_Vector3 crease; findCrease(normals, crease)) {
+        if (M_Vector3 crease; findCrease(surfaces, crease)) {
             step = crease * crease.dot(step);
         } else {
-            const M_Vector3 away = sumNormals(normals);
+            const M_Vector3 away = sumNormals(surfaces);
             step -= away * std::min(away.dot(step), 0.0f);
             if (m_lastDistance < Gap) {
                 step += away * (Gap - m_lastDistance);
@@ -128,6 +140,18 @@ bool X_SlidingCodeBase::slideStep(M_Vector3& achieved, const M_Vector3& position
     m_lastCorrection =
         oldDistance == tolerance && m_lastDistance == tolerance ? M_Vector3() : achieved - requested;
     return true;
+}
+
+bool X_SlidingCodeBase::isSlope(const hkContactPoint& contact, unsigned filterMask,
+                                const X_RigidBody* ignoredBody) const {
+    const M_Vector3 normal = X_Convert::toMVector3(contact.separatingNormal);
+    if (normal.y >= WalkableSlope) return false;
+    // A little further up there is still something, which there is not above the edge of a step.
+    constexpr float Ahead = 0.1f, Depth = 0.02f;
+    const M_Vector3 up = (M_Vector3::unitY() - normal * normal.y).normalize();
+    const M_Vector3 above = X_Convert::toMVector3(contact.position) + up * Ahead;
+    return !X_LineSegmentTest::getInstance()->hasLineOfSight({above + normal * Depth, above - normal * Depth},
+                                                             filterMask, 0, m_phantom, ignoredBody);
 }
 
 void X_SlidingCodeBase::save(R_MemoryFile& file) const {

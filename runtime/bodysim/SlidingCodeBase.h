@@ -24,6 +24,7 @@ public:
     void load(R_MemoryFile& file);
 
 protected:
+    static constexpr float WalkableSlope = 0.64279f; // the least y of a ground's normal: 50 degrees
     static constexpr float ShortestMove = 0.0001f; // that is worth a look at what is around
 
     // One step: `achieved` receives how far it went. `inPlace` looks for contacts before the step instead of
@@ -40,4 +41,8 @@ protected:
     float m_maxStep;
     float m_lastDistance;       // to the closest contact, after the last step
     M_Vector3 m_lastCorrection; // what the last step achieved, less what was asked
+
+private:
+    // Whether the contact is with a surface too steep to walk on, and not with an edge.
+    bool isSlope(const hkContactPoint& contact, unsigned filterMask, const X_RigidBody* ignoredBody) const;
 };

@@ -113,7 +113,7 @@ TEST(Listener, GoesOnAfterTheSystemHadNoDescriptorLeft) {
 TEST(Listener, ReportsAPortThatItCannotHave) {
     N_Listener listener(0);
     EXPECT_EQ(failure([&] { N_Listener second(listener.getPort()); }),
-              "Local address is already bound to other socket");
+              "Local address is already bound to other socket: port " + std::to_string(listener.getPort()));
     EXPECT_EQ(failure([] { N_Listener wrong(unsigned(-1)); }), "4294967295 is no port");
 }
 

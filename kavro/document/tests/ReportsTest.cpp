@@ -3,6 +3,7 @@
 #include "kavro/edits/tests/Level.h"
 #include "kavro/framework/TextDialogs.h"
 #include "platform/services/DiskPath.h"
+#include "platform/services/Files.h"
 #include "platform/services/Settings.h"
 #include "platform/windows/tests/Modal.h"
 #include "scenedoc/entities/KavroLevel.h"
@@ -64,6 +65,22 @@ TEST_F(ReportsTest, TheXMLHoldsASelectionAndWhatIsSentToIt) {
     const std::string text = xml();
     EXPECT_THAT(text, AllOf(HasSubstr("::Door"), HasSubstr("::Lever"), Not(HasSubstr("::Clock"))));
     EXPECT_EQ(text.find("<message>"), text.rfind("<message>")) << "only the one about the door";
+}
+
+TEST_F(ReportsTest, AWebPageShowsTheMachines) {
+    KV_addTextDialogs();
+    tell(addMachine("<b>Door\x80"), addMachine("Lever"));
+    const std::string program = platform::programPath(), folder = program.substr(0, program.rfind('/') + 1);
+    ::unsetenv("DISPLAY");
+    ::unsetenv("WAYLAND_DISPLAY");
+    testkit::Messages messages;
+    gui::whenModal([](QWidget& widget) { gui::press(*CWnd::fromWidget(&widget), IDOK); });
+    EXPECT_EQ(KV_DumpFSMsCommand().execute(nullptr), KV_DONE);
+    EXPECT_THAT(messages.texts,
+                testing::ElementsAre("Couldn't open " + folder + "fsm_dump.html: There is no desktop"));
+    EXPECT_THAT(testkit::readFile(folder + "fsm_dump.xml"), HasSubstr("<FSM name=\"::&lt;b&gt;Door\x80\""));
+    EXPECT_THAT(testkit::readFile(folder + "fsm_dump.html"),
+                AllOf(HasSubstr("::&lt;b&gt;Door\u20AC<small>"), HasSubstr("::Lever")));
 }
 
 TEST_F(ReportsTest, MovesReferencesToWhereTheFilesAre) {

@@ -1,4 +1,6 @@
 #include "lighting/bouncehub/tests/Farm.h"
+#include "platform/webpages/WebPage.h"
+#include "testkit/Source.h"
 
 #include <csignal>
 #include <limits>
@@ -133,12 +135,13 @@ TEST_F(Conversions, EndWithTheLightSoFarWhenCancelled) {
     EXPECT_NEAR(lightIn(loadScene(ended[0].file)), Light / 2, 1);
     EXPECT_FALSE(client.work); // it was told to forget the cell
 
-    // So does the end of the server, even with a client at work.
+    // So does the end of the server, even while a client hands in its result.
     runUntil([&] { return client.work.has_value(); }, false);
+    client.answer();
     server.stop();
     ASSERT_EQ(ended.size(), 2u);
     EXPECT_EQ(ended[1].file, m_share + "\\c_canceled.lv2");
-    EXPECT_TRUE(std::filesystem::exists(m_share + "/b__orig_b.lv2")); // a level that waits is its sender's
+    EXPECT_EQ(filesInShare(), (std::vector<std::string>{"a_canceled.lv2", "c_canceled.lv2"}));
 }
 
 TEST_F(Farm, PassesOverScenesThatAreNone) {
@@ -228,6 +231,10 @@ TEST_F(Farm, ShowsItsStateToBrowsers) {
           "<rendertime>0h 0m 0s</rendertime><energy>16000.0</energy>"
           "<dropURI><![CDATA[confirm/?cmd=dropclient?clientid=0]]></dropURI></client>\r\n"})
         EXPECT_THAT(page, HasSubstr(part));
+    EXPECT_THAT(
+        platform::makeWebPage(page.substr(page.find("<?xml")), testkit::source("lighting/bouncehub")),
+        testing::Optional(AllOf(HasSubstr("a&amp;b.scene</h2>"), HasSubstr("<td>&lt;b&gt;?</td>"),
+                                HasSubstr("<a href=\"confirm/?cmd=dropclient?clientid=0\">Drop</a>"))));
 
     EXPECT_THAT(
         get("/confirm/?cmd=dropclient?clientid=0"),

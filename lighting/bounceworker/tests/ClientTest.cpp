@@ -164,13 +164,13 @@ TEST_F(Client, endsOnACellThatItCannotRead) {
     testing::internal::CaptureStdout();
     const unsigned connection = connect();
     sendTask(connection, "missing");
-    EXPECT_EQ(failure(), "Couldn't open " + folder.path().string() + "\\missing for reading cell, exiting..");
+    EXPECT_EQ(failure(), "Couldn't open " + folder.path().string() + "/missing for reading cell, exiting..");
     folder.write("text", "no cell");
     sendTask(connection, "text");
-    EXPECT_EQ(failure(), "Couldn't read cell from " + folder.path().string() + "\\text, exiting..");
+    EXPECT_EQ(failure(), "Couldn't read cell from " + folder.path().string() + "/text, exiting..");
     writeCell("damaged", true);
     sendTask(connection, "damaged");
-    EXPECT_EQ(failure(), "Couldn't read cell from " + folder.path().string() + "\\damaged, exiting..");
+    EXPECT_EQ(failure(), "Couldn't read cell from " + folder.path().string() + "/damaged, exiting..");
     testing::internal::GetCapturedStdout();
 }
 

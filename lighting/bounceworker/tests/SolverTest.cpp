@@ -175,6 +175,32 @@ TEST_P(Solver, aWallOfTwoPartsShowsNoSeam) {
         EXPECT_NEAR(a.pixel(x, a.height() - 2).r / b.pixel(x, 1).r, 1, 0.05) << x;
 }
 
+// Imported meshes have thousands of triangles, each with a light map of its own.
+TEST_P(Solver, aFloorOfSmallPiecesShowsNoSpots) {
+    Scene scene;
+    Room room(scene);
+    scene.maxEnergyPerShoot = 100;
+    wall.colour = {0, 0, 0, 255};
+    room.addBox({0, -0.1f, 0}, {4, 3, 4}, true, wall);
+    constexpr int Side = 20;
+    constexpr float Size = 4.0f / Side;
+    const auto first = std::uint32_t(room.cell().strips.size());
+    for (int i = 0; i < Side * Side; ++i)
+        room.add({float(i % Side) * Size, 0, float(i / Side) * Size}, {0, 0, Size}, {Size, 0, 0}, wall);
+    Room::Surface lamp = wall;
+    lamp.colour = {255, 255, 255, 255};
+    lamp.emission = 5000;
+    const M_Vector3 corner(1.5f, 2.9f, 1.5f);
+    room.add(corner, {1, 0, 0}, {0, 0, 1}, lamp);
+    light(scene, room);
+    for (int i = 0; i < Side * Side; ++i) {
+        const M_Vector3 middle((float(i % Side) + 0.5f) * Size, 0, (float(i / Side) + 0.5f) * Size);
+        const auto piece = first + std::uint32_t(i);
+        ASSERT_NEAR(room.received(piece) / room.area(piece) / (5000 * fromLamp(corner, 1, middle)), 1, 0.05)
+            << i % Side << ' ' << i / Side;
+    }
+}
+
 TEST_P(Solver, aSurfaceWithoutTexelsIsOnlyInTheWay) {
     Scene scene;
     Room room(scene);

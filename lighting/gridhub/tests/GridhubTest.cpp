@@ -97,7 +97,7 @@ TEST_F(Gridhub, LightsOneLevelAfterTheOther) {
                                      "Level_done4.lv2", "my cellar.lv2_finished.lv2"}));
     EXPECT_EQ(read("Level_done3.lv2"), "/data/shareddb 0.500000 first");
     EXPECT_EQ(read("Level_done4.lv2"), "/data/shareddb 0.500000 second");
-    EXPECT_THAT(get("/"), HasSubstr("<a href=\"file://" + share + "/Level_done3.lv2\">C:\\levels\\SCE1"));
+    EXPECT_THAT(get("/"), HasSubstr("<a href=\"file://" + share + "/Level_done3.lv2\">C:/levels/SCE1"));
 }
 
 TEST_F(Gridhub, ShowsFailuresAndCancelsOnRequest) {
@@ -108,7 +108,7 @@ TEST_F(Gridhub, ShowsFailuresAndCancelsOnRequest) {
     const std::string console = testing::internal::GetCapturedStdout();
     EXPECT_THAT(console,
                 HasSubstr("Client running: NO\nCurrent task: NONE from N/A\nPending tasks\nFinished tasks\n"
-                          "   C:\\levels\\a__orig_<a>.lv2 from DESIGN?1 (finished in 00:00:0"));
+                          "   C:/levels/a__orig_<a>.lv2 from DESIGN?1 (finished in 00:00:0"));
     EXPECT_THAT(console, Not(HasSubstr("CANCELED")));
     EXPECT_EQ(filesInShare(), Names{"a__orig_<a>.lv2"}); // for whoever looks into it
 
@@ -117,12 +117,11 @@ TEST_F(Gridhub, ShowsFailuresAndCancelsOnRequest) {
     runUntil([&] { return !read("b_done.lv2").empty(); });
     const pid_t calculation = std::stoi(read("b_done.lv2"));
     const std::string page = get("/");
-    EXPECT_THAT(page,
-                HasSubstr("Client running: YES<br>\nCurrent task: C:\\levels\\b__orig_b.lv2 from DESIGN?1"
-                          "<br>\n (<a href=\"confirm/?cmd=canceltask?process=" +
-                          std::to_string(calculation) +
-                          "\">Cancel</a>)<br>\nPending tasks<br>\n"
-                          "   C:\\levels\\c__orig_c.lv2 from DESIGN?1 (time since submission 00:00:0"));
+    EXPECT_THAT(page, HasSubstr("Client running: YES<br>\nCurrent task: C:/levels/b__orig_b.lv2 from DESIGN?1"
+                                "<br>\n (<a href=\"confirm/?cmd=canceltask?process=" +
+                                std::to_string(calculation) +
+                                "\">Cancel</a>)<br>\nPending tasks<br>\n"
+                                "   C:/levels/c__orig_c.lv2 from DESIGN?1 (time since submission 00:00:0"));
     EXPECT_THAT(get("/confirm/?cmd=canceltask"), HasSubstr("<a href=\"/?cmd=canceltask\">YES</a>"));
     for (const char* uri :
          {"/?cmd=cancel", "/?", "/confirm/?cmd=drop", "/confirm/", "/other", "/?cmd=canceltask?process=1"})
@@ -138,7 +137,7 @@ TEST_F(Gridhub, ShowsFailuresAndCancelsOnRequest) {
 
 TEST_F(Gridhub, KeepsATaskUntilTheCalculationCanStart) {
     send("a.lv2", "first");
-    runUntilPageShows("Pending tasks<br>\n   C:\\levels\\a.lv2");
+    runUntilPageShows("Pending tasks<br>\n   C:/levels/a.lv2");
     EXPECT_THAT(get("/"), HasSubstr("Client running: NO"));
     const StandInProgram gridbake("gridbake", Calculation);
     runUntilPageShows("a.lv2</a>");

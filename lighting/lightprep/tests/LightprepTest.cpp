@@ -128,7 +128,10 @@ TEST_F(Lightprep, JoinsRoomsWhosePortalIsIgnored) {
     const GI::Scene scene = exported();
     ASSERT_EQ(scene.cells.size(), 1u);
     EXPECT_THAT(scene.portals, IsEmpty());
-    EXPECT_FLOAT_EQ(GI::cellEnergy(scene.cells.begin()->second), 2 * 0.8f * 0.8f * 25500);
+    const GI::Cell& cell = scene.cells.begin()->second;
+    EXPECT_FLOAT_EQ(GI::cellEnergy(cell), 2 * 0.8f * 0.8f * 25500);
+    // Floors, ceilings and side walls of both rooms lie in one plane, with the wall between them.
+    EXPECT_EQ(cell.strips.size(), 18u + 12u);
 
     // An opening that has lost its portal or its far side is no reason to fail.
     portal(hall)->setPortalPolygon(nullptr);
@@ -358,7 +361,8 @@ TEST(LightprepProgram, ChecksItsCommandLine) {
 
 TEST(LightprepProgram, CountsNamesFromWhereItWasStarted) {
     const testkit::TemporaryFolder folder;
-    std::filesystem::copy(testkit::source("samples/tworooms.lv2"), folder / "my level.lv2");
+    std::filesystem::copy(testkit::source("samples/lighting/tworooms.lv2"), folder / "my level.lv2");
+    std::filesystem::copy(testkit::source("samples/tworooms.lv2"), folder / "unselected.lv2");
     const auto run = [&](const std::vector<std::string>& arguments) {
         platform::Process program;
         EXPECT_TRUE(program.start(PROGRAM, arguments, folder.path().string()));
@@ -374,6 +378,7 @@ TEST(LightprepProgram, CountsNamesFromWhereItWasStarted) {
     EXPECT_EQ(run({db, "/e", "my level.lv2", "missing/a.scene"}), 1);
     EXPECT_EQ(run({db, "/i", "my level.lv2", "b.lv2", "my level.lv2"}), 1);
     EXPECT_EQ(run({db, "/e", folder.write("broken.lv2", "level"), "b.scene"}), 1);
+    EXPECT_EQ(run({db, "/e", "unselected.lv2", "b.scene"}), 1);
     EXPECT_FALSE(std::filesystem::exists(folder / "b.lv2") || std::filesystem::exists(folder / "b.scene"));
 }
 

@@ -38,21 +38,22 @@ protected:
         return testkit::readFile(m_folder / "BNC_HTTPLog.txt");
     }
     // The whole reply to one request; HTTP/1.0, so that the server closes the connection behind it.
-    std::string get(const std::string& uri) {
+    std::string get(const std::string& uri, const std::string& header = "") {
         Peer browser(m_port);
-        browser.send("GET " + uri + " HTTP/1.0\r\n\r\n");
+        browser.send("GET " + uri + " HTTP/1.0\r\n" + header + "\r\n");
         return browser.receive(~std::size_t(0));
     }
 
     testkit::TemporaryFolder m_folder;
     unsigned m_port = 0;
-    std::string m_page = "page";
+    std::string m_page = "page", m_contentType = "text/test";
 
 private:
     std::string getContent(const std::string& path, const HTTPServer::Parameters& parameters,
                            std::string& contentType) override {
         if (path != "/" && path != "/confirm/") return {};
-        contentType = "text/test";
+        contentType = m_contentType;
+        if (contentType == "text/xml") return m_page;
         std::string content = m_page + " " + path;
         for (const auto& [name, value] : parameters) content += " [" + name + "=" + value + "]";
         return content;
@@ -116,6 +117,25 @@ TEST_F(HTTPServerTest, ServesOnlyFilesBesideTheProgram) {
     const std::string body = "The URI \"/&lt;b&gt;?x\" is not found.\r\n";
     EXPECT_THAT(get("/<b>?x"),
                 AllOf(HasSubstr("Content-length: " + std::to_string(body.size())), EndsWith(body)));
+}
+
+TEST_F(HTTPServerTest, ShowsXMLToWhoReadsHTML) {
+    const std::string sheet = platform::programPath() + ".xsl";
+    m_page =
+        "<?xml version=\"1.0\"?><?xml-stylesheet type=\"text/xsl\" href=\"" + sheet + "\"?><a>&lt;b></a>";
+    m_contentType = "text/xml";
+    const std::string accept = "Host: here\r\nACCEPT: image/png, text/html;q=0.9\r\n";
+    const auto isXML = AllOf(HasSubstr("Content-type: text/xml\r\n"), EndsWith("\r\n\r\n" + m_page));
+    EXPECT_THAT(get("/", accept), isXML); // there is no stylesheet yet
+    std::ofstream(sheet)
+        << "<xsl:stylesheet version=\"1.0\" xmlns:xsl=\"http://www.w3.org/1999/XSL/Transform\">"
+           "<xsl:output method=\"html\"/></xsl:stylesheet>";
+    EXPECT_THAT(get("/", accept),
+                AllOf(HasSubstr("Content-type: text/html\r\n"), HasSubstr("\r\n\r\n&lt;b&gt;")));
+    for (const char* other :
+         {"", "Accept: */*\r\n", "Accept: application/xml\r\n", "X-Accept: text/html\r\n"})
+        EXPECT_THAT(get("/", other), isXML) << other;
+    std::filesystem::remove(sheet);
 }
 
 TEST_F(HTTPServerTest, ClosesConnectionsThatSendSomethingElse) {

@@ -153,6 +153,19 @@ TEST(World, ImpulsesMoveABodyAboutItsCentreOfMass) {
     EXPECT_NEAR(body.getLinearVelocity().y, 2 - 0.0981f, 1e-3f);
 }
 
+// As somebody who stands on it does.
+TEST(World, ACrateThatIsPressedBesideItsMiddleStays) {
+    for (const float rate : {30.0f, 85.0f, 200.0f}) {
+        Level level;
+        hkRigidBody& crate = level.add(moving(makeBox(1, 1, 1), at(0, 0.5f, 0), 30));
+        for (int i = 0; i < 5 * rate; ++i) {
+            crate.applyForce({0, -1800, 0}, {0.2f, 1, 0.1f});
+            level.world.step(1 / rate);
+        }
+        EXPECT_LT((crate.getTransform().translation - hkVector4(0, 0.5f, 0)).length3(), 0.005f) << rate;
+    }
+}
+
 struct Impacts final : hkCollisionListener {
     void contactPointAdded(hkContactPointAddedEvent& event) override {
         ++count;

@@ -314,4 +314,37 @@ TEST(PhysicalDynamicObject, ComesBackFromSavedGames) {
     EXPECT_EQ(file.getRemaining(), 0u);
 }
 
+// Whether they hang, each where it was put, or have fallen into a pile.
+TEST(PhysicalDynamicObject, LoadingLeavesAsleepWhatSlept) {
+    World world;
+    world.addFloor();
+    X_RigidBodyDynamicObject& crate = world.addCrate(at(9, 0.5f, 0));
+    std::vector<std::unique_ptr<X_PhysicalDynamicObject>> objects;
+    const auto add = [&](bool active, const M_Matrix4x3& place) {
+        objects.push_back(std::make_unique<X_PhysicalDynamicObject>(
+            false, X_RigidBodyDynamicObject::allocateRigidBodyDynamicObject(crate), nullptr, 0.0f));
+        objects.back()->moveToTransformation(place);
+        objects.back()->setState(active, true, false, false);
+    };
+    for (const float x : {0.0f, 1.0f, 2.02f, 3.07f}) add(false, at(x, 3, 0));
+    for (const float y : {0.5f, 1.51f, 2.52f}) add(true, at(-5, y, 0));
+    for (std::size_t i = 0; i < 4; ++i) objects[i]->setState(false, true, false, false);
+    world.run(5);
+    std::vector<M_Matrix4x3> before;
+    R_MemoryFile file(1000);
+    for (const auto& object : objects) {
+        before.push_back(object->getCurrentTransformation());
+        EXPECT_FALSE(object->getRigidBody()->isActive());
+        object->save(file);
+    }
+    EXPECT_EQ(before[3].translation.y, 3);
+    file.toRead();
+    for (const auto& object : objects) object->load(file);
+    world.run(2);
+    for (std::size_t i = 0; i < objects.size(); ++i) {
+        EXPECT_EQ(objects[i]->isActive(), i >= 4);
+        EXPECT_EQ(objects[i]->getCurrentTransformation(), before[i]) << i;
+    }
+}
+
 } // namespace

@@ -101,13 +101,18 @@ TEST(Character, JumpsOnceForEachRise) {
     EXPECT_LT(jump(), 0.01f);
 }
 
+// On the floor, from z = 2 on.
+void addSlope(World& world, float degrees) {
+    const float rise = 10 * std::tan(degrees * 3.14159f / 180);
+    const M_Vector3 a(-5, 0, 2), b(5, 0, 2), c(-5, rise, 12), d(5, rise, 12);
+    world.addRoom({{a, c, d}, {a, d, b}});
+}
+
 TEST(Character, WalksUpSlopesThatAreNotTooSteep) {
     for (const auto& [angle, climbs] : {std::pair(45.0f, true), {60.0f, false}}) {
         World world;
         world.addFloor();
-        const float rise = 10 * std::tan(angle * 3.14159f / 180);
-        const M_Vector3 a(-5, 0, 2), b(5, 0, 2), c(-5, rise, 12), d(5, rise, 12);
-        world.addRoom({{a, c, d}, {a, d, b}});
+        addSlope(world, angle);
         Walker walker({0, 0, 0});
         walker.walk({0, 0, 3}, 2);
         if (climbs) {
@@ -116,6 +121,85 @@ TEST(Character, WalksUpSlopesThatAreNotTooSteep) {
         } else {
             EXPECT_LT(walker.getPlace().y, 0.2f);
             EXPECT_GT(walker.getPlace().y, -0.1f);
+        }
+    }
+}
+
+TEST(Character, StandsStillBeforeSteepSlopes) {
+    for (const float speed : {1.0f, 3.0f, 6.0f})
+        for (float angle = 51; angle <= 81; angle += 5) {
+            World world;
+            world.addFloor();
+            addSlope(world, angle);
+            Walker walker({0, 0, 0});
+            walker.walk({0, 0, speed}, 2.5f / speed);
+            const M_Vector3 place = walker.getPlace();
+            EXPECT_GT(place.z, 1.5f);
+            EXPECT_NEAR(place.y, 0, 0.001f);
+            for (int i = 0; i < 60; ++i) {
+                walker.walk({0, 0, speed}, 1 / 60.0f);
+                ASSERT_LT((walker.getPlace() - place).length(), 0.001f) << angle << " at " << speed;
+            }
+        }
+}
+
+// Which are as steep, but lead to ground that it can walk on.
+TEST(Character, RunsOverKerbsAndHighSteps) {
+    for (const auto& [height, depth] : {std::pair(0.1f, 0.06f), {0.2f, 0.07f}, {0.6f, 0.0f}}) {
+        World world;
+        world.addFloor();
+        const M_Vector3 a(-5, 0, 2), b(5, 0, 2), c(-5, height, 2 + depth), d(5, height, 2 + depth),
+            e(-5, height, 12), f(5, height, 12);
+        world.addRoom({{a, c, d}, {a, d, b}, {c, e, f}, {c, f, d}});
+        Walker walker({0, 0, 0});
+        walker.walk({0, 0, 5.25f}, 1);
+        EXPECT_NEAR(walker.getPlace().y, height, 0.01f);
+        EXPECT_GT(walker.getPlace().z, 4);
+    }
+}
+
+TEST(Character, StandsOnACrateWithoutMovingIt) {
+    for (const float mass : {30.0f, 150.0f}) {
+        World world;
+        world.addFloor();
+        const X_RigidBodyDynamicObject& crate = world.addCrate(at(0, 0.5f, 0), 1, mass);
+        Walker walker({0.2f, 1, 0});
+        walker.walk({}, 5);
+        EXPECT_LT((crate.getDisplayToWorldTranslation() - M_Vector3(0, 0.5f, 0)).length(), 0.002f) << mass;
+        EXPECT_NEAR(walker.getPlace().y, 1, 0.01f);
+    }
+}
+
+TEST(Character, MeetsWhatComesWhetherItWalksOrNot) {
+    for (const float speed : {0.0f, 0.05f}) {
+        SCOPED_TRACE(speed);
+        World world;
+        world.addFloor();
+        Walker walker({0, 0, 0}), below({10, 0, 0}), pushed({20, 0, 0});
+        X_RigidBodyDynamicObject& thrown = world.addCrate(at(0, 1.2f, -2), 0.5f);
+        thrown.setLinearVelocity({0, 1, 5});
+        const X_RigidBodyDynamicObject& falling = world.addCrate(at(10.05f, 4, 0), 0.5f);
+        X_RigidBodyDynamicObject& door = world.addCrate(at(20, 1.01f, -2), 2);
+        door.setState(true, true);
+        door.setLinearVelocity({0, 0, 1});
+        const X_RigidBodyDynamicObject& neighbour =
+            world.addCrate(at(0.6f, 0.3f, 0), 0.5f); // lands beside it
+        float lowest = 4;
+        for (int i = 0; i < 120; ++i) {
+            for (Walker* other : {&below, &pushed}) {
+                other->movement.resetVelocities();
+                other->movement.addMovementDelta({speed, 0, 0});
+                other->character.update(1 / 60.0f);
+            }
+            walker.walk({speed, 0, 0}, 1 / 60.0f);
+            const M_Vector3 place = falling.getDisplayToWorldTranslation();
+            if ((place - M_Vector3(10, place.y, 0)).length() < 0.3f) lowest = std::min(lowest, place.y);
+        }
+        EXPECT_LT(thrown.getDisplayToWorldTranslation().z, -0.4f);
+        EXPECT_GT(lowest, 1.9f) << "it went through the head";
+        EXPECT_GT(pushed.getPlace().z, door.getDisplayToWorldTranslation().z + 1.2f);
+        if (speed == 0) {
+            EXPECT_NEAR(neighbour.getDisplayToWorldTranslation().x, 0.6f, 0.01f) << "nobody pushed it";
         }
     }
 }

@@ -94,6 +94,35 @@ TEST_F(Ragdoll, FallsAndStaysJoined) {
     EXPECT_FALSE(ragdoll.addedToWorld());
 }
 
+TEST_F(Ragdoll, ComesToRestAndSleepsOnAfterLoading) {
+    world.addFloor();
+    for (int direction = 0; direction < 6; ++direction) {
+        Model model;
+        X_RagdollInstance ragdoll(&geometry, &human);
+        attach(ragdoll, model);
+        const float angle = static_cast<float>(direction) * 1.0472f;
+        const auto isAwake = [&] {
+            bool awake = false;
+            for (int i = 0; i < ragdoll.getRigidBodyCount(); ++i)
+                awake |= ragdoll.getRigidBodyRagdollBone(i)->isActive();
+            return awake;
+        };
+        int steps = 0;
+        do {
+            ragdoll.updateActive({}, {}, {std::sin(angle), 0, std::cos(angle)}, 1 / 85.0f, carried);
+            world.simulation().stepSimulation(1 / 85.0f);
+        } while (isAwake() && ++steps < 20 * 85);
+        EXPECT_LT(steps, 20 * 85) << direction;
+
+        R_MemoryFile file(1000);
+        ragdoll.save(file);
+        file.toRead();
+        ragdoll.load(file, {});
+        world.simulation().stepSimulation(1 / 85.0f);
+        EXPECT_FALSE(isAwake());
+    }
+}
+
 TEST_F(Ragdoll, PullsBackWhatBeginsBehindAWall) {
     world.addFloor();
     world.addBox({-3, 0, -3}, {-0.4f, 3, 3}); // in which its left arm is

@@ -4,6 +4,8 @@
 
 #include <gmock/gmock.h>
 
+#include <random>
+
 using namespace bodysimtest;
 
 namespace {
@@ -51,6 +53,26 @@ TEST(World, APileOfTenStands) {
         EXPECT_NEAR(place.y, static_cast<float>(i) + 0.5f, 0.02f);
         EXPECT_LT(M_Vector3(place.x, 0, place.z).length(), 0.05f);
     }
+}
+
+TEST(World, PilesOfSmallCratesStand) {
+    constexpr float Size = 0.1f;
+    World world;
+    world.addFloor();
+    std::mt19937 random(3);
+    const auto aside = [&] { return static_cast<float>(random() % 11) * 0.001f - 0.005f; };
+    std::vector<const X_RigidBodyDynamicObject*> tops;
+    for (int pile = 0; pile < 12; ++pile) {
+        const X_RigidBodyDynamicObject* top = nullptr;
+        for (int i = 0; i < 10; ++i) {
+            const float x = static_cast<float>(pile) + aside(), z = aside();
+            top = &world.addCrate(at(x, 0.07f + static_cast<float>(i) * 0.12f, z), Size, 0.5f);
+        }
+        tops.push_back(top);
+    }
+    for (int i = 0; i < 85 * 10; ++i) world.simulation().stepSimulation(1 / 85.0f);
+    for (const X_RigidBodyDynamicObject* top : tops)
+        EXPECT_NEAR(top->getDisplayToWorldTranslation().y, 9.5f * Size, 0.01f);
 }
 
 TEST(World, WritesWhatItTakes) {

@@ -71,7 +71,7 @@ protected:
     };
     // Starts a server in a folder of its own, whose share lies there too.
     Ports start(platform::Process& server, const char* program, const std::string& name,
-                const std::string& moreLines = {}) {
+                const std::string& moreLines = {}, const std::vector<std::string>& arguments = {}) {
         const N_Listener first(0), second(0);
         const Ports ports = {first.getPort(), second.getPort()};
         folder.write(name + "/share/.keep", "");
@@ -79,7 +79,7 @@ protected:
                                                testkit::source("samples/shareddb") +
                                                "\nPort=" + std::to_string(ports.editors) + "\n" + moreLines +
                                                "HTTPPort=" + std::to_string(ports.pages) + "\n");
-        EXPECT_TRUE(server.start(program, {}, folder / name));
+        EXPECT_TRUE(server.start(program, arguments, folder / name));
         return ports;
     }
     static void load(KV_Document& level, const std::string& name) {
@@ -91,11 +91,17 @@ protected:
         load(level, testkit::source("samples/tworooms.lv2"));
         Editor(port).send(level, "tworooms.lv2");
     }
-    // Whether a level has appeared.
-    static bool waitFor(const std::string& level) {
-        for (int i = 0; i < 2400 && !std::filesystem::exists(level); ++i)
+    // The status page.
+    static std::string ask(unsigned port) {
+        Peer browser(port);
+        browser.send("GET / HTTP/1.0\r\n\r\n");
+        return browser.receive(~std::size_t(0));
+    }
+    // Whether a file has appeared.
+    static bool waitFor(const std::string& name) {
+        for (int i = 0; i < 2400 && !std::filesystem::exists(name); ++i)
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
-        return std::filesystem::exists(level);
+        return std::filesystem::exists(name);
     }
 
     const testkit::TemporaryFolder folder;

@@ -7,13 +7,6 @@ using namespace GI;
 
 namespace {
 
-// The status page.
-std::string ask(unsigned port) {
-    Peer browser(port);
-    browser.send("GET / HTTP/1.0\r\n\r\n");
-    return browser.receive(~std::size_t(0));
-}
-
 TEST_F(Designer, GetsTheLevelLitAlthoughAClientDies) {
     platform::Process server, clients[2];
     const Ports ports = start(server, SERVER, "server");
