@@ -13,6 +13,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <filesystem>
 #include <string>
 
@@ -68,6 +69,21 @@ protected:
         gui::settle();
         return std::string(
             dynamic_cast<CStatusBar&>(*frame().GetControlBar(AFX_IDW_STATUS_BAR)).GetPaneText(0));
+    }
+
+    // Clicks an entry of the next context menu. Call it right before the mouse opens that.
+    static void whenMenu(const char* entry) {
+        QTimer::singleShot(0, [entry] {
+            auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+            if (!menu) return whenMenu(entry);
+            if (const char* folder = std::getenv("GUI_PICTURES"))
+                menu->grab().save(QString(folder) + "/menu with " + entry + ".png");
+            for (QAction* action : menu->actions())
+                if (action->text().section('\t', 0, 0) == entry && action->isEnabled())
+                    return QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(action).center());
+            ADD_FAILURE() << "cannot choose " << entry;
+            menu->close();
+        });
     }
 
     // Where the view shows a place in the world.
