@@ -204,8 +204,14 @@ BOOL MFC_MainFrame::PreTranslateMessage(MSG* message) {
 }
 
 void MFC_MainFrame::GetMessageString(UINT id, CString& text) const {
-    if (id == AFX_IDS_IDLEMESSAGE && !m_statusTexts.empty()) {
-        text = m_statusTexts.back();
+    if (id == AFX_IDS_IDLEMESSAGE) {
+        const KV_Mode* const mode = KV_ModeMgr::instance().getCurrentMode();
+        const bool isInView = m_activeView && m_activeView->getViewKind() == KV_SCENE_VIEW;
+        text = !m_document              ? "Press Ctrl+N to begin a level, or Ctrl+O to open one."
+               : !m_statusTexts.empty() ? m_statusTexts.back()
+               : !isInView              ? "Click once into the view to work there."
+               : mode                   ? mode->getNextStep()
+                                        : CString();
     } else if (id >= firstCommand && id <= lastCommand) {
         KV_CommandItem* const item = KV_ModeMgr::instance().findItem(id);
         text = item ? item->getCommand()->getShortHelp() : CString();
@@ -219,7 +225,7 @@ void MFC_MainFrame::pushStatusText(const CString& text, bool push) {
         m_statusTexts.push_back(text);
     else
         m_statusTexts.back() = text;
-    SetMessageText(text);
+    SetMessageText(AFX_IDS_IDLEMESSAGE);
 }
 
 void MFC_MainFrame::popStatusText() {

@@ -43,10 +43,12 @@ BOOL CStatusBar::SetIndicators(const UINT* ids, int count) {
             if (ids[i] == lock.id && text.IsEmpty()) text = lock.text;
         label->setText(toQt(text));
         label->setTextFormat(Qt::PlainText);
-        if (i > 0)
+        if (i > 0) {
             bar->addPermanentWidget(label);
-        else
+        } else {
+            label->setMinimumWidth(1); // a long text is cut, and does not widen the window
             bar->addWidget(label, 1);
+        }
         m_panes.push_back({ids[i], label});
     }
     if (GetDockingFrame()) GetDockingFrame()->SetMessageText(AFX_IDS_IDLEMESSAGE);
