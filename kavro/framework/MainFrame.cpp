@@ -326,7 +326,7 @@ void MFC_MainFrame::autosave() {
     file.Format("%s\\AUTOSAVE%d_%s", static_cast<const char*>(autosaveFolder()), m_autosaveCounter,
                 path.IsEmpty() ? "Untitled.lv2"
                                : static_cast<const char*>(path.Mid(path.ReverseFind('\\') + 1)));
-    KV_OutputWindowController::instance().print("Autosaving to " + file + ".");
+    KV_OutputWindowController::instance().print("Autosaving to " + platform::shownName(file) + ".");
     if (!m_document->writeAutosave(file)) return;
     m_autosaveCounter = (m_autosaveCounter + 1) % 10;
     m_document->setAutosavePending(false);

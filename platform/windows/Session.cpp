@@ -43,8 +43,8 @@ static platform::Answer showMessageBox(const platform::Message& message) {
                                                   QMessageBox::Critical};
 
     QMessageBox box(icons[static_cast<int>(message.icon)],
-                    message.title.empty() ? QApplication::applicationName() : toQt(message.title),
-                    toQt(message.text), buttons[static_cast<int>(message.buttons)],
+                    message.title.empty() ? QApplication::applicationName() : toShown(message.title),
+                    toShown(message.text), buttons[static_cast<int>(message.buttons)],
                     QApplication::activeWindow());
     box.setTextFormat(Qt::PlainText);
     for (const auto& [button, answer] : meanings)

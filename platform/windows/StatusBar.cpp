@@ -65,7 +65,7 @@ CString CStatusBar::GetPaneText(int index) const {
 
 BOOL CStatusBar::SetPaneText(int index, const char* text, BOOL) {
     if (index < 0 || static_cast<std::size_t>(index) >= m_panes.size()) return FALSE;
-    m_panes[static_cast<std::size_t>(index)].label->setText(toQt(text ? text : ""));
+    m_panes[static_cast<std::size_t>(index)].label->setText(toShown(text ? text : ""));
     return TRUE;
 }
 

@@ -6,6 +6,7 @@
 #include "lighting/serverkit/EditorMessages.h"
 #include "platform/mfc/MessageBox.h"
 #include "platform/mfc/String.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Machine.h"
 
 #include <chrono>
@@ -52,7 +53,7 @@ std::string KV_DispatchService::askForShare() {
     if (share.empty())
         report("Server '%s' at port %d responded unexpectedly!\n");
     else
-        Sys->verbose("Received share location '%s'\n", share.c_str());
+        Sys->verbose("Received share location '%s'\n", platform::shownName(share).c_str());
     return share;
 }
 
