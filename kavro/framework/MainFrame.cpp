@@ -78,6 +78,12 @@ int MFC_MainFrame::OnCreate(CREATESTRUCT* create) {
     if (!m_statusBar.Create(this) || !m_statusBar.SetIndicators(indicators, 3)) return -1;
     m_statusBar.SetPaneText(1, "VTX");
     m_statusBar.SetPaneText(2, "GRD");
+    m_statusBar.SetPaneTip(1, "VTX: what is selected turns around the corner under the mouse\n"
+                              "PVT: it turns around its pivot\n"
+                              "A changes this in Object mode");
+    m_statusBar.SetPaneTip(2, "GRD: what is selected turns along the axes of the grid\n"
+                              "LCL: it turns along its own axes\n"
+                              "W changes this in Object mode");
 
     EnableDocking(CBRS_ALIGN_ANY);
     DockControlBar(&m_stateBar);

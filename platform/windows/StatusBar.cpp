@@ -75,6 +75,10 @@ void CStatusBar::SetPaneInfo(int index, UINT id, int width) {
     pane.label->setMinimumWidth(width);
 }
 
+void CStatusBar::SetPaneTip(int index, const char* text) {
+    m_panes[static_cast<std::size_t>(index)].label->setToolTip(toShown(text));
+}
+
 void CStatusBar::OnUpdateCmdUI(CFrameWnd* target, BOOL) {
     struct PaneUI : CCmdUI {
         void Enable(BOOL on) override {
