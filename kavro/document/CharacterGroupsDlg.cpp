@@ -140,11 +140,11 @@ static void showGroups(const KV_Document& document, const KV_UndoRecords& change
 KV_CommandResult KV_ManageAICharacterGroupsCommand::execute(KV_CommandParams* params) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     if (!document) return KV_NOT_EXECUTED;
+    auto* const sheet = dynamic_cast<MFC_PropertyCtrl*>(params ? params->view : nullptr);
     KV_UndoRecords records;
-    MFC_AICharacterGroupsDlg(*document->getDocument(), records).DoModal();
-    if (auto* const sheet = dynamic_cast<MFC_PropertyCtrl*>(params ? params->view : nullptr);
-        sheet && sheet->hasRow(node_options::Group))
-        showGroups(*document->getDocument(), records, *sheet);
+    MFC_AICharacterGroupsDlg(*document->getDocument(), records, sheet ? sheet->GetTopLevelParent() : nullptr)
+        .DoModal();
+    if (sheet && sheet->hasRow(node_options::Group)) showGroups(*document->getDocument(), records, *sheet);
     if (!records.empty()) {
         const KV_UndoScope step(document->getUndoStack(), this);
         for (KV_UndoOperation* record : records) document->getUndoStack()->push(record);

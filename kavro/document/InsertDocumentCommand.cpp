@@ -15,22 +15,8 @@
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/fsm/FSMChangeManager.h"
 
-namespace {
-
-// Enemies that are read bring their groups along. Once they are gone again, so are these.
-class CharacterGroupsUndo : public KV_UndoOperation {
-public:
-    void undo() override {
-        MFC_KavroDoc::getActiveLevelDocument()->accessAICharacterGroups() = m_groups;
-        destroy();
-    }
-
-private:
-    const std::map<R_StringI, int> m_groups = MFC_KavroDoc::getActiveLevelDocument()->getAICharacterGroups();
-};
-
 // Of the other level's root only what hangs below it comes in. Messages that name it mean this one.
-void skipRoot(R_MemoryFile& file, KV_Document& document) {
+static void skipRoot(R_MemoryFile& file, KV_Document& document) {
     int type;
     file >> type;
     if (type != KV_TYPE_LEVEL) R_throw<KV_Document_Exception_InvalidFileFormat>(type);
@@ -40,8 +26,6 @@ void skipRoot(R_MemoryFile& file, KV_Document& document) {
     KV_FSMChangeManager::g_mapLevelEntityDeSerialisationMap[root->getSavedIdentity()] =
         document.accessLevel();
 }
-
-} // namespace
 
 bool insertDocument(const char* path, bool materialsOnly, KV_Command* command) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
@@ -53,7 +37,6 @@ bool insertDocument(const char* path, bool materialsOnly, KV_Command* command) {
         loadLightmapsFromMemoryFile(file, transfer);
         KV_DocumentPreferences ofTheOther;
         ofTheOther.loadDocumentPreferences(file);
-        transfer.addRecord(R_new<CharacterGroupsUndo>());
         skipRoot(file, *document.getDocument());
         transfer.addRecord(createSelectionUndo());
         document.accessSelection()->clear();

@@ -52,7 +52,8 @@ static bool isRotation(const M_Matrix3d& matrix) {
 
 bool KV_MatrixViewCommand::canExecute() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    return document && document->accessSelection()->getCount() > 0;
+    return document && document->accessSelection()->getCount() > 0 &&
+           document->accessSelection()->getEntities().front()->getParent(); // the level itself stands still
 }
 
 KV_CommandResult KV_MatrixViewCommand::execute(KV_CommandParams*) {
@@ -66,11 +67,18 @@ KV_CommandResult KV_MatrixViewCommand::execute(KV_CommandParams*) {
         AfxMessageBox("Invalid rotation matrix.", MB_OK | MB_ICONERROR);
         return KV_DONE;
     }
+    KV_Selection moved;
+    moved.addSubTrees(true, entity); // its children go along
+    if (!mayMoveRooms(moved)) {
+        AfxMessageBox("A room that this one is joined to would stay behind, which \"Never Break Portals\" in "
+                      "the preferences forbids.",
+                      MB_OK | MB_ICONERROR);
+        return KV_DONE;
+    }
     KV_ObjectMoveUndo* const undo = KV_ObjectMoveUndo::create(this);
     KV_SelectionTransformer::instance().prepare(undo->getSaved());
     document.getUndoStack()->push(undo);
-    entity->setPosition(placement.translation);
-    entity->setRotation(placement.rotation);
+    KV_SelectionTransformer::instance().place(entity, placement);
     document.notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }

@@ -90,14 +90,8 @@ void mergeMachines(E_FSM& merged, E_FSM& kept, KV_KavroLevel& level, KV_FSMEditU
 
 } // namespace
 
-void mergePlayers(KV_KavroLevel& level, KV_EntityTransfer& transfer) {
-    KV_LevelEntity *kept = nullptr, *merged = nullptr;
-    level.visitTree([&](KV_LevelEntity* entity) {
-        if (entity->getEntityId() == KV_TYPE_PLAYER)
-            (entity->getName().CompareNoCase("player") == 0 ? kept : merged) = entity;
-    });
-    if (!kept || !merged) return;
-
+static void mergePlayer(KV_LevelEntity* merged, KV_LevelEntity* kept, KV_KavroLevel& level,
+                        KV_EntityTransfer& transfer) {
     KV_FSMEditUndo* const machines = KV_FSMEditUndo::create();
     transfer.addRecord(machines);
     if (merged->hasFSM()) {
@@ -113,4 +107,14 @@ void mergePlayers(KV_KavroLevel& level, KV_EntityTransfer& transfer) {
     transfer.addRecord(removed);
     level.getDocument()->accessSelection()->remove(merged);
     removed->take(merged);
+}
+
+void mergePlayers(KV_KavroLevel& level, KV_EntityTransfer& transfer) {
+    KV_LevelEntity* const own = level.getDocument()->accessPlayer(); // whatever designers call it
+    std::vector<KV_LevelEntity*> others;
+    level.visitTree([&](KV_LevelEntity* entity) {
+        if (entity->getEntityId() == KV_TYPE_PLAYER && entity != own) others.push_back(entity);
+    });
+    if (!own) return;
+    for (KV_LevelEntity* other : others) mergePlayer(other, own, level, transfer);
 }

@@ -142,6 +142,18 @@ void loadLightmapsFromMemoryFile(R_MemoryFile& file, KV_EntityTransfer& transfer
 
 namespace {
 
+// Enemies that are read bring their groups along. Once they are gone again, so are these.
+class CharacterGroupsUndo : public KV_UndoOperation {
+public:
+    void undo() override {
+        MFC_KavroDoc::getActiveLevelDocument()->accessAICharacterGroups() = m_groups;
+        destroy();
+    }
+
+private:
+    const std::map<R_StringI, int> m_groups = MFC_KavroDoc::getActiveLevelDocument()->getAICharacterGroups();
+};
+
 // Gives surfaces the materials and lightmaps that theirs have become.
 class Remapper {
 public:
@@ -206,6 +218,7 @@ bool loadEntitiesFromMemoryFile(R_MemoryFile& file, KV_EntityTransfer& transfer,
     if (options.readCentre) file >> centre.x >> centre.y >> centre.z;
     const M_Vector3d target = options.placeAtGridCursor ? document.getGrid()->getCursorPoint() : centre;
 
+    transfer.addRecord(R_new<CharacterGroupsUndo>());
     KV_CreateEntityUndo* const inserted = createCreateEntityUndo();
     transfer.addRecord(inserted);
     const Remapper remap(transfer);

@@ -21,6 +21,7 @@ void KV_CreateEntityUndo::undo() {
     }
     if (hadMesh) document->clearActive(true);
     document->notifyDocObservers(nullptr);
+    document->accessSelection()->notifyObservers(nullptr);
     destroy();
 }
 

@@ -54,14 +54,15 @@ static std::vector<const KV_Texture*> texturesOf(const std::vector<KV_Material*>
 bool writeMaterialsToClipboard(const std::vector<KV_Material*>& materials) {
     MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
     if (materials.empty() || !frame) return false;
-    R_MemoryFile file(8192u);
-    file << static_cast<unsigned>(materials.size());
-    for (const KV_Material* material : materials) material->save(file);
-    // Behind the materials, where a reader that does not know of them never looks: the level that they go to
-    // may have none of these, and their files may be gone.
-    KV_TextureList::save(file, texturesOf(materials));
-    if (!frame->writeToClipboard(file.getAddress(), file.getSize(), frame->getMaterialClipboardFormat(), 0))
-        return false;
+    const auto write = [&](R_MemoryFile& file) {
+        file << static_cast<unsigned>(materials.size());
+        for (const KV_Material* material : materials) material->save(file);
+        // Behind the materials, where a reader that does not know of them never looks: the level that they go
+        // to may have none of these, and their files may be gone.
+        KV_TextureList::save(file, texturesOf(materials));
+        return true;
+    };
+    if (!frame->writeToClipboard(frame->getMaterialClipboardFormat(), 0, write)) return false;
     const KV_Texture* const texture = materials.size() == 1 ? materials.front()->getTexture() : nullptr;
     if (const std::unique_ptr<G_Image> image = texture ? texture->getImage() : nullptr)
         putImageOnClipboard(*image, false);
@@ -94,14 +95,13 @@ private:
 
 bool readMaterialsFromClipboard(KV_MaterialsCategory& category, std::vector<KV_Material*>& added) {
     MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
-    std::string data;
     unsigned value;
     bool sameProcess;
-    if (!frame || !frame->readFromClipboard(data, frame->getMaterialClipboardFormat(), value, sameProcess))
-        return false;
+    const std::shared_ptr<R_MemoryFile> copied =
+        frame ? frame->readFromClipboard(frame->getMaterialClipboardFormat(), value, sameProcess) : nullptr;
+    if (!copied) return false;
+    R_MemoryFile& file = *copied;
     KV_TextureList& textures = *MFC_KavroDoc::getActive()->accessTextures();
-    R_MemoryFile file(data.data(), static_cast<unsigned>(data.size()), false);
-    file.setFilename("clipboard");
     constexpr unsigned smallestMaterial = 12; // the head of its chunk
     const unsigned count = file.readCount<unsigned>(smallestMaterial), first = file.getPosition();
     for (unsigned i = 0; i < count; ++i) file.takeChunk();

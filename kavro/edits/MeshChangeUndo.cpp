@@ -13,11 +13,12 @@ KV_MeshChangeUndo* createMeshChangeUndo(KV_LevelEntityMesh* mesh) { return R_new
 
 KV_MeshChangeUndo::KV_MeshChangeUndo(KV_LevelEntityMesh* mesh, bool referencesOnly) : m_mesh(mesh) {
     std::unordered_map<const KV_Polygon*, int> positions;
-    for (const KV_Polygon& polygon : mesh->m_polygons)
-        positions.emplace(&polygon, static_cast<int>(positions.size()));
     for (KV_LevelEntity* child : mesh->getChildren()) {
         auto* const node = dynamic_cast<KV_VirtualNode*>(child);
         if (!node) continue;
+        if (positions.empty())
+            for (const KV_Polygon& polygon : mesh->m_polygons)
+                positions.emplace(&polygon, static_cast<int>(positions.size()));
         Link link{node, {}};
         const auto add = [&](const KV_Polygon* polygon) {
             if (const auto found = positions.find(polygon); found != positions.end())
@@ -59,6 +60,7 @@ void KV_MeshChangeUndo::undo() {
 }
 
 void KV_MeshChangeUndo::restoreLinks() {
+    if (m_links.empty()) return;
     std::vector<KV_Polygon*> polygons;
     for (KV_Polygon& polygon : m_mesh->m_polygons) polygons.push_back(&polygon);
     for (const Link& link : m_links) {

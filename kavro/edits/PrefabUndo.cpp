@@ -55,5 +55,6 @@ void KV_SetPrefabEditableUndo::undo() {
     document->accessSelection()->clear();
     document->accessSelection()->add(prefab);
     document->notifyDocObservers(nullptr);
+    document->accessSelection()->notifyObservers(nullptr);
     destroy();
 }

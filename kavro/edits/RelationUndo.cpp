@@ -21,10 +21,15 @@ void KV_ParentChildRelationUndo::addRelation(KV_LevelEntity* entity, KV_LevelEnt
 // world. On the way one may meet a sibling that still bears its name; the names are right once all are back.
 void KV_ParentChildRelationUndo::restore() {
     std::vector<CString> names;
+    std::vector<KV_LevelEntity*> returned;
     for (const Relation& relation : m_relations) {
         names.push_back(relation.formerName ? *relation.formerName : relation.entity->getName());
+        if (!relation.entity->getParent()) returned.push_back(relation.entity);
         relation.formerParent->add(relation.entity, true);
     }
+    // Whatever was told to the level in the meantime, that pictures or the way of showing them have changed,
+    // has not reached them.
+    for (KV_LevelEntity* entity : returned) entity->invalidateMapping();
     for (const bool last : {false, true}) {
         auto name = names.begin();
         for (const Relation& relation : m_relations) {

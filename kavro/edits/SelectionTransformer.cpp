@@ -46,17 +46,20 @@ void KV_SelectionTransformer::deselectChildren() {
     std::exchange(m_children, nullptr)->destroy();
 }
 
-template <class Function> void KV_SelectionTransformer::transform(Function&& changeFor) const {
+static void apply(const KV_SavedTransform& saved, const M_Matrix4x3d& change) {
     const KV_EditSettings& settings = KV_EditSettings::instance();
+    if (!settings.getEditPivotOnly())
+        saved.place(change, settings.getAnimate());
+    else if (auto* const mesh = dynamic_cast<KV_Mesh*>(saved.entity))
+        mesh->changeSpaceExplicit(saved.placement * change);
+}
+
+template <class Function> void KV_SelectionTransformer::transform(Function&& changeFor) const {
     for (const KV_SavedTransform& saved : *m_saved) {
         const KV_LevelEntity* const parent = saved.entity->getParent();
         if (!parent || !m_selection.isInSelection(saved.entity) || m_selection.isInSelection(parent))
             continue;
-        const M_Matrix4x3d change = changeFor(saved, *parent);
-        if (!settings.getEditPivotOnly())
-            saved.place(change, settings.getAnimate());
-        else if (auto* const mesh = dynamic_cast<KV_Mesh*>(saved.entity))
-            mesh->changeSpaceExplicit(saved.placement * change);
+        apply(saved, changeFor(saved, *parent));
     }
 }
 
@@ -78,6 +81,14 @@ void KV_SelectionTransformer::rotate() const {
     });
 }
 
+void KV_SelectionTransformer::place(const KV_LevelEntity* entity, const M_Matrix4x3d& placement) const {
+    const KV_SavedTransform& saved = *std::ranges::find(*m_saved, entity, &KV_SavedTransform::entity);
+    M_Matrix3d turn; // none at all where only the position changes
+    if (placement.rotation != saved.placement.rotation)
+        turn = M_Matrix3d(saved.placement.rotation).invert() * placement.rotation;
+    apply(saved, {turn, placement.translation - saved.placement.translation * turn});
+}
+
 void KV_SelectionTransformer::restore() const {
     const bool pivotOnly = KV_EditSettings::instance().getEditPivotOnly();
     for (const KV_SavedTransform& saved : *m_saved) {
@@ -89,20 +100,20 @@ void KV_SelectionTransformer::restore() const {
     }
 }
 
-bool mayMoveSelectedRooms() {
+bool mayMoveRooms(const KV_Selection& moved) {
     MFC_KavroApp* const app = MFC_KavroApp::getInstance();
     const KV_SystemPreferences defaults;
     if ((app ? app->accessPreferences() : defaults).mayBreakPortals()) return true;
-    const KV_Selection& selection = *MFC_KavroDoc::getActive()->accessSelection();
-    return std::ranges::none_of(selection.getEntities(), [&](const KV_LevelEntity* entity) {
+    return std::ranges::none_of(moved.getEntities(), [&](const KV_LevelEntity* entity) {
         const auto* const mesh = dynamic_cast<const KV_Mesh*>(entity);
         return mesh &&
                std::any_of(mesh->m_polygons.begin(), mesh->m_polygons.end(), [&](const auto& polygon) {
-                   return polygon.isExitPolygon() &&
-                          !selection.isInSelection(polygon.getExitDestinationMesh());
+                   return polygon.isExitPolygon() && !moved.isInSelection(polygon.getExitDestinationMesh());
                });
     });
 }
+
+bool mayMoveSelectedRooms() { return mayMoveRooms(*MFC_KavroDoc::getActive()->accessSelection()); }
 
 bool canTransformSelection() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();

@@ -40,6 +40,8 @@ public:
 
     void move(const M_Vector3d& worldOffset) const;
     void rotate() const;  // the sum of the angles
+    // One of the selected entities alone, to a place in its parent's space.
+    void place(const KV_LevelEntity* entity, const M_Matrix4x3d& placement) const;
     void restore() const; // the selected entities
 
 private:
@@ -55,5 +57,6 @@ private:
 };
 
 // Moving a room tears it off from a neighbour that stays. The user's preferences can forbid that.
+bool mayMoveRooms(const KV_Selection& moved);
 bool mayMoveSelectedRooms();
 bool canTransformSelection(); // and something is selected, and under the mouse

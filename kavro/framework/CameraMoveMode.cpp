@@ -7,6 +7,7 @@
 #include "scenedoc/document/Camera.h"
 
 #include <algorithm>
+#include <utility>
 
 KV_CameraMoveMode::KV_CameraMoveMode() : KV_SubMode(202, "CameraMoveMode") {}
 
@@ -17,9 +18,15 @@ KV_CommandResult KV_CameraMoveMode::execute(KV_CommandParams* params) {
 
 void KV_CameraMoveMode::enter() {
     KV_SubMode::enter();
+    captureMouse(); // which may get out of the view before it is brought back on the other side
     m_fast = GetKeyState(VK_SHIFT) < 0;
     m_slow = GetKeyState(VK_CONTROL) < 0;
-    m_last = std::chrono::steady_clock::now();
+    m_moving = false;
+}
+
+void KV_CameraMoveMode::leave() {
+    restoreCapture();
+    KV_SubMode::leave();
 }
 
 void KV_CameraMoveMode::onMouseMove(unsigned, int x, int y) {
@@ -39,16 +46,15 @@ void KV_CameraMoveMode::onMouseMove(unsigned, int x, int y) {
 void KV_CameraMoveMode::onMouseButton(UINT, unsigned, int, int) {}
 
 bool KV_CameraMoveMode::move() {
-    const auto now = std::chrono::steady_clock::now();
-    // After a long frame the camera does not leap out of the room.
-    const double seconds = std::min(std::chrono::duration<double>(now - m_last).count(), 0.25);
-    m_last = now;
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    if (!document) return false;
-
     const auto held = [](int key) { return GetAsyncKeyState(key) < 0 ? 1 : 0; };
     const M_Vector3d way(held('D') - held('A'), 0, held('W') - held('S'));
-    if (way == M_Vector3d()) return false;
+    const auto now = std::chrono::steady_clock::now(), last = std::exchange(m_last, now);
+    const bool wasMoving = std::exchange(m_moving, document && way != M_Vector3d());
+    if (!m_moving || !wasMoving) return m_moving; // its time begins now
+
+    // After a long frame the camera does not leap out of the room.
+    const double seconds = std::min(std::chrono::duration<double>(now - last).count(), 0.25);
     constexpr double metresPerSecond = 5;
     const double speed = metresPerSecond * (m_fast ? 4 : 1) * (m_slow ? 0.25 : 1);
     document->accessCamera()->moveLocal(way * (speed * seconds));

@@ -11,6 +11,7 @@ public:
     KV_CameraMoveMode();
 
     void enter() override;
+    void leave() override;
     bool isInterruptible() const override { return false; }
     bool isFlight() const override { return true; }
     KV_CommandResult execute(KV_CommandParams* params) override;
@@ -21,13 +22,13 @@ public:
     void onShift(bool down) { m_fast = down; }
     void onControl(bool down) { m_slow = down; }
     // Moves the camera by the time since the last call; true while it moves. The scene frame calls it while
-    // it is idle.
+    // it is idle, and after each key.
     bool move();
 
 protected:
     bool mayInterruptSubModes() const override { return true; }
 
 private:
-    bool m_fast = false, m_slow = false;
+    bool m_fast = false, m_slow = false, m_moving = false;
     std::chrono::steady_clock::time_point m_last;
 };

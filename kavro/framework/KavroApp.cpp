@@ -48,7 +48,7 @@ static CString& sharedDatabasePath() {
     KV_SystemPreferences& preferences = MFC_KavroApp::getInstance()->accessPreferences();
     if (preferences.getSharedDBPath().IsEmpty()) {
         AfxMessageBox("Shared DB directory is not set!");
-        CFolderDialog dialog("Browse for shared database");
+        CFolderDialog dialog("Browse for shared database", preferences.sharedDBPath.setting);
         if (dialog.DoModal() == IDOK) preferences.sharedDBPath.set(dialog.GetPathName());
     }
     return preferences.accessSharedDBPath();
@@ -197,7 +197,8 @@ void MFC_KavroApp::OnUpdateRecentFiles(CCmdUI* ui) {
 // one.
 void MFC_KavroApp::leaveSampleDatabase(const char* level) {
     KV_DirectoryPreference& folder = m_preferences.sharedDBPath;
-    if (!folder.setting.IsEmpty() || folder.current != KV_sampleDatabase() || KV_sampleLevel() == level)
+    if (folder.setting == folder.current || folder.current != KV_sampleDatabase() ||
+        KV_sampleLevel() == level)
         return;
     KV_SharedDB::deleteInstance();
     folder.current = "";
@@ -206,7 +207,7 @@ void MFC_KavroApp::leaveSampleDatabase(const char* level) {
 // Who has saved a level finds its database again, however this run ends.
 void MFC_KavroApp::keepSharedDatabase() {
     KV_DirectoryPreference& folder = m_preferences.sharedDBPath;
-    if (!folder.setting.IsEmpty() || folder.current.IsEmpty()) return;
+    if (folder.setting == folder.current || folder.current.IsEmpty()) return;
     folder.setting = folder.current;
     m_preferences.writeProfile(this);
 }
@@ -222,6 +223,7 @@ KV_SharedDB* MFC_KavroApp::loadSharedDatabase() {
         output.print("Database loaded.");
     } else {
         output.error("Database loading failed.");
+        m_preferences.setSharedDBPath(""); // whoever needs it next is asked for the folder
     }
     return database;
 }

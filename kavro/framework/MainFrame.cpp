@@ -1,5 +1,6 @@
 #include "kavro/framework/MainFrame.h"
 
+#include "bedrock/MemoryFile.h"
 #include "kavro/framework/CommandsMgr.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/DisplayFilter.h"
@@ -10,14 +11,14 @@
 #include "kavro/framework/Resources.h"
 #include "kavro/framework/SceneView.h"
 #include "kavro/framework/ViewEvents.h"
+#include "kavro/framework/WritableFolder.h"
 #include "kavro/rendering/Grid.h"
 #include "kavro/rendering/RenderingContext.h"
 #include "platform/services/DiskPath.h"
-#include "platform/services/Files.h"
 #include "platform/windows/Desktop.h"
+#include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
 
-#include <cstdlib>
 #include <cstring>
 #include <random>
 
@@ -193,9 +194,14 @@ void MFC_MainFrame::OnUpdateNamedCommand(CCmdUI* ui) {
 void MFC_MainFrame::OnUpdateWithoutDocument(CCmdUI* ui) { ui->Enable(!m_document); }
 
 BOOL MFC_MainFrame::PreTranslateMessage(MSG* message) {
-    if (CMDIFrameWnd::PreTranslateMessage(message)) return TRUE;
-    constexpr UINT lastKeyMessage = 0x0108;
     const KV_Mode* const mode = KV_ModeMgr::instance().getCurrentMode();
+    // While a tool is held, Ctrl belongs to it. The frame's keys with Ctrl save and close the level, which
+    // would be in the middle of a change.
+    const bool isToolHeld =
+        m_activeView && m_activeView->getViewKind() == KV_SCENE_VIEW && mode && !mode->isInterruptible();
+    if (!(isToolHeld && GetKeyState(VK_CONTROL) < 0) && CMDIFrameWnd::PreTranslateMessage(message))
+        return TRUE;
+    constexpr UINT lastKeyMessage = 0x0108;
     if (message->message < WM_KEYDOWN || message->message > lastKeyMessage || !mode || !m_activeView)
         return FALSE;
     // Whether a key counts depends on what the mouse is over, which a change of the level forgets.
@@ -303,21 +309,6 @@ void MFC_MainFrame::OnTimer(UINT_PTR id) {
         CMDIFrameWnd::OnTimer(id);
 }
 
-// Beside the program as its users know it, or with the user's own files where they may not write there.
-static CString autosaveFolder() {
-    const CString program = getDirectoryFromPath(platform::storedName(platform::programPath()).c_str());
-    const char* const data = std::getenv("XDG_DATA_HOME");
-    const char* const home = std::getenv("HOME");
-    const std::string own =
-        data && *data ? std::string(data) : std::string(home ? home : "") + "/.local/share";
-    for (const std::string& folder : {std::string(program) + "\\Autosave", own + "/Kavro/Autosave"}) {
-        platform::createFolders(folder);
-        const std::optional<platform::FileInfo> info = platform::fileInfo(folder);
-        if (info && info->directory && !info->readOnly) return platform::storedName(folder).c_str();
-    }
-    return "";
-}
-
 void MFC_MainFrame::autosave() {
     if (!m_document || !m_document->isAutosavePending()) return;
     // A flight of the camera changes nothing; any other tool may be in the middle of a change.
@@ -329,9 +320,9 @@ void MFC_MainFrame::autosave() {
 
     const CString path = m_document->GetPathName();
     CString file;
-    file.Format("%s\\AUTOSAVE%d_%s", static_cast<const char*>(autosaveFolder()), m_autosaveCounter,
-                path.IsEmpty() ? "Untitled.lv2"
-                               : static_cast<const char*>(path.Mid(path.ReverseFind('\\') + 1)));
+    file.Format(
+        "%s\\AUTOSAVE%d_%s", static_cast<const char*>(KV_writableFolder("Autosave")), m_autosaveCounter,
+        path.IsEmpty() ? "Untitled.lv2" : static_cast<const char*>(path.Mid(path.ReverseFind('\\') + 1)));
     KV_OutputWindowController::instance().print("Autosaving to " + platform::shownName(file) + ".");
     if (!m_document->writeAutosave(file)) return;
     m_autosaveCounter = (m_autosaveCounter + 1) % 10;
@@ -358,28 +349,32 @@ std::uint64_t ownId() {
 
 } // namespace
 
-bool MFC_MainFrame::writeToClipboard(const void* data, unsigned size, UINT format, unsigned value) {
+// A whole level takes hundreds of megabytes, so they are written where they stay: behind the header, which
+// has its place from the start.
+bool MFC_MainFrame::writeToClipboard(UINT format, unsigned value,
+                                     const std::function<bool(R_MemoryFile&)>& write) {
     KV_OutputWindowController& output = KV_OutputWindowController::instance();
-    if (size == 0) {
+    ClipboardHeader header{ownId(), value, 0, {}};
+    const auto file = std::make_shared<R_MemoryFile>(8192u);
+    file->write(&header, sizeof header);
+    if (!write(*file)) return false;
+    header.size = file->getSize() - static_cast<unsigned>(sizeof header);
+    if (header.size == 0) {
         output.error("Couldn't write to clipboard: size of data is 0.");
         return false;
     }
+    file->seek(0, R_MemoryFile::SeekAbsolute);
+    file->write(&header, sizeof header);
     if (!OpenClipboard()) {
         output.error("Couldn't write to clipboard: clipboard opening failed.");
         return false;
     }
-    const ClipboardHeader header{ownId(), value, size, {}};
-    bool written = false;
-    if (const platform::GlobalMemory memory = platform::allocateGlobal(sizeof header + size)) {
-        auto* const bytes = static_cast<std::uint8_t*>(platform::lockGlobal(memory));
-        std::memcpy(bytes, &header, sizeof header);
-        std::memcpy(bytes + sizeof header, data, size);
-        EmptyClipboard();
-        written = SetClipboardData(format, memory);
-    }
+    EmptyClipboard();
+    const std::shared_ptr<void> bytes(file, const_cast<std::uint8_t*>(file->getAddress()));
+    const bool written = SetClipboardData(format, platform::wrapGlobal(bytes, file->getSize()));
     CloseClipboard();
     CString text;
-    text.Format("%.1f kB written to clipboard", size / 1024.0);
+    text.Format("%.1f kB written to clipboard", header.size / 1024.0);
     if (written)
         output.print(text);
     else
@@ -387,30 +382,34 @@ bool MFC_MainFrame::writeToClipboard(const void* data, unsigned size, UINT forma
     return written;
 }
 
-bool MFC_MainFrame::readFromClipboard(std::string& data, UINT format, unsigned& value, bool& sameProcess) {
+std::shared_ptr<R_MemoryFile> MFC_MainFrame::readFromClipboard(UINT format, unsigned& value,
+                                                               bool& sameProcess) {
     if (!OpenClipboard()) {
         KV_OutputWindowController::instance().error(
             "Couldn't read from clipboard: clipboard opening failed.");
-        return false;
+        return nullptr;
     }
-    bool sound = false;
-    if (const platform::GlobalMemory memory = GetClipboardData(format)) {
-        // Any program may have put something there. The block may be longer than what was written into it.
-        ClipboardHeader header;
-        const auto* const bytes = static_cast<const char*>(platform::lockGlobal(memory));
-        const std::size_t length = platform::globalSize(memory);
-        if (length > sizeof header) {
-            std::memcpy(&header, bytes, sizeof header);
-            sound = header.size > 0 && header.size <= length - sizeof header;
-        }
-        if (sound) {
-            data.assign(bytes + sizeof header, header.size);
-            value = header.value;
-            sameProcess = header.writer == ownId();
-        }
-    }
+    const platform::GlobalMemory memory = GetClipboardData(format);
+    const std::shared_ptr<void> bytes = platform::shareGlobal(memory);
+    const std::size_t length = platform::globalSize(memory);
     CloseClipboard();
-    return sound;
+
+    // Any program may have put something there. The block may be longer than what was written into it.
+    ClipboardHeader header;
+    if (length <= sizeof header) return nullptr;
+    std::memcpy(&header, bytes.get(), sizeof header);
+    if (header.size == 0 || header.size > length - sizeof header) return nullptr;
+    value = header.value;
+    sameProcess = header.writer == ownId();
+
+    struct Data {
+        std::shared_ptr<void> bytes;
+        R_MemoryFile file;
+    };
+    const auto data = std::make_shared<Data>(bytes);
+    data->file.construct(static_cast<const char*>(bytes.get()) + sizeof header, header.size, false);
+    data->file.setFilename("clipboard");
+    return {data, &data->file};
 }
 
 // --- files dropped on the window

@@ -8,11 +8,12 @@
 #include "platform/windows/StatusBar.h"
 #include "scenedoc/document/HostInterfaces.h"
 
+#include <functional>
 #include <memory>
-#include <string>
 #include <vector>
 
 class MFC_KavroDoc;
+class R_MemoryFile;
 
 // The editor's main window: menus, bars and panes around the scene view.
 class MFC_MainFrame : public CMDIFrameWnd, public KV_DocObserver {
@@ -64,9 +65,10 @@ public:
     // --- clipboard, in formats of the editor's own
     UINT getEntityClipboardFormat() const { return m_entityFormat; }
     UINT getMaterialClipboardFormat() const { return m_materialFormat; }
-    bool writeToClipboard(const void* data, unsigned size, UINT format, unsigned value);
-    // False when there is nothing of the format, or nothing sound.
-    bool readFromClipboard(std::string& data, UINT format, unsigned& value, bool& sameProcess);
+    // `write` puts the data into the stream, or answers false when there is none.
+    bool writeToClipboard(UINT format, unsigned value, const std::function<bool(R_MemoryFile&)>& write);
+    // Null when there is nothing of the format, or nothing sound.
+    std::shared_ptr<R_MemoryFile> readFromClipboard(UINT format, unsigned& value, bool& sameProcess);
 
 protected:
     int OnCreate(CREATESTRUCT* create);

@@ -1,6 +1,7 @@
 #include "kavro/framework/MiniDumper.h"
 
 #include "bedrock/System.h"
+#include "kavro/framework/WritableFolder.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "platform/services/MessageBox.h"
@@ -80,10 +81,9 @@ MiniDumper::MiniDumper(const char* appName) {
 }
 
 CString MiniDumper::getDumpPath(const char* appName) {
-    const CString program = platform::storedName(platform::programPath());
-    const CString folder = program.IsEmpty() ? CString(platform::temporaryFolder()) + "\\"
-                                             : program.Left(program.ReverseFind('\\') + 1);
-    return folder + "crash-dump-" + appName + ".dmp";
+    const CString folder = KV_writableFolder("");
+    return (folder.IsEmpty() ? CString(platform::temporaryFolder()) : folder) + "\\crash-dump-" + appName +
+           ".dmp";
 }
 
 // --- in the helper

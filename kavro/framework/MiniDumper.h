@@ -19,5 +19,5 @@ public:
     // Nothing when the program was started for its own sake.
     static std::optional<int> helpCrashedProgram(int argc, char** argv);
 
-    static CString getDumpPath(const char* appName); // beside the program
+    static CString getDumpPath(const char* appName); // where autosaves go too
 };

@@ -31,7 +31,8 @@ public:
 
     // The item bound to an id here or above. A restricted search leaves only main modes.
     virtual KV_CommandItem* findItem(unsigned id, bool restricted);
-    virtual bool isInterruptible() const { return true; } // may a context menu open?
+    // By a context menu, or by keys of the frame such as Ctrl+S? Not while something is held.
+    virtual bool isInterruptible() const { return true; }
     virtual KV_Mode* getParent() const { return m_parent; }
     virtual std::map<unsigned, KV_CommandItem*>& accessItems() { return m_items; }
     virtual void installMenu();

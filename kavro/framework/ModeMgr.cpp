@@ -58,7 +58,6 @@ void KV_ModeMgr::enterSubMode(KV_Mode* mode) {
     mode->setParent(m_current);
     m_current = mode;
     mode->enter();
-    notifyObservers(0);
 }
 
 void KV_ModeMgr::exitSubMode() {
@@ -68,7 +67,6 @@ void KV_ModeMgr::exitSubMode() {
     m_interrupted.pop_back();
     left->leave();
     m_mouseHandler = dynamic_cast<KV_MouseHandler*>(m_current);
-    notifyObservers(0);
     MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
     if (frame && frame->isAutosaveDeferred()) frame->PostMessage(WM_TIMER, MFC_MainFrame::AutosaveTimer);
 }

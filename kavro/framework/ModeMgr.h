@@ -8,7 +8,7 @@
 class KV_ModeObserver {
 public:
     virtual ~KV_ModeObserver() = default;
-    virtual void modeChanged(int reason) = 0;
+    virtual void modeChanged(int reason) = 0; // the main mode: tools come and go unheard
 };
 
 // Holds the current mode and runs every command through it.

@@ -51,6 +51,7 @@ void KV_MouseTracker::setStep(int x, int y) {
 void KV_MouseTracker::reset(bool consuming) {
     m_stepsX = m_stepsY = m_remainderX = m_remainderY = 0;
     m_first = true;
+    m_jump = {};
     m_consuming = consuming;
 }
 
@@ -61,6 +62,10 @@ static void countSteps(int& steps, int& remainder, int way, int step) {
 }
 
 void KV_MouseTracker::update(const POINT& point) {
+    const auto distance = [&](CPoint from) {
+        return std::abs(point.x - from.x) + std::abs(point.y - from.y);
+    };
+    if (distance(m_last + m_jump) < distance(m_last)) m_last = m_last + std::exchange(m_jump, {});
     if (!std::exchange(m_first, false)) {
         countSteps(m_stepsX, m_remainderX, point.x - m_last.x, m_stepX);
         countSteps(m_stepsY, m_remainderY, point.y - m_last.y, m_stepY);

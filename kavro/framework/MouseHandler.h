@@ -47,6 +47,9 @@ public:
     // With `consuming`, what is read is used up; else readings tell the way since the reset.
     void reset(bool consuming);
     void update(const POINT& point);
+    // The program takes the pointer that far from where it was last. What the mouse does meanwhile still
+    // comes from there, and the jump itself counts as no movement.
+    void expectJump(CSize way) { m_jump = way; }
 
     int getStepsX() const { return m_stepsX; }
     int getStepsY() const { return m_stepsY; }
@@ -58,6 +61,7 @@ private:
 
     bool m_first = true, m_consuming = true;
     CPoint m_last;
+    CSize m_jump;
     int m_stepX = 1, m_stepY = 1;
     int m_stepsX = 0, m_stepsY = 0;
     int m_remainderX = 0, m_remainderY = 0;

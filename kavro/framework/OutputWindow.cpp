@@ -46,8 +46,7 @@ void KV_OutputWindowController::addRow(const CString& text, RowKind kind) {
     const int index = list.InsertItem(list.GetItemCount(), row + text);
     list.SetItemData(index, static_cast<UINT_PTR>(kind));
     if (list.GetItemCount() > RowLimit) list.DeleteItem(0);
-    list.EnsureVisible(list.GetItemCount() - 1, FALSE);
-    m_window->UpdateWindow();
+    m_window->rowAdded();
 }
 
 void KV_OutputWindowController::clear() {
@@ -95,11 +94,12 @@ void MFC_StatusMessagesCtrl::OnRButtonDown(UINT flags, CPoint point) {
     KV_OutputWindowController::instance().onMouse(KV_EVENT_OUTPUT_MENU, flags, point);
 }
 
-static constexpr UINT messageList = 107;
+static constexpr UINT messageList = 107, showTimer = 1;
 
 BEGIN_MESSAGE_MAP(MFC_OutputWindow, CSizingControlBarCF)
 ON_WM_CREATE()
 ON_WM_SIZE()
+ON_WM_TIMER()
 ON_NOTIFY(NM_CUSTOMDRAW, messageList, &MFC_OutputWindow::OnCustomDraw)
 END_MESSAGE_MAP()
 
@@ -118,6 +118,29 @@ int MFC_OutputWindow::OnCreate(CREATESTRUCT* create) {
 void MFC_OutputWindow::OnSize(UINT type, int width, int height) {
     CSizingControlBarCF::OnSize(type, width, height);
     if (m_list.GetSafeHwnd()) m_list.MoveWindow(0, 0, width, height);
+}
+
+// A long command tells how far it is while nothing else is painted. One that has thousands of rows to say
+// must not wait for each of them.
+void MFC_OutputWindow::rowAdded() {
+    constexpr std::chrono::milliseconds pause(100);
+    if (std::chrono::steady_clock::now() - m_lastShown < pause) {
+        SetTimer(showTimer, pause.count());
+    } else {
+        showLastRow();
+        UpdateWindow();
+    }
+}
+
+void MFC_OutputWindow::showLastRow() {
+    KillTimer(showTimer);
+    m_list.EnsureVisible(m_list.GetItemCount() - 1, FALSE);
+    m_lastShown = std::chrono::steady_clock::now();
+}
+
+void MFC_OutputWindow::OnTimer(UINT_PTR id) {
+    if (id == showTimer) showLastRow();
+    CSizingControlBarCF::OnTimer(id);
 }
 
 void MFC_OutputWindow::OnCustomDraw(NMHDR* header, LRESULT* result) {

@@ -6,6 +6,8 @@
 #include "platform/windows/ListCtrl.h"
 #include "platform/windows/SizingControlBar.h"
 
+#include <chrono>
+
 class MFC_OutputWindow;
 
 // Where everything that the editor has to say appears, a row for each message.
@@ -53,15 +55,20 @@ public:
     int getViewKind() const override { return KV_OUTPUT_VIEW; }
     void executeViewCommand(unsigned) override {}
     MFC_StatusMessagesCtrl& accessList() { return m_list; }
+    void rowAdded(); // behind the others
 
 protected:
     int OnCreate(CREATESTRUCT* create);
     void OnSize(UINT type, int width, int height);
+    void OnTimer(UINT_PTR id);
     void OnCustomDraw(NMHDR* header, LRESULT* result);
 
 private:
+    void showLastRow();
+
     MFC_StatusMessagesCtrl m_list;
     CFont m_font;
+    std::chrono::steady_clock::time_point m_lastShown;
 };
 
 class KV_ClearOutputWindowCommand : public KV_Command {

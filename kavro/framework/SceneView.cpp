@@ -28,6 +28,7 @@ IMPLEMENT_DYNCREATE(MFC_SceneFrame, CMDIChildWnd)
 BEGIN_MESSAGE_MAP(MFC_SceneFrame, CMDIChildWnd)
 ON_WM_ENTERSIZEMOVE()
 ON_WM_EXITSIZEMOVE()
+ON_WM_SIZE()
 ON_WM_MOUSEACTIVATE()
 END_MESSAGE_MAP()
 
@@ -35,16 +36,16 @@ MFC_SceneView* MFC_SceneFrame::view() const { return dynamic_cast<MFC_SceneView*
 
 BOOL MFC_SceneFrame::Create(const char* className, const char* text, DWORD style, const RECT& rect,
                             CMDIFrameWnd* parent, CCreateContext* context) {
-    if (!CMDIChildWnd::Create(className, text, style, rect, parent, context)) return FALSE;
     MFC_KavroApp* const app = MFC_KavroApp::getInstance();
+    const KV_Q7_Driver_Settings size = app ? *app->getDriverSettings() : KV_Q7_Driver_Settings();
+    if (!CMDIChildWnd::Create(className, text, style, rect, parent, context)) return FALSE;
     if (!app) return TRUE;
     RecalcLayout();
     CRect window, client;
     GetWindowRect(&window);
     GetClientRect(&client);
-    const KV_Q7_Driver_Settings& size = *app->getDriverSettings();
-    MoveWindow(0, 0, size.width + window.Width() - client.Width() + 4,
-               size.height + window.Height() - client.Height() + 4);
+    MoveWindow(0, 0, size.width + window.Width() - client.Width(),
+               size.height + window.Height() - client.Height());
     if (app->GetProfileInt("Application", "DocMaximized", 1)) MDIMaximize();
     return TRUE;
 }
@@ -57,8 +58,9 @@ BOOL MFC_SceneFrame::DestroyWindow() {
 bool MFC_SceneFrame::onIdle() {
     auto* const flight = dynamic_cast<KV_CameraMoveMode*>(KV_ModeMgr::instance().getCurrentMode());
     if (!flight || !view()) return false;
-    if (flight->move()) view()->InvalidateRect(nullptr, FALSE);
-    return true;
+    const bool moves = flight->move();
+    if (moves) view()->InvalidateRect(nullptr, FALSE);
+    return moves;
 }
 
 void MFC_SceneFrame::OnEnterSizeMove() {
@@ -69,6 +71,13 @@ void MFC_SceneFrame::OnEnterSizeMove() {
 void MFC_SceneFrame::OnExitSizeMove() {
     if (view()) view()->setInSizeMove(false);
     CMDIChildWnd::OnExitSizeMove();
+}
+
+// The next level opens in the size of this one.
+void MFC_SceneFrame::OnSize(UINT type, int width, int height) {
+    CMDIChildWnd::OnSize(type, width, height);
+    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
+    if (app && type == SIZE_RESTORED && view()) *app->getDriverSettings() = {true, width, height};
 }
 
 int MFC_SceneFrame::OnMouseActivate(CWnd* topLevel, UINT hit, UINT message) {
@@ -115,8 +124,11 @@ void KV_SceneController::onSetFocus() {
 }
 
 void KV_SceneController::onKillFocus() {
-    // Whatever takes the focus must be reached with the mouse.
-    if (KV_ModeMgr::instance().isSubModeActive()) ClipCursor(nullptr);
+    // Nobody tells when Space is released out there, and whatever takes the focus must be reached with the
+    // mouse.
+    KV_ModeMgr& modes = KV_ModeMgr::instance();
+    if (modes.isFlying()) modes.exitSubMode();
+    if (modes.isSubModeActive()) ClipCursor(nullptr);
     if (m_mainFrame && m_mainFrame->getActiveView() == m_view) m_mainFrame->setActiveView(nullptr);
 }
 
@@ -252,8 +264,9 @@ void MFC_SceneView::OnKeyDown(UINT key, UINT repeatCount, UINT flags) {
     if (!takesInput()) return CView::OnKeyDown(key, repeatCount, flags);
     if (key == VK_SHIFT && flight()) flight()->onShift(true);
     if (key == VK_CONTROL && flight()) flight()->onControl(true);
-    if (key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU || (flags & KF_REPEAT))
+    if (key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU)
         return CView::OnKeyDown(key, repeatCount, flags);
+    if (flags & KF_REPEAT) return; // a held Tab would take the focus elsewhere
     if (key == VK_F11) {
         KV_ProfilingOverlay& overlay = KV_ProfilingOverlay::instance();
         overlay.setProfilingOverlay(!overlay.isProfilingOverlayEnabled());
@@ -339,12 +352,6 @@ void MFC_SceneView::OnRButtonUp(UINT flags, CPoint point) {
 
 void MFC_SceneView::OnMouseMove(UINT flags, CPoint point) {
     if (!takesInput()) return CView::OnMouseMove(flags, point);
-    if (m_cursorWarped) { // the pointer was moved, not the mouse
-        KV_MouseTracker::instance().reset(true);
-        KV_MouseTracker::instance().update(point);
-        m_cursorWarped = false;
-        return;
-    }
     MFC_KavroDoc* const document = getKavroDoc();
     document->getGrid()->setMousePoint(point);
     if (!(flags & (MK_LBUTTON | MK_MBUTTON | MK_RBUTTON))) document->pickActiveElement();
@@ -373,31 +380,26 @@ void MFC_SceneView::OnMouseMove(UINT flags, CPoint point) {
 }
 
 bool MFC_SceneView::wrapCursor(POINT& clientPoint) {
-    POINT point = clientPoint;
+    CPoint point = clientPoint;
     ClientToScreen(&point);
-    CRect bounds, window;
+    CRect bounds, window, kept;
     GetWindowRect(&bounds);
     AfxGetApp()->m_pMainWnd->GetWindowRect(&window);
+    GetClipCursor(&kept); // a pointer that is put beyond these edges is put back
     bounds.IntersectRect(bounds, window);
-    bounds.left = std::max(bounds.left, 0);
-    bounds.top = std::max(bounds.top, 0);
-    bounds.right = std::min(bounds.right, GetSystemMetrics(SM_CXSCREEN));
-    bounds.bottom = std::min(bounds.bottom, GetSystemMetrics(SM_CYSCREEN));
+    bounds.IntersectRect(bounds, kept);
 
-    const auto wrap = [](LONG& at, LONG low, LONG high, int steps) {
-        const LONG before = at;
-        if (at >= high - 1 && steps >= 1)
-            at = low;
-        else if (at <= low + 1 && steps < 0)
-            at = high;
-        return at != before;
+    // Not onto the edge, where the next movement would take it back.
+    const auto jump = [](LONG at, LONG low, LONG high, int steps) {
+        return at >= high - 1 && steps > 0 ? low + 1 - at : at <= low && steps < 0 ? high - 2 - at : 0;
     };
     const KV_MouseTracker& mouse = KV_MouseTracker::instance();
-    const bool across = wrap(point.x, bounds.left, bounds.right, mouse.getStepsX());
-    const bool down = wrap(point.y, bounds.top, bounds.bottom, mouse.getStepsY());
-    if (!across && !down) return false;
-    m_cursorWarped = true;
+    const CSize way(jump(point.x, bounds.left, bounds.right, mouse.getStepsX()),
+                    jump(point.y, bounds.top, bounds.bottom, mouse.getStepsY()));
+    if (way == CSize()) return false;
+    point = point + way;
     SetCursorPos(point.x, point.y);
+    KV_MouseTracker::instance().expectJump(way);
     ScreenToClient(&point);
     clientPoint = point;
     return true;

@@ -25,6 +25,7 @@ public:
 protected:
     void OnEnterSizeMove();
     void OnExitSizeMove();
+    void OnSize(UINT type, int width, int height);
     int OnMouseActivate(CWnd* topLevel, UINT hit, UINT message);
 
 private:
@@ -65,8 +66,8 @@ public:
 
     MFC_KavroDoc* getKavroDoc() const;
     KV_RenderingContext* getRenderingContext() const { return m_renderingContext.get(); }
-    // When the mouse leaves the view, brings it back in on the other side. True with the new place when it
-    // did.
+    // When the mouse comes to an edge of the view, takes it to the other side. True with the new place when
+    // it did.
     bool wrapCursor(POINT& clientPoint);
     void setInSizeMove(bool moving);
     void setActivationClick() { m_activationClick = true; }
@@ -102,5 +103,5 @@ private:
     std::unique_ptr<KV_RenderingContext> m_renderingContext;
     bool m_leftDrag = false, m_middleDrag = false, m_rightDrag = false;
     int m_width = 0, m_height = 0;
-    bool m_inSizeMove = false, m_cursorWarped = false, m_activationClick = false;
+    bool m_inSizeMove = false, m_activationClick = false;
 };

@@ -28,10 +28,10 @@ int MFC_StateBar::OnCreate(CREATESTRUCT* create) {
         GetItemRect(item, &place);
         return place;
     };
-    CRect place = room(0, KV_ID_MODE_LABEL, 24);
+    CRect place = room(0, KV_ID_MODE_LABEL, 32);
     place.bottom = place.top + height;
     if (!m_modeLabel.Create("", WS_CHILD | WS_VISIBLE | SS_CENTER, place, this)) return -1;
-    place = room(2, KV_ID_RENDERING_MODE, 24);
+    place = room(2, KV_ID_RENDERING_MODE, 32);
     place.bottom = place.top + 16 * height;
     if (!m_renderingModeCombo.Create(WS_CHILD | WS_VISIBLE | WS_VSCROLL | CBS_DROPDOWNLIST, place, this,
                                      KV_ID_RENDERING_MODE))

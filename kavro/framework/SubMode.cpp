@@ -30,6 +30,7 @@ void KV_SubMode::enter() {
     const CView* const view = position ? document->GetNextView(position) : nullptr;
     m_clipped = false;
     if (!view || !view->GetSafeHwnd()) return;
+    GetClipCursor(&m_clipBefore);
     CRect inside;
     view->GetWindowRect(&inside);
     inside.DeflateRect(2, 2);
@@ -37,7 +38,7 @@ void KV_SubMode::enter() {
 }
 
 void KV_SubMode::leave() {
-    if (std::exchange(m_clipped, false)) ClipCursor(nullptr);
+    if (std::exchange(m_clipped, false)) ClipCursor(&m_clipBefore);
     restore();
     clearSaved();
     KV_ModeMgr::instance().setMouseHandler(nullptr);

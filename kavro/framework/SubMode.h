@@ -28,4 +28,5 @@ protected:
 
 private:
     bool m_clipped = false;
+    CRect m_clipBefore; // of the tool that this one interrupts
 };

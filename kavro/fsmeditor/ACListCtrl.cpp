@@ -16,7 +16,6 @@ BOOL MFC_ACListCtrl::Create(CWnd* parent, UINT id) {
 void MFC_ACListCtrl::offer(const std::vector<CString>& texts, const CRect& caret) {
     DeleteAllItems();
     for (int row = 0; row < static_cast<int>(texts.size()); ++row) InsertItem(row, texts[row]);
-    m_hasMoved = false;
     if (texts.empty()) return hide();
     select(0);
 
@@ -32,7 +31,6 @@ void MFC_ACListCtrl::offer(const std::vector<CString>& texts, const CRect& caret
 
 void MFC_ACListCtrl::moveSelection(int by) {
     select(std::clamp(GetNextItem(-1, LVNI_SELECTED) + by, 0, GetItemCount() - 1));
-    m_hasMoved = true;
 }
 
 void MFC_ACListCtrl::select(int row) {

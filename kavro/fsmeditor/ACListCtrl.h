@@ -13,11 +13,8 @@ public:
     void hide() { ShowWindow(SW_HIDE); }
     bool isShown() const { return IsWindowVisible(); }
     void moveSelection(int by);
-    bool hasMoved() const { return m_hasMoved; } // the user means to choose
     CString getSelected() const { return GetItemText(GetNextItem(-1, LVNI_SELECTED), 0); }
 
 private:
     void select(int row);
-
-    bool m_hasMoved = false;
 };

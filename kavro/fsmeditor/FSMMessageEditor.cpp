@@ -72,8 +72,8 @@ void MFC_FSMMessageEditor::showHandler(const E_FSM::Name& name) {
     m_isColoring = true;
     SetRedraw(FALSE);
     SetWindowText(handler ? m_text.write(*handler).GetString() : "");
-    SetSel(0, -1); // the text has taken over how the old one looked where the caret was
-    SetSelectionCharFormat(formatOf(TOKEN_WHITE_SPACE));
+    // The text has taken over how the old one looked where the caret was.
+    SetCharFormat(0, GetTextLength(), formatOf(TOKEN_WHITE_SPACE));
     std::size_t section = 0;
     for (int line = 0; line < GetLineCount() && section < m_text.getSections().size(); ++line) {
         if (GetLine(line) != m_text.getSections()[section].headline) continue;
@@ -81,12 +81,12 @@ void MFC_FSMMessageEditor::showHandler(const E_FSM::Name& name) {
         format.dwMask = CFM_BOLD | CFM_PROTECTED | CFM_BACKCOLOR;
         format.dwEffects = CFE_BOLD | CFE_PROTECTED;
         format.crBackColor = m_text.getSections()[section++].color;
-        SetSel(LineIndex(line), LineIndex(line) + LineLength(LineIndex(line)));
-        SetSelectionCharFormat(format);
+        SetCharFormat(LineIndex(line), LineIndex(line) + LineLength(LineIndex(line)), format);
     }
     SetSel(0, 0);
     m_isColoring = false;
-    for (int line = 0; line < GetLineCount(); ++line) checkLine(line);
+    m_checkedRevision = -1;
+    checkChangedLines();
     EmptyUndoBuffer();
     SetRedraw();
     GetWindowText(m_shown);
@@ -132,8 +132,6 @@ bool MFC_FSMMessageEditor::checkLine(int line) {
                                              hasCaret ? caretColumn() : -1);
 
     const bool wasColoring = std::exchange(m_isColoring, true);
-    int selectionStart = 0, selectionEnd = 0;
-    GetSel(selectionStart, selectionEnd);
     // The piece that is wrong comes last, over what it was taken for at first.
     std::vector<int> types(m_text.isHeadline(text) ? 0 : static_cast<std::size_t>(text.GetLength()),
                            TOKEN_WHITE_SPACE);
@@ -142,11 +140,9 @@ bool MFC_FSMMessageEditor::checkLine(int line) {
     for (auto from = types.begin(); from != types.end();) {
         const auto to = std::find_if(from, types.end(), [&](int type) { return type != *from; });
         const int start = LineIndex(line) + static_cast<int>(from - types.begin());
-        SetSel(start, start + static_cast<int>(to - from));
-        SetSelectionCharFormat(formatOf(*from));
+        SetCharFormat(start, start + static_cast<int>(to - from), formatOf(*from));
         from = to;
     }
-    SetSel(selectionStart, selectionEnd);
     m_isColoring = wasColoring;
 
     const bool isValid = help.isValid;
@@ -155,6 +151,16 @@ bool MFC_FSMMessageEditor::checkLine(int line) {
         m_help = std::move(help);
     }
     return isValid;
+}
+
+// Several lines may have been pasted, or dropped elsewhere. That of the caret needs its help in any case.
+void MFC_FSMMessageEditor::checkChangedLines() {
+    const int checked = m_checkedRevision, caret = caretLine();
+    for (int line = 0; line < GetLineCount(); ++line) {
+        const int revision = GetLineRevision(line);
+        if (revision > checked || line == caret) checkLine(line);
+        m_checkedRevision = std::max(m_checkedRevision, revision);
+    }
 }
 
 void MFC_FSMMessageEditor::showPosition() {
@@ -171,9 +177,7 @@ void MFC_FSMMessageEditor::OnChange() {
 
 LRESULT MFC_FSMMessageEditor::OnCheckChanges(WPARAM, LPARAM) {
     m_isCheckPending = false;
-    // Several lines may have come at once.
-    const auto [first, last] = std::minmax({m_line, caretLine()});
-    for (int line = first; line <= last && line < GetLineCount(); ++line) checkLine(line);
+    checkChangedLines();
     showPosition();
     offerCompletions();
     return 0;
@@ -182,7 +186,10 @@ LRESULT MFC_FSMMessageEditor::OnCheckChanges(WPARAM, LPARAM) {
 void MFC_FSMMessageEditor::OnCaretMoved(NMHDR*, LRESULT*) {
     if (m_isColoring || m_isCheckPending) return;
     m_list.hide();
-    if (m_line != caretLine()) checkLine(caretLine());
+    if (m_line != caretLine()) {
+        checkLine(m_line); // what is not finished there is wrong now
+        checkLine(caretLine());
+    }
     showPosition();
 }
 
@@ -221,11 +228,7 @@ BOOL MFC_FSMMessageEditor::PreTranslateMessage(MSG* message) {
         m_list.hide();
         return TRUE;
     case VK_TAB:
-        complete();
-        return TRUE;
     case VK_RETURN:
-        // Enter begins a new line, unless the user has begun to choose.
-        if (!m_list.hasMoved()) break;
         complete();
         return TRUE;
     }

@@ -33,6 +33,7 @@ private:
     int caretLine() const;
     int caretColumn() const;
     bool checkLine(int line); // whether it is right
+    void checkChangedLines();
     void showPosition();
     void offerCompletions();
 
@@ -44,5 +45,6 @@ private:
     CString m_shown;    // as it was when it was shown or stored
     KV_LineHelp m_help; // for the line with the caret
     int m_line = 0;     // the one with the caret, when it was last seen
+    int m_checkedRevision = 0;
     bool m_isColoring = false, m_isCheckPending = false;
 };

@@ -27,14 +27,6 @@ bool leadsToReceivers(const KV_LevelEntity* entity) {
     return leads;
 }
 
-// An argument that is neither a name nor a path stands in quotes.
-CString quoted(const Name& name) {
-    CString joined = name.c_str();
-    joined.Replace("::", "x");
-    return Scanner::matchesToken(TOKEN_IDENTIFIER, joined) ? CString(name.c_str())
-                                                           : CString('"') + name.c_str() + '"';
-}
-
 } // namespace
 
 int KV_MessageReader::getReceiverType(const KV_LevelEntity* entity) {
@@ -236,7 +228,7 @@ void KV_MessageReader::offer(int start, int end, const Names& names) {
 void KV_MessageReader::offerArguments(int start, int end, const Name& prefix) {
     offer(start, end, {});
     for (const Name& name : m_validator.listCandidates(prefix, m_receiver.entity, *m_fsm))
-        m_help->completions.push_back(quoted(name));
+        m_help->completions.emplace_back(E_FSM::Message::written(name).c_str());
 }
 
 Names KV_MessageReader::listReceivers(const Name& prefix) const {

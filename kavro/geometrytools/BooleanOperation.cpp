@@ -18,6 +18,7 @@
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
 
 #include <algorithm>
+#include <array>
 #include <memory>
 #include <unordered_map>
 #include <unordered_set>
@@ -25,19 +26,16 @@
 
 namespace {
 
-using Copy = std::unique_ptr<KV_LevelEntityMesh>;
+// A room is one only at the top of the tree.
+bool mayMove(const KV_LevelEntityMesh& mesh) {
+    return !mesh.isDynamic() && !mesh.isTrigger() && !mesh.isRoom();
+}
 
-bool mayMove(const KV_LevelEntityMesh& mesh) { return !mesh.isDynamic() && !mesh.isTrigger(); }
-
-// A copy that stands by itself where the mesh stands in the parent's space.
-Copy copyInto(const KV_LevelEntity& parent, const KV_LevelEntityMesh& mesh) {
-    Copy copy(static_cast<KV_LevelEntityMesh*>(mesh.clone()));
-    if (mesh.getParent() != &parent) {
-        copy->setRotation(mesh.getWorldRotation() * parent.getInverseWorldRotation());
-        copy->setPosition(parent.worldToObject(mesh.getWorldPosition()));
-    }
-    copy->handleOwnHierarchy();
-    return copy;
+// Where a mesh stands in the parent's space.
+M_Matrix4x3d placeIn(const KV_LevelEntity& parent, const KV_LevelEntityMesh& mesh) {
+    if (mesh.getParent() == &parent) return {mesh.getRotation(), mesh.getPosition()};
+    return {mesh.getWorldRotation() * parent.getInverseWorldRotation(),
+            parent.worldToObject(mesh.getWorldPosition())};
 }
 
 double sizeOf(const KV_LevelEntityMesh& mesh) {
@@ -46,9 +44,12 @@ double sizeOf(const KV_LevelEntityMesh& mesh) {
     return size;
 }
 
+using AreRooms = std::array<bool, 2>; // which takes a look at all of their polygons
+
 // Whether the result takes its space and its properties from the first of the two.
-bool isFirstPrimary(const KV_LevelEntityMesh& first, const KV_LevelEntityMesh& second) {
-    if (first.isRoom() != second.isRoom()) return first.isRoom();
+bool isFirstPrimary(const KV_LevelEntityMesh& first, const KV_LevelEntityMesh& second,
+                    const AreRooms& areRooms) {
+    if (areRooms[0] != areRooms[1]) return areRooms[0];
     if (first.isDynamic() != second.isDynamic()) return first.isDynamic();
     if (first.isTrigger() != second.isTrigger()) return first.isTrigger();
     constexpr std::size_t Larger = 3;
@@ -86,41 +87,45 @@ bool isClosed(const KV_Mesh& mesh) {
     return std::all_of(sides.begin(), sides.end(), [](const Side& side) { return side.balance == 0; });
 }
 
-// What the operation leaves may fall apart where faces of the operands met nothing.
-void offerToDeleteLooseFaces(KV_LevelEntityMesh& result, KV_BooleanResult& outcome) {
+// What the operation leaves may fall apart where faces of the operands met nothing. A mesh of nothing but
+// such faces is one that the user has made of them.
+// Whether some went.
+bool offerToDeleteFloatingFaces(KV_LevelEntityMesh& result, KV_BooleanResult& outcome) {
     std::set<KV_Polygon*> loose;
-    if (isClosed(result) || result.connected(&loose) ||
+    if (isClosed(result) || result.connected(&loose)) return false;
+    const std::set<KV_Polygon*> floating = result.findFloatingFaces(loose);
+    if (floating.empty() || static_cast<int>(floating.size()) == result.m_polygons.size() ||
         AfxMessageBox("Result is not fully connected. Kill floating faces?", MB_YESNO) != IDYES)
-        return;
-    const int killed = result.deleteFloatingFaces(loose);
+        return false;
+    const int killed = result.deleteFloatingFaces(floating);
     std::unordered_set<const KV_Polygon*> left;
     for (const KV_Polygon& polygon : result.m_polygons) left.insert(&polygon);
-    for (auto& made : outcome.made)
-        for (auto& polygons : made)
-            std::erase_if(polygons, [&](const KV_Polygon* polygon) { return left.count(polygon) == 0; });
+    std::erase_if(outcome.parts, [&](const auto& part) { return left.count(part.polygon) == 0; });
     AfxMessageBox(R_STR("Killed %d floating faces.", killed));
+    return true;
 }
 
 // The operands with what became of their polygons.
 class Replacement {
 public:
-    Replacement(KV_LevelEntityMesh* const (&operands)[2], const KV_BooleanResult& outcome) {
-        m_made.reserve(outcome.made[0].size() + outcome.made[1].size());
-        for (int i = 0; i < 2; ++i) {
-            auto made = outcome.made[i].begin();
-            for (const KV_Polygon& polygon : operands[i]->m_polygons) m_made.emplace(&polygon, &*made++);
-        }
-    }
+    Replacement(KV_LevelEntityMesh* const (&operands)[2], const KV_BooleanResult& outcome)
+        : m_operands{operands[0], operands[1]}, m_outcome(outcome) {}
 
-    bool knows(const KV_Polygon* polygon) const { return m_made.count(polygon) != 0; }
+    bool knows(const KV_Polygon* polygon) const {
+        return polygon->getParent() == m_operands[0] || polygon->getParent() == m_operands[1];
+    }
     const std::vector<KV_Polygon*>& of(const KV_Polygon* polygon) const {
         static const std::vector<KV_Polygon*> none;
-        const auto found = m_made.find(polygon);
-        return found == m_made.end() ? none : *found->second;
+        if (m_parts.empty()) // most meshes have neither exits nor lights, and nobody asks
+            for (const auto& [source, part] : m_outcome.parts) m_parts[source].push_back(part);
+        const auto found = m_parts.find(polygon);
+        return found == m_parts.end() ? none : found->second;
     }
 
 private:
-    std::unordered_map<const KV_Polygon*, const std::vector<KV_Polygon*>*> m_made;
+    const KV_Mesh* m_operands[2];
+    const KV_BooleanResult& m_outcome;
+    mutable std::unordered_map<const KV_Polygon*, std::vector<KV_Polygon*>> m_parts;
 };
 
 // What else has to come back around the operands, which do not change themselves: the exits of other meshes
@@ -212,14 +217,15 @@ KV_ChangeEntityNameUndo* rememberName(KV_LevelEntity* entity) {
 }
 
 // Why two meshes of the level cannot be combined; null when they can.
-const char* findObstacle(const KV_LevelEntityMesh& first, const KV_LevelEntityMesh& second) {
+const char* findObstacle(const KV_LevelEntityMesh& first, const KV_LevelEntityMesh& second,
+                         const AreRooms& areRooms) {
     if (first.isDynamic() && second.isDynamic()) return "Boolean: Both operands cannot be dynamic!";
     if (first.isTrigger() && second.isTrigger()) return "Boolean: Both operands cannot be triggers!";
     if ((first.isDynamic() && second.isTrigger()) || (first.isTrigger() && second.isDynamic()))
         return "Boolean: Cannot boolean a trigger with a DO!";
     if (first.m_bFlipped != second.m_bFlipped)
         return "Boolean: Cannot operate on differently flipped objects!";
-    if (first.isRoom() && second.isRoom())
+    if (areRooms[0] && areRooms[1])
         for (const KV_Polygon* exit : first.getExitList())
             if (exit->getExitDestinationMesh() == &second)
                 return "Boolean: Cannot boolean two rooms that are connected via an exit!";
@@ -237,39 +243,50 @@ KV_LevelEntity* findCommonParent(KV_LevelEntityMesh& first, KV_LevelEntityMesh& 
 }
 
 // The new mesh, which stands in no level yet, where it will stand below the parent.
-Copy combineCopies(KV_LevelEntity& parent, KV_LevelEntityMesh& first, KV_LevelEntityMesh& second,
-                   KV_BooleanKind kind, KV_BooleanResult& outcome) {
+std::unique_ptr<KV_LevelEntityMesh> combine(const KV_LevelEntity& parent, KV_LevelEntityMesh& first,
+                                            KV_LevelEntityMesh& second, const AreRooms& areRooms,
+                                            KV_BooleanKind kind, KV_BooleanResult& outcome) {
     const KV_LevelEntityMesh* const operands[2] = {&first, &second};
-    const Copy copies[2] = {copyInto(parent, first), copyInto(parent, second)};
-    const int primary = isFirstPrimary(first, second) ? 0 : 1;
-    copies[1 - primary]->changeSpace(copies[primary].get());
-    Copy made(static_cast<KV_LevelEntityMesh*>(
+    const M_Matrix4x3d places[2] = {placeIn(parent, first), placeIn(parent, second)};
+    const int primary = isFirstPrimary(first, second, areRooms) ? 0 : 1;
+    std::unique_ptr<KV_LevelEntityMesh> made(static_cast<KV_LevelEntityMesh*>(
         KV_EntityFactory::instance()->createEntity(KV_TYPE_MESH, first.getDocument())));
     made->m_bFlipped = first.m_bFlipped;
-    made->setRotation(copies[primary]->getRotation());
-    made->setPosition(copies[primary]->getPosition());
+    const int moving = first.isDynamic() ? 0 : second.isDynamic() ? 1 : -1;
+    const M_Matrix4x3d& place = places[moving < 0 ? primary : moving];
+    made->setRotation(place.rotation);
+    made->setPosition(place.translation);
+    if (moving >= 0) {
+        made->setDynamic(true);
+        made->animation() = operands[moving]->animation();
+        if (moving != primary) made->changeSpaceExplicit(places[primary]); // with its keyframes
+    }
     made->handleOwnHierarchy();
-    outcome = KV_combineMeshes({*copies[0], first}, {*copies[1], second}, kind, *made);
-    if (!outcome.error.IsEmpty()) return nullptr;
-    offerToDeleteLooseFaces(*made, outcome);
+    M_Matrix4x3d toPrimary = places[1 - primary] * M_Matrix4x3d(places[primary]).invert();
+    // What moves in the game keeps its pivot.
+    const auto movePivot = [&](const M_Vector3d& middle) {
+        const M_Matrix4x3d before(made->getRotation(), made->getPosition());
+        M_Matrix4x3d after({}, made->inParentSpace(middle));
+        for (int axis = 0; axis < 3; ++axis)
+            after.translation[axis] = M_roundToStep(after.translation[axis], 0.5);
+        made->changeSpaceExplicit(after);
+        return before * M_Matrix4x3d(after).invert();
+    };
+    outcome = KV_combineMeshes({first, primary == 0 ? M_Matrix4x3d() : toPrimary},
+                               {second, primary == 1 ? M_Matrix4x3d() : toPrimary}, kind, *made,
+                               moving < 0 ? KV_MovePivot(movePivot) : nullptr);
+    if (outcome.lostExit || !outcome.error.IsEmpty()) return nullptr;
+    made->calculateBoundingBox();
+    if (offerToDeleteFloatingFaces(*made, outcome)) {
+        made->calculateBoundingBox();
+        if (moving < 0) movePivot(made->m_center);
+    }
 
-    const KV_LevelEntityMesh* const moving = first.isDynamic()    ? copies[0].get()
-                                             : second.isDynamic() ? copies[1].get()
-                                                                  : nullptr;
     made->setGeneralProperties(operands[primary]->getGeneralProperties());
-    made->setMeshProperties((moving ? moving : operands[primary])->getMeshProperties());
+    made->setMeshProperties(operands[moving < 0 ? primary : moving]->getMeshProperties());
     if (operands[primary]->isTrigger())
         made->m_pTriggerProperties =
             std::make_unique<KV_TriggerProperties>(*operands[primary]->m_pTriggerProperties);
-    made->calculateBoundingBox();
-    if (moving) {
-        made->setDynamic(true);
-        made->animation() = moving->animation();
-    } else {
-        M_Vector3d pivot = made->inParentSpace(made->m_center);
-        for (int axis = 0; axis < 3; ++axis) pivot[axis] = M_roundToStep(pivot[axis], 0.5);
-        made->changeSpaceExplicit({M_Matrix3d(), pivot});
-    }
     return made;
 }
 
@@ -324,7 +341,8 @@ void replaceOperands(KV_LevelEntity& parent, KV_LevelEntityMesh& first, KV_Level
 KV_BooleanOutcome performBoolean(KV_LevelEntityMesh& first, KV_LevelEntityMesh& second, KV_BooleanKind kind,
                                  KV_Command* command) {
     if (&first == &second) return KV_BooleanOutcome::Refused;
-    if (const char* const obstacle = findObstacle(first, second)) {
+    const AreRooms areRooms{first.isRoom(), second.isRoom()};
+    if (const char* const obstacle = findObstacle(first, second, areRooms)) {
         KV_OutputWindowController::instance().error(obstacle);
         return KV_BooleanOutcome::Refused;
     }
@@ -332,9 +350,13 @@ KV_BooleanOutcome performBoolean(KV_LevelEntityMesh& first, KV_LevelEntityMesh& 
     if (!parent) return KV_BooleanOutcome::Refused;
 
     const CWaitCursor wait;
-    KV_PolygonValidator::instance()->enumeratePolygons(first.getDocument(), nullptr); // messages name them
     KV_BooleanResult result;
-    Copy made = combineCopies(*parent, first, second, kind, result);
+    std::unique_ptr<KV_LevelEntityMesh> made = combine(*parent, first, second, areRooms, kind, result);
+    if (result.lostExit) { // which has its number among all polygons of the level
+        KV_PolygonValidator::instance()->enumeratePolygons(first.getDocument(), nullptr);
+        result.error = R_STR("Boolean: Exits would be affected (exit poly %d)",
+                             static_cast<int>(result.lostExit->m_index));
+    }
     if (!made) {
         KV_OutputWindowController::instance().error(result.error);
         return KV_BooleanOutcome::Failed;

@@ -37,7 +37,9 @@ struct KV_Box {
 // Numbered boxes in a tree: finds those that another box or a ray meets without a look at all of them.
 class KV_BoxTree {
 public:
-    explicit KV_BoxTree(std::vector<KV_Box> boxes);
+    explicit KV_BoxTree(const std::vector<KV_Box>& boxes);
+
+    KV_Box getBounds() const { return m_nodes.empty() ? KV_Box() : m_nodes.front().box; }
 
     template <class Function> void visitOverlapping(const KV_Box& box, Function&& function) const {
         visit([&](const KV_Box& own) { return own.overlaps(box); }, function);
@@ -67,7 +69,7 @@ private:
         int next;         // to go on with when the box is missed
         int first, count; // of the leaf's boxes
     };
-    void build(int first, int count);
+    KV_Box build(int first, int count);
 
     template <class Meets, class Function> void visit(Meets&& meets, Function&& function) const {
         for (int at = 0; at < static_cast<int>(m_nodes.size());) {
@@ -75,12 +77,15 @@ private:
             const bool met = meets(node.box);
             if (met)
                 for (int i = node.first; i < node.first + node.count; ++i)
-                    if (meets(m_boxes[m_order[i]])) function(m_order[i]);
+                    if (meets(m_boxes[i].box)) function(m_boxes[i].number);
             at = met ? at + 1 : node.next;
         }
     }
 
-    std::vector<KV_Box> m_boxes;
-    std::vector<int> m_order;
+    struct Numbered {
+        KV_Box box;
+        int number;
+    };
+    std::vector<Numbered> m_boxes;
     std::vector<Node> m_nodes; // a node's children follow it
 };

@@ -1,27 +1,39 @@
 #pragma once
 
+#include "outside/maths/Matrix4x3.h"
 #include "platform/mfc/String.h"
 
+#include <functional>
 #include <vector>
 
 class KV_Mesh;
 class KV_Polygon;
 
-enum class KV_BooleanKind { Union, Difference, Intersection };
+// A cut is the difference where the first is a polygon wider than the second: a plane, of which nothing is
+// left beyond the second, be that open or not.
+enum class KV_BooleanKind { Union, Difference, Intersection, Cut };
 
-// A copy of a mesh, which the operation uses up, and the mesh that it was taken from.
 struct KV_BooleanOperand {
-    KV_Mesh& copy;
-    const KV_Mesh& original;
+    const KV_Mesh& mesh;
+    M_Matrix4x3d toResult; // from its space to that of the result
 };
 
 struct KV_BooleanResult {
-    CString error; // why nothing was made, for the user
-    // For each polygon of the first and of the second operand, in their order, what became of it.
-    std::vector<std::vector<KV_Polygon*>> made[2];
+    CString error;                        // why nothing was made, for the user
+    const KV_Polygon* lostExit = nullptr; // or because of this polygon of an operand
+    struct Part {
+        const KV_Polygon* source; // of an operand
+        KV_Polygon* polygon;      // of the result
+    };
+    std::vector<Part> parts; // those of the first operand come before the others, all in its order
 };
 
-// The union, the difference (the second without the first) or the intersection of two solids that stand in
-// one space, into an empty mesh of the same space. Nothing else changes.
-KV_BooleanResult KV_combineMeshes(KV_BooleanOperand first, KV_BooleanOperand second, KV_BooleanKind kind,
-                                  KV_Mesh& result);
+// Told the middle of all corners of the result before most of its polygons are made, it may move the pivot of
+// the mesh. Gives the way from the old space to the new one.
+using KV_MovePivot = std::function<M_Matrix4x3d(const M_Vector3d& middle)>;
+
+// The union, the difference (the second without the first) or the intersection of two solids, into an empty
+// mesh. Nothing else changes.
+KV_BooleanResult KV_combineMeshes(const KV_BooleanOperand& first, const KV_BooleanOperand& second,
+                                  KV_BooleanKind kind, KV_Mesh& result,
+                                  const KV_MovePivot& movePivot = nullptr);

@@ -46,6 +46,25 @@ KV_PlanarRing KV_counterClockwise(KV_PlanarRing ring) {
     return ring;
 }
 
+KV_PlanarRing KV_ringAround(std::vector<Point> points) {
+    std::sort(points.begin(), points.end(),
+              [](const Point& a, const Point& b) { return a.x < b.x || (a.x == b.x && a.y < b.y); });
+    points.erase(std::unique(points.begin(), points.end()), points.end());
+    KV_PlanarRing ring;
+    for (int half = 0; half < 2; ++half) { // below, from left to right, then back above
+        const std::size_t first = ring.size();
+        for (const Point& point : points) {
+            while (ring.size() > first + 1 &&
+                   cross(ring.back() - ring[ring.size() - 2], point - ring.back()) <= 0)
+                ring.pop_back();
+            ring.push_back(point);
+        }
+        if (!ring.empty()) ring.pop_back(); // where the other half starts
+        std::reverse(points.begin(), points.end());
+    }
+    return ring;
+}
+
 bool KV_touches(const KV_PlanarRing& ring, const KV_PlanarCut& cut) {
     return reaches(ring, cut, -KV_SamePlace);
 }

@@ -4,14 +4,14 @@
 
 using Vector = M_Vector3d;
 
-KV_Solid::KV_Solid(const KV_Mesh& mesh, const std::function<bool(const KV_Polygon&)>& open)
-    : m_faces(facesOf(mesh, open)), m_flipped(mesh.m_bFlipped), m_tree(boxes()) {}
+KV_Solid::KV_Solid(const KV_MeshShape& shape, const std::function<bool(const KV_Polygon&)>& open)
+    : m_faces(facesOf(shape, open)), m_flipped(shape.mesh.m_bFlipped), m_tree(boxes()) {}
 
-std::vector<KV_Solid::Face> KV_Solid::facesOf(const KV_Mesh& mesh,
+std::vector<KV_Solid::Face> KV_Solid::facesOf(const KV_MeshShape& shape,
                                               const std::function<bool(const KV_Polygon&)>& open) {
     std::size_t corners = 0, count = 0;
-    for (const KV_Polygon& polygon : mesh.m_polygons)
-        for (const KV_Triangle& triangle : polygon.m_triangles) {
+    for (const KV_MeshShape::Wall& wall : shape.walls)
+        for (const KV_Triangle& triangle : wall.polygon->m_triangles) {
             corners += triangle.m_corners.size();
             ++count;
         }
@@ -19,20 +19,21 @@ std::vector<KV_Solid::Face> KV_Solid::facesOf(const KV_Mesh& mesh,
     std::vector<Face> faces;
     faces.reserve(count);
     int place = -1;
-    for (const KV_Polygon& polygon : mesh.m_polygons) {
+    for (const KV_MeshShape::Wall& wall : shape.walls) {
         ++place;
-        if (open(polygon)) continue;
-        for (const KV_Triangle& triangle : polygon.m_triangles) {
-            Face face{&polygon, place, {}, {}};
+        if (open(*wall.polygon)) continue;
+        for (const KV_Triangle& triangle : wall.polygon->m_triangles) {
+            Face face{place, {}, {}};
             const std::size_t first = m_corners.size();
-            for (int i = 0; i < triangle.size(); ++i) m_corners.push_back(triangle.getVertexLocal(i));
+            for (const KV_Triangle::Corner& corner : triangle.m_corners)
+                m_corners.push_back(shape.corners[corner.vertex]);
             face.corners = std::span(m_corners).subspan(first);
             // The corners may lie beside the polygon's plane by a little.
             for (std::size_t i = 2; i < face.corners.size(); ++i)
                 face.normal += (face.corners[i - 1] - face.corners[0]) ^ (face.corners[i] - face.corners[0]);
             if (face.normal.length() < 1e-12) continue;
             face.normal.normalize();
-            if (face.normal.dot(polygon.m_normal) < 0) face.normal = -face.normal;
+            if (face.normal.dot(wall.plane.normal) < 0) face.normal = -face.normal;
             faces.push_back(face);
         }
     }

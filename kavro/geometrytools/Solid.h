@@ -1,32 +1,30 @@
 #pragma once
 
 #include "kavro/geometrytools/BoxTree.h"
+#include "kavro/geometrytools/MeshShape.h"
 
 #include <functional>
 #include <span>
 #include <vector>
 
-class KV_Mesh;
-class KV_Polygon;
-
-// What a mesh bounds, in the mesh's space. Like the faces of a room, those of a solid look into it; those of
+// What a mesh bounds. Like the faces of a room, those of a solid look into it; those of
 // a flipped mesh look out of it. A single face bounds all that lies in front of it.
 class KV_Solid {
 public:
     // One convex piece of a polygon.
     struct Face {
-        const KV_Polygon* polygon;
         int place; // of the polygon in the mesh
         std::span<const M_Vector3d> corners;
         M_Vector3d normal; // unit
     };
 
     // Polygons for which `open` answers true part nothing, such as the two sides of an exit within a room.
-    KV_Solid(const KV_Mesh& mesh, const std::function<bool(const KV_Polygon&)>& open);
+    KV_Solid(const KV_MeshShape& shape, const std::function<bool(const KV_Polygon&)>& open);
     KV_Solid(const KV_Solid&) = delete; // the faces lend their corners from it
     KV_Solid& operator=(const KV_Solid&) = delete;
 
     bool isEmpty() const { return m_faces.empty(); } // it bounds nothing
+    KV_Box getBounds() const { return m_tree.getBounds(); }
     // For points that do not lie on a face.
     bool contains(const M_Vector3d& point) const;
     template <class Function> void visitFaces(const KV_Box& box, Function&& function) const {
@@ -34,7 +32,7 @@ public:
     }
 
 private:
-    std::vector<Face> facesOf(const KV_Mesh& mesh, const std::function<bool(const KV_Polygon&)>& open);
+    std::vector<Face> facesOf(const KV_MeshShape& shape, const std::function<bool(const KV_Polygon&)>& open);
     std::vector<KV_Box> boxes() const;
     struct Hit {
         bool fromFront = false, clear = false; // clear of edges, and not along the face

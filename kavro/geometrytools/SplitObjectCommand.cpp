@@ -100,8 +100,7 @@ bool splitMesh(KV_LevelEntityMesh* mesh, KV_Command* command) {
                                      copy->getBoundingRadius());
             const auto cut = [&](KV_LevelEntityMesh& half, bool behind) {
                 KV_LevelEntityMesh* const tool = addCuttingMesh(document, half, size, behind, command);
-                return performBoolean(*tool, half, KV_BooleanKind::Difference, command) ==
-                       KV_BooleanOutcome::Done;
+                return performBoolean(*tool, half, KV_BooleanKind::Cut, command) == KV_BooleanOutcome::Done;
             };
             done = cut(*mesh, false) && cut(*copy, true);
         }

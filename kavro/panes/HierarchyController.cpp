@@ -72,6 +72,7 @@ void KV_HierarchyController::documentUpdatedNotification(KV_DocObserver*) {
         if (top->getParent()) m_tree.insertSubtree(top); // else it is no part of the level
     }
     m_tree.sort();
+    m_tree.bringBackCaret();
     m_tree.Invalidate(FALSE);
 }
 

@@ -32,7 +32,7 @@ HTREEITEM MFC_HierarchyTree::itemAt(CPoint point) const {
 
 void MFC_HierarchyTree::selectOnly(HTREEITEM item) {
     m_anchor = entityOf(item);
-    SelectItem(item);
+    setCaret(item);
     m_controller->clearSelection();
     m_controller->selectEntity(m_anchor, true);
     m_controller->notifySelection();
@@ -42,7 +42,7 @@ void MFC_HierarchyTree::selectRange(HTREEITEM item) {
     HTREEITEM from = m_anchor ? findItem(m_anchor) : GetSelectedItem();
     if (!from) from = item;
     m_anchor = entityOf(from);
-    SelectItem(item);
+    setCaret(item);
     m_controller->clearSelection();
     bool isInside = false;
     for (HTREEITEM row = GetRootItem(); row; row = GetNextVisibleItem(row)) {
@@ -59,7 +59,7 @@ void MFC_HierarchyTree::applyClick(HTREEITEM item, UINT flags) {
     if (!(flags & MK_CONTROL)) return selectOnly(item);
     KV_LevelEntity* const entity = entityOf(item);
     if (!m_anchor) m_anchor = entity;
-    SelectItem(item);
+    setCaret(item);
     if (entity->selected())
         m_controller->deselectEntity(entity, true);
     else
@@ -102,6 +102,7 @@ void MFC_HierarchyTree::OnRButtonDown(UINT flags, CPoint point) {
     SetFocus();
     const HTREEITEM item = itemAt(point);
     if (item && !isSelected(item)) selectOnly(item);
+    if (item) SelectItem(item); // for what its menu does to it alone
     CPoint onScreen = point;
     ClientToScreen(&onScreen);
     m_controller->sendEvent(KV_EVENT_HIERARCHY_MENU, flags, onScreen);

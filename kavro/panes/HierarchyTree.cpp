@@ -47,7 +47,9 @@ void MFC_HierarchyTree::insertSubtree(KV_LevelEntity* top) {
 void MFC_HierarchyTree::removeSubtree(KV_LevelEntity* top) {
     const HTREEITEM item = findItem(top);
     if (!item) return;
-    top->visitTree([this](KV_LevelEntity* entity) {
+    const KV_LevelEntity* const caret = GetSelectedItem() ? entityOf(GetSelectedItem()) : nullptr;
+    top->visitTree([&](KV_LevelEntity* entity) {
+        if (entity == caret && !m_hadCaret) m_hadCaret = entity; // the next one gets it only for now
         m_items.erase(entity);
         if (m_anchor == entity) m_anchor = nullptr;
         if (m_pressed == entity) m_pressed = nullptr;
@@ -55,10 +57,20 @@ void MFC_HierarchyTree::removeSubtree(KV_LevelEntity* top) {
     DeleteItem(item);
 }
 
+void MFC_HierarchyTree::bringBackCaret() {
+    if (const HTREEITEM item = findItem(m_hadCaret)) setCaret(item);
+}
+
+void MFC_HierarchyTree::setCaret(HTREEITEM item) {
+    m_hadCaret = nullptr;
+    SelectItem(item);
+}
+
 void MFC_HierarchyTree::deleteAll() {
     endDrag();
     m_items.clear();
     m_anchor = m_pressed = nullptr;
+    m_hadCaret = nullptr;
     DeleteAllItems();
 }
 

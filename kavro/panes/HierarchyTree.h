@@ -2,6 +2,7 @@
 
 #include "platform/windows/Messages.h"
 #include "platform/windows/TreeCtrl.h"
+#include "scenedoc/entities/Reference.h"
 
 #include <unordered_map>
 #include <unordered_set>
@@ -21,6 +22,7 @@ public:
     void insertSubtree(KV_LevelEntity* entity); // below its parent's item; sort when all are there
     void removeSubtree(KV_LevelEntity* entity);
     void deleteAll();
+    void bringBackCaret(); // to an entity that left with it and has come back
     HTREEITEM findItem(const KV_LevelEntity* entity) const; // null when it is not in the tree
     KV_LevelEntity* entityOf(HTREEITEM item) const {
         return reinterpret_cast<KV_LevelEntity*>(GetItemData(item));
@@ -59,6 +61,7 @@ private:
     void showStates();
     void findParentsOfSelected();
 
+    void setCaret(HTREEITEM item);
     void applyClick(HTREEITEM item, UINT flags);
     void selectOnly(HTREEITEM item);
     void selectRange(HTREEITEM item);
@@ -75,6 +78,7 @@ private:
     std::unordered_map<const KV_LevelEntity*, HTREEITEM> m_items;
     std::unordered_set<const KV_LevelEntity*> m_parentsOfSelected; // at any height, as of the last painting
     bool m_sortsByName = false;
+    KV_Reference<KV_LevelEntity> m_hadCaret; // when it left, and nobody has moved the caret since
     KV_LevelEntity *m_anchor = nullptr, *m_pressed = nullptr; // by entity, since items come and go
     CPoint m_pressedAt;
     bool m_clickWaits = false, m_isDragging = false;

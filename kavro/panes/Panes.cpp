@@ -5,6 +5,7 @@
 #include "kavro/panes/HierarchyView.h"
 #include "kavro/panes/MaterialPaneCommands.h"
 #include "kavro/panes/MaterialView.h"
+#include "kavro/panes/RenameEntityCommand.h"
 
 void KV_addPanes(KV_Contributions& contributions) {
     contributions.makeHierarchyPane = [](MFC_MainFrame* frame) -> CSizingControlBar* {
@@ -17,6 +18,7 @@ void KV_addPanes(KV_Contributions& contributions) {
         constexpr UINT id = 109;
         return pane->Create("Materials", frame, {260, 400}, TRUE, id) ? pane.release() : nullptr;
     };
+    contributions.addCommand<KV_RenameEntityCommand>();
     contributions.addCommand<KV_MaterialViewModeListCommand>();
     contributions.addCommand<KV_MaterialViewModeThumbnailCommand>();
     contributions.addCommand<KV_InsertBitmapsCommand>();

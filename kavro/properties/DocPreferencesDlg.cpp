@@ -3,7 +3,6 @@
 #include "bedrock/System.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/properties/OptionExchange.h"
-#include "kavro/rendering/RenderingContext.h"
 #include "platform/mfc/MessageBox.h"
 
 namespace {
@@ -101,7 +100,6 @@ bool KV_DocPreferencesDlg::createOptions(KV_PropertyViewer& viewer) {
 }
 
 bool KV_DocPreferencesDlg::applyOptions(KV_PropertyViewer& viewer) {
-    const G_Color background = m_preferences->backgroundColor;
     KV_OptionExchange rows(viewer.accessList(), KV_OptionExchange::Apply);
     exchangeNumbers(rows, *m_preferences);
 
@@ -121,8 +119,6 @@ bool KV_DocPreferencesDlg::applyOptions(KV_PropertyViewer& viewer) {
         errors += "- Not valid grid scale values\n";
     if (parameters != m_preferences->getExportParamsText()) m_preferences->setExportParamValues(parameters);
 
-    KV_RenderingContext* const context = MFC_KavroDoc::getActive()->getRenderingContext();
-    if (context && !(background == m_preferences->backgroundColor)) context->render();
     writeLayout("Document");
     if (!errors.IsEmpty())
         AfxMessageBox(R_STR("Following error(s) occured in saving values\n%s", errors.GetString()));

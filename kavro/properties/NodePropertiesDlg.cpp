@@ -1,6 +1,8 @@
 #include "kavro/properties/NodePropertiesDlg.h"
 
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/KavroView.h"
+#include "kavro/framework/MainFrame.h"
 #include "kavro/properties/NodeOptions.h"
 #include "kavro/properties/NodePropertyVisitor.h"
 #include "platform/mfc/MessageBox.h"
@@ -98,7 +100,7 @@ unsigned contentsOf(const KV_LevelEntity& entity) {
 unsigned complete(unsigned contents) {
     contents |= Always;
     if ((contents & Room) && !(contents & Dynamic)) contents |= StaticRoom;
-    if (!(contents & (Dynamic | BelowDynamic | Room))) contents |= WithBoxHull;
+    if (contents & Mesh && !(contents & (Dynamic | BelowDynamic | Room))) contents |= WithBoxHull;
     const bool staticMesh = contents & Mesh && !(contents & (Dynamic | TriggerEntity | Room));
     const bool staticTriMesh = contents & TriMesh && !(contents & Dynamic);
     if (contents & (AINode | Prefab) || staticMesh || staticTriMesh) contents |= Critical;
@@ -214,9 +216,11 @@ void KV_NodePropertiesDlg::addRows(MFC_PropertyCtrl& list) const {
 }
 
 bool KV_NodePropertiesDlg::createOptions(KV_PropertyViewer& viewer) {
-    const KV_Selection& selection = *MFC_KavroDoc::getActive()->accessSelection();
+    const KV_EntityList& selected = MFC_KavroDoc::getActive()->accessSelection()->getEntities();
+    std::vector<KV_LevelEntity*> shown = std::exchange(m_only, {});
+    if (shown.empty()) shown.assign(selected.begin(), selected.end());
     m_entities.clear();
-    for (KV_LevelEntity* entity : selection.getEntities())
+    for (KV_LevelEntity* entity : shown)
         if (!KV_HierarchyUtils::isNonEditablePrefabContent(entity)) m_entities.emplace_back(entity);
     addRows(viewer.accessList());
 
@@ -224,7 +228,7 @@ bool KV_NodePropertiesDlg::createOptions(KV_PropertyViewer& viewer) {
     for (KV_LevelEntity* entity : m_entities) entity->acceptACVisitor(visitor);
     viewer.accessList().focusOption(Name);
     CString title;
-    title.Format("Entity Properties - %d Objects", selection.getCount());
+    title.Format("Entity Properties - %d Objects", static_cast<int>(shown.size()));
     viewer.accessDialog().SetWindowText(title);
     readLayout("Node");
     return true;
@@ -243,7 +247,6 @@ bool KV_NodePropertiesDlg::applyOptions(KV_PropertyViewer& viewer) {
 
     KV_FSMChangeManager::instance()->updateMessages();
     document.notifyDocObservers(nullptr);
-    document.UpdateAllViews(nullptr);
     writeLayout("Node");
     if (!visitor.isOk()) AfxMessageBox(visitor.errorText().c_str());
     return visitor.isOk();
@@ -256,11 +259,18 @@ static KV_LevelEntity* portalUnderMouse(const MFC_KavroDoc& document) {
     return polygon && polygon->isExitPolygon() ? polygon->getLevelEntityPortal() : nullptr;
 }
 
+// Whoever works in the tree does not mean what the mouse was over last.
+static KV_LevelEntity* entityUnderMouse(const MFC_KavroDoc& document) {
+    const MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
+    const KV_KavroView* const view = frame ? frame->getActiveView() : nullptr;
+    return view && view->getViewKind() == KV_HIERARCHY_VIEW ? nullptr : document.getActiveEntity();
+}
+
 bool KV_ShowNodePropertiesCommand::canExecute() {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     if (!document) return false;
     if (m_ofPortal) return portalUnderMouse(*document) != nullptr;
-    return document->accessSelection()->getCount() > 0 || document->getActiveEntity();
+    return document->accessSelection()->getCount() > 0 || entityUnderMouse(*document);
 }
 
 KV_CommandResult KV_ShowNodePropertiesCommand::execute(KV_CommandParams*) {
@@ -272,7 +282,7 @@ KV_CommandResult KV_ShowNodePropertiesCommand::execute(KV_CommandParams*) {
         selection.add(portalUnderMouse(document));
         selection.notifyObservers(nullptr);
     } else if (isTemporary) {
-        selection.add(document.getActiveEntity());
+        selection.add(entityUnderMouse(document));
     }
     m_viewer.setUndoRecord(R_new<KV_NodePropertiesUndo>(this));
     m_viewer.setClearSelectionOnClose(isTemporary);

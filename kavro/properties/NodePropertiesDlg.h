@@ -12,15 +12,18 @@ class KV_NodePropertiesDlg : public KV_Preferences {
 public:
     bool createOptions(KV_PropertyViewer& viewer) override;
     bool applyOptions(KV_PropertyViewer& viewer) override;
+    // When it opens next, it is for these and not for what is selected.
+    void showOnly(std::vector<KV_LevelEntity*> entities) { m_only = std::move(entities); }
 
 private:
     void addRows(MFC_PropertyCtrl& list) const;
 
+    std::vector<KV_LevelEntity*> m_only;
     std::vector<KV_Reference<KV_LevelEntity>> m_entities;
 };
 
 // Opens it. With `ofPortal` it shows the portal of the exit under the mouse, else the selection or, without
-// one, the entity under the mouse.
+// one, the entity under the mouse of the scene view.
 class KV_ShowNodePropertiesCommand : public KV_Command {
 public:
     explicit KV_ShowNodePropertiesCommand(bool ofPortal)

@@ -134,8 +134,9 @@ bool KV_NodePropertyACVisitor::exchangeName(KV_LevelEntity& entity) {
 void KV_NodePropertyACVisitor::exchangeGeneral(KV_LevelEntity& entity) {
     if (m_direction == Fill && usesDefaults() && defaults.general) {
         KV_GeneralEntityProperties properties = *defaults.general;
-        if (entity.getEntityId() == KV_TYPE_AI_NODE || entity.getEntityId() == KV_TYPE_PREFAB)
-            properties.gameplayCritical = false;
+        // Where the sheet does not ask for it, the kind of entity decides.
+        properties.gameplayCritical =
+            !canBeGameplayCritical(entity) && entity.getGeneralProperties().gameplayCritical;
         entity.setGeneralProperties(properties);
     }
     if (!exchangeName(entity)) return;

@@ -44,8 +44,10 @@ bool KV_PropertyViewer::apply() {
     const bool applied = m_sheet->applyOptions(*this);
     // Also when a part was refused: the rest has changed.
     pushRecord();
-    if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive(); document && changesDocument)
-        document->markChanged();
+    if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) {
+        if (changesDocument) document->markChanged();
+        document->UpdateAllViews(nullptr);
+    }
     return applied;
 }
 

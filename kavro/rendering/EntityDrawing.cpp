@@ -111,14 +111,6 @@ void KV_RenderingContext::drawHighlightedEdges(bool first) {
     }
 }
 
-// A place in the world as the marks over the picture count; false behind the camera.
-static bool onScreen(const R::Camera& camera, const M_Vector3d& point, M_Vector2& at) {
-    bool clipped = false;
-    at = camera.getViewportCoordinate(M_Vector3(point), &clipped);
-    at = {at.x * 640, at.y * 480};
-    return !clipped;
-}
-
 void KV_RenderingContext::drawPendingPoint() {
     const KV_ModeMgr& modes = KV_ModeMgr::instance();
     if (modes.isFlying() || modes.isCurrentPortalMode() ||
@@ -126,7 +118,7 @@ void KV_RenderingContext::drawPendingPoint() {
         return;
     const M_Vector3d* const point = m_view->getKavroDoc()->getActiveVertex();
     M_Vector2 at;
-    if (point && onScreen(m_camera, *point, at)) drawCrossMark(at, {255, 255, 255});
+    if (point && findOnScreen(m_camera, *point, at)) drawCrossMark(at, {255, 255, 255});
 }
 
 void KV_RenderingContext::drawVertexHandles(KV_LevelEntityTriMesh* mesh) {
@@ -138,7 +130,7 @@ void KV_RenderingContext::drawVertexHandles(KV_LevelEntityTriMesh* mesh) {
             mesh->worldTransform(mesh->getVertices()[std::size_t(triangle->m_vertices[i])].m_position);
     for (int i = 0; i < 3; ++i) {
         M_Vector2 at;
-        if (onScreen(m_camera, corners[i], at)) drawSquareMark(at, {255, 255, 255});
+        if (findOnScreen(m_camera, corners[i], at)) drawSquareMark(at, {255, 255, 255});
         drawPulledLine(corners[i], corners[(i + 1) % 3], {255, 255, 0}, thick);
     }
 }

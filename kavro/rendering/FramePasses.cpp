@@ -71,6 +71,8 @@ void KV_RenderingContext::collect() {
     drawLocators();
     drawMeasuredPoint();
     drawHandles();
+    // Moves go into keyframes.
+    if (KV_EditSettings::instance().getAnimate()) drawFrame2D(4, {255, 0, 0});
 }
 
 void KV_RenderingContext::queueRenderer(KV_EntityRendererInterface* renderer, float distance) {
@@ -175,17 +177,16 @@ void KV_RenderingContext::drawLocators() {
 
 // --- marks of commands
 
-void KV_RenderingContext::renderSelection(bool show, int axis, const M_Vector3d& position) {
-    m_handles = {show, axis, position};
+void KV_RenderingContext::renderSelection(bool show, int axis, const M_Vector3d& position,
+                                          const M_Matrix3d& frame) {
+    m_handles = {show, axis, position, frame};
 }
 
 // Three axes, and a square in each plane between two of them.
 void KV_RenderingContext::drawHandles() {
     if (!m_handles.shown) return;
     static constexpr G_Color colours[] = {{255, 0, 0}, {0, 255, 0}, {0, 0, 255}};
-    const MFC_KavroDoc& document = *m_view->getKavroDoc();
-    const M_Matrix3d frame =
-        KV_EditSettings::instance().getGridCoordinateSpace() ? document.getGrid()->basis : M_Matrix3d();
+    const M_Matrix3d& frame = m_handles.frame;
     const double size = std::max(m_smallestBoxExtent, 2.0);
     for (int i = 0; i < 3; ++i) {
         const bool chosen = i == m_handles.axis;

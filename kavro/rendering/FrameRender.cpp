@@ -125,6 +125,7 @@ void KV_RenderingContext::flush() {
     }
     {
         const R_Profile profile("Bounds");
+        setDepthOffset(0.0005f); // out of the faces of what is a box itself
         for (const QueuedBounds& bounds : m_boundsQueue) {
             M_Vector3d low, high;
             getBounds(bounds.entity, low, high);
@@ -134,6 +135,7 @@ void KV_RenderingContext::flush() {
             box.translation = (min + max) / 2.0f;
             if (box.rotation[0][0] > 0 || box.rotation[1][1] > 0) m_cube->draw(box, bounds.colour, true);
         }
+        setDepthOffset(0);
     }
     {
         const R_Profile profile("Lines");

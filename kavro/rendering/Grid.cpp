@@ -29,7 +29,6 @@ void KV_Grid::reset() {
     m_resolution = 1;
     m_extent = 32;
     m_cursorPoint = m_mouseRay = {};
-    m_cursorScreen = {};
     m_mousePoint = {};
 }
 
@@ -52,10 +51,9 @@ bool KV_Grid::intersectMouseRay(const POINT& clientPoint, M_Vector3d& hit, M_Vec
     const M_Vector2 at(static_cast<float>(clientPoint.x) / static_cast<float>(area.cx),
                        static_cast<float>(clientPoint.y) / static_cast<float>(area.cy));
     direction = M_Vector3d(camera.getViewportRay(at));
-    const M_Vector3d eye(camera.getPosition());
-    const double towards = normal.dot(direction);
-    if (towards == 0) return false;
-    hit = eye + direction * ((normal.dot(origin) - normal.dot(eye)) / towards);
+    M_Vector3d point;
+    if (!intersectLine(point, M_Vector3d(camera.getPosition()), direction)) return false;
+    hit = point;
     return true;
 }
 
@@ -81,15 +79,17 @@ void KV_Grid::setMousePoint(const POINT& clientPoint) {
 }
 
 void KV_Grid::updateCursor() {
-    M_Vector3d hit, direction;
-    if (intersectMouseRay(m_mousePoint, hit, direction)) {
-        snapPoint(hit);
-        m_cursorPoint = hit;
-        const R::Camera& camera = *MFC_KavroDoc::getActive()->getRenderingContext()->getCamera();
-        const M_Vector2 at = camera.getViewportCoordinate(M_Vector3(hit));
-        m_cursorScreen = {at.x * 640, at.y * 480};
-    }
-    m_mouseRay = direction;
+    m_mouseRay = {};
+    intersectMouseRay(m_mousePoint, m_cursorPoint, m_mouseRay);
+    snapPoint(m_cursorPoint);
+}
+
+// Grid and camera may have moved since the mouse did.
+const M_Vector3d& KV_Grid::getCursorPoint() {
+    if (M_Vector3d direction; m_mouseRay != M_Vector3d())
+        intersectMouseRay(m_mousePoint, m_cursorPoint, direction);
+    snapPoint(m_cursorPoint);
+    return m_cursorPoint;
 }
 
 // --- moving it
@@ -107,8 +107,8 @@ void KV_Grid::moveAlongNormal(int steps) {
 
 void KV_Grid::moveOriginToCursor() {
     const double half = std::ceil(m_extent / m_resolution) * m_resolution;
-    if (std::abs(m_cursorPoint.x - origin.x) <= half && std::abs(m_cursorPoint.z - origin.z) <= half)
-        origin = m_cursorPoint;
+    const M_Vector2d at = project(getCursorPoint());
+    if (std::max(std::abs(at.x), std::abs(at.y)) <= half * (1 + 1e-9)) origin = m_cursorPoint;
 }
 
 void KV_Grid::rotate(const M_Vector3& axis, double degrees) {
@@ -166,7 +166,7 @@ void KV_Grid::alignToFace(const M_Vector3d& faceNormal) {
 
 // --- drawing
 
-void KV_Grid::draw() const {
+void KV_Grid::draw() {
     if (!m_visible) return;
     const MFC_KavroApp* const app = MFC_KavroApp::getInstance();
     const KV_SystemPreferences preferences =
@@ -202,7 +202,10 @@ void KV_Grid::draw() const {
     }
 
     const KV_ModeMgr& modes = KV_ModeMgr::instance();
-    if (modes.isMainBuildMode() && !modes.isFlying()) drawSquareMark(m_cursorScreen, {255, 255, 255});
+    M_Vector2 cursor;
+    if (modes.isMainBuildMode() && !modes.isFlying() &&
+        findOnScreen(*KV_RenderingContext::getCurrent()->getCamera(), getCursorPoint(), cursor))
+        drawSquareMark(cursor, {255, 255, 255});
 }
 
 void KV_Grid::dump() const {

@@ -30,11 +30,11 @@ public:
     // --- the mouse on the plane
     void setMousePoint(const POINT& clientPoint);
     void updateCursor();
-    const M_Vector3d& getCursorPoint() const { return m_cursorPoint; } // snapped
-    const M_Vector2& getCursorScreen() const { return m_cursorScreen; } // on a screen of 640 by 480
+    // Where it points now, on the lines of the grid. The last one stays while it points beyond the horizon.
+    const M_Vector3d& getCursorPoint();
     const M_Vector3d& getMouseRay() const { return m_mouseRay; }
-    // The ray from the eye through a place of the view. False without a view, or when it runs along the
-    // plane.
+    // The ray from the eye through a place of the view. False without a view, and when it does not meet the
+    // plane before the eye.
     bool intersectMouseRay(const POINT& clientPoint, M_Vector3d& hit, M_Vector3d& direction) const;
     bool pickPoint(const POINT& clientPoint, M_Vector3d& point) const;
     double snapValue(double value) const;
@@ -43,7 +43,7 @@ public:
     // --- moving it
     void dragTo(const POINT& clientPoint, M_Vector3d& previous);
     void moveAlongNormal(int steps);
-    void moveOriginToCursor();
+    void moveOriginToCursor();          // within what is drawn of it
     void rotateAroundX(double degrees); // about its own axes
     void rotateAroundY(double degrees);
     void rotateAroundZ(double degrees);
@@ -52,7 +52,7 @@ public:
                           const M_Vector3d& vertex); // false when the edge stands on the plane
     void alignToFace(const M_Vector3d& faceNormal);
 
-    void draw() const;
+    void draw();
     void dump() const;
     void store(CArchive& archive) const;
     void load(CArchive& archive);
@@ -67,7 +67,6 @@ private:
     double m_resolution = 1, m_extent = 32;
     float m_linePull = DefaultLinePull;
     M_Vector3d m_cursorPoint, m_mouseRay;
-    M_Vector2 m_cursorScreen;
     bool m_visible = true;
     CPoint m_mousePoint;
 };

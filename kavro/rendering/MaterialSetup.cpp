@@ -42,15 +42,15 @@ KV_SurfaceKind KV_RenderingContext::determineMaterialType(const KV_Material* mat
     return withReflection(kind, material->usesGloss(), reflection && reflection->isCube());
 }
 
-// A picture that the device refuses must not end all drawing: its surface shows the checker, and one row
-// names it.
+// What has no picture shows the checker. So does one that the device refuses, which must not end all drawing:
+// one row names it.
 KV_RenderTexture* KV_RenderingContext::usable(KV_RenderTexture* texture) {
-    if (!texture || m_refusedTextures.count(texture)) return texture ? m_checker.get() : nullptr;
+    if (!texture || texture->isRefused()) return m_checker.get();
     try {
         texture->getTexture();
         return texture;
     } catch (const R_Exception* error) {
-        m_refusedTextures.insert(texture);
+        texture->setRefused();
         KV_OutputWindowController::instance().error(error->getErrorMessage());
         return m_checker.get();
     }
@@ -61,13 +61,13 @@ void KV_RenderingContext::assignTextures(KV_RenderTexture* (&textures)[KV_Materi
                                          KV_RenderTexture* lightmap) {
     for (KV_RenderTexture*& texture : textures) texture = nullptr;
     const auto picture = [&](const KV_Texture* source) {
-        return source ? usable(source->getRenderTexture()) : m_checker.get();
+        return usable(source ? source->getRenderTexture() : nullptr);
     };
     const MFC_KavroDoc* const document = m_view->getKavroDoc();
     const e_RenderingMode mode = document->getPreferences()->getRenderingMode();
-    KV_RenderTexture* const diffuse = mode == RM_LIGHTMAP_ONLY ? m_opaqueGrey.get()
-                                      : material               ? usable(material->getRenderTexture())
-                                                               : m_checker.get();
+    KV_RenderTexture* const diffuse = mode == RM_LIGHTMAP_ONLY
+                                          ? m_opaqueGrey.get()
+                                          : usable(material ? material->getRenderTexture() : nullptr);
     KV_RenderTexture* const light = lightmap ? lightmap : m_opaqueGrey.get();
     switch (kind) {
     case KV_SurfaceKind::Unset:
@@ -80,7 +80,7 @@ void KV_RenderingContext::assignTextures(KV_RenderTexture* (&textures)[KV_Materi
         return;
     case KV_SurfaceKind::Additive:
     case KV_SurfaceKind::NoMaterial:
-        textures[0] = diffuse ? diffuse : m_checker.get();
+        textures[0] = diffuse;
         return;
     case KV_SurfaceKind::Detail:
         textures[0] = diffuse;

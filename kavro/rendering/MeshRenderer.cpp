@@ -60,9 +60,13 @@ KV_MeshRenderer::Binding KV_MeshRenderer::bind(const KV_Polygon& polygon) const 
     const KV_SurfaceKind kind = KV_RenderingContext::determineMaterialType(
         polygon.getMaterial(), polygon.isExitPolygon(), m_mesh->isTrigger());
     binding.state = context.getMaterialState(kind);
-    const LMCombiner::Placement* const lightmap = m_combiner ? m_combiner->find(&polygon) : nullptr;
-    context.assignTextures(binding.textures, kind, polygon.getMaterial(),
-                           lightmap ? lightmap->texture : nullptr);
+    KV_RenderTexture* light = nullptr;
+    if (const LMCombiner::Placement* const lightmap = m_combiner ? m_combiner->find(&polygon) : nullptr)
+        light = lightmap->texture;
+    else if (m_combiner && polygon.needsToBeLit())
+        light = context.getCheckerTexture();
+    if (getShownDensity(polygon)) light = context.getSpectrumTexture();
+    context.assignTextures(binding.textures, kind, polygon.getMaterial(), light);
     return binding;
 }
 
@@ -141,17 +145,26 @@ static int sizeExponent(int size) {
     return std::clamp(static_cast<int>(std::bit_width(unsigned(std::max(size - 1, 1)))), 1, 8);
 }
 
-M_Vector2 KV_MeshRenderer::lightmapCoordinate(const KV_Polygon& polygon, const M_Vector2& uv) const {
+std::optional<float> KV_MeshRenderer::getShownDensity(const KV_Polygon& polygon) const {
     const std::uint32_t id = polygon.m_lightmapMapping.getLightmapID();
-    if (MFC_DisplayFilterDlg::instance().showLightmapDensity() && id != KV_LightmapMapping::NoLightmap)
-        if (const KV_Lightmap* const lightmap = m_mesh->getDocument()->getLightmaps()->getLightmap(id)) {
-            const float density =
-                static_cast<float>(sizeExponent(lightmap->width()) * sizeExponent(lightmap->height()) * 4) /
-                256;
-            return {0, std::clamp(density, 0.004f, 0.996f)};
-        }
-    const LMCombiner::Placement* const placement = m_combiner ? m_combiner->find(&polygon) : nullptr;
-    return placement ? placement->map(uv) : uv;
+    if (!MFC_DisplayFilterDlg::instance().showLightmapDensity() || id == KV_LightmapMapping::NoLightmap)
+        return std::nullopt;
+    const KV_Lightmap* const lightmap = m_mesh->getDocument()->getLightmaps()->getLightmap(id);
+    if (!lightmap) return std::nullopt;
+    const int size = sizeExponent(lightmap->width()) * sizeExponent(lightmap->height());
+    return std::clamp(static_cast<float>(size * 4) / 256, 0.004f, 0.996f);
+}
+
+M_Vector2 KV_MeshRenderer::lightmapCoordinate(const KV_Polygon& polygon, const M_Vector2& uv) const {
+    if (const std::optional<float> density = getShownDensity(polygon)) return {0, *density};
+    if (const LMCombiner::Placement* const placement = m_combiner ? m_combiner->find(&polygon) : nullptr)
+        return placement->map(uv);
+    // Where light is missing, each texel of the lightmap to come is a square of the checker.
+    const KV_LightmapMapping& mapping = polygon.m_lightmapMapping;
+    const M_Matrix3d& basis = mapping.getPhysicalSpace().basis;
+    const float checkers = mapping.getResolution() / 2;
+    return {uv.x * checkers * static_cast<float>(basis[0].length()),
+            uv.y * checkers * static_cast<float>(basis[1].length())};
 }
 
 void KV_MeshRenderer::write(Pass& pass) {

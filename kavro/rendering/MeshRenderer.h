@@ -7,6 +7,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class KV_Mesh;
@@ -60,6 +61,8 @@ private:
     void rebuild();
     Binding bind(const KV_Polygon& polygon) const;
     template <class Bound> void makeBatches(Pass& pass, std::vector<Bound>& bound);
+    // The row of the spectrum that tells how large the lightmap is, while the display filter asks for that.
+    std::optional<float> getShownDensity(const KV_Polygon& polygon) const;
     M_Vector2 lightmapCoordinate(const KV_Polygon& polygon, const M_Vector2& uv) const;
     void write(Pass& pass);
     void draw(Pass& pass);

@@ -2,7 +2,9 @@
 
 #include "bedrock/Profile.h"
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/rendering/RenderingContext.h"
 #include "platform/services/DiskPath.h"
+#include "render/drawkit/Camera.h"
 #include "render/drawkit/Font.h"
 #include "render/drawkit/LineRenderer.h"
 #include "render/drawkit/TextRenderer.h"
@@ -11,6 +13,13 @@
 #include <algorithm>
 #include <cstdio>
 #include <vector>
+
+bool findOnScreen(const R::Camera& camera, const M_Vector3d& point, M_Vector2& at) {
+    bool clipped = false;
+    at = camera.getViewportCoordinate(M_Vector3(point), &clipped);
+    at = {at.x * 640, at.y * 480};
+    return !clipped;
+}
 
 void drawLine2D(const M_Vector2& a, const M_Vector2& b, const G_Color& colour) {
     R::LineRenderer* const lines = R::LineRenderer::getInstance();
@@ -32,6 +41,15 @@ void drawCrossMark(const M_Vector2& centre, const G_Color& colour) {
     constexpr float half = 4;
     for (const float x : {-half, half})
         for (const float y : {-half, half}) drawLine2D(centre, {centre.x + x, centre.y + y}, colour);
+}
+
+// Lines are as wide as a pixel, of which a picture has more than that screen.
+void drawFrame2D(float width, const G_Color& colour) {
+    constexpr float pixel = 640.0f / KV_RenderingContext::Width;
+    for (float in = pixel / 2; in < width; in += pixel) {
+        const M_Vector2 corners[] = {{in, in}, {640 - in, in}, {640 - in, 480 - in}, {in, 480 - in}};
+        for (int i = 0; i < 4; ++i) drawLine2D(corners[i], corners[(i + 1) % 4], colour);
+    }
 }
 
 static constexpr G_Color axisColours[] = {{255, 0, 0}, {0, 255, 0}, {0, 0, 255}};

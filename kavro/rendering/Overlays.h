@@ -7,11 +7,18 @@
 #include <string>
 #include <vector>
 
+namespace R {
+class Camera;
+}
+
 // Lines and marks over the scene. Places in two dimensions are those of a screen of 640 by 480.
 
+// Where a place in the world is seen; false when it is not, behind the camera.
+bool findOnScreen(const R::Camera& camera, const M_Vector3d& point, M_Vector2& at);
 void drawLine2D(const M_Vector2& a, const M_Vector2& b, const G_Color& colour);
 void drawSquareMark(const M_Vector2& centre, const G_Color& colour);
 void drawCrossMark(const M_Vector2& centre, const G_Color& colour);
+void drawFrame2D(float width, const G_Color& colour); // around the picture
 void drawAxes2D(const M_Matrix3d& matrix, const M_Vector2& position, float size);
 // A line in the world, pulled by that distance towards the camera, out of the surfaces that it lies in.
 void drawPulledLine(const M_Vector3d& a, const M_Vector3d& b, const G_Color& colour, float pull);

@@ -43,9 +43,8 @@ void KV_RenderingContext::createResources() {
     m_exit = std::make_unique<KV_RenderTexture>(images + "exit.jpg", images + "exitalpha.tga");
     m_spectrum = std::make_unique<KV_RenderTexture>(images + "lightmap_spectrum_slide.tga", "");
 
-    G_Image checker = plainImage(2, {64, 64, 64});
-    checker.getPixels()[0] = checker.getPixels()[3] = {128, 128, 128};
-    m_checker = std::make_unique<KV_RenderTexture>(checker, true);
+    m_checker =
+        std::make_unique<KV_RenderTexture>(createChequeredImage(16, {128, 128, 128}, {64, 64, 64}), true);
     m_blank = std::make_unique<KV_RenderTexture>(plainImage(32, {0, 0, 0, 0}), true);
     m_grey = std::make_unique<KV_RenderTexture>(plainImage(32, {128, 128, 128, 0}), true);
     m_opaqueGrey = std::make_unique<KV_RenderTexture>(plainImage(32, {128, 128, 128, 255}), true);

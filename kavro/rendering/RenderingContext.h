@@ -13,7 +13,6 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -103,6 +102,7 @@ public:
     void assignTextures(KV_RenderTexture* (&textures)[KV_MaterialState::Stages], KV_SurfaceKind kind,
                         const KV_Material* material, KV_RenderTexture* lightmap);
     KV_RenderTexture* getSpectrumTexture() const { return m_spectrum.get(); }
+    KV_RenderTexture* getCheckerTexture() const { return m_checker.get(); }
 
     // --- triangles of one material, of an entity that places them in the world
     struct Batch {
@@ -151,8 +151,10 @@ public:
     static std::string getLabel(const KV_LevelEntity* entity);
 
     // --- marks of commands
-    // The handles of the axes at a point; false takes them away.
-    void renderSelection(bool show, int axis = -1, const M_Vector3d& position = {});
+    // The handles of three axes at a point, the rows of a frame, of which one stands out; false takes them
+    // away.
+    void renderSelection(bool show, int axis = -1, const M_Vector3d& position = {},
+                         const M_Matrix3d& frame = {});
     void setMeasuredPoint(const KV_LevelEntity* entity, const M_Vector3d& position);
     void drawMeasuredPoint();
     void setHighlightedPolygon(const KV_Polygon* polygon); // null for none
@@ -178,6 +180,7 @@ private:
         bool shown = false;
         int axis = -1;
         M_Vector3d position;
+        M_Matrix3d frame;
     };
 
     void createResources();
@@ -228,7 +231,6 @@ private:
     std::array<KV_MaterialState, KV_SurfaceKindCount> m_materialStates;
     KV_SurfaceKind m_appliedKind = KV_SurfaceKind::Unset;
     bool m_depthOffsetSet = false;
-    std::set<const KV_RenderTexture*> m_refusedTextures; // reported already
     std::unique_ptr<R::Font> m_font;
 
     // Gone while the device is lost.

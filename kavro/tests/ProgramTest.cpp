@@ -1,4 +1,5 @@
 #include "platform/services/Process.h"
+#include "platform/services/Settings.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
@@ -50,6 +51,21 @@ protected:
 TEST_F(KavroTest, EveryNameAndTextInTheCommandTableIsKnown) {
     std::istringstream lines(log());
     for (std::string line; std::getline(lines, line);) EXPECT_THAT(line, Not(StartsWith("Command table:")));
+}
+
+// As file managers start it. The name has letters that the system's own code page lacks.
+TEST_F(KavroTest, OpensTheLevelThatItsUserNames) {
+    kavro.terminate();
+    for (const auto& entry : std::filesystem::directory_iterator(folder.path()))
+        if (entry.path().filename().string().starts_with("verbose")) std::filesystem::remove(entry);
+    platform::Settings("Kavro2.0")
+        .setString("Local preferences", "SharedDBPath", folder / "samples/shareddb");
+    const std::string name = "łódź/Größe.lv2";
+    std::filesystem::create_directory(folder / "łódź");
+    std::filesystem::copy_file(folder / "samples/tworooms.lv2", folder / name);
+    ASSERT_TRUE(kavro.start(folder / "kavro", {name}, folder.path().string()));
+    EXPECT_TRUE(waitFor([&] { return log().find("Executed ") != std::string::npos || !kavro.isRunning(); }));
+    EXPECT_TRUE(kavro.isRunning());
 }
 
 TEST_F(KavroTest, ACrashLeavesADump) {

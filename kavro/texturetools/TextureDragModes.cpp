@@ -32,15 +32,16 @@ bool KV_TextureDragMode::isPolygonThere() const {
     return document && m_polygon && m_polygon->getParent()->isParent(document->accessLevel());
 }
 
-// The mouse moves in the steps of the grid, as seen from the eye. Over the horizon the grid's point lies
-// behind.
+// The mouse moves in the steps of the grid, as seen from the eye; over the horizon in those that lie behind.
 std::optional<M_Vector3d> KV_TextureDragMode::pointUnderMouse() const {
     const MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     const KV_Grid& grid = *document.getGrid();
-    const M_Vector3d eye = document.getCamera()->readPosition(), ray = grid.getCursorPoint() - eye;
-    M_Vector3d point;
-    if (!m_polygon->intersectPlane(point, ray.dot(grid.getMouseRay()) < 0 ? -ray : ray, eye, nullptr, false))
-        return {};
+    const M_Vector3d eye = document.getCamera()->readPosition();
+    if (grid.normal.dot(grid.getMouseRay()) == 0) return {};
+    M_Vector3d step, point;
+    const bool ahead = grid.intersectLine(step, eye, grid.getMouseRay());
+    grid.snapPoint(step);
+    if (!m_polygon->intersectPlane(point, ahead ? step - eye : eye - step, eye, nullptr, false)) return {};
     return m_polygon->getParent()->worldToObject(point);
 }
 

@@ -41,7 +41,7 @@ CWinApp::~CWinApp() {
 // ---------------------------------------------------------------------------------------------- the run
 
 int CWinApp::start(int argc, char** argv) {
-    for (int i = 1; i < argc; ++i) m_arguments.push_back(platform::fromUtf8(argv[i]));
+    m_arguments.assign(argv + std::min(argc, 1), argv + argc);
     const CString program = platform::storedName(platform::programPath());
     const CString name = program.Mid(program.ReverseFind('\\') + 1);
     if (m_pszAppName.IsEmpty()) m_pszAppName = name;
@@ -178,7 +178,9 @@ void CWinApp::ParseCommandLine(CCommandLineInfo& info) {
         // "/x" is a flag, "/home/me/x" and whatever else exists is a file.
         const bool isFlag = argument[0] == '-' || (argument[0] == '/' && argument.Find('/', 1) < 0 &&
                                                    !platform::fileInfo(argument));
-        info.ParseParam(isFlag ? argument.Mid(1) : argument, isFlag, i + 1 == m_arguments.size());
+        const std::string text = isFlag ? platform::fromUtf8(argument.Mid(1).GetString())
+                                        : platform::storedName(argument.GetString());
+        info.ParseParam(text.c_str(), isFlag, i + 1 == m_arguments.size());
     }
 }
 

@@ -105,7 +105,7 @@ private:
     CString m_settingsName;
     std::vector<CString> m_recentFiles;
     UINT m_maxRecentFiles = 0;
-    std::vector<CString> m_arguments;
+    std::vector<CString> m_arguments; // as they were given
     bool m_isRunning = false;
 };
 

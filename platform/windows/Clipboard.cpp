@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -21,10 +22,41 @@ struct FreeGlobal {
 };
 using Memory = std::unique_ptr<std::remove_pointer_t<platform::GlobalMemory>, FreeGlobal>;
 
+// Data in a program's own format stays in the memory in which it came, which can be hundreds of megabytes. It
+// is copied only for other programs, when they ask.
+class Contents : public QMimeData {
+public:
+    void keep(const QString& type, Memory memory) { m_own[type] = std::move(memory); }
+    Memory share(const QString& type) const { // null without the format
+        const auto found = m_own.find(type);
+        if (found == m_own.end()) return {};
+        const platform::GlobalMemory memory = found->second.get();
+        return Memory(platform::wrapGlobal(platform::shareGlobal(memory), platform::globalSize(memory)));
+    }
+
+    QStringList formats() const override {
+        QStringList all = QMimeData::formats();
+        for (const auto& [type, memory] : m_own) all << type;
+        return all;
+    }
+
+protected:
+    QVariant retrieveData(const QString& type, QMetaType kind) const override {
+        const auto found = m_own.find(type);
+        if (found == m_own.end()) return QMimeData::retrieveData(type, kind);
+        const platform::GlobalMemory memory = found->second.get();
+        return QByteArray(static_cast<const char*>(platform::lockGlobal(memory)),
+                          static_cast<qsizetype>(platform::globalSize(memory)));
+    }
+
+private:
+    std::map<QString, Memory> m_own;
+};
+
 struct {
     HWND openFor = nullptr;
-    std::unique_ptr<QMimeData>
-        contents; // what the clipboard gets when it is closed; null when nothing was set
+    std::unique_ptr<Contents>
+        contents; // that the clipboard gets when it is closed; null when nothing was set
     std::vector<Memory> lent;
 } state;
 
@@ -43,6 +75,11 @@ QString mimeType(UINT format) {
 
 const QMimeData* present() {
     return state.contents ? state.contents.get() : QGuiApplication::clipboard()->mimeData();
+}
+
+Memory shared(const QMimeData& data, const QString& type) { // null when another program has it
+    const auto* const own = dynamic_cast<const Contents*>(&data);
+    return own ? own->share(type) : Memory();
 }
 
 Memory copied(const void* bytes, std::size_t size) {
@@ -134,26 +171,30 @@ BOOL CWnd::OpenClipboard() {
 
 BOOL EmptyClipboard() {
     if (!state.openFor) return FALSE;
-    state.contents = std::make_unique<QMimeData>();
+    state.contents = std::make_unique<Contents>();
     return TRUE;
 }
 
 BOOL SetClipboardData(UINT format, platform::GlobalMemory memory) {
-    const Memory owned(memory);
+    Memory owned(memory);
     if (!state.openFor || !memory) return FALSE;
     if (!state.contents) { // add to what is there
-        auto all = std::make_unique<QMimeData>();
+        auto all = std::make_unique<Contents>();
         if (const QMimeData* old = present()) {
-            for (const QString& type : old->formats()) all->setData(type, old->data(type));
+            for (const QString& type : old->formats()) {
+                if (Memory own = shared(*old, type))
+                    all->keep(type, std::move(own));
+                else
+                    all->setData(type, old->data(type));
+            }
             if (old->hasImage()) all->setImageData(old->imageData());
         }
         state.contents = std::move(all);
     }
 
-    const auto* const bytes = static_cast<const char*>(platform::lockGlobal(memory));
-    const std::size_t size = platform::globalSize(memory);
     if (format == CF_TEXT) {
-        const std::string_view text(bytes, strnlen(bytes, size));
+        const auto* const bytes = static_cast<const char*>(platform::lockGlobal(memory));
+        const std::string_view text(bytes, strnlen(bytes, platform::globalSize(memory)));
         state.contents->setText(toQt(text).replace("\r\n", "\n"));
     } else if (format == CF_DIB) {
         const QImage picture = readPicture(memory);
@@ -162,7 +203,7 @@ BOOL SetClipboardData(UINT format, platform::GlobalMemory memory) {
     } else {
         const QString type = mimeType(format);
         if (type.isEmpty()) return FALSE;
-        state.contents->setData(type, QByteArray(bytes, static_cast<qsizetype>(size)));
+        state.contents->keep(type, std::move(owned));
     }
     return TRUE;
 }
@@ -176,8 +217,12 @@ platform::GlobalMemory GetClipboardData(UINT format) {
     } else if (format == CF_DIB) {
         memory = writePicture(present()->imageData().value<QImage>());
     } else {
-        const QByteArray data = present()->data(mimeType(format));
-        memory = copied(data.constData(), static_cast<std::size_t>(data.size()));
+        const QString type = mimeType(format);
+        memory = shared(*present(), type);
+        if (!memory) {
+            const QByteArray data = present()->data(type);
+            memory = copied(data.constData(), static_cast<std::size_t>(data.size()));
+        }
     }
     return state.lent.emplace_back(std::move(memory)).get();
 }

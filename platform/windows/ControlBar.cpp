@@ -23,6 +23,10 @@ void CControlBar::PostNcDestroy() {
     CWnd::PostNcDestroy();
 }
 
+BOOL CControlBar::OnCmdMsg(UINT id, int code, void* extra, AFX_CMDHANDLERINFO* info) {
+    return CWnd::OnCmdMsg(id, code, extra, info) || (m_frame && m_frame->OnCmdMsg(id, code, extra, info));
+}
+
 BOOL CControlBar::IsVisible() const {
     return widget() && !widget()->isHidden(); // a pane behind another counts
 }

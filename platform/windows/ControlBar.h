@@ -24,6 +24,9 @@ public:
     // Called while the program is idle: updates what the bar shows of commands.
     virtual void OnUpdateCmdUI(CFrameWnd* target, BOOL disableIfNoHandler) = 0;
 
+    // What the bar does not answer itself goes on to its frame: its controls stand for commands of that.
+    BOOL OnCmdMsg(UINT id, int code, void* extra, AFX_CMDHANDLERINFO* info) override;
+
 protected:
     friend class CFrameWnd;
 

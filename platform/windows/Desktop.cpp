@@ -25,18 +25,25 @@ int GetSystemMetrics(int what) {
 
 void GetCursorPos(POINT* point) { *point = fromQt(QCursor::pos()); }
 
-void SetCursorPos(int x, int y) { QCursor::setPos(x, y); }
+void SetCursorPos(int x, int y) {
+    WindowEvents::instance().pointer = {x, y};
+    QCursor::setPos(x, y);
+}
+
+static QRect wholeDesktop() { return QApplication::primaryScreen()->virtualGeometry(); }
 
 BOOL ClipCursor(const RECT* rect) {
     WindowEvents& events = WindowEvents::instance();
-    events.clip = rect ? toQt(*rect) : QRect();
-    events.keepInClip(QCursor::pos());
+    events.clip = rect ? toQt(*rect) & wholeDesktop() : QRect();
+    if (events.clip == wholeDesktop()) events.clip = {};
+    events.pointer = QCursor::pos();
+    events.keepInClip();
     return TRUE;
 }
 
 BOOL GetClipCursor(RECT* rect) {
     const QRect clip = WindowEvents::instance().clip;
-    *rect = fromQt(clip.isEmpty() ? QApplication::primaryScreen()->virtualGeometry() : clip);
+    *rect = fromQt(clip.isEmpty() ? wholeDesktop() : clip);
     return TRUE;
 }
 

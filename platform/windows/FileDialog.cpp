@@ -4,9 +4,8 @@
 #include "platform/services/DiskPath.h"
 #include "platform/windows/Convert.h"
 #include "platform/windows/Resource.h"
-#include "platform/windows/Wnd.h"
+#include "platform/windows/Session.h"
 
-#include <QApplication>
 #include <QDir>
 #include <QFileDialog>
 #include <QStandardPaths>
@@ -45,7 +44,7 @@ static QString usualFolder(const QStringList& filters) {
 }
 
 int CFileDialog::DoModal() {
-    QFileDialog dialog(m_parent ? m_parent->widget() : QApplication::activeWindow(), toQt(m_ofn.lpstrTitle));
+    QFileDialog dialog(ownerOfDialog(m_parent), toQt(m_ofn.lpstrTitle));
     dialog.setAcceptMode(m_open ? QFileDialog::AcceptOpen : QFileDialog::AcceptSave);
     if (m_open && m_ofn.Flags & OFN_ALLOWMULTISELECT)
         dialog.setFileMode(QFileDialog::ExistingFiles);

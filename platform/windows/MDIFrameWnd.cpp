@@ -8,10 +8,12 @@
 #include "platform/windows/Resource.h"
 #include "platform/windows/WindowEvents.h"
 
+#include <QAction>
 #include <QBoxLayout>
 #include <QMainWindow>
 #include <QMdiArea>
 #include <QMdiSubWindow>
+#include <QMenu>
 #include <QMouseEvent>
 #include <QStyle>
 #include <algorithm>
@@ -298,6 +300,11 @@ QWidget* CMDIChildWnd::createWidget(QWidget*, const CREATESTRUCT& create) {
     layout->setContentsMargins({});
     window->setWidget(client);
     m_frame->m_area->addSubWindow(window);
+    // Keys are the frame's, which may refuse them. Qt's own would go past it, and Ctrl+W with them.
+    for (QAction* entry : window->systemMenu()->actions()) {
+        if (!entry->shortcut().isEmpty()) entry->setText(entry->text() + "\tCtrl+F4");
+        entry->setShortcuts(QList<QKeySequence>());
+    }
     window->setWindowFlag(Qt::WindowMaximizeButtonHint, create.style & WS_MAXIMIZEBOX);
     window->setWindowFlag(Qt::WindowMinimizeButtonHint, create.style & WS_MINIMIZEBOX);
     m_frame->place(*window, m_frame->children().size());

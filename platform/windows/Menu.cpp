@@ -195,7 +195,10 @@ static QMenu* makeMenu(QWidget* parent, const std::shared_ptr<MenuData>& data, i
 
 static void clear(QWidget& menu) {
     for (QMenu* popup : menu.findChildren<QMenu*>(Qt::FindDirectChildrenOnly)) popup->deleteLater();
-    for (QAction* action : menu.actions()) menu.removeAction(action);
+    for (QAction* action : menu.actions()) {
+        menu.removeAction(action);
+        if (action->parent() == &menu) action->deleteLater(); // that of a popup goes with it
+    }
 }
 
 static void populate(QMenu& menu, const std::shared_ptr<MenuData>& data, const Host& host) {

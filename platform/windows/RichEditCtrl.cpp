@@ -4,6 +4,7 @@
 
 #include <QDropEvent>
 #include <QMenu>
+#include <QMimeData>
 #include <QTextBlock>
 #include <QTextEdit>
 
@@ -53,7 +54,8 @@ protected:
         if (mayChange(textCursor())) QTextEdit::inputMethodEvent(event);
     }
     void insertFromMimeData(const QMimeData* source) override {
-        if (mayChange(textCursor())) QTextEdit::insertFromMimeData(source);
+        // Qt asks for the first format without looking whether there is any.
+        if (!source->formats().isEmpty() && mayChange(textCursor())) QTextEdit::insertFromMimeData(source);
     }
     void dropEvent(QDropEvent* event) override {
         if (event->source() == viewport() && !mayChange(textCursor())) event->setDropAction(Qt::CopyAction);
@@ -184,6 +186,10 @@ CString CRichEditCtrl::GetLine(int line) const {
     return widget() ? fromQt(edit()->document()->findBlockByNumber(line).text()) : CString();
 }
 
+int CRichEditCtrl::GetLineRevision(int line) const {
+    return widget() ? edit()->document()->findBlockByNumber(line).revision() : 0;
+}
+
 CPoint CRichEditCtrl::GetCharPos(int position) const {
     if (!widget()) return {};
     QTextCursor cursor(edit()->document());
@@ -208,27 +214,32 @@ static QTextCharFormat toQt(const CHARFORMAT2& format) {
 }
 
 // Colouring what was typed is no step of its own for Undo, and none at all where nothing changes.
-BOOL CRichEditCtrl::SetSelectionCharFormat(const CHARFORMAT2& format) {
-    if (!widget()) return FALSE;
+void CRichEditCtrl::SetCharFormat(int start, int end, const CHARFORMAT2& format) {
+    if (!widget()) return;
     const QTextCharFormat wanted = toQt(format);
-    QTextCursor selection = edit()->textCursor();
-    if (!selection.hasSelection()) {
-        edit()->mergeCurrentCharFormat(wanted);
-        return TRUE;
-    }
     QTextCursor cursor(edit()->document());
     bool differs = false;
-    for (int position = selection.selectionStart(); position != selection.selectionEnd() && !differs;
-         ++position) {
+    for (int position = start; position != end && !differs; ++position) {
         cursor.setPosition(position + 1);
         QTextCharFormat merged = cursor.charFormat();
         merged.merge(wanted);
         differs = merged != cursor.charFormat();
     }
-    if (!differs) return TRUE;
-    selection.joinPreviousEditBlock();
-    selection.mergeCharFormat(wanted);
-    selection.endEditBlock();
+    if (!differs) return;
+    cursor.setPosition(start);
+    cursor.setPosition(end, QTextCursor::KeepAnchor);
+    cursor.joinPreviousEditBlock();
+    cursor.mergeCharFormat(wanted);
+    cursor.endEditBlock();
+}
+
+BOOL CRichEditCtrl::SetSelectionCharFormat(const CHARFORMAT2& format) {
+    if (!widget()) return FALSE;
+    const QTextCursor selection = edit()->textCursor();
+    if (selection.hasSelection())
+        SetCharFormat(selection.selectionStart(), selection.selectionEnd(), format);
+    else
+        edit()->mergeCurrentCharFormat(toQt(format));
     return TRUE;
 }
 

@@ -43,8 +43,12 @@ public:
     int LineIndex(int line = -1) const;      // where it begins; -1: the one with the caret
     int LineLength(int position = -1) const; // of the line with this position
     CString GetLine(int line) const;
+    // Higher than all were before, once the text of the line has changed. Undo takes it back with the text.
+    int GetLineRevision(int line) const;
     CPoint GetCharPos(int position) const; // its upper left corner, in client coordinates
 
+    // Of the text between two positions, whatever is selected.
+    void SetCharFormat(int start, int end, const CHARFORMAT2& format);
     BOOL SetSelectionCharFormat(const CHARFORMAT2& format);
     BOOL SetDefaultCharFormat(const CHARFORMAT2& format);
 

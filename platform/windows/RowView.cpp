@@ -5,7 +5,9 @@
 #include "platform/windows/ImageList.h"
 #include "platform/windows/Session.h"
 
+#include <QGuiApplication>
 #include <QHeaderView>
+#include <QMouseEvent>
 #include <QPaintEvent>
 #include <QPainter>
 
@@ -117,15 +119,30 @@ QStyleOptionViewItem RowView::cellOption(const QModelIndex& index) const {
 
 QRect RowView::labelRect(const QModelIndex& index) const {
     const QStyleOptionViewItem option = cellOption(index);
-    QRect rect = style()->subElementRect(QStyle::SE_ItemViewItemText, &option, this);
-    rect.setWidth(std::min(rect.width(), option.fontMetrics.horizontalAdvance(option.text) + 8));
-    return rect;
+    const QRect room = style()->subElementRect(QStyle::SE_ItemViewItemText, &option, this);
+    const int width = std::min(room.width(), option.fontMetrics.horizontalAdvance(option.text) + 8);
+    return QStyle::alignedRect(Qt::LeftToRight, option.displayAlignment, {width, room.height()}, room);
+}
+
+// A click on the picture, or one that only comes to the list, leaves the keys to the row itself.
+bool RowView::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) {
+    if (trigger == SelectedClicked) {
+        const QPoint point = static_cast<QMouseEvent*>(event)->position().toPoint();
+        if (m_isFocusClick || index.column() != 0 || !labelRect(index).contains(point)) return false;
+    }
+    return QTreeView::edit(index, trigger, event);
 }
 
 // Without a choice of the view's own.
 void RowView::focusInEvent(QFocusEvent* event) {
     QAbstractScrollArea::focusInEvent(event);
+    m_isFocusClick = QGuiApplication::mouseButtons() != Qt::NoButton;
     viewport()->update();
+}
+
+void RowView::mouseReleaseEvent(QMouseEvent* event) {
+    QTreeView::mouseReleaseEvent(event);
+    m_isFocusClick = false;
 }
 
 void RowView::paintEvent(QPaintEvent* event) {

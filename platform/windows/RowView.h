@@ -21,6 +21,7 @@ public:
 
     // As QTreeView has them, for the controls.
     using QTreeView::edit;
+    bool edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) override;
     using QTreeView::executeDelayedItemsLayout;
     using QTreeView::scheduleDelayedItemsLayout;
     void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
@@ -38,6 +39,7 @@ protected:
     friend class RowDelegate;
 
     void focusInEvent(QFocusEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     virtual void paintRows(QPaintEvent* event) { QTreeView::paintEvent(event); }
     void drawRow(QPainter* painter, const QStyleOptionViewItem& row, const QModelIndex& index) const override;
@@ -48,6 +50,7 @@ private:
                          const QModelIndex& cell) const;
 
     std::map<QPalette::ColorRole, QColor> m_colors;
+    bool m_isFocusClick = false;         // the button that is down has brought the focus here
     bool m_asksForRows = false;          // custom drawing wants each row
     std::optional<CString> m_newLabel;   // what is to become of the edited one
     mutable QColor m_text, m_background; // of the row that is being painted, when custom drawing has its own

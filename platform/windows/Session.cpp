@@ -15,6 +15,14 @@
 #include <utility>
 #include <vector>
 
+QWidget* ownerOfDialog(const CWnd* parent) {
+    const CWnd* const main = AfxGetMainWnd();
+    for (QWidget* const window :
+         {parent ? parent->widget() : nullptr, QApplication::activeWindow(), main ? main->widget() : nullptr})
+        if (window && window->isVisible()) return window;
+    return nullptr;
+}
+
 static platform::Answer showMessageBox(const platform::Message& message) {
     using namespace platform;
     if (QThread::currentThread() != qApp->thread()) {
@@ -44,8 +52,7 @@ static platform::Answer showMessageBox(const platform::Message& message) {
 
     QMessageBox box(icons[static_cast<int>(message.icon)],
                     message.title.empty() ? QApplication::applicationName() : toShown(message.title),
-                    toShown(message.text), buttons[static_cast<int>(message.buttons)],
-                    QApplication::activeWindow());
+                    toShown(message.text), buttons[static_cast<int>(message.buttons)], ownerOfDialog());
     box.setTextFormat(Qt::PlainText);
     for (const auto& [button, answer] : meanings)
         if (answer == message.defaultAnswer) box.setDefaultButton(button);

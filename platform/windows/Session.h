@@ -5,7 +5,9 @@
 #include <functional>
 #include <memory>
 
+class CWnd;
 class QApplication;
+class QWidget;
 
 // What windows need around them: Qt's application object, "C" numbers, message boxes that show.
 // CWinApp::start has one; a test program makes its own.
@@ -20,6 +22,10 @@ public:
 private:
     std::unique_ptr<QApplication> m_application;
 };
+
+// Over which window one of Qt's own dialogs opens: the given one, the one in front or the main window. One
+// that has just closed would take the dialog along when it goes.
+QWidget* ownerOfDialog(const CWnd* parent = nullptr);
 
 // For objects that outlive the session but hold pictures, pointers or fonts of Qt, which must not.
 void atSessionEnd(std::function<void()> function);

@@ -212,6 +212,18 @@ protected:
             RowView::mousePressEvent(event);
     }
 
+    // The selected item is the one that is marked, whatever keys are held. While a click is told, the program
+    // may have chosen another one. Neither a drag nor its end selects anything.
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex&,
+                                                         const QEvent* event) const override {
+        return event && event->type() == QEvent::MouseButtonRelease ? QItemSelectionModel::NoUpdate
+                                                                    : QItemSelectionModel::ClearAndSelect;
+    }
+    void setSelection(const QRect&, QItemSelectionModel::SelectionFlags) override { items().showSelected(); }
+    void mouseMoveEvent(QMouseEvent* event) override {
+        if (!event->buttons()) RowView::mouseMoveEvent(event);
+    }
+
     void keyPressEvent(QKeyEvent* event) override {
         items().update();
         auto* const tree = static_cast<CTreeCtrl*>(control());

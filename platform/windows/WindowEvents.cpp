@@ -126,9 +126,12 @@ bool WindowEvents::eventFilter(QObject* receiver, QEvent* event) {
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonRelease:
     case QEvent::MouseButtonDblClick:
-    case QEvent::MouseMove:
-        return receiver->isWidgetType() &&
-               mouse(static_cast<QWidget*>(receiver), static_cast<QMouseEvent*>(event));
+    case QEvent::MouseMove: {
+        const bool ends = receiver->isWidgetType() &&
+                          mouse(static_cast<QWidget*>(receiver), static_cast<QMouseEvent*>(event));
+        keepInClip(); // after the handlers, which may have put the pointer elsewhere
+        return ends;
+    }
     case QEvent::KeyPress:
     case QEvent::KeyRelease:
         return receiver->isWidgetType() &&
@@ -269,6 +272,15 @@ void WindowEvents::state(CWnd& window, const QWidget* receiver, QEvent* event) {
         window.SendMessage(WM_ENABLE, widget->isEnabled());
         break;
     case QEvent::Leave:
+        if (widget->isWindow()) { // the pointer has got out, from where no more is heard of it
+            pointer = QCursor::pos();
+            if (CWnd* const captor = CWnd::GetCapture())
+                captor->SendMessage(
+                    WM_MOUSEMOVE,
+                    heldFlags(QGuiApplication::mouseButtons(), QGuiApplication::keyboardModifiers()),
+                    fromQt(captor->clientWidget()->mapFromGlobal(pointer)).toParam());
+            keepInClip();
+        }
         window.SendMessage(WM_MOUSELEAVE);
         break;
     case QEvent::WindowActivate:
@@ -308,10 +320,10 @@ void WindowEvents::noteModifiers(const QInputEvent& event) {
     keysDown[VK_MENU] = event.modifiers().testFlag(Qt::AltModifier);
 }
 
-void WindowEvents::keepInClip(const QPoint& pointer) const {
-    if (clip.isEmpty() || clip.contains(pointer)) return;
-    QCursor::setPos(std::clamp(pointer.x(), clip.left(), clip.right()),
-                    std::clamp(pointer.y(), clip.top(), clip.bottom()));
+void WindowEvents::keepInClip() {
+    if (!clip.isEmpty() && !clip.contains(pointer))
+        SetCursorPos(std::clamp(pointer.x(), clip.left(), clip.right()),
+                     std::clamp(pointer.y(), clip.top(), clip.bottom()));
 }
 
 static UINT mouseMessage(const QMouseEvent& event) {
@@ -333,7 +345,7 @@ bool WindowEvents::mouse(QWidget* receiver, QMouseEvent* event) {
     keysDown[VK_LBUTTON] = event->buttons().testFlag(Qt::LeftButton);
     keysDown[VK_RBUTTON] = event->buttons().testFlag(Qt::RightButton);
     keysDown[VK_MBUTTON] = event->buttons().testFlag(Qt::MiddleButton);
-    keepInClip(event->globalPosition().toPoint());
+    pointer = event->globalPosition().toPoint();
 
     CWnd* window = QApplication::activePopupWidget() ? nullptr : CWnd::GetCapture();
     const bool captured = window;

@@ -53,8 +53,9 @@ public:
     std::vector<Taken> taken;
     bool isTakingInput = false;
 
-    QRect clip; // where the pointer must stay, or empty
-    void keepInClip(const QPoint& pointer) const;
+    QRect clip;     // where the pointer must stay, or empty
+    QPoint pointer; // where it is, or where the program has just put it
+    void keepInClip();
 
     bool eventFilter(QObject* receiver, QEvent* event) override;
 

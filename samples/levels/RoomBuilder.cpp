@@ -116,6 +116,7 @@ KV_LevelEntityMesh* RoomBuilder::addBox(KV_LevelEntity& parent, const char* name
         std::reverse(face.begin(), face.end());
         box->addFace(face, material);
     }
+    box->m_bFlipped = true; // its faces look out of it
     box->relocateCenter(KV_Mesh::SnapStep);
     return box;
 }

@@ -55,6 +55,7 @@ E_FSM::E_FSM(KV_LevelEntity* parent, bool userCanAddStates, bool userCanAddCusto
 // What all items have in common: the entry, its handlers, and the messages to the owner that name it.
 template <class Entries> bool E_FSM::renameEntry(Entries& entries, std::initializer_list<const char*> events,
                                                  Item item, const Name& from, const Name& to) {
+    if (!canBeNamed(to)) return false;
     for (const char* event : events)
         if (isTaken(m_handlers, handlerOf(event, from), handlerOf(event, to))) return false;
     if (!rename(entries, from, to)) return false;

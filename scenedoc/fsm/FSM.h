@@ -44,6 +44,8 @@ public:
         // The target as the text may name it from the owner: a path relative to it.
         Name nameRelative(const KV_LevelEntity* owner) const;
         void updateArguments(bool spaced = true); // in the text, from the argument strings
+        // An argument as it stands in a line: in quotes, unless it can be read without them.
+        static Name written(const Name& argument);
 
         // One line of game script.
         void exportScript(std::string& out) const;
@@ -106,9 +108,15 @@ public:
     bool userCanAddCustomStrings() const { return m_bUserCanAddCustomStrings; }
     bool isLocal() const { return true; }
 
-    // Renaming returns false, and changes nothing, when there is no such entry or another one has the new
-    // name. Names in the messages of this machine follow; those of other machines are the business of the
-    // functors in FSMFunctors.h.
+    // Whether messages can name a state, custom event, timer or animation so. Their quotes end at the first
+    // one inside, and what begins like a path leads to an entity.
+    static bool canBeNamed(const Name& name) {
+        return name.find('"') == Name::npos && !name.starts_with("::");
+    }
+
+    // Renaming returns false, and changes nothing, when there is no such entry, when another one has the new
+    // name, and when no message could use it. Names in the messages of this machine follow; those of other
+    // machines are the business of the functors in FSMFunctors.h.
     void addState(const Name& name);
     void deleteState(Name name);
     bool renameState(Name from, Name to);

@@ -43,22 +43,31 @@ const Name* findItem(const E_FSM::Message& message, E_FSM::Item item, const KV_L
     return nullptr;
 }
 
-// A name, or several joined by "::" as in a path. Whole numbers look like names.
-bool isPath(const Name& text) {
-    for (std::size_t at = text.compare(0, 2, "::") == 0 ? 2 : 0;; at += 2) {
-        const std::size_t start = at;
-        at = std::min(text.find_first_not_of("abcdefghijklmnopqrstuvwxyz0123456789_+-", at), text.size());
-        if (at == start) return false;
-        if (at == text.size()) return true;
-        if (text.compare(at, 2, "::") != 0) return false;
-    }
+constexpr const char* digits = "0123456789";
+
+bool isWord(const Name& text) {
+    return text.find_first_of("abcdefghijklmnopqrstuvwxyz0123456789") == 0 &&
+           text.find_first_not_of("abcdefghijklmnopqrstuvwxyz0123456789_+-") == Name::npos &&
+           text != "this" && text != "parent"; // which stand for entities
 }
 
-// An argument as it stands in the text. People type anything but paths and numbers in quotes, and without
-// them the line could not be read again.
-Name written(const Name& argument) {
-    const bool isNumber = !argument.empty() && argument.find_first_not_of("+-.0123456789") == Name::npos;
-    return isNumber || isPath(argument) || argument.find('"') != Name::npos ? argument : '"' + argument + '"';
+bool isNumber(const Name& text) {
+    const std::size_t start = text.find_first_of("+-") == 0;
+    const std::size_t end = std::min(text.find_first_not_of(digits, start), text.size());
+    return end > start && (end == text.size() ||
+                           (text[end] == '.' && text.find_first_not_of(digits, end + 1) == Name::npos));
+}
+
+// From the level down to an entity: "::Hall::Door".
+bool isPath(const Name& text) {
+    std::size_t at = 0;
+    while (text.compare(at, 2, "::") == 0) {
+        const std::size_t end = std::min(text.find("::", at + 2), text.size());
+        if (!isWord(text.substr(at + 2, end - at - 2))) return false;
+        if (end == text.size()) return true;
+        at = end;
+    }
+    return false;
 }
 
 } // namespace
@@ -98,9 +107,18 @@ void E_FSM::Message::renameItem(Item item, const KV_LevelEntity* owner, const Na
     if (item == Item::CustomEvent) {
         updateArguments(false);
     } else if (item != Item::Exit && bracket != Name::npos) {
-        const std::size_t found = m_text.find(from, bracket + 1);
-        if (found != Name::npos) m_text.replace(found, from.size(), to);
+        std::size_t start = m_text.find(from, bracket + 1);
+        if (start == Name::npos) return;
+        std::size_t end = start + from.size();
+        if (m_text[start - 1] == '"' && end < m_text.size() && m_text[end] == '"') --start, ++end;
+        m_text.replace(start, end - start, written(to));
     }
+}
+
+E_FSM::Name E_FSM::Message::written(const Name& argument) {
+    const bool isPlain = isWord(argument) || isNumber(argument) || isPath(argument);
+    // What holds a quote is no argument that could be written, and stays what it is.
+    return isPlain || argument.find('"') != Name::npos ? argument : '"' + argument + '"';
 }
 
 void E_FSM::Message::updateArguments(bool spaced) {

@@ -130,6 +130,10 @@ public:
     void loftPolygon(KV_Polygon* polygon, double distance);
     void join(KV_Mesh* other);
     void copyPolygonsLocal(const R_DLList<KV_Polygon>& polygons, int vertexOffset);
+    // Adds a copy of another mesh's polygon, brought over from another rigid frame. Its vertices, which are
+    // here already, have these numbers. No portal or light stands for it.
+    KV_Polygon* addCopy(const KV_Polygon& source, const std::vector<int>& vertices,
+                        const M_Matrix4x3d& change);
     void buildFrom(KV_Mesh* source, const std::vector<KV_Polygon*>& polygons);
     bool deletePolygon(KV_Polygon* polygon); // false when it was the last one
     void flipFaces();
@@ -141,7 +145,10 @@ public:
     std::pair<KV_Mesh*, KV_Mesh*> separate(KV_Polygon* start, std::vector<KV_Polygon*>& first,
                                            std::vector<KV_Polygon*>& second, double step);
     bool exitHangs(const std::vector<M_Vector3d>& outline, std::vector<KV_Polygon*>& touched);
+    // False, and gives the polygons around the gaps, when some edge runs along no other polygon's.
     bool connected(std::set<KV_Polygon*>* loose);
+    // Those of the candidates that share no edge with any other polygon.
+    std::set<KV_Polygon*> findFloatingFaces(const std::set<KV_Polygon*>& candidates);
     int deleteFloatingFaces(const std::set<KV_Polygon*>& candidates);
 
     // --- normals

@@ -209,17 +209,22 @@ bool KV_Mesh::connected(std::set<KV_Polygon*>* loose) {
     return whole;
 }
 
-int KV_Mesh::deleteFloatingFaces(const std::set<KV_Polygon*>& candidates) {
-    if (candidates.empty()) return 0;
+std::set<KV_Polygon*> KV_Mesh::findFloatingFaces(const std::set<KV_Polygon*>& candidates) {
+    std::set<KV_Polygon*> floating;
+    if (candidates.empty()) return floating;
     const KV_Neighbourhood mesh(*this);
-    std::vector<KV_Polygon*> floating;
     for (std::size_t i = 0; i < mesh.polygons.size(); ++i) {
         KV_Polygon* polygon = mesh.polygons[i];
         if (candidates.count(polygon) &&
             std::none_of(polygon->m_edges.begin(), polygon->m_edges.end(),
                          [&](const KV_Edge& edge) { return mesh.hasPartner(edge, static_cast<int>(i)); }))
-            floating.push_back(polygon);
+            floating.insert(polygon);
     }
+    return floating;
+}
+
+int KV_Mesh::deleteFloatingFaces(const std::set<KV_Polygon*>& candidates) {
+    const std::set<KV_Polygon*> floating = findFloatingFaces(candidates);
     for (KV_Polygon* polygon : floating) erase(m_polygons.at(*polygon));
     return static_cast<int>(floating.size());
 }

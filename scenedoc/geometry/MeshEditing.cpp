@@ -49,18 +49,33 @@ KV_Polygon* KV_Mesh::addCopy(const KV_Polygon& source) {
     return copy;
 }
 
+// Edges and triangles, with other numbers for their vertices.
+template <class NumberOf>
+static void copyShape(const KV_Polygon& source, KV_Polygon& copy, const NumberOf& numberOf) {
+    copy.m_edges.reserve(source.m_edges.size());
+    for (const KV_Edge& edge : source.m_edges)
+        copy.addEdge(numberOf(edge.index(0)), numberOf(edge.index(1)), false);
+    copy.m_triangles = source.m_triangles;
+    for (KV_Triangle& triangle : copy.m_triangles) {
+        triangle.setParent(&copy);
+        for (KV_Triangle::Corner& corner : triangle.m_corners) corner.vertex = numberOf(corner.vertex);
+    }
+}
+
 void KV_Mesh::copyPolygonsLocal(const R_DLList<KV_Polygon>& polygons, int vertexOffset) {
     for (const KV_Polygon& source : polygons) {
         KV_Polygon* copy = addCopy(source);
-        for (const KV_Edge& edge : source.m_edges)
-            copy->addEdge(edge.index(0) + vertexOffset, edge.index(1) + vertexOffset, false);
-        copy->m_triangles = source.m_triangles;
-        for (KV_Triangle& triangle : copy->m_triangles) {
-            triangle.setParent(copy);
-            for (KV_Triangle::Corner& corner : triangle.m_corners) corner.vertex += vertexOffset;
-        }
+        copyShape(source, *copy, [=](int vertex) { return vertex + vertexOffset; });
         if (copy->m_triangles.empty()) copy->triangulize(true);
     }
+}
+
+KV_Polygon* KV_Mesh::addCopy(const KV_Polygon& source, const std::vector<int>& vertices,
+                             const Placement& change) {
+    KV_Polygon* copy = addCopy(source);
+    copyShape(source, *copy, [&](int vertex) { return vertices[vertex]; });
+    if (change != Placement()) s_reexpress(*copy, change);
+    return copy;
 }
 
 void KV_Mesh::buildFrom(KV_Mesh* source, const std::vector<KV_Polygon*>& polygons) {

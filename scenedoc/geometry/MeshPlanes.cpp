@@ -411,10 +411,28 @@ bool breakShapes(const std::map<int, KV_Polygon*>& changed) {
     });
 }
 
-// A vertex that moves with the polygons alone, and the polygon on which it slides, if there is one.
+// Whether a corner has left the plane of one of the polygons. One that was bent before may stay so.
+bool bendPolygons(const std::map<int, KV_Polygon*>& changed, const MovedGeometry& moved) {
+    constexpr double Flat = 0.001;
+    return std::any_of(changed.begin(), changed.end(), [&](const auto& entry) {
+        const Plane plane = entry.second->getPlane();
+        return std::any_of(
+            entry.second->m_edges.begin(), entry.second->m_edges.end(), [&](const KV_Edge& edge) {
+                const double beside = plane.distance(edge.getLocal(0));
+                return beside > Flat && beside > plane.distance(moved.before(edge.index(0))) + Flat / 10;
+            });
+    });
+}
+
+// A vertex that moves with the polygons alone, and what it slides on: a polygon, or the line where two meet.
 struct OwnVertex {
     int vertex;
-    const KV_Polygon* slide;
+    const KV_Polygon* slides[2] = {};
+
+    Vector directionFrom(const Vector& normal) const {
+        if (slides[1]) return slides[0]->m_normal ^ slides[1]->m_normal;
+        return slides[0] ? normal - normal.projectedOn(slides[0]->m_normal) : normal;
+    }
 };
 
 // Adds corners that only neighbours have, where a side of the region passes and from which no edge leads on.
@@ -449,12 +467,15 @@ std::vector<OwnVertex> findOwnVertices(const KV_Mesh& mesh, Region& region,
     KV_Polygon::createListOfOnlyOwnVertices(region.polygons(), vertices, edgesAt);
     addPassedCorners(neighbours, region, vertices, edgesAt);
     std::vector<OwnVertex> own;
-    for (int vertex : vertices) own.push_back({vertex, nullptr});
+    for (int vertex : vertices) own.push_back({vertex});
     for (const KV_Polygon& polygon : mesh.m_polygons) {
         if (areParallel(polygon.m_normal, newNormal) || region.contains(&polygon)) continue;
-        for (OwnVertex& each : own)
-            if (!each.slide && polygon.vertexIsInPolygon(mesh.m_vertices[each.vertex].m_local))
-                each.slide = &polygon;
+        for (auto& [vertex, slides] : own) {
+            const bool isFirst = !slides[0];
+            if ((isFirst || (!slides[1] && !areParallel(polygon.m_normal, slides[0]->m_normal))) &&
+                polygon.vertexIsInPolygon(mesh.m_vertices[vertex].m_local))
+                slides[isFirst ? 0 : 1] = &polygon;
+        }
     }
     return own;
 }
@@ -532,11 +553,11 @@ bool KV_Mesh::movePolygonPlaneWorker(KV_Polygon* polygon, double distance, doubl
     const std::vector<const KV_Edge*> stretched = stretchEdges(neighbours, region, newNormal, moved);
     if (passThrough(*this, stretched, moved, region) || squeezeEdges(moved, step, edgesAt)) return false;
 
-    for (const auto& [vertex, slide] : ownVertices) {
-        Vector direction = polygon->m_referenceNormal, position = m_vertices[vertex].m_local;
-        if (slide) slide->getPlane().projectVector(direction);
-        KV_Polygon::projectAlongGeneral(position, direction, newNormal, polygon->m_pointOnPlane);
-        moved.moveVertex(vertex, position);
+    for (const OwnVertex& own : ownVertices) {
+        Vector position = m_vertices[own.vertex].m_local;
+        KV_Polygon::projectAlongGeneral(position, own.directionFrom(polygon->m_referenceNormal), newNormal,
+                                        polygon->m_pointOnPlane);
+        moved.moveVertex(own.vertex, position);
     }
     const Vector oldNormal = polygon->m_normal;
     for (KV_Polygon* member : region)
@@ -544,7 +565,7 @@ bool KV_Mesh::movePolygonPlaneWorker(KV_Polygon* polygon, double distance, doubl
     std::map<int, KV_Polygon*> changed; // by their place in the mesh
     for (const auto& [vertex, position] : moved.positionsBefore())
         for (const auto& [edge, place, end] : edgesAt.at(vertex)) changed.emplace(place, edge->getParent());
-    if (breakShapes(changed)) return false;
+    if (bendPolygons(changed, moved) || breakShapes(changed)) return false;
     moved.accept();
 
     for (KV_Polygon* member : region) {

@@ -136,6 +136,7 @@ public:
     int getUVSpaceID() const;         // the one that is shown
     M_PlanarSpace3d getSpace() const; // the polygon's own two dimensions, in texture units
     M_PlanarSpace3d getFrame() const; // the same in units of distance, whatever the texture
+    static M_PlanarSpace3d s_frameOf(const M_Vector3d& normal, const M_Vector3d& pointOnPlane);
     void planarMap(const M_PlanarSpace3d& worldSpace);
     void calculateUVCoordinates();
     void setUVDirty(); // the mesh too

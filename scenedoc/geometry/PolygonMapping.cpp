@@ -88,8 +88,12 @@ Space KV_Polygon::getSpace() const {
 
 Space KV_Polygon::getFrame() const {
     // A polygon that is being made may have its texture space before its normal.
-    const Vector normal = Vector(m_normal == Vector() ? getUVSpace(0).basis[2] : m_normal).normalizeSafe();
-    return spaceAlong(unitAcross(normal), normal, m_pointOnPlane);
+    return s_frameOf(m_normal == Vector() ? getUVSpace(0).basis[2] : m_normal, m_pointOnPlane);
+}
+
+Space KV_Polygon::s_frameOf(const Vector& direction, const Vector& pointOnPlane) {
+    const Vector normal = Vector(direction).normalizeSafe();
+    return spaceAlong(unitAcross(normal), normal, pointOnPlane);
 }
 
 void KV_Polygon::planarMap(const Space& worldSpace) {

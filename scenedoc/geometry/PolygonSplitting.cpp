@@ -14,6 +14,13 @@ using Plane = M_Plane3d;
 
 constexpr double Tolerance = 0.00001;
 
+// The parts of a lit polygon keep its lightmap, each in the frame of the whole.
+bool shareLight(const KV_LightmapMapping& a, const KV_LightmapMapping& b) {
+    const M_PlanarSpace3d &first = a.getPhysicalSpace(), &second = b.getPhysicalSpace();
+    return a.isLightmapValid() && b.isLightmapValid() && a.getLightmapID() == b.getLightmapID() &&
+           first.basis == second.basis && first.origin == second.origin && first.offset == second.offset;
+}
+
 } // namespace
 
 void KV_Polygon::split(const Plane& plane, KV_Mesh* mesh, std::vector<KV_Polygon*>* front,
@@ -54,10 +61,14 @@ std::vector<KV_Polygon*> KV_Polygon::buildFrom(KV_Polygon* a, KV_Polygon* b) {
     for (gpc_polygon* polygon : {&outlines[0], &outlines[1], &both}) gpc_free_polygon(polygon);
 
     std::vector<KV_Polygon*> polygons = flat.outputPolygons(m_pParent, false, false);
-    for (KV_Polygon* polygon : polygons) {
-        polygon->m_lightmapMapping.setResolution(a->m_lightmapMapping.getResolution());
-        polygon->m_lightmapMapping.initialFitLightmap(polygon, true);
-    }
+    for (KV_Polygon* polygon : polygons)
+        if (shareLight(a->m_lightmapMapping, b->m_lightmapMapping)) {
+            polygon->m_lightmapMapping = a->m_lightmapMapping;
+            polygon->referenceLightmap(true);
+        } else {
+            polygon->m_lightmapMapping.setResolution(a->m_lightmapMapping.getResolution());
+            polygon->m_lightmapMapping.initialFitLightmap(polygon, true);
+        }
     return polygons;
 }
 

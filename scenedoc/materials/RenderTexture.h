@@ -26,12 +26,16 @@ public:
     KV_RenderTexture(const std::string& colorFile, const std::string& alphaFile); // which may be empty
 
     D::Texture* getTexture(); // throws Exception_CreateRenderTextureFailed
+    // Whoever draws notes here that the device refuses it, and tries it no more.
+    bool isRefused() const { return m_refused; }
+    void setRefused() { m_refused = true; }
 
 private:
     void create(const G_Image& image, bool cube, bool mipmaps, const char* name);
 
     const KV_Texture* m_pSource = nullptr;
     std::shared_ptr<D::Texture> m_texture;
+    bool m_refused = false;
 };
 
 class Exception_CreateRenderTextureFailed : public R_Exception {

@@ -155,6 +155,8 @@ public:
             error = "Animation name cannot be empty!";
         else if (m_animations.find(text.c_str()))
             error = "An animation by that name already exists!";
+        else if (!E_FSM::canBeNamed(text.c_str()))
+            error = "No message could name such an animation!";
         return error.empty();
     }
 

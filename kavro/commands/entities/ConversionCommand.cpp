@@ -38,6 +38,7 @@ KV_CommandResult KV_MakeDynamicOrStaticCommand::execute(KV_CommandParams*) {
     }
     if (m_kind == KV_MeshKind::Trigger) {
         m_viewer.setUndoRecord(R_new<KV_NodePropertiesUndo>(this));
+        m_sheet.showOnly(meshes); // whatever else is selected keeps what it has
         m_viewer.show(m_sheet, true);
     }
     return KV_DOCUMENT_CHANGED;

@@ -87,6 +87,22 @@ static KV_HideUndo* showAll(KV_LevelEntityPrefab* prefab) {
     return nullptr;
 }
 
+// Their boxes are made anew when `types` is undone, after their content is back.
+static void refreshOthers(const KV_LevelEntityPrefab* saved, KV_ChangePrefabTypeUndo& types) {
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    std::vector<KV_LevelEntityPrefab*> others;
+    for (KV_PreIterator i = document->accessLevel()->createIterator(); !i.end(); ++i)
+        if (auto* const prefab = dynamic_cast<KV_LevelEntityPrefab*>(*i);
+            prefab && prefab != saved && prefab->getPrefabType() == saved->getPrefabType())
+            others.push_back(prefab);
+    KV_PrefabRefresh refresh(document);
+    if (!std::ranges::all_of(others, [&](KV_LevelEntityPrefab* prefab) {
+            types.add(prefab, prefab->getPrefabType());
+            return refresh.refresh(prefab, false);
+        }))
+        KV_OutputWindowController::instance().error("Prefab refreshing failed.");
+}
+
 KV_CommandResult KV_StopPrefabEditingCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     KV_PrefabUpdater& updater = *document->getPrefabState();
@@ -113,14 +129,14 @@ KV_CommandResult KV_StopPrefabEditingCommand::execute(KV_CommandParams*) {
         const KV_UndoScope step(&undoStack, this);
         undoStack.push(showAll(prefab));
         updater.closePrefab(prefab);
-        KV_ChangePrefabTypeUndo* const type = KV_ChangePrefabTypeUndo::create();
-        undoStack.push(type);
-        type->add(prefab, prefab->getPrefabType());
+        KV_ChangePrefabTypeUndo* const types = KV_ChangePrefabTypeUndo::create();
+        undoStack.push(types);
+        types->add(prefab, prefab->getPrefabType());
         prefab->setPrefabType(path.GetString());
         try {
             updater.savePrefab(prefab, path, weld, tolerance);
             MFC_KavroDoc::stepBusyCursor();
-            if (!m_saveAs) refreshOthers(prefab);
+            if (!m_saveAs) refreshOthers(prefab, *types);
         } catch (const R_Exception* error) {
             failure = error->getErrorMessage();
         }
@@ -137,19 +153,6 @@ KV_CommandResult KV_StopPrefabEditingCommand::execute(KV_CommandParams*) {
     if (failure.IsEmpty()) return KV_DOCUMENT_CHANGED;
     AfxMessageBox(failure, MB_OK | MB_ICONSTOP);
     return KV_NOT_EXECUTED;
-}
-
-void KV_StopPrefabEditingCommand::refreshOthers(KV_LevelEntityPrefab* saved) {
-    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    std::vector<KV_LevelEntityPrefab*> others;
-    for (KV_PreIterator i = document->accessLevel()->createIterator(); !i.end(); ++i)
-        if (auto* const prefab = dynamic_cast<KV_LevelEntityPrefab*>(*i);
-            prefab && prefab != saved && prefab->getPrefabType() == saved->getPrefabType())
-            others.push_back(prefab);
-    KV_PrefabRefresh refresh(document);
-    if (!std::ranges::all_of(others,
-                             [&](KV_LevelEntityPrefab* prefab) { return refresh.refresh(prefab, false); }))
-        KV_OutputWindowController::instance().error("Prefab refreshing failed.");
 }
 
 bool KV_StopPrefabEditingCommand::askPrefabFileName(CString& path) {

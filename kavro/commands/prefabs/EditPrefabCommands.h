@@ -30,7 +30,5 @@ public:
 
 private:
     static bool askPrefabFileName(CString& path);
-    void refreshOthers(class KV_LevelEntityPrefab* saved);
-
     bool m_saveAs;
 };

@@ -73,6 +73,11 @@ void KV_UnhideAllCommand::visit(MFC_KavroDoc& document, const Visitor& change) {
     });
 }
 
+// One that was deleted meanwhile lives in an older step, and not as long as this one.
+static bool isInLevel(const MFC_KavroDoc& document, const KV_LevelEntity* entity) {
+    return entity == document.getLevel() || entity->isParent(document.getLevel());
+}
+
 bool KV_UnhideLastCommand::canExecute() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     return document && !document->getDocument()->getLastHidden().empty();
@@ -80,6 +85,6 @@ bool KV_UnhideLastCommand::canExecute() {
 
 void KV_UnhideLastCommand::visit(MFC_KavroDoc& document, const Visitor& change) {
     for (KV_LevelEntity* entity : document.getDocument()->getLastHidden())
-        if (!entity->isVisible()) change(entity);
+        if (!entity->isVisible() && isInLevel(document, entity)) change(entity);
     document.getDocument()->resetLastHidden();
 }

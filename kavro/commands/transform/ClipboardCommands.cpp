@@ -72,11 +72,12 @@ static KV_CommandResult deleteCopied(MFC_KavroDoc& document) {
 KV_CommandResult KV_CopyEntitiesCommand::execute(KV_CommandParams* params) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
-    R_MemoryFile file(8192u);
+    const auto write = [&](R_MemoryFile& file) {
+        return copyEntitiesToMemoryFile(file, *document.getDocument(), *document.accessSelection());
+    };
     {
         const CWaitCursor wait;
-        if (!frame || !copyEntitiesToMemoryFile(file, *document.getDocument(), *document.accessSelection()) ||
-            !frame->writeToClipboard(file.getAddress(), file.getSize(), frame->getEntityClipboardFormat(), 0))
+        if (!frame || !frame->writeToClipboard(frame->getEntityClipboardFormat(), 0, write))
             return KV_NOT_EXECUTED;
     }
     const auto* const caller = dynamic_cast<const KV_CutCopyPasteCommand*>(params->caller);
@@ -95,13 +96,12 @@ KV_CommandResult KV_PasteEntitiesCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     MFC_MainFrame& frame = *MFC_MainFrame::getInstance();
     const CWaitCursor wait;
-    std::string data;
     unsigned value;
     bool sameProcess;
-    if (!frame.readFromClipboard(data, frame.getEntityClipboardFormat(), value, sameProcess))
-        return KV_NOT_EXECUTED;
-    R_MemoryFile file(data.data(), static_cast<unsigned>(data.size()), false);
-    file.setFilename("clipboard");
+    const std::shared_ptr<R_MemoryFile> copied =
+        frame.readFromClipboard(frame.getEntityClipboardFormat(), value, sameProcess);
+    if (!copied) return KV_NOT_EXECUTED;
+    R_MemoryFile& file = *copied;
 
     const KV_LoadScope scope(KV_LoadScope::PartOfLevel);
     KV_EntityTransfer transfer;

@@ -4,6 +4,7 @@
 #include "kavro/commands/view/GridModes.h"
 #include "kavro/edits/ObjectMoveUndo.h"
 #include "kavro/edits/SelectionTransformer.h"
+#include "kavro/framework/EditSettings.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/ModeMgr.h"
@@ -64,14 +65,6 @@ void KV_ObjectMoveMode::enter() {
     m_hasStart = false;
 }
 
-// Above the horizon of the grid the mouse points at nothing: the two meet behind the eye.
-static bool pickGridPoint(const MFC_KavroDoc& document, const POINT& at, M_Vector3d& point) {
-    const KV_Grid& grid = *document.getGrid();
-    M_Vector3d hit, direction;
-    return grid.intersectMouseRay(at, hit, direction) &&
-           (hit - document.getCamera()->readPosition()).dot(direction) > 0 && grid.pickPoint(at, point);
-}
-
 void KV_ObjectMoveMode::onMouseMove(unsigned flags, int x, int y) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     if (!(flags & (MK_LBUTTON | MK_RBUTTON)) || !document) return leaveMode();
@@ -79,7 +72,7 @@ void KV_ObjectMoveMode::onMouseMove(unsigned flags, int x, int y) {
     const KV_Grid& grid = *document->getGrid();
     if (flags & MK_LBUTTON) {
         M_Vector3d point;
-        const bool hit = pickGridPoint(*document, {x, y}, point);
+        const bool hit = grid.pickPoint({x, y}, point);
         if (!m_hasStart) {
             m_start = point;
             m_hasStart = hit;
@@ -112,6 +105,17 @@ static M_Vector3d middleOf(const MFC_KavroDoc& document) {
     return (entity->getBBoxMin() + entity->getBBoxMax()) / 2;
 }
 
+// The axes about which the selection turns. Where each entity has its own, those of the one under the mouse.
+static M_Matrix3d turningFrame(const MFC_KavroDoc& document) {
+    M_Matrix3d frame;
+    for (int axis = 0; axis < 3; ++axis) frame[axis] = rotationAxis(axis);
+    if (KV_EditSettings::instance().getGridCoordinateSpace()) return frame;
+    const KV_LevelEntity* entity = document.getActiveEntity();
+    if (!entity->selected()) entity = document.accessSelection()->getEntities().front();
+    while (entity->getParent() && entity->getParent()->selected()) entity = entity->getParent();
+    return frame * entity->getWorldRotation();
+}
+
 bool KV_ObjectRotateMode::canExecute() {
     return KV_ModeMgr::instance().getCurrentMode() == this || canTransformSelection();
 }
@@ -121,9 +125,9 @@ void KV_ObjectRotateMode::enter() {
     m_pending = 0;
     const MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     m_pivot = GetKeyState(VK_SHIFT) < 0 ? middleOf(document) : KV_SelectionTransformer::choosePivot();
-    static constexpr int marks[] = {0, 2, 1}; // the handles lie as the grid does
     if (document.getRenderingContext())
-        document.getRenderingContext()->renderSelection(true, marks[std::max(heldAxis(), 0)], m_pivot);
+        document.getRenderingContext()->renderSelection(true, std::max(heldAxis(), 0), m_pivot,
+                                                        turningFrame(document));
 }
 
 void KV_ObjectRotateMode::leave() {

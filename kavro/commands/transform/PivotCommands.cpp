@@ -60,6 +60,11 @@ KV_CommandResult KV_SetRotationModeCommand::execute(KV_CommandParams*) {
     return flip(&MFC_MainFrame::toggleRotateAroundVertex) ? KV_DONE : KV_NOT_EXECUTED;
 }
 
+bool KV_ToggleEditPivotOnlyCommand::canExecute() { return MFC_KavroDoc::getActive() != nullptr; }
+KV_CommandResult KV_ToggleEditPivotOnlyCommand::execute(KV_CommandParams*) {
+    return flip(&MFC_MainFrame::toggleEditPivotOnly) ? KV_DONE : KV_NOT_EXECUTED;
+}
+
 bool KV_ToggleBFCullingCommand::canExecute() { return !KV_ModeMgr::instance().isCurrentTextureMode(); }
 KV_CommandResult KV_ToggleBFCullingCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();

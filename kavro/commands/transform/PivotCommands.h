@@ -27,6 +27,14 @@ public:
     KV_CommandResult execute(KV_CommandParams* params) override;
 };
 
+class KV_ToggleEditPivotOnlyCommand : public KV_Command {
+public:
+    KV_ToggleEditPivotOnlyCommand()
+        : KV_Command("Toggle Edit Pivot Only", "Move and rotate the pivot alone, not the object") {}
+    bool canExecute() override;
+    KV_CommandResult execute(KV_CommandParams* params) override;
+};
+
 class KV_ToggleBFCullingCommand : public KV_Command {
 public:
     KV_ToggleBFCullingCommand()

@@ -66,10 +66,14 @@ void KV_GridRotateMode::enter() {
     m_angle = m_pending = 0;
     if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance()) frame->pushStatusText("Angle: 0.00", true);
     KV_GridDragMode::enter();
+    showAxis();
+}
+
+void KV_GridRotateMode::showAxis() const {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    if (document && document->getRenderingContext())
-        document->getRenderingContext()->renderSelection(true, std::max(heldAxis(), 0),
-                                                         document->getGrid()->origin);
+    if (!document || !document->getRenderingContext()) return;
+    const KV_Grid& grid = *document->getGrid();
+    document->getRenderingContext()->renderSelection(true, std::max(heldAxis(), 0), grid.origin, grid.basis);
 }
 
 void KV_GridRotateMode::leave() {
@@ -93,6 +97,7 @@ void KV_GridRotateMode::onMouseMove(unsigned, int, int) {
     if (axis == 0) grid.rotateAroundX(step);
     if (axis == 1) grid.rotateAroundY(step);
     if (axis == 2) grid.rotateAroundZ(step);
+    showAxis();
     CString text;
     text.Format("Angle: %.2lf", m_angle);
     if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance()) frame->pushStatusText(text, false);

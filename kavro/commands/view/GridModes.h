@@ -13,6 +13,7 @@ public:
     KV_GridDragMode(HCURSOR cursor, const char* name) : KV_SubMode(cursor, name) {}
     void enter() override; // and leaves at once when no level is open
     KV_CommandResult execute(KV_CommandParams* params) override;
+    bool isInterruptible() const override { return false; }
     void onMouseButton(UINT, unsigned, int, int) override {}
 };
 
@@ -45,5 +46,7 @@ public:
     void onMouseMove(unsigned flags, int x, int y) override;
 
 private:
+    void showAxis() const; // which turns with the grid
+
     double m_angle = 0, m_pending = 0;
 };

@@ -3,14 +3,12 @@
 #include "kavro/document/CharacterGroups.h"
 #include "kavro/document/InsertDocumentCommand.h"
 #include "kavro/edits/tests/Level.h"
-#include "scenedoc/document/Scenedoc.h"
-#include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityEnemy.h"
 #include "scenedoc/entities/LevelEntityFSM.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityPlayer.h"
 #include "scenedoc/fsm/FSMChangeManager.h"
-#include "testkit/Source.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
@@ -27,11 +25,7 @@ class InsertDocumentTest : public LevelTest {
 protected:
     InsertDocumentTest() {
         R_File::setArchiveHandling(0);
-        KV_Scenedoc::instance()->setSharedDBPathCallback([]() -> CString& { // that has the guard's skin
-            static CString path = testkit::source("samples/shareddb");
-            return path;
-        });
-        KV_SharedDB::createInstance();
+        useSampleDatabase();
     }
     ~InsertDocumentTest() override { EXPECT_THAT(messages.texts, ElementsAre()); }
 
@@ -125,6 +119,20 @@ TEST_F(InsertDocumentTest, AMergedLevelHasOnePlayer) {
     undo();
     EXPECT_EQ(differences(level(), levelBefore), "");
     EXPECT_TRUE(bytes() == before);
+}
+
+// Levels in which it was forgotten to merge them are about.
+TEST_F(InsertDocumentTest, TheLevelsOwnPlayerTakesInAllOthers) {
+    build("Idle");
+    add<KV_LevelEntityPlayer>(document.accessLevel(), "Second")->accessFSM()->addState("Lost");
+    saveLevel();
+    clearLevel();
+    player()->setName("hero", true);
+    const KV_LevelEntity* const hero = player();
+    ASSERT_TRUE(insertDocument(other.c_str(), false, &command));
+    EXPECT_EQ(countPlayers(), 1);
+    ASSERT_EQ(player(), hero);
+    EXPECT_THAT(hero->getFSM()->getStates(), IsSupersetOf({"merged_Idle", "merged_Lost"}));
 }
 
 TEST_F(InsertDocumentTest, AHandlerOfATimerThatIsGoneIsNotInTheWay) {

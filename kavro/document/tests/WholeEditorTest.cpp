@@ -54,8 +54,9 @@ TEST_F(WholeEditorTest, TheSheetShowsGroupsThatWereRenamed) {
     ASSERT_NE(guard, nullptr);
     open({guard});
     EXPECT_EQ(text(node_options::Group), "GUARDS");
-    gui::whenModal([](QWidget& widget) {
+    gui::whenModal([&](QWidget& widget) {
         CWnd& dialog = *CWnd::fromWidget(&widget);
+        EXPECT_EQ(dialog.GetParent(), &viewer.accessDialog()) << "which is active again afterwards";
         auto& groups = static_cast<CListCtrl&>(*dialog.GetDlgItem(2031));
         groups.SetItemState(1, LVIS_SELECTED, LVIS_SELECTED);
         gui::whenModal([](QWidget& prompt) {
@@ -101,6 +102,8 @@ TEST_F(WholeEditorTest, TheGroupsInASheetAreThoseOfItsEnemies) {
 }
 
 TEST_F(WholeEditorTest, InsertsALevelThatTheUserChooses) {
+    KV_LevelEntity* const hero = document()->getDocument()->accessPlayer();
+    hero->setName("hero", true);
     const std::string before = levelBytes();
     const std::string other = folder / "other.lv2";
     std::filesystem::copy_file(file, other);
@@ -112,7 +115,8 @@ TEST_F(WholeEditorTest, InsertsALevelThatTheUserChooses) {
     ASSERT_TRUE(gui::choose(frame(), {"&File", "Insert Document..."}));
     EXPECT_TRUE(document()->IsModified());
     EXPECT_NE(entity("::Hall01::guard1"), nullptr);
-    EXPECT_EQ(entity("::player01"), nullptr);
+    EXPECT_EQ(entity("::player"), nullptr);
+    EXPECT_EQ(document()->getDocument()->accessPlayer(), hero);
     (void)picture("merged");
     undo();
     EXPECT_TRUE(levelBytes() == before);

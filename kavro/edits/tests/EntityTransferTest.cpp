@@ -4,6 +4,7 @@
 #include "kavro/edits/tests/Level.h"
 #include "kavro/rendering/Grid.h"
 #include "scenedoc/document/LoadScope.h"
+#include "scenedoc/entities/LevelEntityEnemy.h"
 #include "scenedoc/entities/LevelEntityFSM.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
 
@@ -14,6 +15,7 @@ namespace {
 class EntityTransferTest : public LevelTest {
 protected:
     EntityTransferTest() {
+        useSampleDatabase();
         KV_Material* const brick = document.accessMaterials()->addCategory("Stone")->add();
         brick->editName() = "Brick";
         left = addBox(document.accessLevel(), "Left", {0, 0, 0}, {4, 2, 2});
@@ -28,6 +30,7 @@ protected:
         right->setRotation(M_Matrix3d().makeRotation({0, 1, 0}, 1));
         auto* const speaker = add<KV_LevelEntityFSM>(left, "Speaker", {1, 1, 1});
         tell(speaker, add<KV_LevelEntityWaypoint>(right, "Goal", {5, 1, 1}));
+        add<KV_LevelEntityEnemy>(left, "Guard", {2, 0, 1})->setGroup("GUARDS");
     }
     std::string copy() {
         const LevelState before = level();
@@ -51,7 +54,9 @@ protected:
         clearLevel();
         document.accessMaterials()->clear();
         *document.getDocument()->accessLightmapPool() = {};
+        groups().erase("GUARDS");
     }
+    std::map<R_StringI, int>& groups() { return document.getDocument()->accessAICharacterGroups(); }
     KV_LevelEntity* find(const char* path) {
         return const_cast<KV_LevelEntity*>(document.accessLevel()->mapNameToObject(path));
     }
@@ -68,7 +73,8 @@ TEST_F(EntityTransferTest, CarriesAllThatEntitiesNeed) {
     const LevelState empty = level();
     ASSERT_TRUE(paste(data));
     EXPECT_EQ(differences(level(), there), "");
-    EXPECT_EQ(document.accessSelection()->getCount(), 6);
+    EXPECT_EQ(document.accessSelection()->getCount(), 7);
+    EXPECT_EQ(groups()["GUARDS"], 1);
     const auto& mesh = dynamic_cast<const KV_Mesh&>(*find("::Left"));
     EXPECT_STREQ(mesh.m_polygons[0].getMaterial()->name(), "Brick");
     const std::uint32_t id = mesh.m_polygons[1].m_lightmapMapping.getLightmapID();
@@ -84,6 +90,7 @@ TEST_F(EntityTransferTest, CarriesAllThatEntitiesNeed) {
     EXPECT_EQ(differences(level(), there), "");
     undo();
     EXPECT_EQ(differences(level(), empty), "");
+    EXPECT_FALSE(groups().count("GUARDS"));
     EXPECT_EQ(document.accessMaterials()->find("Stone"), nullptr);
     EXPECT_EQ(document.getDocument()->accessLightmapPool()->getCount(), 0);
 }
@@ -143,6 +150,7 @@ TEST_F(EntityTransferTest, DamagedStreamsChangeNothing) {
         ASSERT_EQ(differences(level(), empty), "") << i;
         ASSERT_EQ(document.accessMaterials()->categories().count(), 1) << i;
         ASSERT_EQ(document.getDocument()->accessLightmapPool()->getCount(), 0) << i;
+        ASSERT_FALSE(groups().count("GUARDS")) << i;
         ASSERT_TRUE(document.getUndoStack()->isEmpty()) << i;
     }
     EXPECT_GT(refused, 500);

@@ -1,14 +1,18 @@
 #pragma once
 
+#include "bedrock/MemoryFile.h"
 #include "kavro/edits/Edits.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/KavroDoc.h"
 #include "platform/windows/tests/Gui.h"
+#include "scenedoc/document/Scenedoc.h"
+#include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
 #include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
 #include "scenedoc/fsm/FSM.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
+#include "testkit/Source.h"
 
 #include <cmath>
 #include <map>
@@ -20,11 +24,13 @@
 // What undo must bring back of one entity. Numbers may differ by a millionth.
 struct EntityState {
     std::string facts;
+    std::string properties; // as files hold them
     std::vector<double> numbers;
 
     void add(const M_Vector3d& v) { numbers.insert(numbers.end(), {v.x, v.y, v.z}); }
     bool operator==(const EntityState& other) const {
-        if (facts != other.facts || numbers.size() != other.numbers.size()) return false;
+        if (facts != other.facts || properties != other.properties || numbers.size() != other.numbers.size())
+            return false;
         for (std::size_t i = 0; i < numbers.size(); ++i)
             if (!(std::abs(numbers[i] - other.numbers[i]) < 1e-6)) return false;
         return true;
@@ -75,9 +81,36 @@ inline void addKind(const KV_Mesh& mesh, EntityState& state) {
     }
 }
 
+// What the property sheets show, and the names that a machine knows. Without being hidden: its undo shows
+// also what was hidden before.
+inline std::string propertiesOf(const KV_LevelEntity& entity) {
+    R_MemoryFile file(256u);
+    const KV_GeneralEntityProperties& general = entity.getGeneralProperties();
+    file << general.excludedFromGame << general.excludedFromLighting << general.exportRegroupingEnabled
+         << general.gameplayCritical;
+    if (const auto* const mesh = dynamic_cast<const KV_MeshInterface*>(&entity)) {
+        mesh->getMeshProperties().save(file);
+        const auto* const polygons = dynamic_cast<const KV_Mesh*>(&entity);
+        if (polygons && polygons->isTrigger()) polygons->m_pTriggerProperties->save(file);
+    } else if (const auto* const light = dynamic_cast<const KV_LevelEntityRadiosityLight*>(&entity)) {
+        file << light->getColor().r << light->getIntensity() << light->getHotspotAngle();
+    } else if (const auto* const group = dynamic_cast<const KV_LevelEntityPolygonGroup*>(&entity)) {
+        file << group->isSmooth() << group->getMaxEdgeLength() << group->isFreezeLightmaps();
+    } else if (!KV_isVirtualNode(entity.getEntityId())) {
+        entity.saveEntitySpecificData(file);
+    }
+    if (const E_FSM* const machine = entity.getFSM()) {
+        file << machine->getStates() << machine->getCustomStrings();
+        for (const auto& [name, timer] : machine->getTimers())
+            file << name << timer.looping << timer.duration;
+    }
+    return {reinterpret_cast<const char*>(file.getAddress()), file.getSize()};
+}
+
 inline EntityState stateOf(KV_LevelEntity* entity) {
     EntityState state;
     state.facts = std::to_string(entity->getEntityId()) + " ";
+    state.properties = propertiesOf(*entity);
     state.add(entity->getWorldPosition());
     for (const M_Vector3d& row : entity->getWorldRotation().rows) state.add(row);
     if (const auto* const mesh = dynamic_cast<const KV_Mesh*>(entity)) {
@@ -120,11 +153,22 @@ inline std::string differences(const LevelState& now, const LevelState& wanted) 
     for (const auto& [path, state] : wanted)
         if (!now.count(path))
             text += path + " is missing\n";
+        else if (now.at(path).properties != state.properties)
+            text += path + " has other properties\n";
         else if (!(now.at(path) == state))
             text += path + " was " + state.facts + "and is " + now.at(path).facts + "\n";
     for (const auto& [path, state] : now)
         if (!wanted.count(path)) text += path + " is new\n";
     return text;
+}
+
+// Enemies and items are read with the game's database at hand.
+inline void useSampleDatabase() {
+    KV_Scenedoc::instance()->setSharedDBPathCallback([]() -> CString& {
+        static CString path = testkit::source("samples/shareddb");
+        return path;
+    });
+    KV_SharedDB::createInstance();
 }
 
 class LevelTest : public testing::Test {

@@ -7,6 +7,8 @@
 #include <gmock/gmock.h>
 
 #include <QClipboard>
+#include <QComboBox>
+#include <QLabel>
 #include <functional>
 
 using testing::ElementsAre;
@@ -89,6 +91,41 @@ TEST_F(CommandsTest, KeysAndMenusSwitchBetweenTheModes) {
     EXPECT_FALSE(modes().isSubModeActive());
     QTest::keyRelease(view().widget(), Qt::Key_Space);
     gui::key(view(), Qt::Key_F3);
+}
+
+TEST_F(CommandsTest, TheToolbarNamesTheModeAndChoosesHowSurfacesAreDrawn) {
+    auto* const list = frame().widget()->findChild<QComboBox*>();
+    ASSERT_TRUE(list && list->isEnabled());
+    const auto choose = [&](int mode) {
+        list->setFocus();
+        for (int steps = mode - list->currentIndex(); steps != 0; steps += steps < 0 ? 1 : -1)
+            QTest::keyClick(list, steps > 0 ? Qt::Key_Down : Qt::Key_Up);
+        view().SetFocus();
+        gui::settle();
+    };
+    for (const int mode : {RM_LIGHTMAP_ONLY, RM_DIFFUSE_LIGHTMAP}) {
+        choose(mode);
+        EXPECT_EQ(document()->getPreferences()->getRenderingMode(), mode);
+        EXPECT_EQ(list->currentIndex(), mode);
+    }
+    KV_OutputWindowController::instance().clear();
+    choose(RM_LIGHT_LAYER_ONLY);
+    EXPECT_EQ(document()->getPreferences()->getRenderingMode(), RM_DIFFUSE_LIGHTMAP);
+    EXPECT_TRUE(KV_OutputWindowController::instance().hasRows()) << "there is no such layer";
+    EXPECT_EQ(list->currentIndex(), RM_DIFFUSE_LIGHTMAP);
+
+    // Tools have names for the menus, not for the label.
+    const auto isShown = [](const char* name) {
+        for (const QLabel* label : frame().widget()->findChildren<QLabel*>())
+            if (label->text() == name) return true;
+        return false;
+    };
+    gui::key(view(), Qt::Key_F5);
+    EXPECT_TRUE(isShown("Object Mode"));
+    QTest::keyPress(view().widget(), Qt::Key_Space);
+    EXPECT_TRUE(isShown("Object Mode"));
+    QTest::keyRelease(view().widget(), Qt::Key_Space);
+    EXPECT_TRUE(isShown("Object Mode"));
 }
 
 TEST_F(CommandsTest, TheMenuViewShowsAndHidesWhatStandsAroundTheView) {

@@ -1,3 +1,4 @@
+#include "bedrock/MemoryFile.h"
 #include "kavro/framework/SubMode.h"
 #include "kavro/framework/tests/Editor.h"
 #include "platform/services/DiskPath.h"
@@ -5,6 +6,9 @@
 #include "testkit/FullDisk.h"
 
 #include <gmock/gmock.h>
+
+#include <QClipboard>
+#include <QLineEdit>
 
 using platform::Answer;
 using testing::ElementsAre;
@@ -17,6 +21,18 @@ namespace {
 
 class Change : public KV_UndoOperation {
     void undo() override { destroy(); }
+};
+
+class Tool : public KV_SubMode {
+public:
+    explicit Tool(bool isHeld) : KV_SubMode(IDC_CROSS, "Tool"), m_isHeld(isHeld) {}
+    bool isInterruptible() const override { return !m_isHeld; }
+    KV_CommandResult execute(KV_CommandParams*) override { return KV_DONE; }
+    void onMouseMove(unsigned, int, int) override {}
+    void onMouseButton(UINT, unsigned, int, int) override {}
+
+private:
+    bool m_isHeld;
 };
 
 } // namespace
@@ -69,6 +85,37 @@ TEST_F(DocumentTest, ASaveThatFailsLosesNothing) {
     ASSERT_NE(document(), nullptr);
 }
 
+// Ctrl flies slower, and a change that is under way can be neither saved nor undone.
+TEST_F(DocumentTest, NoKeySavesOrClosesWhileAToolIsHeld) {
+    const std::string before = readFile(file);
+    const auto pressAll = [&] {
+        for (const Qt::Key key : {Qt::Key_S, Qt::Key_W, Qt::Key_F4}) {
+            gui::key(view(), key, Qt::ControlModifier);
+            gui::settle();
+            ASSERT_NE(document(), nullptr) << key;
+            EXPECT_TRUE(document()->IsModified()) << key;
+            EXPECT_FALSE(document()->getUndoStack()->isEmpty()) << key;
+        }
+        EXPECT_EQ(readFile(file), before);
+    };
+    change();
+    const Messages messages{Answer::No};
+    QTest::keyPress(view().widget(), Qt::Key_Space);
+    ASSERT_TRUE(modes().isFlying());
+    pressAll();
+    QTest::keyRelease(view().widget(), Qt::Key_Space);
+    Tool held(true), waiting(false);
+    modes().enterSubMode(&held);
+    pressAll();
+    modes().exitSubMode();
+    EXPECT_THAT(messages.texts, ElementsAre());
+
+    modes().enterSubMode(&waiting); // for a click, which may take long
+    gui::key(view(), Qt::Key_S, Qt::ControlModifier);
+    EXPECT_FALSE(document()->IsModified());
+    modes().exitSubMode();
+}
+
 TEST_F(DocumentTest, TheOldLevelOutlivesAKilledSave) {
     const std::string before = readFile(file);
     EXPECT_EXIT(
@@ -119,6 +166,29 @@ TEST_F(DocumentTest, ClosingAsksAboutChanges) {
     EXPECT_FALSE(gui::choose(frame(), {"&File", "&New"}));
 }
 
+TEST_F(DocumentTest, TheNextLevelOpensInTheSizeOfTheLast) {
+    const auto window = [] { return frame().MDIGetActive(); };
+    const auto sizeOfView = [] {
+        CRect area;
+        view().GetClientRect(&area);
+        return area.Size();
+    };
+    window()->MDIRestore();
+    window()->MoveWindow(10, 10, 500, 300);
+    gui::settle();
+    const CSize size = sizeOfView();
+    for (const bool maximized : {false, true, false}) {
+        if (maximized) window()->MDIMaximize();
+        gui::settle();
+        open(file);
+        EXPECT_EQ(window()->IsZoomed(), maximized);
+        window()->MDIRestore();
+        gui::settle();
+        EXPECT_EQ(sizeOfView(), size);
+    }
+    window()->MDIMaximize();
+}
+
 TEST_F(DocumentTest, TheSamplesDatabaseServesNoOtherLevel) {
     KV_DirectoryPreference& database = MFC_KavroApp::getInstance()->accessPreferences().sharedDBPath;
     const CString sample = database.current;
@@ -133,17 +203,25 @@ TEST_F(DocumentTest, TheSamplesDatabaseServesNoOtherLevel) {
     MFC_KavroApp::getInstance()->OpenDocumentFile(file.c_str());
     EXPECT_THAT(messages.texts, testing::Contains("Shared DB directory is not set!"));
     EXPECT_EQ(document(), nullptr);
+
+    // A folder that holds none is forgotten.
+    const std::string right = platform::diskPath(sample.GetString());
+    for (const std::string& chosen : {folder.path().string(), right}) {
+        messages.texts.clear();
+        gui::whenModal([&](QWidget& folders) {
+            auto* const name = folders.findChild<QLineEdit*>("fileNameEdit");
+            name->setText(QString::fromStdString(chosen));
+            QTest::keyClick(name, Qt::Key_Return);
+        });
+        MFC_KavroApp::getInstance()->OpenDocumentFile(file.c_str());
+        EXPECT_THAT(messages.texts, testing::Contains("Shared DB directory is not set!"));
+        EXPECT_EQ(document() != nullptr, chosen == right);
+    }
     database.set(sample);
 }
 
 TEST_F(DocumentTest, AnAutosaveWaitsForTheEndOfAToolOrAChange) {
-    class Tool : public KV_SubMode {
-    public:
-        Tool() : KV_SubMode(IDC_CROSS, "Tool") {}
-        KV_CommandResult execute(KV_CommandParams*) override { return KV_DONE; }
-        void onMouseMove(unsigned, int, int) override {}
-        void onMouseButton(UINT, unsigned, int, int) override {}
-    } tool;
+    Tool tool(false);
     change();
     {
         const KV_UndoScope halfDone(document()->getUndoStack(), nullptr);
@@ -165,13 +243,19 @@ TEST_F(DocumentTest, AnAutosaveWaitsForTheEndOfAToolOrAChange) {
 // What another program has put there in the editor's format is not taken at its word.
 TEST_F(DocumentTest, TheClipboardKeepsDataAsItIs) {
     const UINT format = frame().getEntityClipboardFormat();
-    const std::string data("a\0b", 3);
-    EXPECT_TRUE(frame().writeToClipboard(data.data(), 3, format, 7));
-    std::string read;
+    const auto write = [](R_MemoryFile& to) {
+        to.write("a\0b", 3);
+        return true;
+    };
+    EXPECT_FALSE(frame().writeToClipboard(format, 7, [](R_MemoryFile&) { return true; }));
+    EXPECT_TRUE(frame().writeToClipboard(format, 7, write));
     unsigned value = 0;
     bool sameProcess = false;
-    EXPECT_TRUE(frame().readFromClipboard(read, format, value, sameProcess));
-    EXPECT_EQ(read, data);
+    const auto read = frame().readFromClipboard(format, value, sameProcess);
+    ASSERT_TRUE(read);
+    QGuiApplication::clipboard()->clear(); // what has been read stays
+    EXPECT_EQ(std::string(reinterpret_cast<const char*>(read->getAddress()), read->getSize()),
+              std::string("a\0b", 3));
     EXPECT_EQ(value, 7u);
     EXPECT_TRUE(sameProcess);
 
@@ -182,6 +266,6 @@ TEST_F(DocumentTest, TheClipboardKeepsDataAsItIs) {
         EmptyClipboard();
         SetClipboardData(format, memory);
         CloseClipboard();
-        EXPECT_FALSE(frame().readFromClipboard(read, format, value, sameProcess)) << size;
+        EXPECT_FALSE(frame().readFromClipboard(format, value, sameProcess)) << size;
     }
 }

@@ -13,6 +13,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <filesystem>
 #include <string>
 
@@ -64,6 +65,21 @@ protected:
     }
     static KV_ModeMgr& modes() { return KV_ModeMgr::instance(); }
     static const std::string& modeName() { return modes().getCurrentMode()->getName(); }
+
+    // Clicks an entry of the next context menu. Call it right before the mouse opens that.
+    static void whenMenu(const char* entry) {
+        QTimer::singleShot(0, [entry] {
+            auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+            if (!menu) return whenMenu(entry);
+            if (const char* folder = std::getenv("GUI_PICTURES"))
+                menu->grab().save(QString(folder) + "/menu with " + entry + ".png");
+            for (QAction* action : menu->actions())
+                if (action->text().section('\t', 0, 0) == entry && action->isEnabled())
+                    return QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(action).center());
+            ADD_FAILURE() << "cannot choose " << entry;
+            menu->close();
+        });
+    }
 
     // Where the view shows a place in the world.
     static CPoint placeOf(const M_Vector3d& point) {

@@ -7,11 +7,16 @@
 #include "platform/windows/tests/Modal.h"
 #include "scenedoc/entities/LevelEntityTrigger.h"
 #include "scenedoc/fsm/tests/Level.h"
+#include "testkit/Messages.h"
 #include "testkit/Source.h"
 
 #include <gmock/gmock.h>
 
+#include <QAbstractItemView>
+#include <QClipboard>
+#include <QTextEdit>
 #include <filesystem>
+#include <random>
 
 using testing::ElementsAre;
 using Rename = KV_FSMEditUndo::SRename;
@@ -59,6 +64,27 @@ struct FSMEditorDlgTest : testing::Test {
         editor->SetFocus();
         gui::type(*editor, text);
         gui::settle();
+    }
+    // With the mouse.
+    void click(const char* text) {
+        for (HTREEITEM item = tree->GetRootItem(); item; item = tree->GetNextVisibleItem(item)) {
+            if (!std::string(tree->GetItemText(item)).starts_with(text)) continue;
+            CRect label;
+            tree->GetItemRect(item, label, TRUE);
+            gui::click(*tree, label.CenterPoint());
+            return gui::settle();
+        }
+        FAIL() << text;
+    }
+    std::string marked() const {
+        std::string texts;
+        const auto* const view = static_cast<const QAbstractItemView*>(tree->widget());
+        for (const QModelIndex& index : view->selectionModel()->selectedIndexes())
+            texts += index.data().toString().toStdString() + "; ";
+        return texts;
+    }
+    std::string selection() const {
+        return static_cast<QTextEdit*>(editor->widget())->textCursor().selectedText().toStdString();
     }
     std::string status(int part) {
         return std::string(static_cast<CStatusBarCtrl*>(dialog->GetDlgItem(statusBar))->GetText(part));
@@ -111,6 +137,104 @@ TEST_F(FSMEditorDlgTest, WritesMessagesAndShowsWhatIsWrong) {
     EXPECT_EQ(handler.sendAfter[0].m_pTarget, lever);
     EXPECT_EQ(handler.sendBefore.size(), 1u);
     EXPECT_TRUE(lever->getFSM()->getMessageHandler("T_Activate")->sendAfter.empty());
+}
+
+TEST_F(FSMEditorDlgTest, AClickAwayFromAWrongLineLeadsNowhere) {
+    const auto edited = edit([&] {
+        select("FSM_Switch(up)");
+        const int empty = editor->LineIndex(editor->GetLineCount() - 2);
+        editor->SetSel(empty, empty);
+        gui::type(*editor, "nonsense");
+        gui::settle();
+        click("down");
+        EXPECT_EQ(marked(), "up (0); ");
+        EXPECT_EQ(editor->getHandler(), "FSM_Switch(up)");
+        EXPECT_EQ(CWnd::GetFocus(), editor);
+        for (int i = 0; i < 8; ++i) gui::key(*editor, Qt::Key_Delete); // the caret has gone to its start
+        gui::settle();
+        click("down");
+        EXPECT_EQ(marked(), "down (0); ");
+        EXPECT_EQ(editor->getHandler(), "FSM_Switch(down)");
+        gui::press(*dialog, okButton);
+    });
+    EXPECT_TRUE(edited);
+}
+
+TEST_F(FSMEditorDlgTest, TextIsSelectedInBothDirections) {
+    E_FSM::Messages& messages = lever->accessFSM()->accessMessageHandler("T_Activate")->sendBefore;
+    messages.assign(3, messages.front());
+    (void)edit([&] {
+        select("T_Activate");
+        const int first = editor->LineIndex(2), third = editor->LineIndex(4);
+        const std::string line = "this->FSM_Switch( down );", separator = "\u2029";
+        editor->SetFocus();
+        editor->SetSel(third, third);
+        for (int i = 0; i < 2; ++i) {
+            gui::key(*editor, Qt::Key_Up, Qt::ShiftModifier);
+            gui::settle();
+        }
+        EXPECT_EQ(selection(), line + separator + line + separator);
+        gui::key(*editor, Qt::Key_Down, Qt::ShiftModifier);
+        gui::settle();
+        EXPECT_EQ(selection(), line + separator);
+
+        const auto placeOf = [&](int character) {
+            const CPoint corner = editor->GetCharPos(character);
+            return CPoint(corner.x, corner.y + 5);
+        };
+        gui::press(*editor, placeOf(third + 4));
+        for (int character : {third + 2, editor->LineIndex(3) + 2, first + 4}) {
+            gui::move(*editor, placeOf(character));
+            gui::settle();
+        }
+        gui::release(*editor, placeOf(first + 4));
+        EXPECT_EQ(selection(), line.substr(4) + separator + line + separator + "this");
+        gui::press(*dialog, cancelButton);
+    });
+}
+
+TEST_F(FSMEditorDlgTest, ChecksAllLinesThatArePasted) {
+    (void)edit([&] {
+        select("T_Activate");
+        const int empty = editor->LineIndex(editor->GetLineCount() - 2);
+        editor->SetSel(empty, empty);
+        editor->SetFocus();
+        QApplication::clipboard()->setText(
+            "this->wrong();\nthis->FSM_Switch( up );\n# right\nthis->wrong();\n");
+        gui::key(*editor, Qt::Key_V, Qt::ControlModifier);
+        gui::settle();
+        gui::picture(*dialog, "fsmeditor-pasted");
+        std::string colors;
+        for (int i = 6; i > 2; --i) {
+            QTextCursor cursor(static_cast<QTextEdit*>(editor->widget())->document());
+            cursor.setPosition(editor->LineIndex(editor->GetLineCount() - i) + 7);
+            colors += cursor.charFormat().foreground().color().name().toStdString() + " ";
+        }
+        EXPECT_EQ(colors, "#800000 #0000ff #008000 #800000 ");
+        gui::press(*dialog, cancelButton);
+    });
+}
+
+TEST_F(FSMEditorDlgTest, EnterTakesTheMarkedCompletion) {
+    (void)edit([&] {
+        select("T_Activate");
+        const int line = editor->GetLineCount() - 2;
+        editor->SetSel(editor->LineIndex(line), editor->LineIndex(line));
+        editor->SetFocus();
+        for (const char* text : {"this->FSM_Sw", "( d"}) {
+            gui::type(*editor, text);
+            gui::settle();
+            gui::key(*editor, Qt::Key_Return);
+            gui::settle();
+        }
+        gui::type(*editor, " );");
+        gui::settle();
+        EXPECT_EQ(editor->GetLine(line), "this->FSM_Switch( down );");
+        gui::key(*editor, Qt::Key_Return); // nothing is left to choose
+        EXPECT_EQ(editor->GetLine(line + 1), "");
+        EXPECT_EQ(editor->GetLineCount(), line + 3);
+        gui::press(*dialog, cancelButton);
+    });
 }
 
 TEST_F(FSMEditorDlgTest, AddsRenamesAndRemovesStates) {
@@ -189,6 +313,65 @@ TEST_F(FSMEditorDlgTest, OffersForTimersWhatTheyCanDo) {
     ASSERT_TRUE(edited);
     EXPECT_TRUE(edited->getTimerData("delay")->looping);
     EXPECT_EQ(edited->getTimerData("delay")->duration, 0.5f);
+}
+
+// Whatever is pressed, the tree and the editor agree, and all that gets into the machine can be read.
+TEST_F(FSMEditorDlgTest, StaysSoundUnderRandomKeysAndClicks) {
+    const char* const steps = std::getenv("RANDOM_STEPS"); // for a long look
+    std::mt19937 random(steps ? std::random_device()() : 28);
+    const auto any = [&](const auto& choices) { return choices[random() % std::size(choices)]; };
+    const auto place = [&](CWnd& window) {
+        CRect area;
+        window.GetClientRect(area);
+        return CPoint(static_cast<int>(random() % unsigned(std::max(area.right, 1))),
+                      static_cast<int>(random() % unsigned(std::max(area.bottom, 1))));
+    };
+    constexpr Qt::Key keys[] = {Qt::Key_Up,    Qt::Key_Down, Qt::Key_Left,      Qt::Key_Right,
+                                Qt::Key_Home,  Qt::Key_End,  Qt::Key_Return,    Qt::Key_Escape,
+                                Qt::Key_Tab,   Qt::Key_F2,   Qt::Key_Backspace, Qt::Key_Delete,
+                                Qt::Key_PageUp};
+    constexpr Qt::Key commands[] = {Qt::Key_Z, Qt::Key_Y, Qt::Key_X, Qt::Key_C, Qt::Key_V, Qt::Key_A};
+    const char* const texts[] = {"this->", "FSM_S", "( up );", "\"a b\"", "# x", "::", "parent", "b c", "-"};
+    const testkit::Messages messages;
+    const std::unique_ptr<E_FSM> edited = edit([&] {
+        for (int step = steps ? std::atoi(steps) : 400; step > 0 && !HasFailure(); --step) {
+            QWidget* const focus = QApplication::focusWidget() ? QApplication::focusWidget() : tree->widget();
+            CWnd& pane = random() % 2 ? static_cast<CWnd&>(*tree) : *editor;
+            switch (random() % 8) {
+            case 0:
+            case 1:
+                QTest::keyClick(focus, any(keys), random() % 4 ? Qt::NoModifier : Qt::ShiftModifier);
+                break;
+            case 2:
+                QTest::keyClick(focus, any(commands), Qt::ControlModifier);
+                break;
+            case 3:
+                if (random() % 4 == 0)
+                    QTest::keyClick(focus, any(std::array{Qt::Key_S, Qt::Key_E, Qt::Key_T}), Qt::AltModifier);
+                break;
+            case 4:
+                gui::drag(pane, place(pane), place(pane));
+                break;
+            case 5:
+                gui::click(pane, place(pane));
+                break;
+            default:
+                if (focus != tree->widget()) QTest::keyClicks(focus, any(texts));
+            }
+            gui::settle();
+            const HTREEITEM selected = tree->GetSelectedItem();
+            ASSERT_EQ(marked(), selected ? std::string(tree->GetItemText(selected)) + "; " : "") << step;
+            const E_FSM::Name handler = tree->getSelectedHandler(); // groups and timers have none
+            ASSERT_EQ(handler, handler.empty() ? "" : editor->getHandler()) << step;
+        }
+        editor->showAgain(); // what is wrong in it goes
+        gui::press(*dialog, okButton);
+    });
+    ASSERT_TRUE(edited);
+    *lever->accessFSM() = *edited;
+    CString report;
+    KV_FSMMsgEditorController::instance().validateFSMs(level.accessLevel(), nullptr, report);
+    EXPECT_EQ(report, "");
 }
 
 TEST_F(FSMEditorDlgTest, CancelLeavesTheMachine) {

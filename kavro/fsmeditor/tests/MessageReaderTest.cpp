@@ -190,7 +190,8 @@ TEST_F(MessageReaderTest, OffersWhatFitsAtTheCaret) {
     EXPECT_EQ(offer("parent::|"), ": Guard Lever"); // no waypoint
     EXPECT_EQ(offer("parent::gu|x->Kill();"), "gux: Guard");
     EXPECT_EQ(offer("parent::Guard->FSM_S|"), "FSM_S: FSM_Send FSM_StartTimer FSM_Switch");
-    EXPECT_EQ(offer("parent::Guard->FSM_Switch( |"), ": \"a:b\" asleep");
+    for (const char* state : {"this", "x::y"}) guard->accessFSM()->addState(state);
+    EXPECT_EQ(offer("parent::Guard->FSM_Switch( |"), ": \"a:b\" asleep \"this\" \"x::y\"");
     EXPECT_EQ(offer("parent::Guard->AI_AddPatrolCommand( w|, x );"), "w: ::Hall::wp");
     EXPECT_EQ(offer("parent::Guard->Kill();|"), ":");
     EXPECT_EQ(reader.help(*lever->getFSM(), "OnUse", "Machine->Set( yes,", 18).hint, "count");
@@ -254,6 +255,39 @@ TEST_F(MessageReaderTest, FollowsNamesToWhatTheLevelKnows) {
     EXPECT_TRUE(session.remove(Rename::Timer, "sleep"));
     EXPECT_EQ(messages.texts.size(), 2u);
     EXPECT_THAT(renames(), ElementsAre("asleep>a:b", "a:b>asleep", "nap>"));
+}
+
+TEST_F(MessageReaderTest, MessagesAreReadAgainWhateverAnItemIsNamed) {
+    guard->accessFSM()->addCustomEvent("call");
+    const struct {
+        int kind;
+        const char *name, *message;
+    } items[] = {{Rename::State, "asleep", "FSM_Switch( asleep );"},
+                 {Rename::Timer, "nap", "FSM_StartTimer(nap);"},
+                 {Rename::CustomEvent, "call", "FSM_Send( \"call\" );"}};
+    const E_FSM::Name names[] = {"all shut", "b:c",   "a::b", "this",    "parent", "_x",
+                                 "-5",       "1.2.3", "a(b)", "# \xe4;", "1.5",    "plain-2"};
+    for (const auto& item : items) {
+        write(guard, "OnUse", (std::string("this->") + item.message).c_str());
+        write(lever, "OnUse", (std::string("parent::Guard->") + item.message).c_str());
+        E_FSM::Name old = item.name;
+        for (const E_FSM::Name& name : names) {
+            KV_FSMEditSession session(*guard->getFSM(), reader);
+            ASSERT_TRUE(session.rename(item.kind, old, name));
+            KV_FSMEditUndo undo;
+            renameReferences(level.accessLevel(), session.getRenames(), &undo);
+            *guard->accessFSM() = *session.takeFSM();
+            CString report;
+            KV_FSMMsgEditorController::instance().validateFSMs(level.accessLevel(), nullptr, report);
+            EXPECT_EQ(report, "") << name.c_str();
+            old = name;
+        }
+        KV_FSMEditSession session(*guard->getFSM(), reader);
+        for (const char* name : {"say \"hi\"", "::Hall"}) // which no message could name
+            EXPECT_FALSE(session.rename(item.kind, old, name)) << name;
+    }
+    EXPECT_STREQ(lever->getFSM()->getMessageHandler("OnUse")->sendBefore[0].m_text.c_str(),
+                 "parent::Guard->FSM_Switch( plain-2 );");
 }
 
 TEST_F(MessageReaderTest, PrefabsKeepTheNamesOfTheirFile) {

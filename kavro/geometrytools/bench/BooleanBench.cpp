@@ -1,5 +1,6 @@
 #include "kavro/edits/Edits.h"
 #include "kavro/framework/Contributions.h"
+#include "kavro/framework/FreedMemory.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/geometrytools/BooleanOperation.h"
 #include "kavro/geometrytools/SplitObjectCommand.h"
@@ -131,12 +132,24 @@ struct Level : MFC_KavroDoc {
         mesh->calculateBoundingBox();
         return mesh;
     }
+    // The next benchmark begins with an empty level.
+    void clear() {
+        getUndoStack()->clear();
+        accessSelection()->clear();
+        const auto& children = accessLevel()->getTopLevelChildren();
+        for (KV_LevelEntity* entity : std::vector(children.begin(), children.end()))
+            if (entity->getEntityId() == KV_TYPE_MESH) {
+                accessLevel()->remove(entity);
+                R_delete(entity);
+            }
+    }
 };
 
 Level& level() {
     static int argc = 1;
     static char name[] = "bench", *argv[] = {name, nullptr};
     static const bool started = [] {
+        KV_keepFreedMemory(); // like the editor
         ::setenv("QT_QPA_PLATFORM", "offscreen", 0);
         new WindowSession(argc, argv); // it ends with the process, like the level
         KV_addEdits(KV_Contributions::instance());
@@ -172,6 +185,7 @@ void compare(benchmark::State& state, const std::function<bool()>& ours,
         level().getUndoStack()->popLast()->undo();
         other.push_back(seconds(theirs));
     }
+    level().clear();
     state.counters["cgal_ms"] = 1000 * median(other);
     state.counters["ratio"] = median(own) / median(other);
 }

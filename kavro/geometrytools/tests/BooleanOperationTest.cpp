@@ -95,6 +95,44 @@ TEST_F(BooleanOperationTest, WhatCannotBeCombinedStaysAsItIs) {
     EXPECT_TRUE(document.getUndoStack()->isEmpty());
 }
 
+TEST_F(BooleanOperationTest, ARoomStaysAtTheTopOfTheTree) {
+    KV_LevelEntityMesh *const left = addBox(root(), "Left", {0, 0, 0}, {4, 2, 2}),
+                              *const right = addBox(root(), "Right", {4, 0, 0}, {8, 2, 2}),
+                              *const other = addBox(root(), "Other", {0, 0, 8}, {4, 2, 9}),
+                              *const niche = addBox(other, "Niche", {0, 0, 1}, {1, 1, 4});
+    join(left, right);
+    const LevelState before = level();
+    ASSERT_EQ(run(left, niche, Union), KV_BooleanOutcome::Done);
+    EXPECT_TRUE(right->m_polygons[2].getExitDestinationMesh()->getParent() == root());
+    undo();
+    EXPECT_EQ(differences(level(), before), "");
+}
+
+// Faces that float beside the rest may go; what is open, or nothing but such faces, raises no question.
+TEST_F(BooleanOperationTest, AsksAboutFloatingFacesAlone) {
+    const struct {
+        const char* of;
+        int polygons;
+        std::size_t questions;
+    } cases[] = {{"a sheet", 1, 0}, {"an open box", 5, 0}, {"an open box with a stray face", 5, 2}};
+    for (const auto& [of, polygons, questions] : cases) {
+        clearLevel();
+        KV_LevelEntityMesh *const below = addBox(root(), "Below", {0, -5, 0}, {1, -4, 1}),
+                                  *const open = addBox(root(), "Open", {0, 0, 0}, {4, 2, 4});
+        const auto keepFirst = [&](int count) {
+            while (open->m_polygons.size() > count) open->deletePolygon(&open->m_polygons.back());
+        };
+        keepFirst(polygons);
+        if (questions) open->addFace({{8, 0, 0}, {8, 0, 1}, {9, 0, 1}});
+        open->invalidateObject(true);
+        const testkit::Messages messages{platform::Answer::Yes, platform::Answer::Ok};
+        EXPECT_EQ(run(below, open, Difference), KV_BooleanOutcome::Done) << of;
+        EXPECT_EQ(messages.texts.size(), questions) << of;
+        ASSERT_TRUE(mesh("Open")) << of;
+        EXPECT_EQ(mesh("Open")->m_polygons.size(), polygons) << of;
+    }
+}
+
 TEST_F(BooleanOperationTest, AMovingMeshKeepsItsPlaceInTheTreeAndItsKeyframes) {
     KV_LevelEntityMesh *const room = addBox(root(), "Room", {0, 0, 0}, {8, 4, 4}), *const box = addBox(
                                                                                        root(), "Box",

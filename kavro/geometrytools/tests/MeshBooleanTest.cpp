@@ -14,7 +14,7 @@ namespace {
 
 using Mesh = std::unique_ptr<KV_LevelEntityMesh>;
 constexpr auto Union = KV_BooleanKind::Union, Difference = KV_BooleanKind::Difference,
-               Intersection = KV_BooleanKind::Intersection;
+               Intersection = KV_BooleanKind::Intersection, Cut = KV_BooleanKind::Cut;
 
 double volumeOf(const KV_Mesh& mesh) {
     double volume = 0;
@@ -77,11 +77,15 @@ protected:
         return made;
     }
     Mesh combine(const Mesh& first, const Mesh& second, KV_BooleanKind kind) {
-        const Mesh copies[] = {Mesh(static_cast<KV_LevelEntityMesh*>(first->clone())),
-                               Mesh(static_cast<KV_LevelEntityMesh*>(second->clone()))};
         Mesh result = make();
-        last = KV_combineMeshes({*copies[0], *first}, {*copies[1], *second}, kind, *result);
+        last = KV_combineMeshes({*first, {}}, {*second, {}}, kind, *result);
         return result;
+    }
+    std::vector<KV_Polygon*> partsOf(const KV_Polygon& polygon) const {
+        std::vector<KV_Polygon*> parts;
+        for (const auto& [source, part] : last.parts)
+            if (source == &polygon) parts.push_back(part);
+        return parts;
     }
     // What must hold for any two solids, to a millimetre over the whole surface.
     ::testing::AssertionResult fits(const Mesh& a, const Mesh& b, Mesh* keep = nullptr) {
@@ -112,7 +116,7 @@ protected:
             const Mesh square = make();
             square->addFace(corners);
             std::reverse(corners.begin(), corners.end());
-            const Mesh half = combine(square, whole, Difference);
+            const Mesh half = combine(square, whole, Cut);
             volume += volumeOf(*half);
             gap = std::max(gap, widestGap(*half));
         }
@@ -185,10 +189,57 @@ TEST_F(MeshBooleanTest, ASquareCutsARoomOfManyTiles) {
     const Vector normal = Vector(1, 0.2, 0.1).normalize(), x = (Vector(0, 1, 0) ^ normal).normalize() * 100,
                  y = normal ^ x, at(tiles / 8.0, tiles / 8.0, tiles / 8.0);
     half->addFace({at - x + y, at + x + y, at + x - y, at - x - y});
-    const Mesh rest = combine(half, room, Difference);
+    const Mesh rest = combine(half, room, Cut);
     EXPECT_EQ(std::string(last.error), "");
     EXPECT_TRUE(rest->connected(nullptr));
     EXPECT_NEAR(volumeOf(*rest), 0.825 * volumeOf(*room), 1e-6);
+}
+
+// Crates without a bottom, rooms without a ceiling: cut anywhere, they get the same cap as closed ones.
+TEST_F(MeshBooleanTest, ACutEndsWhereAnOpenMeshIsOpen) {
+    std::mt19937 random(1);
+    const auto between = [&](double from, double to) {
+        return from + (to - from) * (random() / 4294967296.0);
+    };
+    for (int round = 0; round < numberFrom("ROUNDS", 60); ++round) {
+        const Vector low(0, 0, 0), high(between(1, 5), between(1, 5), between(1, 5));
+        const Vector at(between(0.1, 0.9) * high.x, between(0.1, 0.9) * high.y, between(0.1, 0.9) * high.z);
+        Vector normal(between(-1, 1), between(-1, 1), between(-1, 1));
+        if (round % 2) normal = Vector(round % 3 == 0, round % 3 == 1, round % 3 == 2);
+        normal.normalize();
+        const Vector x = (Vector(normal.y, normal.z, normal.x) ^ normal).normalize() * 50, y = normal ^ x;
+        const Mesh square = make(), closed = box(low, high), open = box(low, high);
+        square->addFace({at - x + y, at + x + y, at + x - y, at - x - y});
+        open->deletePolygon(&open->m_polygons[round % 6]);
+        if (round % 4 == 3) {
+            closed->flipFaces();
+            open->flipFaces();
+            square->flipFaces();
+        }
+        const auto cap = [&](const Mesh& mesh) {
+            const Mesh half = combine(square, mesh, Cut);
+            EXPECT_EQ(std::string(last.error), "") << round;
+            half->calculateBoundingBox();
+            for (int axis = 0; axis < 3; ++axis) {
+                EXPECT_GE(half->m_localBBoxMin[axis], -1e-6) << round;
+                EXPECT_LE(half->m_localBBoxMax[axis], high[axis] + 1e-6) << round;
+            }
+            double area = 0;
+            for (const KV_Polygon* part : partsOf(square->m_polygons.front())) area += part->calcArea();
+            return area;
+        };
+        EXPECT_NEAR(cap(open), cap(closed), 1e-6) << round << " " << normal.toString("%.9f");
+    }
+    // What has no depth gets none.
+    const Mesh square = make(), floor = make();
+    square->addFace({{2, -50, -50}, {2, -50, 50}, {2, 50, 50}, {2, 50, -50}});
+    floor->addFace({{0, 0, 0}, {0, 0, 4}, {4, 0, 4}, {4, 0, 0}});
+    EXPECT_EQ(combine(square, floor, Cut)->m_polygons.size(), 1);
+    // Nor does one that is not met, however much of it can be seen.
+    const Mesh above = make(), tray = box({0, 0, 0}, {4, 1, 4});
+    tray->deletePolygon(&tray->m_polygons[1]);
+    above->addFace({{-50, 2, -50}, {-50, 2, 50}, {50, 2, 50}, {50, 2, -50}});
+    EXPECT_EQ(combine(above, tray, Cut)->m_polygons.size(), 5);
 }
 
 TEST_F(MeshBooleanTest, APolygonWithoutAnOutlineIsLeftOut) {
@@ -197,7 +248,7 @@ TEST_F(MeshBooleanTest, APolygonWithoutAnOutlineIsLeftOut) {
     broken->copyPropertiesLocal(&a->m_polygons.front());
     broken->m_triangles.emplace_back(broken, 0, 1, 2);
     EXPECT_NEAR(volumeOf(*combine(a, b, Union)), 12, 1e-6);
-    EXPECT_TRUE(last.made[0].back().empty());
+    EXPECT_TRUE(partsOf(*broken).empty());
 }
 
 // A corner that the other box only just cuts lies on planes that meet at a degree or two.
@@ -224,15 +275,42 @@ TEST_F(MeshBooleanTest, AWallAtAFractionOfADegreeKeepsItsAngle) {
         for (const bool swapped : {false, true}) {
             const Mesh result = combine(swapped ? turned : still, swapped ? still : turned, kind);
             int walls = 0;
-            auto made = last.made[swapped ? 0 : 1].begin();
             for (const KV_Polygon& wall : turned->m_polygons)
-                for (const KV_Polygon* part : *made++) {
+                for (const KV_Polygon* part : partsOf(wall)) {
                     ++walls;
                     EXPECT_NEAR(std::abs(part->m_normal.dot(wall.m_normal)), 1, 1e-12);
                     for (const KV_Edge& edge : part->m_edges)
                         EXPECT_NEAR(wall.distLocal(edge.getLocal(0)), 0, 1e-6);
                 }
             EXPECT_GE(walls, 2);
+        }
+}
+
+// A corner of the wall between two rooms, in the middle of a floor's edge, lies on the floor and on a side
+// wall.
+TEST_F(MeshBooleanTest, AWallMovesAlongASlopingFloor) {
+    for (const bool swapped : {false, true})
+        for (const double distance : {1.0, -1.0}) {
+            const double fall = 2 * std::tan(std::numbers::pi / 12);
+            const Mesh a = box({18, 0, 0}, {20, 3, 2}), b = make();
+            b->addFace({{20, 1 - fall, 1}, {20, 1 - fall, 4}, {22, 1, 4}, {22, 1, 1}});
+            b->addFace({{20, 4, 1}, {22, 4, 1}, {22, 4, 4}, {20, 4, 4}});
+            b->addFace({{20, 1 - fall, 1}, {20, 4, 1}, {20, 4, 4}, {20, 1 - fall, 4}});
+            b->addFace({{22, 1, 1}, {22, 1, 4}, {22, 4, 4}, {22, 4, 1}});
+            b->addFace({{20, 1 - fall, 1}, {22, 1, 1}, {22, 4, 1}, {20, 4, 1}});
+            b->addFace({{20, 1 - fall, 4}, {20, 4, 4}, {22, 4, 4}, {22, 1, 4}});
+            const Mesh both = combine(swapped ? b : a, swapped ? a : b, Union);
+            int moved = 0;
+            for (KV_Polygon& wall : both->m_polygons)
+                if (std::abs(wall.m_normal.x) > 0.999 && std::abs(wall.m_pointOnPlane.x - 20) < 0.001) {
+                    moved += both->movePolygonPlaneWorker(&wall, distance, 0.1, false, {}, {});
+                    break;
+                }
+            EXPECT_EQ(moved, 1) << swapped << distance;
+            EXPECT_LT(widestGap(*both), 0.001) << swapped << distance;
+            for (const KV_Polygon& polygon : both->m_polygons)
+                for (const KV_Edge& edge : polygon.m_edges)
+                    EXPECT_LT(polygon.getPlane().distance(edge.getLocal(0)), 0.001) << swapped << distance;
         }
 }
 

@@ -1,12 +1,14 @@
 #include "kavro/edits/ExitUndo.h"
 #include "kavro/edits/MaterialController.h"
 #include "kavro/edits/MeshRepair.h"
+#include "kavro/geometrytools/BooleanOperation.h"
 #include "kavro/geometrytools/MeshCommands.h"
 #include "kavro/geometrytools/MeshJoin.h"
 #include "kavro/geometrytools/MeshSeparation.h"
 #include "kavro/geometrytools/PolygonDeletion.h"
 #include "kavro/geometrytools/PolygonDrawing.h"
 #include "kavro/geometrytools/PolygonPlane.h"
+#include "kavro/geometrytools/SplitObjectCommand.h"
 #include "kavro/geometrytools/tests/Exits.h"
 #include "kavro/geometrytools/tests/Soundness.h"
 #include "kavro/rendering/Grid.h"
@@ -103,10 +105,30 @@ protected:
         mesh.deletePolygon(polygon);
     }
 
+    // Along an axis or askew. Open or not, a mesh does not grow by it.
+    void splitObject(KV_LevelEntityMesh& mesh) {
+        mesh.calculateBoundingBox();
+        const M_Vector3d low = mesh.getBBoxMin(), high = mesh.getBBoxMax();
+        const std::vector<KV_LevelEntityMesh*> before = meshes();
+        KV_Grid& grid = *document.getGrid();
+        grid.reset();
+        grid.rotateAroundX(upTo(2) ? 90 * upTo(4) : 10 * upTo(36));
+        for (int axis = 0; axis < 3; ++axis) grid.origin[axis] = low[axis] + (high - low)[axis] * upTo(9) / 8;
+        if (!splitMesh(&mesh, &label)) return;
+        for (KV_LevelEntityMesh* half : meshes()) {
+            if (std::find(before.begin(), before.end(), half) != before.end()) continue;
+            half->calculateBoundingBox();
+            for (int axis = 0; axis < 3; ++axis)
+                if (half->getBBoxMin()[axis] < low[axis] - 0.001 ||
+                    half->getBBoxMax()[axis] > high[axis] + 0.001)
+                    ADD_FAILURE() << "a half is larger than the whole";
+        }
+    }
+
     void runAny() {
         KV_LevelEntityMesh& mesh = *any(meshes());
         KV_Polygon* const polygon = anyPolygon(mesh);
-        switch (upTo(12)) {
+        switch (upTo(14)) {
         case 0:
             last = "draw";
             return draw();
@@ -159,6 +181,13 @@ protected:
         case 10:
             last = "fix";
             return fixMeshGeometry(&mesh, 0.0005f);
+        case 11:
+            last = "split object";
+            return splitObject(mesh);
+        case 12:
+            last = "combine";
+            performBoolean(mesh, *any(meshes()), KV_BooleanKind(upTo(3)), &label);
+            return;
         default:
             last = "move";
             changeMeshWithUndo(mesh, &label, [&] { return movePolygon(*polygon, 0.5 * (upTo(5) - 2)); });

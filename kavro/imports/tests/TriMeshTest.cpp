@@ -73,8 +73,16 @@ TEST_F(TriMeshTest, ImportsMeshesWhereTheyBelong) {
     addBox(document.accessLevel(), "Hall", {3, 0, 0}, {20, 3, 20});
     document.getGrid()->origin = {0, 0, 0};
     const std::string before = state();
+    struct Label : KV_SelectionObserver { // in the toolbar
+        explicit Label(KV_Selection& selection) : selection(selection) { selection.registerObserver(this); }
+        ~Label() override { selection.unregisterObserver(this); }
+        void selectionChangedNotification(KV_SelectionObserver*) override { shown = selection.getCount(); }
+        KV_Selection& selection;
+        int shown = 0;
+    } label(*document.accessSelection());
     ASSERT_EQ(import(scene({mesh("Table"), mesh("Hall::Chair"), mesh("Nowhere::Lamp")})),
               KV_DOCUMENT_CHANGED);
+    EXPECT_EQ(label.shown, 3);
     ASSERT_NE(find("::Table"), nullptr);
     ASSERT_NE(find("::Lamp"), nullptr);
     const KV_LevelEntityTriMesh* const chair = find("::Hall::Chair");
@@ -102,6 +110,7 @@ TEST_F(TriMeshTest, ImportsMeshesWhereTheyBelong) {
     ASSERT_EQ(steps(), 2);
     undo();
     undo();
+    EXPECT_EQ(label.shown, 0);
     EXPECT_EQ(state(), before);
 }
 

@@ -10,6 +10,7 @@
 #include <gmock/gmock.h>
 
 #include <ctime>
+#include <random>
 
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
@@ -58,6 +59,8 @@ protected:
     static void click(const char* path, Qt::KeyboardModifiers modifiers = {}) {
         gui::click(tree(), placeOf(entity(path)), Qt::LeftButton, modifiers);
     }
+    // What F2 would rename.
+    static std::string caret() { return tree().GetItemText(tree().GetSelectedItem()).GetString(); }
     static void undo() { modes().executeCommand("KV_UndoCommand"); }
 };
 
@@ -148,6 +151,25 @@ TEST_F(HierarchyTest, OpensTheSheetOfWhatIsClickedTwice) {
     gui::key(tree(), Qt::Key_Return);
     gui::settle();
     EXPECT_NE(openSheet(), nullptr);
+    openSheet()->close();
+
+    // The player cannot be selected. What the mouse was over last is nobody's business here.
+    const CPoint player = placeOf(entity("::player"));
+    frame().SetActiveWindow();
+    view().SetFocus();
+    (void)picture();
+    gui::move(view(), EditorTest::placeOf(M_Vector3d(0, 2.95, -4))); // the lamp
+    ASSERT_NE(document()->getActiveEntity(), nullptr);
+    gui::click(tree(), player);
+    gui::doubleClick(tree(), player);
+    gui::key(tree(), Qt::Key_Return);
+    gui::settle();
+    EXPECT_EQ(openSheet(), nullptr);
+
+    click("::Store::Door");
+    gui::key(tree(), Qt::Key_Return);
+    gui::settle();
+    EXPECT_NE(openSheet(), nullptr);
     close();
     EXPECT_EQ(openSheet(), nullptr);
 }
@@ -175,6 +197,15 @@ TEST_F(HierarchyTest, RenamesInPlace) {
     EXPECT_TRUE(document()->IsModified());
     undo();
     EXPECT_EQ(door->getName(), "Door");
+
+    // From the menu it is the one under the mouse, also of several that are selected.
+    click("::Store::Door");
+    click("::Hall::DoorTrigger", Qt::ControlModifier);
+    whenMenu("Rename");
+    gui::click(tree(), placeOf(door), Qt::RightButton);
+    rename("Gate");
+    EXPECT_EQ(door->getName(), "Gate");
+    undo();
     EXPECT_FALSE(tree().canEditLabel(tree().GetRootItem()));
 }
 
@@ -194,9 +225,71 @@ TEST_F(HierarchyTest, DragsTheSelectionBelowAnotherEntity) {
     EXPECT_THAT(below(target), ElementsAre("One", "Two"));
     EXPECT_THAT(selected(), UnorderedElementsAre("One", "Two"));
     EXPECT_EQ(document()->getUndoStack()->getStepCount(), 1);
+    EXPECT_EQ(caret(), "Two");
     undo();
     EXPECT_EQ(one->getParent(), document()->accessLevel());
     EXPECT_THAT(below(target), ElementsAre());
+    EXPECT_EQ(caret(), "Two");
+
+    // What is deleted gives the keyboard to its neighbour, until it comes back or the user moves on.
+    for (const bool moves : {false, true}) {
+        click("::Two");
+        document()->accessLevel()->remove(two);
+        document()->notifyDocObservers(nullptr);
+        EXPECT_NE(caret(), "Two");
+        if (moves) click("::One");
+        document()->accessLevel()->add(two, false);
+        document()->notifyDocObservers(nullptr);
+        EXPECT_EQ(caret(), moves ? "One" : "Two");
+    }
+}
+
+TEST_F(HierarchyTest, ShowsTheLevelAfterRandomKeysAndClicks) {
+    const char* const steps = std::getenv("RANDOM_STEPS"); // for a long look
+    std::mt19937 random(steps ? std::random_device()() : 28);
+    CRect area;
+    tree().GetClientRect(area);
+    const auto place = [&] {
+        return CPoint(static_cast<int>(random() % 150), static_cast<int>(random() % unsigned(area.bottom)));
+    };
+    const auto any = [&](const auto& choices) { return choices[random() % std::size(choices)]; };
+    constexpr Qt::Key keys[] = {Qt::Key_Up, Qt::Key_Down,  Qt::Key_Left,   Qt::Key_Right,    Qt::Key_F2,
+                                Qt::Key_V,  Qt::Key_Space, Qt::Key_Return, Qt::Key_PageDown, Qt::Key_Escape};
+    constexpr Qt::KeyboardModifiers modifiers[] = {Qt::NoModifier, Qt::ShiftModifier, Qt::ControlModifier};
+    const testkit::Messages messages;
+    for (int step = steps ? std::atoi(steps) : 150; step > 0 && !HasFailure(); --step) {
+        switch (random() % 6) {
+        case 0:
+            gui::click(tree(), place(), Qt::LeftButton, any(modifiers));
+            break;
+        case 1:
+            gui::doubleClick(tree(), place());
+            break;
+        case 2:
+        case 3:
+            gui::drag(tree(), place(), place());
+            break;
+        case 4:
+            undo();
+            break;
+        default:
+            gui::key(tree(), any(keys), any(modifiers));
+            if (CEdit* const field = tree().GetEditControl()) {
+                gui::type(*field, any(std::array{"x", "Hall", " "}));
+                gui::key(*field, any(std::array{Qt::Key_Return, Qt::Key_Escape}));
+            }
+        }
+        gui::settle();
+        int count = 0;
+        document()->accessLevel()->visitTree([&](KV_LevelEntity* one) {
+            ++count;
+            const HTREEITEM item = tree().findItem(one);
+            ASSERT_NE(item, nullptr) << step;
+            EXPECT_EQ(tree().GetParentItem(item), tree().findItem(one->getParent())) << step;
+            EXPECT_FALSE(one->selected() && one->getEntityId() == KV_TYPE_PLAYER) << step;
+        });
+        EXPECT_EQ(tree().GetCount(), count) << step;
+    }
 }
 
 // In a second where nothing slows the program down. A walk over all siblings for each of them would take

@@ -37,6 +37,8 @@ TEST_F(NodeSheetTest, ShowsTheGroupsOfWhatIsSelected) {
     EXPECT_FALSE(field(Collisions).IsWindowEnabled());
     gui::picture(viewer.accessDialog(), "room");
 
+    open({enemy, entity("::Store::WorkbenchLight")});
+    EXPECT_FALSE(list().hasRow(BoxHull));
     open({entity("::Hall::Lamp"), entity("::Hall::DoorTrigger")});
     EXPECT_TRUE(list().hasRow(BoxHull));
     EXPECT_TRUE(field(BulletCollisions).IsWindowEnabled());

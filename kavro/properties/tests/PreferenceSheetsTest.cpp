@@ -39,6 +39,19 @@ TEST_F(DocPreferencesTest, KeepsWhatItCannotReadAndTakesTheRest) {
     EXPECT_TRUE(document()->IsModified());
 }
 
+// All sheets do, since their window does it.
+TEST_F(DocPreferencesTest, TheViewShowsWhatHasBeenApplied) {
+    constexpr int fieldOfView = 202;
+    const QImage before = picture();
+    type(fieldOfView, "30");
+    gui::settle();
+    Pictures pictures(view());
+    EXPECT_TRUE(viewer.apply());
+    gui::settle();
+    EXPECT_GT(pictures.shown, 0);
+    EXPECT_NE(picture(), before);
+}
+
 TEST_F(SheetTest, SystemPreferencesKeepWhatIsNotEdited) {
     enum { EdgeThickness = 303, LevelFolder = 306, FontScale = 311 };
     KV_SystemPreferences edited;

@@ -15,6 +15,24 @@
 
 inline const bool sheetsAdded = (KV_addPropertySheets(KV_Contributions::instance()), true);
 
+// Counts the pictures that a window shows.
+class Pictures : public QObject {
+public:
+    explicit Pictures(const CWnd& window) : m_widget(window.clientWidget()) {
+        qApp->installEventFilter(this);
+    }
+    int shown = 0;
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override {
+        shown += receiver == m_widget && event->type() == QEvent::Paint;
+        return false;
+    }
+
+private:
+    const QObject* m_widget;
+};
+
 // A property sheet beside the sample level, and hands for its fields.
 class SheetTest : public EditorTest {
 protected:

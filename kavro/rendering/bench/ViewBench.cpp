@@ -140,6 +140,9 @@ private:
         m_messages.emplace();
         m_app = std::make_unique<MFC_KavroApp>();
         m_app->InitInstance();
+        // That of the sample serves all levels here: nobody is there to be asked for another.
+        KV_DirectoryPreference& database = m_app->accessPreferences().sharedDBPath;
+        database.set(CString(database.current));
         m_app->m_pMainWnd->MoveWindow(0, 0, width + 400, height + 600);
         settle();
     }

@@ -2,6 +2,7 @@
 #include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/tests/Editor.h"
+#include "kavro/rendering/Grid.h"
 #include "kavro/rendering/Overlays.h"
 #include "samples/levels/Levels.h"
 #include "samples/levels/RoomBuilder.h"
@@ -142,6 +143,99 @@ TEST_F(RenderingTest, ASurfaceWithoutAUsablePictureShowsTheChecker) {
     const QString rows = QApplication::clipboard()->text();
     EXPECT_EQ(rows.count("ERROR"), 1);
     EXPECT_TRUE(rows.contains("odd.tga"));
+
+    G_Image mended(4, 4);
+    std::fill_n(mended.getPixels(), 16, G_Color(200, 0, 0));
+    mended.save(odd.c_str());
+    document()->accessTextures()->add(odd.c_str(), true);
+    document()->accessLevel()->invalidateMapping();
+    EXPECT_GT(colourAt(picture("mended"), {-1.6, 2.6, 0}).saturation(), 100);
+
+    material->setDiffuseTextures(std::vector<KV_Texture*>());
+    document()->accessLevel()->invalidateMapping();
+    EXPECT_LT(colourAt(picture(), {-1.6, 2.6, 0}).lightness(), 140) << "not white";
+}
+
+TEST_F(RenderingTest, SurfacesShowHowTheyAreLit) {
+    KV_LevelEntityMesh* const hall = mesh("::Hall");
+    const M_Vector3d corner(-2, 0.5, -2);
+    RoomBuilder(*document()->getDocument())
+        .addBox(*hall, "New", corner, corner + M_Vector3d(1.5, 1.5, 0.5), hall->m_polygons[0].getMaterial());
+    // How much the brightness changes over the front of the box, which nobody has lit.
+    const auto contrast = [&](e_RenderingMode mode) {
+        document()->setRenderingMode(mode);
+        const QImage image = picture("unlit" + std::to_string(mode));
+        int least = 255, most = 0;
+        for (double x = 0.1; x < 1.4; x += 0.05) {
+            const int lightness = colourAt(image, corner + M_Vector3d(x, 0.7, 0)).lightness();
+            least = std::min(least, lightness);
+            most = std::max(most, lightness);
+        }
+        return most - least;
+    };
+    look({-1.2, 1.2, -4.5}, 0, 0);
+    (void)picture();
+    EXPECT_GT(contrast(RM_LIGHTMAP_ONLY), 40);
+    EXPECT_GT(contrast(RM_DIFFUSE_LIGHTMAP), contrast(RM_DIFFUSE_ONLY) + 20);
+
+    MFC_DisplayFilterDlg& filter = MFC_DisplayFilterDlg::instance();
+    document()->setRenderingMode(RM_LIGHTMAP_ONLY);
+    const M_Vector3d wall(0.6, 2.7, 0);
+    EXPECT_LT(colourAt(picture(), wall).saturation(), 100);
+    filter.accessFilter().LightmapDensity = true;
+    document()->accessLevel()->invalidateMapping();
+    const QColor density = colourAt(picture("density"), wall);
+    EXPECT_GT(density.saturation(), 150) << "a row of the spectrum";
+    EXPECT_GT(density.value(), 150);
+    filter.accessFilter().LightmapDensity = false;
+}
+
+// The lamp is a box itself, whose faces lie in those of the box around it.
+TEST_F(RenderingTest, WhatIsSelectedIsTintedEvenly) {
+    gui::key(view(), Qt::Key_F5);
+    KV_LevelEntityMesh* const lamp = mesh("::Hall::Lamp");
+    const M_Vector3d low = lamp->getBBoxMin(), size = lamp->getBBoxMax() - low;
+    for (const M_Vector3d& eye : {M_Vector3d(0.3, 2, -4.5), M_Vector3d(-2, 1, -6), M_Vector3d(2.5, 1.5, -7)}) {
+        const M_Vector3d way = low + size / 2 - eye;
+        look(eye, float(-std::atan2(way.y, std::hypot(way.x, way.z))), float(std::atan2(way.x, way.z)));
+        document()->accessSelection()->clear();
+        (void)picture();
+        const QImage before = picture();
+        document()->accessSelection()->add(lamp);
+        const QImage image = picture("selected");
+        for (double x = 0.1; x < 0.95; x += 0.1)
+            for (double z = 0.1; z < 0.95; z += 0.1) {
+                const M_Vector3d at = low + M_Vector3d(x * size.x, 0, z * size.z);
+                const int green = colourAt(before, at).green();
+                ASSERT_GE(colourAt(image, at).green(), std::min(green + 40, 255)) << x << " " << z;
+            }
+    }
+    document()->accessSelection()->clear();
+    gui::key(view(), Qt::Key_F3);
+}
+
+TEST_F(RenderingTest, ARedFrameWarnsWhoChangesKeyframes) {
+    const QImage before = picture();
+    frame().toggleAnimate();
+    const QImage image = picture("animate");
+    const CSize area = document()->getRenderingContext()->getArea();
+    for (const QPoint at : {QPoint(1, area.cy / 2), QPoint(area.cx - 2, area.cy / 2), QPoint(area.cx / 2, 1),
+                            QPoint(area.cx / 2, area.cy - 2)})
+        EXPECT_EQ(image.pixelColor(at), QColor(255, 0, 0)) << at.x() << " " << at.y();
+    frame().toggleAnimate();
+    EXPECT_EQ(picture(), before);
+}
+
+TEST_F(RenderingTest, TheGridEndsAtItsHorizon) {
+    look({0, 2, -3}, 0, 0);
+    (void)picture();
+    gui::move(view(), placeOf({1, 0, 2}));
+    KV_Grid& grid = *document()->getGrid();
+    EXPECT_EQ(grid.getCursorPoint(), M_Vector3d(1, 0, 2));
+    gui::move(view(), {200, 10});
+    EXPECT_EQ(grid.getCursorPoint(), M_Vector3d(1, 0, 2)) << "no point behind the eye";
+    M_Vector3d point;
+    EXPECT_FALSE(grid.pickPoint({200, 10}, point));
 }
 
 // A picture of one colour; a cube of it when six faces are asked for.

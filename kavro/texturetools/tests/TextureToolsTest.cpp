@@ -82,6 +82,9 @@ protected:
         if (key) {
             moveTo(pivot);
             QTest::keyPress(view().widget(), Qt::Key(key));
+            QKeyEvent held(QEvent::KeyPress, key, {}, {}, true);
+            QApplication::sendEvent(view().widget(), &held);
+            EXPECT_EQ(CWnd::GetFocus(), &view());
         }
         moveTo(points.front());
         gui::press(view(), placeOf(inRoom(points.front())), Qt::RightButton);

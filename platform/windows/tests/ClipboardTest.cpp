@@ -4,6 +4,7 @@
 
 #include <QClipboard>
 #include <QGuiApplication>
+#include <QMimeData>
 #include <cstring>
 
 namespace {
@@ -70,6 +71,8 @@ TEST_F(ClipboardTest, KeepsEveryFormatApart) {
     EXPECT_EQ(get(entities), std::string("a\0b", 3));
 
     // A picture joins what is there, a text takes its place.
+    const QString type = QGuiApplication::clipboard()->mimeData()->formats().front();
+    EXPECT_EQ(QGuiApplication::clipboard()->mimeData()->data(type), QByteArray("a\0b", 3)) << "for others";
     window.OpenClipboard();
     EXPECT_TRUE(SetClipboardData(CF_DIB, block(picture(1, 1, 32, "abcd"))));
     CloseClipboard();

@@ -17,6 +17,7 @@
 #include <QClipboard>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QMimeData>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -301,6 +302,22 @@ TEST_F(ControlsTest, RichEditGuardsWhatIsProtected) {
     EXPECT_EQ(edit.LineFromChar(second + 3), 1);
     EXPECT_EQ(edit.LineLength(second), 13);
     EXPECT_GT(edit.GetCharPos(second).y, edit.GetCharPos(0).y);
+}
+
+// As after login.
+TEST_F(ControlsTest, AnEmptyClipboardPastesNothing) {
+    CRichEditCtrl rich;
+    CEdit lines, line;
+    make(rich, ES_MULTILINE, 1, {10, 10, 390, 60});
+    make(lines, ES_MULTILINE, 2, {10, 70, 390, 120});
+    make(line, 0, 3, {10, 130, 390, 160});
+    QApplication::clipboard()->setMimeData(new QMimeData);
+    for (CWnd* const field : std::initializer_list<CWnd*>{&rich, &lines, &line}) {
+        field->SetWindowText("text");
+        field->SetFocus();
+        gui::key(*field, Qt::Key_V, Qt::ControlModifier);
+        EXPECT_EQ(textOf(*field), "text");
+    }
 }
 
 // A list of completions takes no keys from the field that it belongs to.

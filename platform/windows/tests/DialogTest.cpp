@@ -104,6 +104,17 @@ BEGIN_MESSAGE_MAP(ScaleDialog, CDialog)
 ON_EN_CHANGE(1045, &ScaleDialog::OnChange)
 END_MESSAGE_MAP()
 
+// Its window is still there for a moment, and would take the next dialog along.
+TEST(DialogTest, NoDialogBelongsToOneThatHasClosed) {
+    ScaleDialog first;
+    gui::run(first, [&] { gui::press(first, IDOK); });
+    gui::whenModal([](QWidget& files) {
+        EXPECT_TRUE(!files.parentWidget() || files.parentWidget()->isVisible());
+        static_cast<QDialog&>(files).reject();
+    });
+    EXPECT_EQ(CFileDialog(TRUE).DoModal(), IDCANCEL);
+}
+
 TEST(DialogTest, RefusesWhatIsOutOfRange) {
     testkit::Messages boxes;
     ScaleDialog dialog;

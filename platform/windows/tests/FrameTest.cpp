@@ -1,5 +1,6 @@
 #include "platform/mfc/Archive.h"
 #include "platform/services/DiskPath.h"
+#include "platform/windows/Button.h"
 #include "platform/windows/DC.h"
 #include "platform/windows/DocTemplate.h"
 #include "platform/windows/Keys.h"
@@ -317,6 +318,18 @@ TEST_F(FrameTest, AWindowBringsTheMenuOfItsKind) {
     EXPECT_TRUE(gui::choose(*frame, {"&Edit", "Add &Star"}));
 }
 
+TEST_F(FrameTest, MenusDoNotGrow) {
+    const auto countEntries = [&] { return frame->widget()->findChildren<QAction*>().size(); };
+    gui::choose(*frame, {"&File", "&New"});
+    qsizetype first = 0;
+    for (int i = 0; i != 10; ++i) {
+        EXPECT_TRUE(gui::choose(*frame, {"&Edit", "Add &Star"}));
+        if (i == 1) first = countEntries();
+    }
+    EXPECT_EQ(countEntries(), first);
+    EXPECT_EQ(note()->text, "**********");
+}
+
 TEST_F(FrameTest, IdleWorkGoesOnAfterADialog) {
     app->isPlaying = true;
     QMessageBox box;
@@ -516,6 +529,8 @@ TEST_F(FrameTest, KeysGoThroughTheDocuments) {
     EXPECT_EQ(press(Qt::Key_F6, Qt::ShiftModifier), "Note1");
     press(Qt::Key_F4);
     EXPECT_EQ(frame->children().size(), 2u);
+    press(Qt::Key_W); // Qt's own, of which no program knows
+    EXPECT_EQ(frame->children().size(), 2u);
 }
 
 TEST_F(FrameTest, ATextKeepsTheKeysThatItIsEditedWith) {
@@ -582,6 +597,16 @@ TEST_F(FrameTest, PanesComeBackWhereTheyWere) {
     start();
     EXPECT_FALSE(frame->log.IsFloating());
     EXPECT_TRUE(frame->list.IsVisible());
+}
+
+// A bar's controls stand for commands of the frame.
+TEST_F(FrameTest, BarsPassOnWhatTheyDoNotAnswer) {
+    gui::choose(*frame, {"&File", "&New"});
+    CButton button;
+    button.Create("*", WS_CHILD | WS_VISIBLE, {0, 0, 20, 20}, &frame->tools, addStar);
+    gui::settle();
+    gui::click(button, {5, 5});
+    EXPECT_EQ(note()->text, "*");
 }
 
 TEST_F(FrameTest, BarsFollowTheCommands) {

@@ -210,6 +210,37 @@ TEST_F(ListCtrlTest, AClickOnTheSelectionLeavesOneRow) {
     EXPECT_EQ(list.GetEditControl(), nullptr);
 }
 
+// The keys of who only points at a row would go into the field.
+TEST_F(ListCtrlTest, ASecondClickOnTheNameAloneEditsIt) {
+    CImageList pictures;
+    pictures.Create(16, 16);
+    CBitmap bitmap;
+    bitmap.image = QImage(16, 16, QImage::Format_RGB32);
+    pictures.Add(&bitmap);
+    open(LVS_SINGLESEL | LVS_EDITLABELS, list);
+    list.SetImageList(&pictures, LVSIL_SMALL);
+    list.InsertItem(0, "brick", 0);
+    CWnd other;
+    other.Create(nullptr, nullptr, WS_CHILD | WS_VISIBLE, {0, 0, 5, 5}, &owner, 2);
+    QApplication::setDoubleClickInterval(1); // after which the field opens
+
+    const CPoint picture = at(0), name = picture + CSize(20, 0), beside = picture + CSize(100, 0);
+    const struct {
+        CPoint point;
+        bool hasFocus, edits;
+    } clicks[] = {{name, true, true}, {picture, true, false}, {beside, true, false}, {name, false, false}};
+    for (const auto& test : clicks) {
+        list.SetFocus();
+        list.SetItemState(0, LVIS_SELECTED, LVIS_SELECTED);
+        if (!test.hasFocus) other.SetFocus();
+        gui::click(list, test.point);
+        EXPECT_EQ(QTest::qWaitFor([&] { return list.GetEditControl() != nullptr; }, 50), test.edits)
+            << test.point.x;
+        if (list.GetEditControl()) gui::key(*list.GetEditControl(), Qt::Key_Escape);
+        gui::settle();
+    }
+}
+
 TEST_F(ListCtrlTest, RowsGoInTheMiddleOfThings) {
     open(LVS_SINGLESEL | LVS_EDITLABELS, list);
     const auto fill = [&] {

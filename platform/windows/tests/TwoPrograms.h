@@ -71,4 +71,9 @@ template <class Play> void playTwoPrograms(Play&& play) {
     EXPECT_EQ(programs.exitCode(), 0);
 }
 
+// One program alone, for what needs real keys and a real pointer.
+template <class Play> void playOnDisplay(Play&& play) {
+    playTwoPrograms([&](bool) { play(); });
+}
+
 } // namespace gui

@@ -75,6 +75,14 @@ TEST_F(Levels, TwoRooms) {
     useSharedDB(testkit::source("samples/shareddb"));
     buildTwoRooms(document);
     expectSound(2);
+    document.accessLevel()->visitTree([](KV_LevelEntity* entity) {
+        const auto* const mesh = dynamic_cast<const KV_Mesh*>(entity);
+        if (!mesh) return;
+        double volume = 0; // of what the faces look into
+        for (const KV_Polygon& polygon : mesh->m_polygons)
+            volume -= polygon.calcArea() * polygon.m_normal.dot(polygon.m_pointOnPlane);
+        EXPECT_EQ(mesh->m_bFlipped, volume < 0) << mesh->getName();
+    });
     for (const KV_Texture& picture : document.accessTextures()->list())
         EXPECT_FALSE(picture.isPlaceholder()) << picture.name();
 }

@@ -77,6 +77,26 @@ TEST_F(PolygonSplittingTest, UnitesPolygons) {
     EXPECT_EQ(mesh->addPolygon()->buildFrom(b, apart).size(), 2u); // they meet at a corner only
 }
 
+TEST_F(PolygonSplittingTest, HalvesOfALitPolygonAreLitTogether) {
+    KV_LightmapPool& pool = *document.accessLightmapPool();
+    KV_Polygon* wall = mesh->addFace({{0, 0, 0}, {0, 0, 2}, {2, 0, 2}, {2, 0, 0}});
+    KV_LightmapMapping& light = wall->m_lightmapMapping;
+    light.setLightmapping(M_PlanarSpace3d({{3, 0, 0}, {0, 0, 3}, {0, -1, 0}}, {-0.5, 0, -0.5}));
+    light.setValidLightmapID(pool.allocateNew(pool.getNextFreeID())->getID());
+    wall->referenceLightmap(true);
+    std::vector<KV_Polygon*> halves, others;
+    wall->split(Plane({1, 0, 0}, {0.7, 0, 0}), mesh, &halves, &others, true);
+    ASSERT_EQ(halves.size() + others.size(), 2u);
+    const auto join = [&] { return mesh->addPolygon()->buildFrom(halves[0], others[0]).at(0); };
+    const KV_Polygon* const joined = join();
+    EXPECT_EQ(joined->m_lightmapMapping.getLightmapID(), light.getLightmapID());
+    EXPECT_EQ(joined->m_lightmapMapping.getRenderingUV({1, 0, 0}), light.getRenderingUV({1, 0, 0}));
+    halves[0]->m_lightmapMapping.setLightmapping(M_PlanarSpace3d()); // it was lit anew
+    EXPECT_FALSE(join()->m_lightmapMapping.isLightmapValid());
+    for (KV_Polygon* polygon : {wall, halves[0], others[0]}) mesh->deletePolygon(polygon);
+    EXPECT_TRUE(pool.getLightmap(joined->m_lightmapMapping.getLightmapID())) << "it is still in use";
+}
+
 TEST_F(PolygonSplittingTest, TellsWhyPolygonsCannotBeUnited) {
     const auto tile = [&](KV_Mesh& mesh, double x, double height) {
         return mesh.addFace({{x, 0, 0}, {x, 0, 1}, {x + 1, height, 1}, {x + 1, height, 0}});

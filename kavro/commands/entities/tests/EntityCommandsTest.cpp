@@ -1,5 +1,7 @@
 #include "kavro/commands/entities/GraphWindow.h"
 #include "kavro/commands/entities/tests/EntityEditor.h"
+#include "kavro/properties/NodeOptions.h"
+#include "kavro/properties/PropertyCtrl.h"
 #include "kavro/rendering/Grid.h"
 #include "scenedoc/entities/EntityFactory.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
@@ -107,6 +109,43 @@ TEST_F(EntityCommandsTest, KeysConvertTheSelection) {
     undo();
     undo();
     EXPECT_EQ(differences(level(), before), "");
+}
+
+// What was ticked for the last new entity is meant for the new triggers alone.
+TEST_F(EntityCommandsTest, NewTriggersTakeTheDefaultsAndNothingElse) {
+    const auto isExcluded = [](const char* path) { return entity(path)->isExcludedFromGame(); };
+    const auto makeNew = [&](const char* kind, bool excluded) {
+        gui::key(view(), Qt::Key_F3);
+        gui::whenModal([&](QWidget&) {
+            dynamic_cast<CComboBox&>(*dialog().GetDlgItem(1002)).SelectString(-1, kind);
+            gui::press(dialog(), IDOK);
+        });
+        gui::key(view(), Qt::Key_N);
+        auto& rows = dynamic_cast<MFC_PropertyCtrl&>(*openSheet()->GetDlgItem(1000));
+        rows.editOption(node_options::ExcludeFromGame, excluded);
+        gui::settle();
+        gui::press(*openSheet(), IDOK);
+        gui::show(frame());
+        gui::key(view(), Qt::Key_F5);
+    };
+    makeNew("AIN", true); // which is not gameplay critical
+    const LevelState before = level();
+    KV_Selection& selection = *document()->accessSelection();
+    selection.clear();
+    for (const char* path : {"::Hall::guard1", "::Hall::Lamp"}) selection.add(entity(path));
+    for (const int button : {IDCANCEL, IDOK}) {
+        gui::key(view(), Qt::Key_D, Qt::ControlModifier);
+        EXPECT_TRUE(isExcluded("::Hall::Lamp"));
+        EXPECT_TRUE(entity("::Hall::Lamp")->getGeneralProperties().gameplayCritical);
+        EXPECT_FALSE(isExcluded("::Hall::guard1"));
+        gui::settle();
+        gui::press(*openSheet(), button);
+        gui::show(frame());
+        if (button == IDOK) undo();
+        EXPECT_FALSE(isExcluded("::Hall::Lamp"));
+        EXPECT_EQ(differences(level(), before), "");
+    }
+    makeNew("Waypoint", false); // for the tests that follow
 }
 
 TEST_F(EntityCommandsTest, KeyframesAreOneStepForEachDialog) {

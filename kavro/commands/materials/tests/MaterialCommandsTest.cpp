@@ -1,3 +1,4 @@
+#include "bedrock/MemoryFile.h"
 #include "kavro/commands/materials/MaterialTools.h"
 #include "kavro/commands/transform/TransformTools.h"
 #include "kavro/edits/MeshChangeUndo.h"
@@ -247,17 +248,20 @@ TEST_F(MaterialCommandsTest, CutIsOneStepAndDamagedBlocksLeaveNothing) {
     EXPECT_TRUE(levelBytes() == before);
 
     const UINT format = frame().getMaterialClipboardFormat();
-    std::string data;
     unsigned value;
     bool own;
-    ASSERT_TRUE(frame().readFromClipboard(data, format, value, own));
+    const auto copied = frame().readFromClipboard(format, value, own);
+    ASSERT_TRUE(copied);
+    const std::string data(reinterpret_cast<const char*>(copied->getAddress()), copied->getSize());
     std::mt19937 random(5);
     for (int i = 0; i != 300; ++i) {
         std::string damaged = data.substr(0, i % 2 ? data.size() : 1 + random() % data.size());
         for (int bytes = i % 4; bytes > 0; --bytes)
             damaged[random() % damaged.size()] = static_cast<char>(random());
-        ASSERT_TRUE(
-            frame().writeToClipboard(damaged.data(), static_cast<unsigned>(damaged.size()), format, 0));
+        ASSERT_TRUE(frame().writeToClipboard(format, 0, [&](R_MemoryFile& file) {
+            file.write(damaged.data(), static_cast<unsigned>(damaged.size()));
+            return true;
+        }));
         const testkit::Messages messages;
         try {
             runFromPane(2);
@@ -334,17 +338,7 @@ TEST_F(MaterialCommandsTest, TheContextMenuIsAboutWhatIsUnderTheMouse) {
     gui::settle();
     CRect place;
     list.GetItemRect(0, place); // Ash
-    QTimer::singleShot(0, [] {
-        QWidget* const menu = QApplication::activePopupWidget();
-        ASSERT_NE(menu, nullptr);
-        if (const char* folder = std::getenv("GUI_PICTURES"))
-            menu->grab().save(QString(folder) + "/material menu.png");
-        for (const QAction* entry : menu->actions())
-            if (entry->text() == "Memorize")
-                QTest::mouseClick(
-                    menu, Qt::LeftButton, {},
-                    static_cast<QMenu*>(menu)->actionGeometry(const_cast<QAction*>(entry)).center());
-    });
+    whenMenu("Memorize");
     gui::click(list, {place.left + 10, place.top + 10}, Qt::RightButton);
     gui::settle();
     EXPECT_EQ(controller().getMemorizedMaterial(), ash);

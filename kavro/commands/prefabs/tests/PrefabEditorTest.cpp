@@ -123,6 +123,22 @@ TEST_F(PrefabEditorTest, WhatIsEditedReachesAll) {
     EXPECT_EQ(boxesIn(second), 1u);
 }
 
+TEST_F(PrefabEditorTest, BoxesFollowTheContentBack) {
+    (void)picture();
+    const auto top = [](KV_LevelEntityPrefab* crate) { return crate->accessPrefabContent()->getBBoxMax().y; };
+    const double before = top(second);
+    press(Qt::Key_R);
+    KV_LevelEntity* const box = first->accessPrefabContent()->getChildren().front();
+    box->setPosition(box->getPosition() - Vector(0, 1, 0));
+    select(first);
+    close();
+    (void)picture();
+    EXPECT_NEAR(top(second), before - 1, 1e-6);
+    press(Qt::Key_Z, Qt::ControlModifier);
+    (void)picture();
+    EXPECT_NEAR(top(second), before, 1e-6);
+}
+
 TEST_F(PrefabEditorTest, SomePrefabsCannotBeWritten) {
     first->setEditable(true);
     first->accessPrefabContent()
@@ -189,10 +205,9 @@ TEST_F(PrefabEditorTest, RefreshesAndDissolves) {
     second->setEditable(true);
     addCrate("Lost", {})->setPrefabType("nowhere.pre");
     Messages messages({Answer::Cancel, Answer::Ok});
-    KV_RefreshPrefabCommand all(KV_RefreshPrefabCommand::All);
-    EXPECT_EQ(all.execute(nullptr), KV_NOT_EXECUTED);
+    EXPECT_TRUE(gui::choose(frame(), {"Tools", "Refresh All &Prefabs"}));
     EXPECT_EQ(boxesIn(second), 2u);
-    EXPECT_EQ(all.execute(nullptr), KV_DOCUMENT_CHANGED); // without the lost one
+    EXPECT_TRUE(gui::choose(frame(), {"Tools", "Refresh All &Prefabs"})); // without the lost one
     EXPECT_EQ(boxesIn(first) + boxesIn(second), 2u);
     EXPECT_FALSE(second->isEditable());
     EXPECT_THAT(messages.texts, testing::Each("Some prefabs are open; close all and refresh?"));

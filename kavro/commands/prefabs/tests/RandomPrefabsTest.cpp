@@ -8,9 +8,6 @@
 #include "kavro/edits/MaterialUndo.h"
 #include "kavro/edits/tests/Prefabs.h"
 #include "kavro/framework/TextDialogs.h"
-#include "scenedoc/document/Scenedoc.h"
-#include "scenedoc/document/SharedDB.h"
-#include "testkit/Source.h"
 
 #include <QTimer>
 #include <cstdlib>
@@ -44,11 +41,7 @@ class RandomPrefabsTest : public PrefabTest {
 protected:
     RandomPrefabsTest() {
         KV_addTextDialogs();
-        KV_Scenedoc::instance()->setSharedDBPathCallback([]() -> CString& {
-            static CString path = testkit::source("samples/shareddb");
-            return path;
-        });
-        KV_SharedDB::createInstance();
+        useSampleDatabase();
         document.accessMaterials()->addCategory("Default")->add();
         document.accessMaterials()->addCategory("Stone")->add()->editName() = "Brick";
         for (const char* name : {"One", "Two", "Three"}) addLamp(name, somewhere());

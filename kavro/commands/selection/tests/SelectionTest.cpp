@@ -1,3 +1,4 @@
+#include "kavro/commands/selection/DeleteCommand.h"
 #include "kavro/commands/selection/GroupCommands.h"
 #include "kavro/commands/selection/HideCommands.h"
 #include "kavro/commands/selection/RemoveCommands.h"
@@ -54,6 +55,18 @@ TEST_F(SelectionTest, HidesAndShows) {
     const int steps = document.getUndoStack()->getStepCount();
     EXPECT_EQ(run<KV_UnhideAllCommand>(), KV_DONE);
     EXPECT_EQ(document.getUndoStack()->getStepCount(), steps); // it had nothing to do
+}
+
+TEST_F(SelectionTest, WhatWasDeletedMeanwhileIsNotShown) {
+    select({c, d});
+    run<KV_HideCommand>();
+    select({c});
+    EXPECT_EQ(run<KV_DeleteCommand>(), KV_DOCUMENT_CHANGED);
+    run<KV_UnhideLastCommand>();
+    EXPECT_THAT(hidden(), IsEmpty());
+    for (int i = 0; i < 9; ++i) run<KV_SelectAllCommand>(); // the deletion is forgotten
+    while (!document.getUndoStack()->isEmpty()) undo();
+    EXPECT_THAT(hidden(), ElementsAre("D"));
 }
 
 TEST_F(SelectionTest, ContentOfAPrefabStaysAsThePrefabIs) {

@@ -2,6 +2,7 @@
 #include "kavro/commands/transform/TransformTools.h"
 #include "kavro/commands/view/ViewTools.h"
 #include "kavro/framework/Contributions.h"
+#include "kavro/framework/EditSettings.h"
 #include "kavro/framework/tests/Editor.h"
 #include "kavro/panes/HierarchyView.h"
 #include "kavro/panes/Panes.h"
@@ -123,6 +124,42 @@ TEST_F(EditorCommandsTest, AHeldKeyTurnsTheSelection) {
     EXPECT_EQ(steps(), 1);
 }
 
+// The long arm of the marker lies along the axis about which the selection turns.
+TEST_F(EditorCommandsTest, AMarkerShowsTheAxis) {
+    KV_LevelEntity* const point = entity("::Hall::wp2");
+    point->setPosition({0, 0.8, -3});
+    point->setRotation(M_Matrix3d().makeRotation({0, 0, 1}, 0.5f));
+    document()->accessCamera()->setPosition({-2.5, 2.6, -6});
+    document()->accessCamera()->setAngles(0.4f, 0.7f, 0);
+    (void)picture();
+    const CPoint middle = placeOf(point); // the tool keeps the pointer in the view
+    QCursor::setPos(view().clientWidget()->mapToGlobal(QPoint(middle.x, middle.y)));
+    for (const bool own : {false, true}) {
+        if (own) gui::key(view(), Qt::Key_W);
+        for (const int axis : {0, 1, 2}) {
+            SCOPED_TRACE(testing::Message() << "axis " << axis << (own ? " of its own" : " of the grid"));
+            click(point);
+            QTest::keyPress(view().widget(), Qt::Key(Qt::Key_1 + axis));
+            const QImage image = picture("axis" + std::to_string(axis) + (own ? "own" : ""));
+            for (const int other : {0, 1, 2}) {
+                M_Vector3d arm = own ? point->getWorldRotation()[other] : M_Matrix3d()[other];
+                if (!own && other == 2) arm = -arm; // as the grid counts
+                const CPoint at = placeOf(point->getWorldPosition() + arm * 2);
+                bool isDrawn = false;
+                for (int x = -1; x <= 1; ++x)
+                    for (int y = -1; y <= 1; ++y) {
+                        const QColor colour = image.pixelColor(at.x + x, at.y + y);
+                        isDrawn = isDrawn || colour == QColor(other == 0 ? 255 : 0, other == 1 ? 255 : 0,
+                                                              other == 2 ? 255 : 0);
+                    }
+                EXPECT_EQ(isDrawn, other == axis) << other;
+            }
+            QTest::keyRelease(view().widget(), Qt::Key(Qt::Key_1 + axis));
+        }
+    }
+    gui::key(view(), Qt::Key_W);
+}
+
 TEST_F(EditorCommandsTest, TheNextClickTellsTheNewParent) {
     KV_LevelEntity* const point = entity("::Hall::wp2");
     click(point);
@@ -168,6 +205,15 @@ TEST_F(EditorCommandsTest, MeshesAreStretchedAndGetPivots) {
     EXPECT_EQ(yes.texts, std::vector<std::string>{"Set pivot to grid center?"});
     EXPECT_NEAR((lamp->getWorldPosition() - document()->getGrid()->origin).length(), 0, 1e-9);
     EXPECT_NEAR((size() - before).length(), 0, 1e-6);
+}
+
+TEST_F(EditorCommandsTest, TheMenuSwitchesToPivotsAlone) {
+    for (const bool pivotOnly : {true, false}) {
+        whenMenu("Edit Pivot Only toggle");
+        gui::click(view(), {50, 50}, Qt::MiddleButton);
+        gui::show(frame()); // without a display nobody else gives the focus back
+        EXPECT_EQ(KV_EditSettings::instance().getEditPivotOnly(), pivotOnly);
+    }
 }
 
 TEST_F(EditorCommandsTest, TheTreeShowsWhatIsSelected) {

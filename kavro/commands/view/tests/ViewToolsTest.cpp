@@ -96,6 +96,21 @@ TEST_F(ViewToolsTest, TheMouseMovesTheGrid) {
     EXPECT_FALSE(modes().isSubModeActive());
 }
 
+TEST_F(ViewToolsTest, TheGridMovesToTheMouseWithinWhatIsDrawnOfIt) {
+    gui::key(view(), Qt::Key_F12);
+    gui::key(view(), Qt::Key_4); // upright
+    for (int i = 0; i < 5; ++i) gui::key(view(), Qt::Key_Minus, Qt::KeypadModifier | Qt::AltModifier);
+    ASSERT_EQ(grid().getExtent(), 1);
+    const auto moveTo = [](const M_Vector3d& place) {
+        gui::move(view(), placeOf(place));
+        gui::key(view(), Qt::Key_C);
+        return grid().origin;
+    };
+    EXPECT_EQ(moveTo({0, 3, 0}), M_Vector3d());
+    EXPECT_EQ(moveTo({-2, 0, 0}), M_Vector3d());
+    EXPECT_NEAR((moveTo({0, 1, 0}) - M_Vector3d(0, 1, 0)).length(), 0, 1e-6);
+}
+
 TEST_F(ViewToolsTest, TheGridFollowsWhatLiesUnderTheMouse) {
     gui::key(view(), Qt::Key_F4);
     grid().toggleVisible();

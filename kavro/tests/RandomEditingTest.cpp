@@ -1,0 +1,180 @@
+#include "kavro/AllFolders.h"
+#include "kavro/edits/tests/Level.h"
+#include "kavro/framework/CommandsMgr.h"
+#include "kavro/framework/tests/Editor.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "testkit/Random.h"
+
+#include <QMenu>
+#include <QTimer>
+#include <algorithm>
+#include <map>
+#include <set>
+
+namespace {
+
+const bool added = (KV_addAllFolders(), true); // before the editor starts, as in the program itself
+
+// Whatever is done in the whole editor, it goes on drawing, the view shows the level as it is now, and undo
+// brings back what was there.
+class RandomEditingTest : public EditorTest {
+protected:
+    RandomEditingTest() {
+        // Somebody ends all dialogs in one way or another, and opens menus in vain.
+        QObject::connect(&m_hand, &QTimer::timeout, [this] {
+            if (QWidget* const menu = QApplication::activePopupWidget()) menu->close();
+            QWidget* const dialog = QApplication::activeModalWidget();
+            if (const int way = dialog ? m_random.upTo(3) : 3; way == 0)
+                dialog->close();
+            else if (way < 3)
+                QTest::keyClick(dialog, way == 1 ? Qt::Key_Return : Qt::Key_Escape);
+        });
+        m_hand.start(0);
+    }
+
+    // Everything that keys and menus can run in the current mode, and what other commands run by its name.
+    static std::vector<KV_Command*> commands() {
+        // They reach out to other machines, or leave the level.
+        static const std::set<std::string> away = {"KV_RenderLightingCommand", "KV_MainModeSwitchCmd",
+                                                   "KV_UndoCommand", "KV_CameraMoveMode"};
+        std::vector<KV_Command*> all;
+        for (unsigned id = KV_CommandsMgr::FirstId; id < KV_CommandsMgr::FirstId + 1000; ++id)
+            if (KV_CommandItem* const item = modes().findItem(id))
+                if (!away.contains(KV_className(typeid(*item->getCommand()))))
+                    all.push_back(item->getCommand());
+        return all;
+    }
+    CPoint somewhere() {
+        const CSize area = document()->getRenderingContext()->getArea();
+        return {m_random.upTo(area.cx), m_random.upTo(area.cy)};
+    }
+
+    void act() {
+        static constexpr Qt::Key mainModes[] = {Qt::Key_F3, Qt::Key_F4, Qt::Key_F5, Qt::Key_F5,
+                                                Qt::Key_F6, Qt::Key_F7, Qt::Key_F12};
+        if (m_random.upTo(4) == 0) gui::key(view(), m_random.anyOf(mainModes));
+        if (m_random.upTo(3) == 0) select();
+        const CPoint at = somewhere();
+        gui::move(view(), at);
+        const Qt::MouseButton button = m_random.upTo(3) ? Qt::LeftButton : Qt::RightButton;
+        const Qt::KeyboardModifiers held = m_random.upTo(2) ? Qt::NoModifier : Qt::ControlModifier;
+        switch (m_random.upTo(6)) {
+        case 0:
+            m_last = "click in " + modeName();
+            gui::click(view(), at, button, held);
+            break;
+        case 1:
+            m_last = "drag in " + modeName();
+            gui::press(view(), at, button, held);
+            for (int i = 0; i < 3; ++i) gui::move(view(), somewhere());
+            gui::release(view(), somewhere(), button, held);
+            break;
+        default:
+            std::vector<KV_Command*> all = m_random.upTo(2) && !m_edits.empty() ? m_edits : commands();
+            KV_Command* const command = m_random.anyOf(all);
+            m_last = KV_className(typeid(*command));
+            KV_CommandParams params(0, 0, 0, &view());
+            const std::uint64_t number = newestStep();
+            modes().executeCommand(command->getId(), &params);
+            if (newestStep() > number && !std::ranges::count(m_edits, command)) m_edits.push_back(command);
+        }
+        gui::settle();
+        closeSheets();
+        while (modes().isSubModeActive()) gui::key(view(), Qt::Key_Escape);
+    }
+    void select() {
+        std::vector<KV_LevelEntity*> all;
+        document()->accessLevel()->visitTree([&](KV_LevelEntity* entity) { all.push_back(entity); });
+        document()->accessSelection()->clear();
+        for (int i = m_random.upTo(3); i >= 0; --i) document()->accessSelection()->add(m_random.anyOf(all));
+        document()->accessSelection()->remove(document()->accessLevel());
+        document()->accessSelection()->notifyObservers(nullptr);
+    }
+    static std::uint64_t newestStep() {
+        const KV_UndoOperation* const operation = document()->getUndoStack()->getLast();
+        return operation ? operation->number : 0;
+    }
+    void closeSheets() {
+        constexpr int apply = 3;
+        for (QWidget* const widget : QApplication::topLevelWidgets())
+            if (CWnd* const window = CWnd::fromWidget(widget);
+                window && widget->isVisible() && window->GetDlgItem(apply))
+                gui::press(*window, m_random.upTo(2) ? IDOK : IDCANCEL);
+        if (QApplication::activeWindow() != frame().widget()) gui::show(frame());
+    }
+    // But for what a coordinate that is rounded otherwise changes.
+    static bool looksAlike(const QImage& a, const QImage& b) {
+        int different = 0;
+        for (int y = 0; y < a.height(); ++y)
+            for (int x = 0; x < a.width(); ++x) {
+                const QRgb one = a.pixel(x, y), other = b.pixel(x, y);
+                different += std::abs(qRed(one) - qRed(other)) + std::abs(qGreen(one) - qGreen(other)) +
+                                 std::abs(qBlue(one) - qBlue(other)) >
+                             60;
+            }
+        return different < 20;
+    }
+    void expectTheViewToBeUpToDate() {
+        const QImage shown = picture();
+        ASSERT_TRUE(document()->getRenderingContext()->isEnabled()) << m_last;
+        document()->accessLevel()->invalidateObject(true);
+        if (looksAlike(picture(), shown)) return;
+        gui::picture(view(), "anew");
+        if (const char* const pictures = std::getenv("GUI_PICTURES"))
+            shown.save((std::string(pictures) + "/shown.png").c_str());
+        FAIL() << m_last;
+    }
+
+    testkit::Random m_random;
+    std::vector<KV_Command*> m_edits; // those that have left a step, which are run more often
+    std::string m_last;
+    const testkit::Messages m_yes;
+
+private:
+    QTimer m_hand;
+};
+
+// It has missed what the level was told in the meantime.
+TEST_F(RandomEditingTest, WhatUndoBringsBackIsDrawnAnew) {
+    const auto run = [](const char* name) {
+        for (KV_Command* command : commands())
+            if (command->getName() == name) return modes().executeCommand(command->getId(), nullptr);
+        return KV_NOT_EXECUTED;
+    };
+    gui::key(view(), Qt::Key_F5);
+    (void)picture();
+    document()->accessSelection()->add(
+        const_cast<KV_LevelEntity*>(document()->accessLevel()->mapNameToObject("::Hall::Lamp")));
+    ASSERT_EQ(run("Delete Selection"), KV_DOCUMENT_CHANGED);
+    ASSERT_EQ(run("Refresh All Materials"), KV_DOCUMENT_CHANGED); // whose former pictures are gone
+    document()->setRenderingMode(RM_LIGHTMAP_ONLY);
+    for (int i = 0; i < 2; ++i) modes().executeCommand("KV_UndoCommand");
+    expectTheViewToBeUpToDate();
+}
+
+TEST_F(RandomEditingTest, TheViewAndUndoFollow) {
+    std::map<std::uint64_t, std::pair<std::string, LevelState>> before; // by the number of the step
+    const int count = testkit::Random::commands(150);
+    for (int i = 0; i < count; ++i) {
+        SCOPED_TRACE(i);
+        if (i % 100 == 0) {
+            open(file);
+            before.clear();
+        }
+        const LevelState state = stateOf(*document());
+        const std::uint64_t number = newestStep();
+        act();
+        ASSERT_NO_FATAL_FAILURE(expectTheViewToBeUpToDate());
+        if (newestStep() > number) before[newestStep()] = {m_last, state};
+        if (m_random.upTo(4)) continue;
+        for (int undos = m_random.upTo(6); undos >= 0 && newestStep(); --undos) {
+            const auto& [name, former] = before[newestStep()];
+            m_last = "undo of " + name;
+            modes().executeCommand("KV_UndoCommand");
+            ASSERT_EQ(differences(stateOf(*document()), former), "") << m_last;
+            ASSERT_NO_FATAL_FAILURE(expectTheViewToBeUpToDate());
+        }
+    }
+}
+
+} // namespace
