@@ -14,6 +14,7 @@
 #include "kavro/framework/WritableFolder.h"
 #include "kavro/rendering/Grid.h"
 #include "kavro/rendering/RenderingContext.h"
+#include "platform/services/DiskPath.h"
 #include "platform/windows/Desktop.h"
 #include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
@@ -78,6 +79,12 @@ int MFC_MainFrame::OnCreate(CREATESTRUCT* create) {
     if (!m_statusBar.Create(this) || !m_statusBar.SetIndicators(indicators, 3)) return -1;
     m_statusBar.SetPaneText(1, "VTX");
     m_statusBar.SetPaneText(2, "GRD");
+    m_statusBar.SetPaneTip(1, "VTX: what is selected turns around the corner under the mouse\n"
+                              "PVT: it turns around its pivot\n"
+                              "A changes this in Object mode");
+    m_statusBar.SetPaneTip(2, "GRD: what is selected turns along the axes of the grid\n"
+                              "LCL: it turns along its own axes\n"
+                              "W changes this in Object mode");
 
     EnableDocking(CBRS_ALIGN_ANY);
     DockControlBar(&m_stateBar);
@@ -322,7 +329,7 @@ void MFC_MainFrame::autosave() {
     file.Format(
         "%s\\AUTOSAVE%d_%s", static_cast<const char*>(KV_writableFolder("Autosave")), m_autosaveCounter,
         path.IsEmpty() ? "Untitled.lv2" : static_cast<const char*>(path.Mid(path.ReverseFind('\\') + 1)));
-    KV_OutputWindowController::instance().print("Autosaving to " + file + ".");
+    KV_OutputWindowController::instance().print("Autosaving to " + platform::shownName(file) + ".");
     if (!m_document->writeAutosave(file)) return;
     m_autosaveCounter = (m_autosaveCounter + 1) % 10;
     m_document->setAutosavePending(false);

@@ -67,7 +67,7 @@ CString CStatusBar::GetPaneText(int index) const {
 
 BOOL CStatusBar::SetPaneText(int index, const char* text, BOOL) {
     if (index < 0 || static_cast<std::size_t>(index) >= m_panes.size()) return FALSE;
-    m_panes[static_cast<std::size_t>(index)].label->setText(toQt(text ? text : ""));
+    m_panes[static_cast<std::size_t>(index)].label->setText(toShown(text ? text : ""));
     return TRUE;
 }
 
@@ -75,6 +75,10 @@ void CStatusBar::SetPaneInfo(int index, UINT id, int width) {
     Pane& pane = m_panes[static_cast<std::size_t>(index)];
     pane.id = id;
     pane.label->setMinimumWidth(width);
+}
+
+void CStatusBar::SetPaneTip(int index, const char* text) {
+    m_panes[static_cast<std::size_t>(index)].label->setToolTip(toShown(text));
 }
 
 void CStatusBar::OnUpdateCmdUI(CFrameWnd* target, BOOL) {
