@@ -8,6 +8,7 @@
 #include "scenedoc/entities/LevelEntityTrigger.h"
 #include "scenedoc/fsm/tests/Level.h"
 #include "testkit/Messages.h"
+#include "testkit/Random.h"
 #include "testkit/Source.h"
 
 #include <gmock/gmock.h>
@@ -16,7 +17,6 @@
 #include <QClipboard>
 #include <QTextEdit>
 #include <filesystem>
-#include <random>
 
 using testing::ElementsAre;
 using Rename = KV_FSMEditUndo::SRename;
@@ -317,14 +317,12 @@ TEST_F(FSMEditorDlgTest, OffersForTimersWhatTheyCanDo) {
 
 // Whatever is pressed, the tree and the editor agree, and all that gets into the machine can be read.
 TEST_F(FSMEditorDlgTest, StaysSoundUnderRandomKeysAndClicks) {
-    const char* const steps = std::getenv("RANDOM_STEPS"); // for a long look
-    std::mt19937 random(steps ? std::random_device()() : 28);
-    const auto any = [&](const auto& choices) { return choices[random() % std::size(choices)]; };
+    testkit::Random random;
+    const auto any = [&](const auto& choices) { return random.anyOf(choices); };
     const auto place = [&](CWnd& window) {
         CRect area;
         window.GetClientRect(area);
-        return CPoint(static_cast<int>(random() % unsigned(std::max(area.right, 1))),
-                      static_cast<int>(random() % unsigned(std::max(area.bottom, 1))));
+        return CPoint(random.upTo(std::max(area.right, 1)), random.upTo(std::max(area.bottom, 1)));
     };
     constexpr Qt::Key keys[] = {Qt::Key_Up,    Qt::Key_Down, Qt::Key_Left,      Qt::Key_Right,
                                 Qt::Key_Home,  Qt::Key_End,  Qt::Key_Return,    Qt::Key_Escape,
@@ -334,19 +332,19 @@ TEST_F(FSMEditorDlgTest, StaysSoundUnderRandomKeysAndClicks) {
     const char* const texts[] = {"this->", "FSM_S", "( up );", "\"a b\"", "# x", "::", "parent", "b c", "-"};
     const testkit::Messages messages;
     const std::unique_ptr<E_FSM> edited = edit([&] {
-        for (int step = steps ? std::atoi(steps) : 400; step > 0 && !HasFailure(); --step) {
+        for (int step = testkit::Random::commands(400); step > 0 && !HasFailure(); --step) {
             QWidget* const focus = QApplication::focusWidget() ? QApplication::focusWidget() : tree->widget();
-            CWnd& pane = random() % 2 ? static_cast<CWnd&>(*tree) : *editor;
-            switch (random() % 8) {
+            CWnd& pane = random.upTo(2) ? static_cast<CWnd&>(*tree) : *editor;
+            switch (random.upTo(8)) {
             case 0:
             case 1:
-                QTest::keyClick(focus, any(keys), random() % 4 ? Qt::NoModifier : Qt::ShiftModifier);
+                QTest::keyClick(focus, any(keys), random.upTo(4) ? Qt::NoModifier : Qt::ShiftModifier);
                 break;
             case 2:
                 QTest::keyClick(focus, any(commands), Qt::ControlModifier);
                 break;
             case 3:
-                if (random() % 4 == 0)
+                if (random.upTo(4) == 0)
                     QTest::keyClick(focus, any(std::array{Qt::Key_S, Qt::Key_E, Qt::Key_T}), Qt::AltModifier);
                 break;
             case 4:
