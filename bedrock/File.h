@@ -2,6 +2,7 @@
 
 #include "bedrock/FileStream.h"
 #include "bedrock/String.h"
+#include "platform/services/DiskPath.h"
 
 #include <cstdint>
 
@@ -128,7 +129,9 @@ protected:
 #define R_FILE_EXCEPTION(NAME, FORMAT)                                                                       \
     class R_FileException_##NAME : public R_FileException {                                                  \
     public:                                                                                                  \
-        explicit R_FileException_##NAME(const char* path) { setError(FORMAT, path); }                        \
+        explicit R_FileException_##NAME(const char* path) {                                                  \
+            setError(FORMAT, platform::shownName(path).c_str());                                             \
+        }                                                                                                    \
     };
 R_FILE_EXCEPTION(FileNotFound, "File %s not found")
 R_FILE_EXCEPTION(FileCorrupted, "File %s is corrupted")
@@ -146,13 +149,14 @@ R_FILE_EXCEPTION(UnableToReadData, "Unable to read data from \"%s\"")
 class R_FileException_ArchiveVersionConflict : public R_FileException {
 public:
     R_FileException_ArchiveVersionConflict(const char* path, float version, float expected) {
-        setError("Archive \"%s\" is v%1.2f and BEDROCK-module is v%1.2f - Update your archive", path, version,
-                 expected);
+        setError("Archive \"%s\" is v%1.2f and BEDROCK-module is v%1.2f - Update your archive",
+                 platform::shownName(path).c_str(), version, expected);
     }
 };
 class R_FileException_FilenameTooLong : public R_FileException {
 public:
     R_FileException_FilenameTooLong(const char* path, int limit) {
-        setError("File name \"%s\" (excluding path) exceeds %i characters", path, limit);
+        setError("File name \"%s\" (excluding path) exceeds %i characters", platform::shownName(path).c_str(),
+                 limit);
     }
 };

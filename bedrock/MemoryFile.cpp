@@ -3,6 +3,7 @@
 #include "bedrock/Assert.h"
 #include "bedrock/File.h"
 #include "bedrock/System.h"
+#include "platform/services/DiskPath.h"
 
 #include <exception>
 #include <limits>
@@ -445,7 +446,7 @@ void R_MemoryFile::skipChunk() {
 #define NAMED_OR_NOT(CLASS, TEXT)                                                                            \
     CLASS::CLASS(const char* fileName) {                                                                     \
         if (fileName)                                                                                        \
-            setError(TEXT "(\"%s\")", fileName);                                                             \
+            setError(TEXT "(\"%s\")", platform::shownName(fileName).c_str());                                \
         else                                                                                                 \
             setError(TEXT "(memoryfile not named yet)");                                                     \
     }
@@ -456,10 +457,11 @@ NAMED_OR_NOT(R_MemoryFileException_DataError, "Invalid data read from an R_Memor
 
 R_MemoryFileException_UnableToOpenFileForWrite::R_MemoryFileException_UnableToOpenFileForWrite(
     const char* fileName) {
-    setError("R_MemoryFile: Unable to open file (\"%s\") for write", fileName);
+    setError("R_MemoryFile: Unable to open file (\"%s\") for write", platform::shownName(fileName).c_str());
 }
 
 R_MemoryFileException_UnableToWrite::R_MemoryFileException_UnableToWrite(const char* fileName,
                                                                          const char* reason) {
-    setError("R_MemoryFile: Unable to write file (\"%s\"): %s", fileName, reason);
+    setError("R_MemoryFile: Unable to write file (\"%s\"): %s", platform::shownName(fileName).c_str(),
+             reason);
 }

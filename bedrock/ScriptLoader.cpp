@@ -1,6 +1,7 @@
 #include "bedrock/ScriptLoader.h"
 
 #include "bedrock/File.h"
+#include "platform/services/DiskPath.h"
 
 #include <algorithm>
 
@@ -9,6 +10,11 @@ namespace {
 constexpr std::string_view blanks = " \t\n\r\v";
 constexpr std::string_view separators = " \t\n\r\v{}[]<>()=;,\"";
 constexpr std::string_view openingBrackets = "{[<", closingBrackets = "}]>";
+
+// As people read it, since messages about the script name it.
+R_String fullName(const char* fileName) {
+    return R_String(platform::shownName(R_File::getFullPathName(fileName)));
+}
 
 bool isBlank(char c) { return blanks.find(c) != std::string_view::npos; }
 bool isSeparator(char c) { return separators.find(c) != std::string_view::npos; }
@@ -62,7 +68,7 @@ R_String R_ScriptLoader::unquote(std::string_view text) {
 
 std::unique_ptr<ScriptBlock> R_ScriptLoader::load(const char* fileName) {
     auto root = std::make_unique<ScriptBlock>();
-    root->name = R_File::getFullPathName(fileName);
+    root->name = fullName(fileName);
     openFile(root->name);
     while (!m_files.empty()) {
         const SourceFile& file = m_files.back();
@@ -158,12 +164,12 @@ void R_ScriptLoader::readInclude() {
     const R_String name(rest.substr(1, nameEnd - 1));
     file.position = lineEnd - rest.size() + nameEnd + 1;
 
-    R_String path = R_File::getFullPathName(name.c_str());
+    R_String path = fullName(name.c_str());
     if (!R_File::exists(path.c_str())) {
         R_String neighbour;
         R_File::getPath(file.name.c_str(), neighbour);
         neighbour += name;
-        if (R_File::exists(neighbour.c_str())) path = R_File::getFullPathName(neighbour.c_str());
+        if (R_File::exists(neighbour.c_str())) path = fullName(neighbour.c_str());
     }
     for (const SourceFile& open : m_files)
         if (platform::compareIgnoringCase(open.name, path) == 0)

@@ -3,6 +3,7 @@
 #include "bedrock/Assert.h"
 #include "bedrock/MemoryFile.h"
 #include "bedrock/Random.h"
+#include "platform/services/DiskPath.h"
 
 #include <algorithm>
 
@@ -20,17 +21,20 @@ float drawBetween(const float* values, int layerCount) {
 }
 
 void checkVersion(const R_MemoryFile& file, int version, int expected) {
-    if (version != expected) R_throw<T_GraphFileVersionException>(version, expected, file.getFilename());
+    if (version != expected)
+        R_throw<T_GraphFileVersionException>(version, expected,
+                                             platform::shownName(file.getFilename()).c_str());
 }
 
 T_GraphLayer readLayer(R_MemoryFile& file, int graphSampleCount) {
     int tag, version, sampleCount;
     file >> tag >> version;
-    if (tag != LayerTag) R_throw<T_GraphFileFormatException>(file.getFilename());
+    if (tag != LayerTag) R_throw<T_GraphFileFormatException>(platform::shownName(file.getFilename()).c_str());
     checkVersion(file, version, LayerVersion);
     float minimum, step;
     file >> sampleCount >> minimum >> step;
-    if (sampleCount != graphSampleCount) R_throw<T_GraphFileFormatException>(file.getFilename());
+    if (sampleCount != graphSampleCount)
+        R_throw<T_GraphFileFormatException>(platform::shownName(file.getFilename()).c_str());
     T_GraphLayer::Bytes bytes(sampleCount);
     file.read(bytes.data(), sampleCount);
     return {minimum, step, std::move(bytes)};
@@ -101,14 +105,15 @@ R_MemoryFile& operator>>(R_MemoryFile& file, T_Graph& graph) {
     graph.destruct();
     int tag, version, layerCount, sampleCount;
     file >> tag >> version;
-    if (tag != GraphTag && tag != FloatGraphTag) R_throw<T_GraphFileFormatException>(file.getFilename());
+    if (tag != GraphTag && tag != FloatGraphTag)
+        R_throw<T_GraphFileFormatException>(platform::shownName(file.getFilename()).c_str());
     checkVersion(file, version, tag == GraphTag ? GraphVersion : FloatGraphVersion);
     file >> layerCount >> sampleCount;
     // An empty graph may name any number of samples: it has none.
     const std::int64_t sampleSize = tag == GraphTag ? 1 : sizeof(float);
     if (layerCount < 0 || layerCount > T_Graph::MaximumLayers || sampleCount < (layerCount ? 1 : 0) ||
         layerCount * sampleSize * sampleCount > file.getRemaining())
-        R_throw<T_GraphFileFormatException>(file.getFilename());
+        R_throw<T_GraphFileFormatException>(platform::shownName(file.getFilename()).c_str());
 
     if (tag == FloatGraphTag) {
         graph = readFloatGraph(file, layerCount, sampleCount);

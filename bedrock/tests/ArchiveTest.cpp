@@ -87,7 +87,7 @@ TEST_F(ArchiveTest, ServesMembersLikeFiles) {
     EXPECT_FALSE(File->isDirectory("readme.txt"));
     File->changeDirectory("data");
     EXPECT_EQ(errorOf([] { File->load("empty"); }), "File empty is corrupted");
-    EXPECT_EQ(errorOf([] { File->load("readme.txt"); }), "File \\data\\readme.txt not found");
+    EXPECT_EQ(errorOf([] { File->load("readme.txt"); }), "File /data/readme.txt not found");
 
     // Never more than the caller's buffer is said to hold.
     for (const char* name : {"\\readme.txt", "story.txt", "secret.txt"}) {
@@ -157,7 +157,7 @@ TEST_F(ArchiveTest, SearchesInOrderAndForgetsNothing) {
     File->enablePriorityArchive("first.dat");
     EXPECT_EQ(load("who"), "priority");
     EXPECT_EQ(errorOf([] { File->verifyArchiverID(zas::ArchiverID); }),
-              "Archive \"" + root + "\\first.dat\" is not compatible with this program");
+              "Archive \"" + folder.path().string() + "/first.dat\" is not compatible with this program");
     // Read anew while handling is off: neither twice there, nor mistaken for the priority archive.
     File->setArchiveHandling(0);
     File->verifyArchiverID(zas::ArchiverID);
@@ -177,7 +177,7 @@ TEST_F(ArchiveTest, SearchesInOrderAndForgetsNothing) {
 
 TEST_F(ArchiveTest, ReportsEveryChangedByteOfItsTables) {
     const std::string sound = ArchiveBuilder().add("\\data\\a", "content").bytes();
-    const std::string path = folder / "x.dat", name = "\"" + root + "\\x.dat\"";
+    const std::string path = folder / "x.dat", name = "\"" + folder.path().string() + "/x.dat\"";
     const std::size_t tables = sound.size() - std::strlen("content");
     for (std::size_t i = 4; i < tables; ++i) {
         std::string changed = sound;
@@ -192,7 +192,7 @@ TEST_F(ArchiveTest, ReportsEveryChangedByteOfItsTables) {
             << size;
     }
     EXPECT_EQ(errorOf([&] { File->enablePriorityArchive("y.dat"); }),
-              "Archive " + root + "\\y.dat not found");
+              "Archive " + folder.path().string() + "/y.dat not found");
 
     ArchiveBuilder old;
     old.header.version = 1.1f;
@@ -239,7 +239,7 @@ TEST_F(ArchiveTest, BelievesNoNumberThatCannotBe) {
             if (method == zas::Stored && archive.files[1].stored[4] != story[4]) continue; // no header there
             write("x.dat", archive);
             enable();
-            const std::string corrupted = "Archive \"" + root + "\\x.dat\" is corrupted";
+            const std::string corrupted = "Archive \"" + folder.path().string() + "/x.dat\" is corrupted";
             EXPECT_EQ(errorOf([] { R_File::free(File->load("b")); }), corrupted) << &falsify - members;
             EXPECT_EQ(errorOf([] { R_FileStream("b"); }), corrupted) << &falsify - members;
         }

@@ -64,7 +64,7 @@ TEST_F(FileStreamTest, ReadsAnywhere) {
     }
     R_UnbufferedFileStream last("last"); // ends where the archive does
     EXPECT_EQ(read(last, 10), "last");
-    EXPECT_EQ(errorOf([] { R_FileStream("none"); }), "File \\none not found");
+    EXPECT_EQ(errorOf([] { R_FileStream("none"); }), "File /none not found");
 }
 
 TEST_F(FileStreamTest, StaysInsideItsRange) {
@@ -110,9 +110,9 @@ TEST_F(FileStreamTest, DecodesForwardOnly) {
     EXPECT_EQ(all, content);
     EXPECT_EQ(read(stream, 1), "");
     EXPECT_EQ(errorOf([&] { stream.seek(0, R_FileStream::SeekAbsolute); }),
-              "Cannot seek compressed file stream \"\\compressed\"");
+              "Cannot seek compressed file stream \"/compressed\"");
     EXPECT_EQ(errorOf([&] { R_FileStream copy(stream); }),
-              "Cannot copy construct compressed file stream \"\\compressed\"");
+              "Cannot copy construct compressed file stream \"/compressed\"");
 
     R_UnbufferedFileStream first("compressed"), second("disk");
     second = first;
@@ -123,7 +123,7 @@ TEST_F(FileStreamTest, DecodesForwardOnly) {
 TEST_F(FileStreamTest, ReportsAFileThatShrank) {
     R_FileStream stream("disk");
     std::filesystem::resize_file(folder / "disk", 1000);
-    EXPECT_EQ(errorOf([&] { read(stream, 2000); }), "Unable to read data from \"\\disk\"");
+    EXPECT_EQ(errorOf([&] { read(stream, 2000); }), "Unable to read data from \"/disk\"");
     EXPECT_EQ(stream.getPosition(), 0u);
     EXPECT_EQ(read(stream, 1000), content.substr(0, 1000));
 }

@@ -101,7 +101,7 @@ TEST_F(FileTest, ChangesAndRestoresDirectories) {
         EXPECT_STREQ(File->getCurrentDirectory(), "\\");
     }
     EXPECT_STREQ(File->getCurrentDirectory(), "\\a\\b\\");
-    EXPECT_EQ(errorOf([] { R_FileDirectoryChange("none"); }), "Directory \\a\\b\\none not found");
+    EXPECT_EQ(errorOf([] { R_FileDirectoryChange("none"); }), "Directory /a/b/none not found");
     EXPECT_STREQ(File->getCurrentDirectory(), "\\a\\b\\");
     EXPECT_EQ(errorOf([] { File->setFileSystemRoot("/no/such/folder"); }),
               "Directory /no/such/folder not found");
@@ -114,7 +114,7 @@ TEST_F(FileTest, LimitsTheLengthOfNames) {
     File->enableFilenameLengthLimitation(true);
     EXPECT_FALSE(File->exists(("a-folder-of-any-length-that-you-like-or-not/" + longest).c_str()));
     EXPECT_EQ(errorOf([&] { File->exists(tooLong.c_str()); }),
-              "File name \"folder\\" + longest + "n\" (excluding path) exceeds 42 characters");
+              "File name \"folder/" + longest + "n\" (excluding path) exceeds 42 characters");
     File->enableFilenameLengthLimitation(false);
 }
 
@@ -133,11 +133,11 @@ TEST_F(FileTest, LoadsFromDisk) {
     EXPECT_EQ(File->where("data"), R_File::OnDisk);
 
     EXPECT_EQ(errorOf([] { File->load("data/notes.txt", 11); }),
-              "Unable to read data from \"" + root + "\\data\\notes.txt\"");
+              "Unable to read data from \"" + folder.path().string() + "/data/notes.txt\"");
     EXPECT_EQ(errorOf([] { File->load("empty"); }), "File empty is corrupted");
-    EXPECT_EQ(errorOf([] { File->load("none"); }), "File \\none not found");
-    EXPECT_EQ(errorOf([] { File->load("data"); }), "File \\data not found");
-    EXPECT_EQ(errorOf([] { File->size("none"); }), "File \\none not found");
+    EXPECT_EQ(errorOf([] { File->load("none"); }), "File /none not found");
+    EXPECT_EQ(errorOf([] { File->load("data"); }), "File /data not found");
+    EXPECT_EQ(errorOf([] { File->size("none"); }), "File /none not found");
     EXPECT_EQ(File->getMethod("none"), -1);
     EXPECT_EQ(File->timeStamp("none"), 0u);
 

@@ -36,7 +36,7 @@ TEST_F(Script, IsATreeOfBlocksThatIsWalkedByNameAndPosition) {
                            "  [Value] ; [msg] name = \"a\\\"b\"; name = second; [Empty] {}\r\n"
                            "}\r\n"
                            "[ Images ] Smoke01; \"Fire 02\";");
-    EXPECT_STREQ(script.getScriptName(), "\\test.txt");
+    EXPECT_STREQ(script.getScriptName(), "/test.txt");
     EXPECT_EQ(script.count(), 2u);
     EXPECT_EQ(script.count("[fsm_SEND]"), 1u);
     EXPECT_STREQ(script.getBlockName(1), "images");
@@ -52,7 +52,7 @@ TEST_F(Script, IsATreeOfBlocksThatIsWalkedByNameAndPosition) {
     {
         const R_ScriptLock message(script, "msg", 0);
         EXPECT_EQ(script.getIndent(), 2);
-        EXPECT_STREQ(script.staticNesting(), "[msg]/[fsm_send]/[\\test.txt]");
+        EXPECT_STREQ(script.staticNesting(), "[msg]/[fsm_send]/[/test.txt]");
         EXPECT_STREQ(script.getAssignment(0), "\"Go [Home]; now\"");
         EXPECT_STREQ(script.getAssignment("Type", 0), "big");
     }
@@ -64,9 +64,9 @@ TEST_F(Script, IsATreeOfBlocksThatIsWalkedByNameAndPosition) {
         EXPECT_EQ(script.getAssignment("name", 2), nullptr);
     }
     EXPECT_EQ(errorOf<R_ScriptException>([&] { script.lock(4); }),
-              "R_Script: There is no block number 4\nin [fsm_send]/[\\test.txt]!");
+              "R_Script: There is no block number 4\nin [fsm_send]/[/test.txt]!");
     EXPECT_EQ(errorOf<R_ScriptException>([&] { script.lock("msg", 2); }),
-              "R_Script: There is no block number 2 named \"msg\"\nin [fsm_send]/[\\test.txt]!");
+              "R_Script: There is no block number 2 named \"msg\"\nin [fsm_send]/[/test.txt]!");
     EXPECT_TRUE(script.unlock());
     EXPECT_FALSE(script.unlock());
     EXPECT_EQ(script.getIndent(), 0);
@@ -83,34 +83,33 @@ TEST_F(Script, SyntaxErrorsNameTheirPlace) {
     const struct {
         const char *text, *message;
     } cases[] = {
-        {"\n/* a\n", "Block comment /*...*/ starting\nin line 2 of \"\\test.txt\" doesn't end!"},
-        {"\n[a] x=1; }", "Closing bracket \"}\" in line 2\nof \"\\test.txt\" found without opening bracket!"},
-        {"[a] {\n]", "Closing bracket \"]\" in line 2 of\n\"\\test.txt\" doesn't fit bracket in line 1 "
+        {"\n/* a\n", "Block comment /*...*/ starting\nin line 2 of \"/test.txt\" doesn't end!"},
+        {"\n[a] x=1; }", "Closing bracket \"}\" in line 2\nof \"/test.txt\" found without opening bracket!"},
+        {"[a] {\n]", "Closing bracket \"]\" in line 2 of\n\"/test.txt\" doesn't fit bracket in line 1 "
                      "(expected: \"}\")!"},
-        {"[a] x=\"/*\n", "String marking \"...\" starting\nin line 1 of \"\\test.txt\" doesn't end!"},
-        {"/*\n\n*/ [a] x=\"\\\"",
-         "String marking \"...\" starting\nin line 3 of \"\\test.txt\" doesn't end!"},
-        {"[a] {\n\n#include \"b\" }", "#include directive in line 3 of \"\\test.txt\"\n"
+        {"[a] x=\"/*\n", "String marking \"...\" starting\nin line 1 of \"/test.txt\" doesn't end!"},
+        {"/*\n\n*/ [a] x=\"\\\"", "String marking \"...\" starting\nin line 3 of \"/test.txt\" doesn't end!"},
+        {"[a] {\n\n#include \"b\" }", "#include directive in line 3 of \"/test.txt\"\n"
                                       "can't be used inside a bracketed block (starts in line 1)!"},
-        {"#include b.txt", "Syntax error in #include\ndirective in line 1 of \"\\test.txt\"!"},
-        {"#include \"b.txt\n\"", "Syntax error in #include\ndirective in line 1 of \"\\test.txt\"!"},
-        {"#include", "Syntax error in #include\ndirective in line 1 of \"\\test.txt\"!"},
+        {"#include b.txt", "Syntax error in #include\ndirective in line 1 of \"/test.txt\"!"},
+        {"#include \"b.txt\n\"", "Syntax error in #include\ndirective in line 1 of \"/test.txt\"!"},
+        {"#include", "Syntax error in #include\ndirective in line 1 of \"/test.txt\"!"},
         {"#INCLUDE <TEST.TXT>",
-         "Attempt to include file \"\\TEST.TXT\" again in\nline1 of \"\\test.txt\" (recursion problem)!"},
-        {"[a]\n{\n#define B 1\n}", "#define directive in line 3 of \"\\test.txt\"\n"
+         "Attempt to include file \"/TEST.TXT\" again in\nline1 of \"/test.txt\" (recursion problem)!"},
+        {"[a]\n{\n#define B 1\n}", "#define directive in line 3 of \"/test.txt\"\n"
                                    "can't be used inside a bracketed block (starts in line 2)!"},
-        {"#define A // 1", "Syntax error in #define\ndirective in line 1 of \"\\test.txt\"!"},
-        {"#define\nA 1", "Syntax error in #define\ndirective in line 1 of \"\\test.txt\"!"},
-        {"#define A(x) x", "Syntax error in #define\ndirective in line 1 of \"\\test.txt\"!"},
+        {"#define A // 1", "Syntax error in #define\ndirective in line 1 of \"/test.txt\"!"},
+        {"#define\nA 1", "Syntax error in #define\ndirective in line 1 of \"/test.txt\"!"},
+        {"#define A(x) x", "Syntax error in #define\ndirective in line 1 of \"/test.txt\"!"},
         {"#define A 1\n#define A 1\n#define a 2",
-         "Attempt to re-#define \"a\"\n(originally \"1\")\nas \"2\" in line 3 of \"\\test.txt\"!"},
-        {"[a] x=1;\n#endif", "Unknown preprocessor directive\nin line 2 of \"\\test.txt\"!"},
-        {"[a]\n{ [b] x=1;", "File \"\\test.txt\" ends with\nopened bracket from line 2!"},
+         "Attempt to re-#define \"a\"\n(originally \"1\")\nas \"2\" in line 3 of \"/test.txt\"!"},
+        {"[a] x=1;\n#endif", "Unknown preprocessor directive\nin line 2 of \"/test.txt\"!"},
+        {"[a]\n{ [b] x=1;", "File \"/test.txt\" ends with\nopened bracket from line 2!"},
         {"[a] { [ ] x=1; }", "Tag brackets [ ] cannot\nbe empty: block [a]!"},
         {"[a] { [b] }", "Either { } nesting or data must\nfollow each tag in block [a]!"},
         {"[a] { {} }", "There can't be a nested block\nwithout tag inside block [a]!"},
-        {"[{[a]x=1;}]", "There can't be a nested block\nwithout tag inside block [\\test.txt]!"},
-        {"x=1;", "There can't be data\nwithout tag inside block [\\test.txt]!"},
+        {"[{[a]x=1;}]", "There can't be a nested block\nwithout tag inside block [/test.txt]!"},
+        {"x=1;", "There can't be data\nwithout tag inside block [/test.txt]!"},
         {"[a] x=1; y=2", "Statements separating semicolon\nmissing inside block [a]!"},
         {"[a] =1;", "Left side of an assignment\noperator = is missing in block [a]!"},
         {"[a] x=1\ny=2;", "Only single assignments are supported!\nCheck \"x=...\" in block [a].\n"
@@ -139,11 +138,11 @@ TEST_F(Script, IncludesAreFoundBesideTheScriptAndBesideTheirIncluder) {
     // Lines are those of the file at fault.
     folder.write("data/parts/b.txt", "\n\n[b] x=1; >");
     EXPECT_THAT(errorOf<R_ScriptException>([] { R_Script("data/main.txt"); }),
-                HasSubstr("\">\" in line 3\nof \"\\data\\parts\\b.txt\""));
+                HasSubstr("\">\" in line 3\nof \"/data/parts/b.txt\""));
     folder.write("data/parts/b.txt", "\n#include \"main.txt\"");
     EXPECT_THAT(errorOf<R_ScriptException>([] { R_Script("data/main.txt"); }),
-                HasSubstr("\"\\data\\main.txt\" again in\nline2 of \"\\data\\parts\\b.txt\""));
-    EXPECT_EQ(errorOf([] { R_Script("data/none.txt"); }), "File \\data\\none.txt not found");
+                HasSubstr("\"/data/main.txt\" again in\nline2 of \"/data/parts/b.txt\""));
+    EXPECT_EQ(errorOf([] { R_Script("data/none.txt"); }), "File /data/none.txt not found");
     EXPECT_STREQ(File->getCurrentDirectory(), "\\");
 }
 
@@ -163,7 +162,7 @@ TEST_F(Script, DefinesReplaceWholeWordsOutsideStrings) {
     script.unlock();
     EXPECT_TRUE(script.isParent("b", 0));
     EXPECT_EQ(failure("#define open {\n[a] open"),
-              "R_ScriptLoader: File \"\\test.txt\" ends with\nopened bracket from line 2!");
+              "R_ScriptLoader: File \"/test.txt\" ends with\nopened bracket from line 2!");
 }
 
 // Each of 40 files includes the next one twice.
@@ -182,7 +181,7 @@ TEST_F(Script, HostileScriptsEndWithAnError) {
     R_Script script = read(nested + std::string(200'000, '}'));
     while (script.isParent()) script.lock(0u);
     EXPECT_EQ(script.getIndent(), 200'001);
-    EXPECT_THAT(script.staticNesting(), testing::EndsWith("]/[a]/[\\test.txt]"));
+    EXPECT_THAT(script.staticNesting(), testing::EndsWith("]/[a]/[/test.txt]"));
 }
 
 TEST_F(Script, ValuesAreReadByTheirFormat) {
@@ -243,7 +242,7 @@ TEST_F(Script, ValuesThatDoNotFitAreRefused) {
     }
     int value;
     EXPECT_EQ(parse("\"A b\"", R_Script::t_int, &value),
-              "R_Script: Can't parse assignment to variable \"value\"\nin [data]/[\\test.txt]!\n"
+              "R_Script: Can't parse assignment to variable \"value\"\nin [data]/[/test.txt]!\n"
               "Assignment: \"\"A b\"\"  Format:\"%d\"");
 }
 
@@ -263,12 +262,12 @@ TEST_F(Script, TablesSayWhatABlockMayHold) {
     script.parse(table, 0, true);
     EXPECT_STREQ(y, "");
 
-    EXPECT_EQ(parse("c", 0), "R_Script: Double variables named \"X\"\nin [c]/[a]/[\\test.txt]!");
-    EXPECT_EQ(parse("b", 1), "R_Script: Unknown variable \"z\"\nin [b]/[a]/[\\test.txt]!");
+    EXPECT_EQ(parse("c", 0), "R_Script: Double variables named \"X\"\nin [c]/[a]/[/test.txt]!");
+    EXPECT_EQ(parse("b", 1), "R_Script: Unknown variable \"z\"\nin [b]/[a]/[/test.txt]!");
     EXPECT_STREQ(script.getBlockName(), "a");
     R_Script::setIgnoreUnknownVariables(true);
     EXPECT_EQ(parse("b", 1), "R_Script: Variables \"X\" doesn't have a default value\n"
-                             "in [b]/[a]/[\\test.txt]!\nYou have to assign a value to it.");
+                             "in [b]/[a]/[/test.txt]!\nYou have to assign a value to it.");
     R_Script::setIgnoreUnknownVariables(false);
     // An entry without "=" is not the empty text.
     EXPECT_THAT(errorOf<R_ScriptException>([&] { script.parse(table + 1, "d", 0, true); }),
@@ -280,11 +279,11 @@ TEST_F(Script, TablesSayWhatABlockMayHold) {
         return errorOf<R_ScriptException>([&] { script.blockCheck(rows, "a", 0, allowUnknown); });
     };
     EXPECT_EQ(check({"c", 1, 1}, true), "");
-    EXPECT_EQ(check({"c", 1, 1}, false), "R_Script: A block \"d\" should not exist\nin [a]/[\\test.txt]!");
+    EXPECT_EQ(check({"c", 1, 1}, false), "R_Script: A block \"d\" should not exist\nin [a]/[/test.txt]!");
     EXPECT_EQ(check({"c", 2, 3}, true),
-              "R_Script: Block \"c\" has to appear at least\n2 times in [a]/[\\test.txt]!");
+              "R_Script: Block \"c\" has to appear at least\n2 times in [a]/[/test.txt]!");
     EXPECT_EQ(check({"c", 0, 0}, true),
-              "R_Script: Block \"c\" has to appear at maximum\n0 times in [a]/[\\test.txt]!");
+              "R_Script: Block \"c\" has to appear at maximum\n0 times in [a]/[/test.txt]!");
 }
 
 } // namespace

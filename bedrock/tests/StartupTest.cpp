@@ -40,7 +40,8 @@ TEST_F(StartupTest, clearedLogHoldsWhatFollowsInWholeLines) {
     std::string lines;
     for (int i = 0; i < 2000; ++i) lines += "a line that stays in one piece\n";
     // The long message is cut, and its line end with it.
-    EXPECT_THAT(log(), MatchesRegex("\n [^\n]*\n" + ruler + "\n\nx{1023}" + lines + ruler + "\n\n"));
+    EXPECT_THAT(log(),
+                MatchesRegex("\n [^\n]*\n" + ruler + "\n\nTür, łódź\nx{1023}" + lines + ruler + "\n\n"));
 }
 
 TEST_F(StartupTest, ceasedLogIsGone) {

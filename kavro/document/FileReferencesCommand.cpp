@@ -6,8 +6,10 @@
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/SystemPreferences.h"
 #include "kavro/framework/TextDialogs.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "platform/services/Process.h"
+#include "platform/services/Text.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
 
@@ -15,10 +17,11 @@ CString listFileReferences(const KV_Document& document) {
     CString text;
     document.getLevel()->visitTree([&](const KV_LevelEntity* entity) {
         if (const auto* const prefab = dynamic_cast<const KV_LevelEntityPrefab*>(entity))
-            text.AppendFormat("%s\r\n", prefab->getPrefabType().c_str());
+            text += platform::shownName(prefab->getPrefabType().c_str()) + "\r\n";
     });
     text += "\r\n";
-    for (const KV_Texture& texture : document.getTextures()->list()) text += texture.name() + "\r\n";
+    for (const KV_Texture& texture : document.getTextures()->list())
+        text += platform::shownName(texture.name()) + "\r\n";
     return text;
 }
 
@@ -28,12 +31,12 @@ static void showList(const MFC_KavroDoc& document) {
     const CString folder = getDirectoryFromPath(document.GetPathName());
     const char* const name = "prefab_and_texture_files.txt";
     const std::string path = std::string(folder + "\\" + name);
+    const std::string content = platform::readable(text);
     platform::ReplacingFile file;
-    if (folder.IsEmpty() || !file.open(path) ||
-        !file.write(text.GetString(), static_cast<std::size_t>(text.GetLength())) || !file.commit())
+    if (folder.IsEmpty() || !file.open(path) || !file.write(content.data(), content.size()) || !file.commit())
         KV_showReport(text, name);
     else if (ErrorDialog(text).DoModal() == IDOK && !platform::openWithDesktop(path))
-        AfxMessageBox(("Couldn't open " + path + ": " + platform::lastError()).c_str());
+        AfxMessageBox(("Couldn't open " + platform::shownName(path) + ": " + platform::lastError()).c_str());
 }
 
 static void moveReferences(KV_Document& document) {
@@ -63,7 +66,7 @@ KV_CommandResult KV_ChangeFileReferencesCommand::execute(KV_CommandParams*) {
     if (KV_movedLevels.apply(path))
         document->DoSave(path);
     else
-        KV_OutputWindowController::instance().warning(
-            CString("Document not saved; path doesn't begin with ") + KV_movedLevels.from);
+        KV_OutputWindowController::instance().warning("Document not saved; path doesn't begin with " +
+                                                      platform::shownName(KV_movedLevels.from));
     return KV_DONE;
 }

@@ -7,6 +7,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/SelectionUndo.h"
+#include "platform/services/DiskPath.h"
 #include "platform/windows/Dialog.h"
 #include "platform/windows/FileDialog.h"
 #include "scenedoc/document/LoadScope.h"
@@ -60,6 +61,7 @@ KV_CommandResult KV_InsertDocumentCommand::execute(KV_CommandParams*) {
 
     const CWaitCursor wait;
     if (insertDocument(path, m_materialsOnly, this)) return KV_DOCUMENT_CHANGED;
-    KV_OutputWindowController::instance().error("Couldn't insert " + path + ": a part of it cannot be made.");
+    KV_OutputWindowController::instance().error("Couldn't insert " + platform::shownName(path) +
+                                                ": a part of it cannot be made.");
     return KV_NOT_EXECUTED;
 }

@@ -1,10 +1,11 @@
 #include "kavro/document/LevelFindings.h"
 
+#include "platform/services/DiskPath.h"
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/materials/MaterialsCategory.h"
 
 static CString pathOf(const KV_Material* material) {
-    return material->getParent()->name() + ": " + material->name();
+    return material->getParent()->name() + ": " + CString(platform::shownName(material->name()));
 }
 
 CString KV_LevelFindings::write() const {
@@ -34,7 +35,7 @@ CString KV_LevelFindings::write() const {
     if (!missingTextures.empty())
         addTitle("Textures pointing to a non-existing file: (category: material: texture)");
     for (const auto& [material, file] : missingTextures)
-        text += " " + pathOf(material) + ": " + file + "\r\n";
+        text += " " + pathOf(material) + ": " + platform::shownName(file) + "\r\n";
     add("Warning - y-coordinate is not pointing upwards\r\nin the following Jump- or Waypoints :",
         pointsNotUpright);
     add("Rooms without a sound environment:", roomsWithoutSound);

@@ -1,4 +1,5 @@
 #include "kavro/document/LevelStatistics.h"
+#include "platform/services/DiskPath.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/entities/EntityTypes.h"
 
@@ -115,11 +116,11 @@ void KV_LevelStatistics::writeTextures(CString& text) const {
     std::set<CString> slowOnes; // which the game would have to convert
     for (const KV_Texture& texture : m_document.getTextures()->list()) {
         if (!isCounted(texture)) continue;
-        text += "  " + texture.name() + "\r\n";
+        text += "  " + platform::shownName(texture.name()) + "\r\n";
         if (texture.getSourceFormat() != G_Image::DDS) slowOnes.insert(texture.name());
     }
     if (!slowOnes.empty()) text += "\r\nWarning - document contains non-DDS textures:\r\n";
-    for (const CString& name : slowOnes) text += "  " + name + "\r\n";
+    for (const CString& name : slowOnes) text += "  " + platform::shownName(name) + "\r\n";
 }
 
 void KV_LevelStatistics::writeMaterials(CString& text) const {
@@ -132,7 +133,7 @@ void KV_LevelStatistics::writeMaterials(CString& text) const {
             if (!isNamed) text += "  " + category.name() + "\r\n";
             isNamed = true;
             text.AppendFormat("    %-7lld\t%s\r\n", static_cast<long long>(found->second),
-                              material->name().GetString());
+                              platform::shownName(material->name()).c_str());
         }
     }
 }

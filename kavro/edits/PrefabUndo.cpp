@@ -4,6 +4,7 @@
 #include "bedrock/System.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
 
@@ -39,9 +40,9 @@ void KV_SavePrefabUndo::undo() {
     if (!m_backupPath.empty() && platform::fileInfo(m_backupPath) &&
         !platform::copyFile(m_backupPath, m_prefabPath)) {
         const std::string reason = platform::lastError();
-        KV_OutputWindowController::instance().error(
-            R_STR("%s could not be brought back: %s. It is now in %s.", m_prefabPath.c_str(), reason.c_str(),
-                  m_backupPath.c_str()));
+        KV_OutputWindowController::instance().error(R_STR(
+            "%s could not be brought back: %s. It is now in %s.", platform::shownName(m_prefabPath).c_str(),
+            reason.c_str(), platform::shownName(m_backupPath).c_str()));
         m_backupPath.clear(); // the only copy of what it held
     }
     destroy();

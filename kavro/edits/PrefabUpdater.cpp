@@ -10,6 +10,7 @@
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/rendering/RenderingContext.h"
 #include "platform/mfc/MessageBox.h"
+#include "platform/services/DiskPath.h"
 #include "platform/windows/CmdTarget.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
@@ -24,7 +25,8 @@ namespace {
 class NoPrefabFile : public R_Exception {
 public:
     explicit NoPrefabFile(const char* path) {
-        setError("\"%s\" is no prefab file. It stays as it is: save the prefab under another name.", path);
+        setError("\"%s\" is no prefab file. It stays as it is: save the prefab under another name.",
+                 platform::shownName(path).c_str());
     }
 };
 
@@ -96,7 +98,8 @@ bool KV_PrefabUpdater::checkPrefabFile(const KV_LevelEntityPrefab* prefab, CStri
     if (!*type)
         message = "Couldn't load prefab";
     else if (!R_File::exists(type))
-        message.Format("Loading of prefab of type %s failed; prefab file doesn't exist", type);
+        message.Format("Loading of prefab of type %s failed; prefab file doesn't exist",
+                       platform::shownName(type).c_str());
     else
         return true;
     return false;

@@ -14,6 +14,9 @@ public:
     void leave() override;
     bool isInterruptible() const override { return false; }
     bool isFlight() const override { return true; }
+    CString getNextStep() const override {
+        return "W, A, S and D move, the mouse looks around; Shift is faster, Ctrl slower.";
+    }
     KV_CommandResult execute(KV_CommandParams* params) override;
 
     void onMouseMove(unsigned flags, int x, int y) override;

@@ -15,12 +15,6 @@ std::string KV_className(const std::type_info& type) {
     return name ? name.get() : type.name();
 }
 
-const CString& KV_Command::getShortHelp() {
-    if (m_shortHelp.IsEmpty())
-        m_shortHelp = ("class " + KV_className(typeid(*this)) + " has no short help message!").c_str();
-    return m_shortHelp;
-}
-
 unsigned KV_Command::getId() {
     if (m_id == Unassigned) m_id = KV_CommandsMgr::instance().getCommandId(this);
     return m_id;

@@ -44,7 +44,7 @@ class KV_Command : public KV_RCObject {
 public:
     // May the command run now? Its menu entries are grey otherwise.
     virtual bool canExecute() = 0;
-    virtual const CString& getShortHelp(); // what the status line says of it
+    virtual const CString& getShortHelp() { return m_shortHelp; } // what the status bar says of it
     virtual const CString& getName() const { return m_name; }
     virtual KV_CommandResult execute(KV_CommandParams* params) = 0;
     // A command that cannot be undone answers false: what came before it cannot be undone either.

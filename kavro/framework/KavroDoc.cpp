@@ -15,6 +15,7 @@
 #include "kavro/framework/TextDialogs.h"
 #include "kavro/rendering/Grid.h"
 #include "kavro/rendering/RenderingContext.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "platform/windows/FileDialog.h"
 #include "platform/windows/MessageMap.h"
@@ -181,7 +182,8 @@ void MFC_KavroDoc::writeStatistics(const CString& folder) {
     params.stream = &statistics;
     if (KV_ModeMgr::instance().executeCommand("KV_DocumentStatisticsCommand", &params) != KV_NOT_EXECUTED &&
         !statistics.save(folder + "\\map_statistics.txt"))
-        KV_OutputWindowController::instance().warning("Couldn't write " + folder + "\\map_statistics.txt");
+        KV_OutputWindowController::instance().warning("Couldn't write " + platform::shownName(folder) +
+                                                      "/map_statistics.txt");
 }
 
 BOOL MFC_KavroDoc::OnSaveDocument(const char* path) {
@@ -217,7 +219,7 @@ BOOL MFC_KavroDoc::OnSaveDocument(const char* path) {
         if (app->accessPreferences().getDumpStatistics()) writeStatistics(folder);
         if (!folder.IsEmpty()) app->accessPreferences().setLevelDirectory(folder);
     }
-    KV_OutputWindowController::instance().print("Saved " + CString(path));
+    KV_OutputWindowController::instance().print("Saved " + platform::shownName(path));
     return TRUE;
 }
 

@@ -91,7 +91,9 @@ public:
     void markChanged() { // after an edit
         SetModifiedFlag(TRUE);
         setAutosavePending(true);
+        ++m_changeCount;
     }
+    unsigned getChangeCount() const { return m_changeCount; }
     void setAnimationPlaying(bool playing) { m_animationPlaying = playing; }
     void setRenderingMode(e_RenderingMode mode);
 
@@ -148,6 +150,7 @@ private:
     KV_RenderingContext* m_renderingContext = nullptr;
     KV_ActivePick m_pick;
     bool m_animationPlaying = false, m_autosavePending = false;
+    unsigned m_changeCount = 0;
     int m_openChanges = 0;
     bool m_isNotificationDue = false;
 };

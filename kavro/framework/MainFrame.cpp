@@ -14,6 +14,7 @@
 #include "kavro/framework/WritableFolder.h"
 #include "kavro/rendering/Grid.h"
 #include "kavro/rendering/RenderingContext.h"
+#include "platform/services/DiskPath.h"
 #include "platform/windows/Desktop.h"
 #include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
@@ -78,6 +79,12 @@ int MFC_MainFrame::OnCreate(CREATESTRUCT* create) {
     if (!m_statusBar.Create(this) || !m_statusBar.SetIndicators(indicators, 3)) return -1;
     m_statusBar.SetPaneText(1, "VTX");
     m_statusBar.SetPaneText(2, "GRD");
+    m_statusBar.SetPaneTip(1, "VTX: what is selected turns around the corner under the mouse\n"
+                              "PVT: it turns around its pivot\n"
+                              "A changes this in Object mode");
+    m_statusBar.SetPaneTip(2, "GRD: what is selected turns along the axes of the grid\n"
+                              "LCL: it turns along its own axes\n"
+                              "W changes this in Object mode");
 
     EnableDocking(CBRS_ALIGN_ANY);
     DockControlBar(&m_stateBar);
@@ -204,8 +211,14 @@ BOOL MFC_MainFrame::PreTranslateMessage(MSG* message) {
 }
 
 void MFC_MainFrame::GetMessageString(UINT id, CString& text) const {
-    if (id == AFX_IDS_IDLEMESSAGE && !m_statusTexts.empty()) {
-        text = m_statusTexts.back();
+    if (id == AFX_IDS_IDLEMESSAGE) {
+        const KV_Mode* const mode = KV_ModeMgr::instance().getCurrentMode();
+        const bool isInView = m_activeView && m_activeView->getViewKind() == KV_SCENE_VIEW;
+        text = !m_document              ? "Press Ctrl+N to begin a level, or Ctrl+O to open one."
+               : !m_statusTexts.empty() ? m_statusTexts.back()
+               : !isInView              ? "Click once into the view to work there."
+               : mode                   ? mode->getNextStep()
+                                        : CString();
     } else if (id >= firstCommand && id <= lastCommand) {
         KV_CommandItem* const item = KV_ModeMgr::instance().findItem(id);
         text = item ? item->getCommand()->getShortHelp() : CString();
@@ -219,7 +232,7 @@ void MFC_MainFrame::pushStatusText(const CString& text, bool push) {
         m_statusTexts.push_back(text);
     else
         m_statusTexts.back() = text;
-    SetMessageText(text);
+    SetMessageText(AFX_IDS_IDLEMESSAGE);
 }
 
 void MFC_MainFrame::popStatusText() {
@@ -316,7 +329,7 @@ void MFC_MainFrame::autosave() {
     file.Format(
         "%s\\AUTOSAVE%d_%s", static_cast<const char*>(KV_writableFolder("Autosave")), m_autosaveCounter,
         path.IsEmpty() ? "Untitled.lv2" : static_cast<const char*>(path.Mid(path.ReverseFind('\\') + 1)));
-    KV_OutputWindowController::instance().print("Autosaving to " + file + ".");
+    KV_OutputWindowController::instance().print("Autosaving to " + platform::shownName(file) + ".");
     if (!m_document->writeAutosave(file)) return;
     m_autosaveCounter = (m_autosaveCounter + 1) % 10;
     m_document->setAutosavePending(false);

@@ -15,11 +15,15 @@ class KV_MainMode : public KV_Mode {
 public:
     enum Kind { Build, Object, Polygon, Texture, Portal, Grid };
 
-    KV_MainMode(Kind kind, UINT cursor, const char* name) : m_kind(kind), m_cursor(cursor) { setName(name); }
+    KV_MainMode(Kind kind, UINT cursor, const char* name, const char* click)
+        : m_kind(kind), m_cursor(cursor), m_click(click) {
+        setName(name);
+    }
 
     void enter() override;
     void leave() override {}
     bool passesRestrictedSearch() const override { return true; }
+    CString getNextStep() const override;
 
     Kind getKind() const { return m_kind; }
     KV_MouseCursor& accessCursor() { return m_cursor; }
@@ -27,21 +31,29 @@ public:
 private:
     Kind m_kind;
     KV_MouseCursor m_cursor;
+    const char* m_click; // what the mouse does, for the status bar
 };
 
 class KV_BuildMode : public KV_MainMode {
 public:
-    KV_BuildMode() : KV_MainMode(Build, 207, "Build Mode") {}
+    KV_BuildMode()
+        : KV_MainMode(Build, 207, "Build Mode",
+                      "Click the corners of a new object on the grid, then right-click.") {}
 };
 class KV_ObjectMode : public KV_MainMode {
 public:
-    KV_ObjectMode() : KV_MainMode(Object, 209, "Object Mode") {}
+    KV_ObjectMode()
+        : KV_MainMode(Object, 209, "Object Mode",
+                      "Click an object to select it, drag to move the selection.") {}
 };
 class KV_PolygonMode : public KV_MainMode {
 public:
-    KV_PolygonMode() : KV_MainMode(Polygon, 210, "Polygon Mode") {}
+    KV_PolygonMode()
+        : KV_MainMode(Polygon, 210, "Polygon Mode",
+                      "Drag a face to move it, with the right button to tilt it.") {}
 };
 class KV_GridMode : public KV_MainMode {
 public:
-    KV_GridMode() : KV_MainMode(Grid, 208, "Grid Mode") {}
+    KV_GridMode()
+        : KV_MainMode(Grid, 208, "Grid Mode", "Drag to move the grid, with the right button up and down.") {}
 };

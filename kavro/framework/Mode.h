@@ -40,6 +40,9 @@ public:
     virtual bool passesRestrictedSearch() const { return false; }
     virtual bool isFlight() const { return false; } // of the camera: the view leaves out boxes and marks
     virtual bool marksPickedPoint() const { return false; } // also while rooms are built
+    // What the designer can do now, for the status bar. It is asked again after each event, so it may tell of
+    // what the mouse has reached.
+    virtual CString getNextStep() const { return ""; }
     virtual void captureMouse();
     virtual void restoreCapture();
 

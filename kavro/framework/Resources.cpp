@@ -76,7 +76,6 @@ static void addTexts() {
     texts.add(KV_ID_MAIN_FRAME, "Kavro");
     texts.add(KV_ID_LEVEL_WINDOW,
               "\nKavro\nKavro\nKavro Files (*.lv2)\n.lv2\nKavro.Document\nKavro Document");
-    texts.add(AFX_IDS_IDLEMESSAGE, "Ready");
 
     // What the status bar says, and after the line end what the button of the toolbar does.
     texts.add(ID_FILE_NEW, "Begin an empty level");

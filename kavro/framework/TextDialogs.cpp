@@ -2,6 +2,7 @@
 
 #include "platform/services/Files.h"
 #include "platform/services/Process.h"
+#include "platform/services/Text.h"
 #include "platform/windows/ComboBox.h"
 #include "platform/windows/DialogTemplate.h"
 #include "platform/windows/Edit.h"
@@ -113,7 +114,7 @@ void KV_showReport(const CString& text, const char* fileName) {
     if (text.IsEmpty() || ErrorDialog(text).DoModal() != IDOK) return;
     const std::string file = platform::privateTemporaryFolder("kavro") + "/" + fileName;
     std::ofstream stream(file, std::ios::binary);
-    stream << static_cast<const char*>(text);
+    stream << platform::readable(text);
     stream.close();
     if (!stream || !platform::openWithDesktop(file))
         AfxMessageBox(("Couldn't open " + file + ": " + platform::lastError()).c_str());

@@ -11,6 +11,9 @@ class KV_Polygon;
 class KV_AlignObjectsMode : public KV_SubMode {
 public:
     KV_AlignObjectsMode() : KV_SubMode(210, "Align Objects") {}
+    CString getNextStep() const override {
+        return "Click the face of another object, with which this one is to lie in line. Escape leaves.";
+    }
     void enter() override;
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;

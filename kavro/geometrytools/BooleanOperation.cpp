@@ -88,8 +88,7 @@ bool isClosed(const KV_Mesh& mesh) {
 }
 
 // What the operation leaves may fall apart where faces of the operands met nothing. A mesh of nothing but
-// such faces is one that the user has made of them.
-// Whether some went.
+// such faces is one that the user has made of them. True when some went.
 bool offerToDeleteFloatingFaces(KV_LevelEntityMesh& result, KV_BooleanResult& outcome) {
     std::set<KV_Polygon*> loose;
     if (isClosed(result) || result.connected(&loose)) return false;

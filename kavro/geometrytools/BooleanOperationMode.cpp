@@ -29,6 +29,16 @@ void KV_BooleanOperationMode::enter() {
     m_first = getActiveMesh();
 }
 
+CString KV_BooleanOperationMode::getNextStep() const {
+    static const char* const steps[] = {
+        "Click the object to unite with \"%s\". Escape leaves.",
+        "Click the object from which \"%s\" is to be cut. Escape leaves.",
+        "Click the object that is to keep only what lies in \"%s\". Escape leaves."};
+    CString text;
+    if (m_first) text.Format(steps[static_cast<int>(m_kind)], m_first->getName().GetString());
+    return text;
+}
+
 void KV_BooleanOperationMode::onMouseButton(UINT message, unsigned, int, int) {
     if (message != WM_LBUTTONDOWN) return;
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();

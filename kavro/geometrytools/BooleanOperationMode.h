@@ -12,6 +12,7 @@ public:
     explicit KV_BooleanOperationMode(int kind);
 
     void enter() override;
+    CString getNextStep() const override;
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
     void onMouseMove(unsigned, int, int) override {}

@@ -35,8 +35,7 @@ void KV_CreatePolygonMode::enter() {
     m_drawing->getPolygon().setAdditionalPoint(&m_cursor);
     m_drawing->addCorner(m_cursor);
     setRenderHook(this);
-    if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance())
-        frame->pushStatusText("0.0000 m (dx 0.0000, dy 0.0000)", true);
+    showDistance(true);
 }
 
 // However the mode ends, nothing is left of what is not finished.
@@ -51,16 +50,17 @@ void KV_CreatePolygonMode::leave() {
 void KV_CreatePolygonMode::onMouseMove(unsigned, int, int) {
     if (!m_drawing->isAlive()) return leaveMode();
     m_cursor = MFC_KavroDoc::getActive()->getGrid()->getCursorPoint();
-    showDistance();
+    showDistance(false);
 }
 
-void KV_CreatePolygonMode::showDistance() const {
+void KV_CreatePolygonMode::showDistance(bool push) const {
     const KV_Grid& grid = *MFC_KavroDoc::getActive()->getGrid();
     const M_Vector3d& last = m_drawing->getLastCorner();
     const M_Vector2d way = grid.project(m_cursor) - grid.project(last);
     CString text;
-    text.Format("%.4f m (dx %.4f, dy %.4f)", (m_cursor - last).length(), way.x, way.y);
-    if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance()) frame->pushStatusText(text, false);
+    text.Format("%.4f m (dx %.4f, dy %.4f), %.4f m high: click the next corner, or right-click to close",
+                (m_cursor - last).length(), way.x, way.y, m_drawing->getThickness());
+    if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance()) frame->pushStatusText(text, push);
 }
 
 void KV_CreatePolygonMode::onMouseButton(UINT message, unsigned, int, int) {

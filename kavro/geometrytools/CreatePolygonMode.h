@@ -26,7 +26,7 @@ public:
 
 private:
     void setRenderHook(KV_ModeRenderHook* hook) const;
-    void showDistance() const;
+    void showDistance(bool push) const;
     void close();
 
     std::unique_ptr<KV_PolygonDrawing> m_drawing;

@@ -10,6 +10,7 @@ class KV_Polygon;
 class KV_JoinObjectsMode : public KV_SubMode {
 public:
     KV_JoinObjectsMode() : KV_SubMode(210, "Join Objects") {}
+    CString getNextStep() const override { return "Click the object to join with this one. Escape leaves."; }
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
     void onMouseMove(unsigned flags, int x, int y) override;
@@ -23,6 +24,7 @@ private:
 class KV_JoinPolygonsMode : public KV_SubMode {
 public:
     KV_JoinPolygonsMode() : KV_SubMode(IDC_ARROW, "Join Polygons") {}
+    CString getNextStep() const override { return "Click the faces to join with this one. Escape leaves."; }
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
     void onMouseMove(unsigned flags, int x, int y) override;

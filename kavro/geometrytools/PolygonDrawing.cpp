@@ -77,6 +77,8 @@ void KV_PolygonDrawing::removeLastCorner() {
     if (m_polygon->removeVertex()) m_mesh->m_vertices.pop_back();
 }
 
+double KV_PolygonDrawing::getThickness() const { return m_document.getGrid()->getResolution(); }
+
 bool KV_PolygonDrawing::canClose() const {
     if (getCornerCount() < 3 || !isFree(getLastCorner(), m_polygon->m_vertices.front()->m_local))
         return false;
@@ -112,11 +114,10 @@ void KV_PolygonDrawing::closeSolid(double thickness) {
 }
 
 KV_LevelEntityMesh* KV_PolygonDrawing::finish(bool flat, KV_Command* command) {
-    const double step = m_document.getGrid()->getResolution();
     m_polygon->setAdditionalPoint(nullptr);
-    flat ? closeFlat() : closeSolid(step);
+    flat ? closeFlat() : closeSolid(getThickness());
     scaleTextures();
-    m_mesh->relocateCenter(step);
+    m_mesh->relocateCenter(m_document.getGrid()->getResolution());
     MFC_KavroApp* const app = MFC_KavroApp::getInstance();
     if (!flat && app && app->accessPreferences().flipMeshFaces) m_mesh->flipFaces();
     KV_MaterialController* const materials = m_document.getMaterialController();

@@ -28,9 +28,9 @@ public:
     const M_Vector3d& getLastCorner() const;
     KV_Polygon& getPolygon() const { return *m_polygon; }
 
+    double getThickness() const; // of the solid that it becomes: a step of the grid
     bool canClose() const;
-    // Makes a solid as thick as a step of the grid, or the polygon alone, paints it and puts it into the
-    // level, selected, as one step.
+    // Makes a solid, or the polygon alone, paints it and puts it into the level, selected, as one step.
     KV_LevelEntityMesh* finish(bool flat, KV_Command* command);
 
 private:

@@ -17,7 +17,10 @@
 #include <algorithm>
 #include <utility>
 
-KV_PortalMode::KV_PortalMode() : KV_MainMode(Portal, 212, "Portal Mode"), KV_MouseHandler(212) {}
+KV_PortalMode::KV_PortalMode()
+    : KV_MainMode(Portal, 212, "Portal Mode",
+                  "Click the corners of the opening where the grid cuts it, then right-click."),
+      KV_MouseHandler(212) {}
 KV_PortalMode::~KV_PortalMode() { KV_EscapeManager::instance().removeObserver(this); }
 
 void KV_PortalMode::enter() {
@@ -43,7 +46,8 @@ void KV_PortalMode::leave() {
 }
 
 void KV_PortalMode::reset() {
-    m_candidateValid = m_drawing = false;
+    m_drawing = false;
+    m_obstacle = nullptr;
     m_mesh = nullptr;
     m_gridPoint = m_candidate = {};
     m_points.clear();
@@ -80,37 +84,54 @@ void KV_PortalMode::onMouseMove(unsigned, int, int) {
     takeView();                    // the level may have been opened since
     document->pickActiveElement(); // the view leaves that to who has the mouse
     m_gridPoint = document->getGrid()->getCursorPoint();
-    updateCandidate();
+    m_obstacle = findCandidate();
 }
 
-// Where the edge under the mouse crosses the grid.
-void KV_PortalMode::updateCandidate() {
-    m_candidateValid = false;
+CString KV_PortalMode::getNextStep() const {
+    const bool isExplained = m_obstacle && *m_obstacle;
+    if (!m_drawing) return isExplained ? CString(m_obstacle) : KV_MainMode::getNextStep();
+    const CString text = isExplained ? m_obstacle : "Click the next corner of the opening.";
+    if (m_points.size() >= 3) return text + " Right-click makes the exit.";
+    CString count;
+    count.Format(" An exit has three corners at least: %d so far.", static_cast<int>(m_points.size()));
+    return text + count;
+}
+
+// Where the edge under the mouse crosses the grid. Answers null, or why there is no such place; "" when the
+// mouse is at no edge.
+const char* KV_PortalMode::findCandidate() {
+    static constexpr const char* passes =
+        "The grid does not cut this edge: point at one that runs through the "
+        "opening, or move the grid with Page Up and Page Down.";
     m_candidate = m_gridPoint;
     const MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(document.getActiveEntity());
     const KV_Polygon* const polygon = document.getActivePolygon();
     const KV_Edge* const edge = document.getActiveEdge();
-    if (!mesh || mesh->isDynamic() || !polygon || !edge || (m_drawing && mesh != m_mesh.get())) return;
+    if (!mesh || !polygon || !edge) return "";
+    if (mesh->isDynamic()) return "This object can move: only rooms have exits.";
+    if (m_drawing && mesh != m_mesh.get()) return "This is another object than that of the first corner.";
     const KV_Grid& grid = *document.getGrid();
-    if (grid.distance(edge->getWorld(0)) < 0.01 && grid.distance(edge->getWorld(1)) < 0.01) return;
+    if (grid.distance(edge->getWorld(0)) < 0.01 && grid.distance(edge->getWorld(1)) < 0.01)
+        return "This edge lies in the grid: press Page Down until the grid stands inside the opening.";
 
     const M_Plane3d plane(mesh->vectorWorldToObject(grid.normal), mesh->worldToObject(grid.origin));
     const M_Vector3d along = edge->getLocal(1) - edge->getLocal(0);
     const double towards = plane.normal.dot(along);
-    if (towards == 0) return;
+    if (towards == 0) return passes;
     const M_Vector3d point =
         edge->getLocal(0) +
         along * ((plane.normal.dot(plane.origin) - plane.normal.dot(edge->getLocal(0))) / towards);
     m_candidate = mesh->worldTransform(point);
     const bool within =
         polygon->isExitPolygon() ? polygon->pointSkinsPolygon(point) : polygon->vertexIsInPolygon(point);
-    m_candidateValid = within && std::find(m_points.begin(), m_points.end(), point) == m_points.end();
+    if (!within) return passes;
+    return std::ranges::find(m_points, point) != m_points.end() ? "This corner is there already." : nullptr;
 }
 
 bool KV_PortalMode::addPoint() {
     const M_Vector3d point = mesh()->worldToObject(m_candidate);
-    if (!m_candidateValid || (!m_points.empty() && (point - m_points.back()).length() < 0.0001)) {
+    if (m_obstacle || (!m_points.empty() && (point - m_points.back()).length() < 0.0001)) {
         playRefuseSound();
         return false;
     }
@@ -129,8 +150,8 @@ void KV_PortalMode::onMouseButton(UINT message, unsigned, int, int) {
     m_document = MFC_KavroDoc::getActive();
     if (!m_document) return;
     m_gridPoint = m_document->getGrid()->getCursorPoint();
-    updateCandidate();
-    if (!m_candidateValid) return playRefuseSound();
+    m_obstacle = findCandidate();
+    if (m_obstacle) return playRefuseSound();
     m_mesh = m_document->getActiveEntity();
     const KV_Grid& grid = *m_document->getGrid();
     m_cameraSide = (grid.origin - m_document->getCamera()->readPosition()).dot(grid.normal) > 0;
@@ -172,7 +193,7 @@ void KV_PortalMode::createPortal() {
 }
 
 void KV_PortalMode::drawOutline(KV_RenderingContext& context) {
-    const G_Color colour = m_candidateValid ? G_Color(255, 255, 255) : G_Color(255, 0, 0);
+    const G_Color colour = m_obstacle ? G_Color(255, 0, 0) : G_Color(255, 255, 255);
     bool clipped = false;
     const M_Vector2 at = context.getCamera()->getViewportCoordinate(M_Vector3(m_candidate), &clipped);
     if (!clipped) drawCrossMark({at.x * 640, at.y * 480}, {255, 255, 255});

@@ -31,19 +31,21 @@ public:
     void onEscape() override;
     void onDelete() override;
     void drawOutline(KV_RenderingContext& context) override;
+    CString getNextStep() const override; // or why a click is refused
 
 private:
     void reset();
     void takeView();
     void endDrawing();
     KV_LevelEntityMesh* mesh() const; // null when there is none, or it has left the level
-    void updateCandidate();
+    const char* findCandidate();
     bool addPoint();
     void createPortal();
 
     std::vector<M_Vector3d> m_points;    // of the outline, in the mesh's space
     M_Vector3d m_gridPoint, m_candidate; // in the world; a click adds the candidate
-    bool m_candidateValid = false, m_drawing = false;
+    const char* m_obstacle = nullptr;    // why it does not, or null
+    bool m_drawing = false;
     bool m_cameraSide = false;           // whether the eye was behind the grid at the first click
     KV_Reference<KV_LevelEntity> m_mesh; // of the outline
     MFC_KavroDoc* m_document = nullptr;

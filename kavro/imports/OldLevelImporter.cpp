@@ -6,6 +6,7 @@
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/imports/OldLevel.h"
 #include "platform/mfc/MessageBox.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/MessageBox.h"
 #include "platform/windows/FileDialog.h"
 #include "scenedoc/fsm/FSMChangeManager.h"
@@ -37,7 +38,7 @@ bool KV_OldLevelImporter::convert(const CString& from, const CString& to) {
     } catch (const CException* error) {
         char reason[512] = "";
         error->GetErrorMessage(reason, sizeof reason);
-        output.error("Old level import failed from file " + from + ": " + reason);
+        output.error("Old level import failed from file " + platform::shownName(from) + ": " + reason);
         return false;
     }
     if (!firstMesh.IsEmpty())

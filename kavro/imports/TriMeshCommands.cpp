@@ -7,6 +7,7 @@
 #include "kavro/imports/SceneMaterials.h"
 #include "kavro/imports/TriMeshGeometry.h"
 #include "kavro/rendering/Grid.h"
+#include "platform/services/DiskPath.h"
 #include "scenedoc/entities/EntityFactory.h"
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/KavroLevel.h"
@@ -73,14 +74,14 @@ KV_CommandResult KV_ImportTriMeshCommand::execute(KV_CommandParams* params) {
     const CString path = params->files->front();
     std::string text;
     if (!KV_readTextFile(path, text)) {
-        reportError("Static geometry import: couldn't open " + path);
+        reportError("Static geometry import: couldn't open " + platform::shownName(path));
         return KV_NOT_EXECUTED;
     }
     KV_AsciiScene scene;
     CString error;
     if (!readScene(std::move(text), scene, error)) {
         if (!error.IsEmpty()) reportError(error);
-        reportError("Static geometry import failed from file " + path);
+        reportError("Static geometry import failed from file " + platform::shownName(path));
         return KV_NOT_EXECUTED;
     }
 
@@ -116,7 +117,7 @@ using MeshesByName = std::multimap<R_StringI, KV_LevelEntityTriMesh*>; // in the
 static void refresh(const CString& path, MeshesByName meshes, KV_EntityTransfer& transfer) {
     CString text;
     const auto say = [&](const char* format) {
-        text.Format(format, path.GetString());
+        text.Format(format, platform::shownName(path).c_str());
         return text;
     };
     std::string content;

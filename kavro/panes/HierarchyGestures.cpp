@@ -27,8 +27,7 @@ HTREEITEM MFC_HierarchyTree::itemAt(CPoint point) const {
     return where & TVHT_ONITEM ? item : nullptr;
 }
 
-// --------------------------------------------------------------------------------------------------
-// selection
+// ------------------------------------------------------------------------------------------------- selection
 
 void MFC_HierarchyTree::selectOnly(HTREEITEM item) {
     m_anchor = entityOf(item);
@@ -102,7 +101,7 @@ void MFC_HierarchyTree::OnRButtonDown(UINT flags, CPoint point) {
     SetFocus();
     const HTREEITEM item = itemAt(point);
     if (item && !isSelected(item)) selectOnly(item);
-    if (item) SelectItem(item); // for what its menu does to it alone
+    if (item) setCaret(item); // for what its menu does to it alone
     CPoint onScreen = point;
     ClientToScreen(&onScreen);
     m_controller->sendEvent(KV_EVENT_HIERARCHY_MENU, flags, onScreen);

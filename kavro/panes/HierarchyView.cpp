@@ -3,6 +3,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "platform/windows/MessageMap.h"
+#include "platform/windows/ToolTip.h"
 
 #include <algorithm>
 
@@ -33,11 +34,16 @@ int MFC_HierarchyView::OnCreate(CREATESTRUCT* create) {
         CButton& button;
         const char* text;
         UINT id;
-    } switches[] = {
-        {m_sortSwitch, "S", sortId}, {m_autoSelectSwitch, "A", autoSelectId}, {m_trackSwitch, "AS", trackId}};
-    for (const auto& [button, text, id] : switches)
+        const char* tip;
+    } switches[] = {{m_sortSwitch, "S", sortId, "Sort by name"},
+                    {m_autoSelectSwitch, "A", autoSelectId,
+                     "Select things alone, without what is below them in the tree"},
+                    {m_trackSwitch, "AS", trackId, "Find in the tree what is selected in the view"}};
+    for (const auto& [button, text, id, tip] : switches) {
         if (!button.Create(text, WS_CHILD | WS_VISIBLE | BS_AUTOCHECKBOX | BS_PUSHLIKE, {}, this, id))
             return -1;
+        SetToolTip(button, tip);
+    }
     return 0;
 }
 

@@ -8,6 +8,7 @@
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/ModeMgr.h"
 #include "platform/mfc/MessageBox.h"
+#include "platform/services/DiskPath.h"
 #include "platform/windows/App.h"
 #include "platform/windows/Desktop.h"
 #include "platform/windows/MessageMap.h"
@@ -152,7 +153,8 @@ bool KV_addMaterialsFromPictures(const std::vector<CString>& files, KV_Command* 
         if (document.accessTextures()->add(file, false))
             added.push_back(category->add(document.getPreferences()->getDefaultUVScale(), file));
         else
-            KV_OutputWindowController::instance().warning("Couldn't load the picture " + file);
+            KV_OutputWindowController::instance().warning("Couldn't load the picture " +
+                                                          platform::shownName(file));
     if (added.empty()) return false;
     KV_AddMaterialUndo* const undo = createAddMaterialUndo();
     undo->command = label;

@@ -130,5 +130,5 @@ bool KV_DocPreferencesCommand::canExecute() { return MFC_KavroDoc::getActive() !
 KV_CommandResult KV_DocPreferencesCommand::execute(KV_CommandParams*) {
     m_sheet.setPreferences(MFC_KavroDoc::getActive()->accessPreferences());
     m_viewer.show(m_sheet, false);
-    return KV_DOCUMENT_CHANGED;
+    return KV_DONE; // what is applied will change the level
 }

@@ -32,5 +32,5 @@ KV_CommandResult KV_MaterialPropertiesCommand::execute(KV_CommandParams*) {
     }
     m_viewer.setUndoRecord(R_new<KV_MaterialPropertiesUndo>(this));
     m_viewer.show(m_sheet, false);
-    return KV_DOCUMENT_CHANGED;
+    return KV_DONE; // what is applied will change the level
 }

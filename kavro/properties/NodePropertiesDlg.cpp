@@ -287,5 +287,5 @@ KV_CommandResult KV_ShowNodePropertiesCommand::execute(KV_CommandParams*) {
     m_viewer.setUndoRecord(R_new<KV_NodePropertiesUndo>(this));
     m_viewer.setClearSelectionOnClose(isTemporary);
     m_viewer.show(m_sheet, false);
-    return KV_DOCUMENT_CHANGED;
+    return KV_DONE; // what is applied will change the level
 }

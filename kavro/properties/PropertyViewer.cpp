@@ -23,6 +23,9 @@ void KV_PropertyViewer::show(KV_Preferences& sheet, bool undoOnCancel) {
     m_sheet = &sheet;
     m_undoOnCancel = undoOnCancel;
     m_before = newestStep();
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    m_wasModified = !document || document->IsModified();
+    m_changesBefore = document ? document->getChangeCount() : 0;
     sheet.createOptions(*this);
     CString title;
     m_dialog.GetWindowText(title);
@@ -58,13 +61,19 @@ void KV_PropertyViewer::close() {
 }
 
 void KV_PropertyViewer::cancel() {
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     const std::uint64_t newest = newestStep();
     const bool undo = m_undoOnCancel && newest && (newest == m_before || newest == m_pushed);
+    // The command that opened the sheet has made one change since.
+    const bool undoesAll =
+        newest == m_before && document && document->getChangeCount() <= m_changesBefore + 1;
     close();
     if (!undo) return;
     KV_ModeMgr::instance().executeCommand("KV_UndoCommand");
-    if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive())
+    if (document && document == MFC_KavroDoc::getActive()) {
+        if (undoesAll && !m_wasModified) document->SetModifiedFlag(FALSE);
         document->accessSelection()->notifyObservers(nullptr);
+    }
 }
 
 void KV_PropertyViewer::hide() {

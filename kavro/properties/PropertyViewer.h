@@ -49,5 +49,7 @@ private:
     KV_PropertiesUndo* m_record = nullptr;
     KV_PropertiesUndo* m_next = nullptr;      // an empty one, once the stack has the other
     std::uint64_t m_pushed = 0, m_before = 0; // numbers of steps
+    unsigned m_changesBefore = 0;             // of the level
     bool m_applyDefaults = false, m_clearSelectionOnClose = false, m_undoOnCancel = false;
+    bool m_wasModified = true;
 };

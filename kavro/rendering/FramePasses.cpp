@@ -34,6 +34,8 @@ void KV_RenderingContext::collect() {
     m_boundsQueue.clear();
     m_spriteQueue.clear();
     m_markers->clear();
+    for (std::vector<Batch>& left : m_waiting) left.clear(); // by a frame that failed
+    m_waitingMaterials.clear();
 
     MFC_KavroApp* const app = MFC_KavroApp::getInstance();
     m_text->setScale(static_cast<float>(app ? app->accessPreferences().getFontScale() : 1) * 1024 / 640);

@@ -17,23 +17,24 @@ const bool added = (KV_addAllFolders(), true); // before the editor starts, as i
 
 // Whatever is done in the whole editor, it goes on drawing, the view shows the level as it is now, and undo
 // brings back what was there.
-class RandomEditingTest : public EditorTest {
+class RandomEditingTest : public EditorTest, protected testkit::Random {
 protected:
     RandomEditingTest() {
         // Somebody ends all dialogs in one way or another, and opens menus in vain.
         QObject::connect(&m_hand, &QTimer::timeout, [this] {
             if (QWidget* const menu = QApplication::activePopupWidget()) menu->close();
             QWidget* const dialog = QApplication::activeModalWidget();
-            if (const int way = dialog ? m_random.upTo(3) : 3; way == 0)
+            if (!dialog) return;
+            if (const int way = m_answer++ % 3; way == 0)
                 dialog->close();
-            else if (way < 3)
+            else
                 QTest::keyClick(dialog, way == 1 ? Qt::Key_Return : Qt::Key_Escape);
         });
         m_hand.start(0);
     }
 
     // Everything that keys and menus can run in the current mode, and what other commands run by its name.
-    static std::vector<KV_Command*> commands() {
+    static std::vector<KV_Command*> runnable() {
         // They reach out to other machines, or leave the level.
         static const std::set<std::string> away = {"KV_RenderLightingCommand", "KV_MainModeSwitchCmd",
                                                    "KV_UndoCommand", "KV_CameraMoveMode"};
@@ -46,19 +47,20 @@ protected:
     }
     CPoint somewhere() {
         const CSize area = document()->getRenderingContext()->getArea();
-        return {m_random.upTo(area.cx), m_random.upTo(area.cy)};
+        return {upTo(area.cx), upTo(area.cy)};
     }
 
     void act() {
         static constexpr Qt::Key mainModes[] = {Qt::Key_F3, Qt::Key_F4, Qt::Key_F5, Qt::Key_F5,
                                                 Qt::Key_F6, Qt::Key_F7, Qt::Key_F12};
-        if (m_random.upTo(4) == 0) gui::key(view(), m_random.anyOf(mainModes));
-        if (m_random.upTo(3) == 0) select();
+        if (upTo(4) == 0) gui::key(view(), anyOf(mainModes));
+        if (upTo(3) == 0) select();
+        m_answer = upTo(3);
         const CPoint at = somewhere();
         gui::move(view(), at);
-        const Qt::MouseButton button = m_random.upTo(3) ? Qt::LeftButton : Qt::RightButton;
-        const Qt::KeyboardModifiers held = m_random.upTo(2) ? Qt::NoModifier : Qt::ControlModifier;
-        switch (m_random.upTo(6)) {
+        const Qt::MouseButton button = upTo(3) ? Qt::LeftButton : Qt::RightButton;
+        const Qt::KeyboardModifiers held = upTo(2) ? Qt::NoModifier : Qt::ControlModifier;
+        switch (upTo(6)) {
         case 0:
             m_last = "click in " + modeName();
             gui::click(view(), at, button, held);
@@ -70,8 +72,8 @@ protected:
             gui::release(view(), somewhere(), button, held);
             break;
         default:
-            std::vector<KV_Command*> all = m_random.upTo(2) && !m_edits.empty() ? m_edits : commands();
-            KV_Command* const command = m_random.anyOf(all);
+            std::vector<KV_Command*> all = upTo(2) && !m_edits.empty() ? m_edits : runnable();
+            KV_Command* const command = anyOf(all);
             m_last = KV_className(typeid(*command));
             KV_CommandParams params(0, 0, 0, &view());
             const std::uint64_t number = newestStep();
@@ -86,7 +88,7 @@ protected:
         std::vector<KV_LevelEntity*> all;
         document()->accessLevel()->visitTree([&](KV_LevelEntity* entity) { all.push_back(entity); });
         document()->accessSelection()->clear();
-        for (int i = m_random.upTo(3); i >= 0; --i) document()->accessSelection()->add(m_random.anyOf(all));
+        for (int i = upTo(3); i >= 0; --i) document()->accessSelection()->add(anyOf(all));
         document()->accessSelection()->remove(document()->accessLevel());
         document()->accessSelection()->notifyObservers(nullptr);
     }
@@ -99,7 +101,7 @@ protected:
         for (QWidget* const widget : QApplication::topLevelWidgets())
             if (CWnd* const window = CWnd::fromWidget(widget);
                 window && widget->isVisible() && window->GetDlgItem(apply))
-                gui::press(*window, m_random.upTo(2) ? IDOK : IDCANCEL);
+                gui::press(*window, upTo(2) ? IDOK : IDCANCEL);
         if (QApplication::activeWindow() != frame().widget()) gui::show(frame());
     }
     // But for what a coordinate that is rounded otherwise changes.
@@ -125,19 +127,19 @@ protected:
         FAIL() << m_last;
     }
 
-    testkit::Random m_random;
     std::vector<KV_Command*> m_edits; // those that have left a step, which are run more often
     std::string m_last;
     const testkit::Messages m_yes;
 
 private:
     QTimer m_hand;
+    int m_answer = 0;
 };
 
 // It has missed what the level was told in the meantime.
 TEST_F(RandomEditingTest, WhatUndoBringsBackIsDrawnAnew) {
     const auto run = [](const char* name) {
-        for (KV_Command* command : commands())
+        for (KV_Command* command : runnable())
             if (command->getName() == name) return modes().executeCommand(command->getId(), nullptr);
         return KV_NOT_EXECUTED;
     };
@@ -154,7 +156,7 @@ TEST_F(RandomEditingTest, WhatUndoBringsBackIsDrawnAnew) {
 
 TEST_F(RandomEditingTest, TheViewAndUndoFollow) {
     std::map<std::uint64_t, std::pair<std::string, LevelState>> before; // by the number of the step
-    const int count = testkit::Random::commands(150);
+    const int count = commands(150);
     for (int i = 0; i < count; ++i) {
         SCOPED_TRACE(i);
         if (i % 100 == 0) {
@@ -166,8 +168,8 @@ TEST_F(RandomEditingTest, TheViewAndUndoFollow) {
         act();
         ASSERT_NO_FATAL_FAILURE(expectTheViewToBeUpToDate());
         if (newestStep() > number) before[newestStep()] = {m_last, state};
-        if (m_random.upTo(4)) continue;
-        for (int undos = m_random.upTo(6); undos >= 0 && newestStep(); --undos) {
+        if (upTo(4)) continue;
+        for (int undos = upTo(6); undos >= 0 && newestStep(); --undos) {
             const auto& [name, former] = before[newestStep()];
             m_last = "undo of " + name;
             modes().executeCommand("KV_UndoCommand");

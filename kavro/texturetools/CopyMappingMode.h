@@ -10,6 +10,9 @@ class KV_Polygon;
 class KV_CopyMappingMode : public KV_SubMode {
 public:
     KV_CopyMappingMode() : KV_SubMode(IDC_CROSS, "Copy mapping coordinates") {}
+    CString getNextStep() const override {
+        return "Click a face beside this one: the texture goes on over the edge. Escape leaves.";
+    }
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
     void onMouseMove(unsigned, int, int) override {}

@@ -6,7 +6,8 @@
 
 class KV_TextureMode : public KV_MainMode, public KV_PlanarMappingMode {
 public:
-    KV_TextureMode() : KV_MainMode(Texture, 211, "Texture Mode") {}
+    KV_TextureMode()
+        : KV_MainMode(Texture, 211, "Texture Mode", "Click a face to paint it with the selected material.") {}
     void enter() override;
     void leave() override;
 

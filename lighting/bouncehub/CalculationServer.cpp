@@ -109,7 +109,8 @@ void CalculationServer::handleMessage(const N_Message& message) {
         case CELL_FINISHED:
             return finishCell(message);
         case SHARE_LOCATION_QUERY:
-            return sendShareLocation(*this, message.getConnection(), m_settings.shareDirectory);
+            return sendShareLocation(*this, message.getConnection(), m_settings.shareDirectory,
+                                     m_httpServer->getPort());
         case NEW_TASK_REQUEST: {
             const SentLevel level = readSentLevel(message, m_settings.shareDirectory);
             return addLevelTask(level.file, level.submitter, level.documentPath);

@@ -39,7 +39,8 @@ void gridhub::handleMessage(const N_Message& message) {
     try {
         switch (message.getKind()) {
         case SHARE_LOCATION_QUERY:
-            return sendShareLocation(*this, message.getConnection(), m_settings.shareDirectory);
+            return sendShareLocation(*this, message.getConnection(), m_settings.shareDirectory,
+                                     m_httpServer->getPort());
         case NEW_TASK_REQUEST:
             newTask(message);
             return printStatus();

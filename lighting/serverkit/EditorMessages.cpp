@@ -27,9 +27,10 @@ std::string readName(BinStream& payload) {
     return name;
 }
 
-void sendShareLocation(N_DatagramService& service, unsigned connection, std::string_view share) {
+void sendShareLocation(N_DatagramService& service, unsigned connection, std::string_view share,
+                       unsigned httpPort) {
     OutMemBinStream payload;
-    payload << share;
+    payload << share << httpPort;
     try {
         service.send(N_Message(SHARE_LOCATION, payload.getData(), payload.getSize()), connection);
     } catch (const N_NetException*) { // the editor is gone

@@ -15,7 +15,7 @@ namespace GI {
 // The kinds of messages. Texts in them are those of BinStream.
 enum EditorMessageKind : std::uint32_t {
     SHARE_LOCATION_QUERY = 2, // editor
-    SHARE_LOCATION = 3,       // server: the share
+    SHARE_LOCATION = 3,       // server: the share, and the port of its pages, which not every server adds
     NEW_TASK_REQUEST = 8, // editor: the level's copy in the share, the machine's name, the level's own path
 };
 
@@ -32,7 +32,8 @@ SentLevel readSentLevel(const N_Message& message, std::string_view share);
 // A name for people, on the console and the status page.
 std::string readName(BinStream& payload);
 
-void sendShareLocation(N_DatagramService& service, unsigned connection, std::string_view share);
+void sendShareLocation(N_DatagramService& service, unsigned connection, std::string_view share,
+                       unsigned httpPort);
 
 // Editors announce a level before they have closed its file. True while it may still come.
 bool isAwaited(const std::string& levelFile, std::chrono::steady_clock::time_point announced);

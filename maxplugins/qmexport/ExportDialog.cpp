@@ -2,6 +2,7 @@
 
 #include "maxplugins/qmexport/Resources.h"
 #include "platform/max/Time.h"
+#include "platform/services/DiskPath.h"
 #include "platform/windows/ComboBox.h"
 #include "platform/windows/MessageMap.h"
 
@@ -25,7 +26,8 @@ QMExportDialog::QMExportDialog(const std::string& configurationFolder, CWnd* par
 
 QMExportDialog::~QMExportDialog() {
     if (m_savesOnClose && !settings.write(m_fileName))
-        AfxMessageBox(("These settings could not be saved:\n" + m_fileName).c_str(), MB_OK);
+        AfxMessageBox(("These settings could not be saved:\n" + platform::shownName(m_fileName)).c_str(),
+                      MB_OK);
     for (ISpinnerControl* const spinner : m_spinners) ReleaseISpinner(spinner);
 }
 

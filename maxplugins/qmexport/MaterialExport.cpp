@@ -2,6 +2,7 @@
 #include "maxplugins/qmmaterial/Material.h"
 #include "maxplugins/qmmaterial/Texture.h"
 #include "outside/mathgfx/Image.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
 #include <memory>
@@ -122,7 +123,7 @@ void QMSceneExport::fillTextureLayer(QM2::TextureLayerChunk& layer, QMTexture& t
         info.SetCurrentFrame(frame);
         Bitmap* const bitmap = TheManager->Load(&info);
         if (!bitmap) {
-            addError("Couldn't open texture \"%s\"", info.Name());
+            addError("Couldn't open texture \"%s\"", platform::shownName(info.Name()).c_str());
             continue;
         }
         const std::string file = bitmap->Storage().Filename(), source = bitmap->Storage().Name();
@@ -141,8 +142,8 @@ void QMSceneExport::fillTextureLayer(QM2::TextureLayerChunk& layer, QMTexture& t
         if (isNew)
             copyTexture(destination, source);
         else if (copied->second != source)
-            addMessage("WARNING: Texture \"%s\" not copied: \"%s\" has the same name.", source.c_str(),
-                       copied->second.c_str());
+            addMessage("WARNING: Texture \"%s\" not copied: \"%s\" has the same name.",
+                       platform::shownName(source).c_str(), platform::shownName(copied->second).c_str());
     }
     TheManager->SetSilentMode(wasSilent);
     take(layer.filtering, texture.m_filtering, 5);
@@ -151,14 +152,15 @@ void QMSceneExport::fillTextureLayer(QM2::TextureLayerChunk& layer, QMTexture& t
 
 void QMSceneExport::copyTexture(const std::string& destination, const std::string& source) {
     const std::string folder = destination.substr(0, destination.rfind('\\'));
+    const std::string shownSource = platform::shownName(source), shown = platform::shownName(destination);
     const auto known = platform::fileInfo(folder);
     if (!(known && known->directory) && platform::createFolder(folder))
-        addMessage("INFO: Directory \"%s\" created for textures.", folder.c_str());
+        addMessage("INFO: Directory \"%s\" created for textures.", platform::shownName(folder).c_str());
     if (platform::fileInfo(destination))
-        addMessage("INFO: Texture \"%s\" already exists - file not overwritten.", destination.c_str());
+        addMessage("INFO: Texture \"%s\" already exists - file not overwritten.", shown.c_str());
     else if (platform::copyFile(source, destination))
-        addMessage("INFO: Texture \"%s\" copied to \"%s\".", source.c_str(), destination.c_str());
+        addMessage("INFO: Texture \"%s\" copied to \"%s\".", shownSource.c_str(), shown.c_str());
     else
-        addError("Couldn't copy texture \"%s\" to \"%s\": %s.", source.c_str(), destination.c_str(),
+        addError("Couldn't copy texture \"%s\" to \"%s\": %s.", shownSource.c_str(), shown.c_str(),
                  platform::lastError().c_str());
 }

@@ -3,6 +3,7 @@
 #include "bedrock/File.h"
 #include "bedrock/System.h"
 #include "maxplugins/qmexport/MessageDialogs.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Text.h"
 
 #include <cstdio>
@@ -140,7 +141,8 @@ bool QMSceneExport::save(const char* name) {
         isSaved = write(skin, m_exportPath + m_fileName + ".skd", skinFile) && skin.commit();
     if (isSaved && model.commit()) return true;
 
-    const std::string text = R_STR("Unable to write to %s.\n\nExport cancelled.", name);
+    const std::string text =
+        R_STR("Unable to write to %s.\n\nExport cancelled.", platform::shownName(name).c_str());
     if (m_suppressPrompts)
         std::fprintf(stderr, "%s\n", platform::readable(text).c_str());
     else

@@ -1,5 +1,6 @@
 #include "maxplugins/qmmaterial/TextureDlg.h"
 
+#include "platform/services/DiskPath.h"
 #include "platform/services/MessageBox.h"
 
 using namespace max;
@@ -14,7 +15,7 @@ QMTextureBasicPanel::QMTextureBasicPanel(QMTexture* texture, QMTextureDlg& dialo
     onLoad([this] {
         const std::string file = m_thing->shownFileName();
         m_bitmap->SetText(file.empty() ? GetString(NoMapString) : file.c_str());
-        m_bitmap->SetTooltip(m_thing->GetMapName());
+        m_bitmap->SetTooltip(platform::shownName(m_thing->GetMapName()).c_str());
     });
     onChange(1031, Nobody, [&dialog] { dialog.chooseBitmap(); });
     onChange(1033, Nobody, [&dialog] { dialog.reloadBitmap(); });
@@ -101,7 +102,7 @@ void QMTextureDlg::take(const BitmapInfo& info) {
     ReloadDialog();
     if (status == BMMRES_FILENOTFOUND) {
         CString text;
-        text.Format(GetString(InvalidFileString), info.Name());
+        text.Format(GetString(InvalidFileString), platform::shownName(info.Name()).c_str());
         platform::messageBox({std::string(text), GetString(ErrorCaptionString)});
     }
     m_params->MtlChanged();

@@ -4,6 +4,7 @@
 #include "bedrock/System.h"
 #include "models/qm2/Exceptions.h"
 #include "outside/enginecore/materials/Map.h"
+#include "platform/services/DiskPath.h"
 
 #include <map>
 #include <tuple>
@@ -62,7 +63,7 @@ std::shared_ptr<P_Map> QM_Texture::findMap() const {
 }
 
 std::shared_ptr<P_Map> QM_Texture::loadMap() const {
-    Sys->verbose("QM: %s\n", m_path.c_str());
+    Sys->verbose("QM: %s\n", platform::shownName(m_path).c_str());
     const MapKey key = keyOf(*this);
     std::shared_ptr<P_Map> map(new P_Map(m_path.c_str(), m_alphaPath.c_str()), [key](P_Map* map) {
         maps().erase(key);

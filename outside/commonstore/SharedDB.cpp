@@ -2,6 +2,7 @@
 
 #include "bedrock/File.h"
 #include "bedrock/Script.h"
+#include "platform/services/DiskPath.h"
 
 #include <climits>
 
@@ -62,7 +63,7 @@ void X_SharedDB::construct() {
         read(m_directory, "String", strings),
     };
     if (std::find(std::begin(found), std::end(found), true) == std::end(found))
-        R_throw<X_SharedDBException_NotFound>(m_directory.c_str());
+        R_throw<X_SharedDBException_NotFound>(platform::shownName(m_directory).c_str());
     m_strings = X_SharedDBStringTable(std::move(strings));
     m_constructed = true;
     m_pInstance = this;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bedrock/Exception.h"
+#include "platform/services/DiskPath.h"
 
 class G_ImageException : public R_Exception {
 protected:
@@ -10,7 +11,7 @@ protected:
 class G_ImageException_UnknownImageFormat : public G_ImageException {
 public:
     explicit G_ImageException_UnknownImageFormat(const char* fileName) {
-        setError("The format of the image \"%s\" is not known", fileName);
+        setError("The format of the image \"%s\" is not known", platform::shownName(fileName).c_str());
     }
 };
 
@@ -24,7 +25,7 @@ public:
 class G_ImageException_SaveFailed : public G_ImageException {
 public:
     G_ImageException_SaveFailed(const char* fileName, const char* reason) {
-        setError("The image \"%s\" was not saved: %s", fileName, reason);
+        setError("The image \"%s\" was not saved: %s", platform::shownName(fileName).c_str(), reason);
     }
 };
 
@@ -32,7 +33,7 @@ public:
 class G_ImageLoaderException : public G_ImageException {
 public:
     G_ImageLoaderException(const char* what, const char* reason) {
-        setError("Unable to read %s: %s", what, reason);
+        setError("Unable to read %s: %s", platform::shownName(what).c_str(), reason);
     }
 
 protected:

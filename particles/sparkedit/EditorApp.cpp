@@ -14,6 +14,7 @@
 #include "particles/sparkedit/pages/ParticleEmitterFormView.h"
 #include "particles/sparkedit/pages/ParticleFormView.h"
 #include "platform/mfc/MessageBox.h"
+#include "platform/services/DiskPath.h"
 #include "platform/windows/Desktop.h"
 #include "platform/windows/DocTemplate.h"
 #include "platform/windows/FileDialog.h"
@@ -163,7 +164,9 @@ void CEditorApp::tell(const char* text) const {
 void CEditorApp::OnHelp() {
     const CString folder = m_pszHelpFilePath.Left(m_pszHelpFilePath.ReverseFind('\\'));
     if (!openWithDesktop(folder + "\\help\\sparkedit.htm"))
-        AfxMessageBox("The desktop has no program to show the help:\n" + folder + "\\help\\sparkedit.htm");
+        AfxMessageBox(("The desktop has no program to show the help:\n" + platform::shownName(folder) +
+                       "/help/sparkedit.htm")
+                          .c_str());
 }
 
 void CEditorApp::OnAppAbout() {

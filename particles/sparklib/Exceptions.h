@@ -2,6 +2,7 @@
 
 #include "bedrock/Exception.h"
 #include "particles/sparklib/SetFormat.h"
+#include "platform/services/DiskPath.h"
 
 class PS_Exception : public R_Exception {
 protected:
@@ -11,7 +12,8 @@ protected:
 class PS_FileFormatException : public PS_Exception {
 public:
     PS_FileFormatException(const PS_RecordType& record, const char* fileName) {
-        setError("PS_ParticleSystem: Invalid File Structure in %s\nin %s", record.name, fileName);
+        setError("PS_ParticleSystem: Invalid File Structure in %s\nin %s", record.name,
+                 platform::shownName(fileName).c_str());
     }
 };
 
@@ -19,6 +21,6 @@ class PS_FileVersionException : public PS_Exception {
 public:
     PS_FileVersionException(const PS_RecordType& record, int version, const char* fileName) {
         setError("PS_ParticleSystem: Invalid File Version in %s\nCurrent: %8x  Expected: %8x\nin %s",
-                 record.name, version, record.version, fileName);
+                 record.name, version, record.version, platform::shownName(fileName).c_str());
     }
 };

@@ -5,6 +5,7 @@
 #include "platform/windows/Convert.h"
 #include "platform/windows/DC.h"
 #include "platform/windows/MessageMap.h"
+#include "platform/windows/ToolTip.h"
 
 #include <QApplication>
 #include <QWidget>
@@ -89,9 +90,7 @@ BEGIN_MESSAGE_MAP(ICustButton, CButton)
 ON_WM_LBUTTONUP()
 END_MESSAGE_MAP()
 
-void ICustButton::SetTooltip(const char* text) {
-    if (widget()) widget()->setToolTip(toQt(CString(text)));
-}
+void ICustButton::SetTooltip(const char* text) { SetToolTip(*this, text); }
 
 // Let go over another control, the button hands over what it stands for.
 void ICustButton::OnLButtonUp(UINT flags, CPoint point) {

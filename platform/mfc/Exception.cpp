@@ -1,6 +1,7 @@
 #include "platform/mfc/Exception.h"
 
 #include "platform/mfc/MessageBox.h"
+#include "platform/services/DiskPath.h"
 
 #include <algorithm>
 #include <cstring>
@@ -39,11 +40,13 @@ int CMemoryException::GetErrorMessage(char* buffer, unsigned maxCharacters, unsi
 }
 
 int CFileException::GetErrorMessage(char* buffer, unsigned maxCharacters, unsigned* helpContext) const {
-    return copyMessage("\"" + m_strFileName + "\": " + m_reason, buffer, maxCharacters, helpContext);
+    return copyMessage("\"" + CString(platform::shownName(m_strFileName)) + "\": " + m_reason, buffer,
+                       maxCharacters, helpContext);
 }
 
 int CArchiveException::GetErrorMessage(char* buffer, unsigned maxCharacters, unsigned* helpContext) const {
-    CString text = m_strFileName.IsEmpty() ? CString("The data") : "\"" + m_strFileName + "\"";
+    CString text = m_strFileName.IsEmpty() ? CString("The data")
+                                           : "\"" + CString(platform::shownName(m_strFileName)) + "\"";
     switch (m_cause) {
     case readOnly:
         text += " is open for reading and cannot be written.";

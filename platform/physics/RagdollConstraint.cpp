@@ -3,6 +3,8 @@
 #include "platform/physics/Form.h"
 #include "platform/physics/World.h"
 
+#include <cmath>
+
 namespace {
 
 // The share of their turning against each other that the two bodies of a joint lose in a second, while it is
@@ -34,9 +36,10 @@ hkRagdollConstraint::~hkRagdollConstraint() {
 
 void hkRagdollConstraint::rub(float seconds) {
     btRigidBody &parent = m_joint->getRigidBodyA(), &child = m_joint->getRigidBodyB();
-    if (!parent.isActive() || !child.isActive() || parent.getInvMass() + child.getInvMass() == 0) return;
-    const btScalar share = Friction * seconds / (1 + Friction * seconds);
+    if (!parent.isActive() || !child.isActive()) return;
     const btMatrix3x3 yielding = parent.getInvInertiaTensorWorld() + child.getInvInertiaTensorWorld();
+    if (!std::isnormal(yielding.determinant())) return; // nothing turns them, and nothing need stop them
+    const btScalar share = Friction * seconds / (1 + Friction * seconds);
     const btVector3 impulse =
         yielding.inverse() * (parent.getAngularVelocity() - child.getAngularVelocity()) * share;
     parent.applyTorqueImpulse(-impulse);

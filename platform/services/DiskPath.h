@@ -21,7 +21,7 @@ std::string diskPath(std::string_view name);
 // messages of the system hold it.
 std::string storedName(std::string_view diskPath);
 
-// The stored name as people here write it, for menus and questions: with their separators.
+// The stored name as people here write it, for all that they read: with their separators.
 std::string shownName(std::string_view name);
 
 // To lower case; ASCII only, whatever the locale.

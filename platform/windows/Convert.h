@@ -12,6 +12,8 @@
 
 inline QString toQt(std::string_view text) { return QString::fromStdString(platform::toUtf8(text)); }
 inline CString fromQt(const QString& text) { return platform::fromUtf8(text.toStdString()); }
+// For what is only read: names that the system's text cannot spell stand in it as disks spell them.
+inline QString toShown(std::string_view text) { return QString::fromStdString(platform::readable(text)); }
 
 inline QPoint toQt(const POINT& point) { return {point.x, point.y}; }
 inline CPoint fromQt(const QPoint& point) { return {point.x(), point.y()}; }

@@ -1,5 +1,7 @@
 #include "platform/windows/Edit.h"
 
+#include "platform/windows/Convert.h"
+
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMimeData>
@@ -60,7 +62,8 @@ QString CEdit::widgetText() const {
 
 void CEdit::setWidgetText(const QString& text) {
     if (QLineEdit* edit = line(this)) edit->setText(text);
-    if (QPlainTextEdit* edit = lines(this)) edit->setPlainText(text);
+    if (QPlainTextEdit* edit = lines(this)) // of reports, which are only read
+        edit->setPlainText(edit->isReadOnly() ? toShown(fromQt(text)) : text);
 }
 
 void CEdit::GetSel(int& start, int& end) const {

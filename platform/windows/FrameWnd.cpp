@@ -272,6 +272,7 @@ void CFrameWnd::updateBars() {
     const std::vector<CControlBar*> bars = m_bars;
     for (CControlBar* bar : bars)
         if (bar->IsVisible()) bar->OnUpdateCmdUI(this, TRUE);
+    if (m_isMessageIdle) SetMessageText(AFX_IDS_IDLEMESSAGE);
 }
 
 // ---------------------------------------------------------------------------------------------- messages
@@ -281,6 +282,7 @@ void CFrameWnd::GetMessageString(UINT id, CString& text) const {
 }
 
 void CFrameWnd::SetMessageText(const char* text) {
+    m_isMessageIdle = false;
     if (auto* bar = dynamic_cast<CStatusBar*>(GetControlBar(AFX_IDW_STATUS_BAR))) bar->SetPaneText(0, text);
 }
 
@@ -288,6 +290,7 @@ void CFrameWnd::SetMessageText(UINT id) {
     CString text;
     GetMessageString(id, text);
     SetMessageText(text);
+    m_isMessageIdle = id == AFX_IDS_IDLEMESSAGE;
 }
 
 LRESULT CFrameWnd::OnMenuSelect(WPARAM id, LPARAM) {

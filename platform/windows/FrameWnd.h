@@ -53,7 +53,8 @@ public:
     virtual void RecalcLayout(BOOL notify = TRUE);
     void updateBars(); // what they show of commands; the application does it while it is idle
 
-    // The line at the bottom: what the command under the pointer does, or AFX_IDS_IDLEMESSAGE.
+    // The line at the bottom: what the command under the pointer does, or AFX_IDS_IDLEMESSAGE, which is asked
+    // for again whenever the bars are updated.
     virtual void GetMessageString(UINT id, CString& text) const;
     void SetMessageText(const char* text);
     void SetMessageText(UINT id);
@@ -90,5 +91,6 @@ private:
 
     HWND m_activeView = nullptr;
     std::vector<CControlBar*> m_bars;
+    bool m_isMessageIdle = false;
     DWORD m_dockingSides = CBRS_ALIGN_ANY;
 };

@@ -59,6 +59,8 @@ public:
         if (!found) return {};
         switch (role) {
         case Qt::DisplayRole:
+            return toShown(text(index.row(), index.column()));
+        case Qt::EditRole:
             return toQt(text(index.row(), index.column()));
         case Qt::TextAlignmentRole:
             return view().hasIcons() ? QVariant::fromValue(Qt::AlignHCenter | Qt::AlignTop)

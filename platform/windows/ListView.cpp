@@ -89,10 +89,11 @@ void ListView::paintRows(QPaintEvent* event) {
 
 void ListView::initViewItemOption(QStyleOptionViewItem* option) const {
     RowView::initViewItemOption(option);
+    // Names, which can be edited, differ at their ends: those of files begin with the same folders.
+    if (m_hasIcons || editTriggers()) option->textElideMode = Qt::ElideLeft;
     if (!m_hasIcons) return;
     option->decorationPosition = QStyleOptionViewItem::Top;
     option->decorationAlignment = Qt::AlignCenter;
-    option->textElideMode = Qt::ElideMiddle; // names differ at their ends
 }
 
 // Where the table has no row there may be an icon.

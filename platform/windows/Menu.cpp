@@ -217,7 +217,7 @@ static void populate(QMenu& menu, const std::shared_ptr<MenuData>& data, const H
             QObject::connect(action, &QAction::triggered, &menu, [host, id = item.id] { choose(host, id); });
             QObject::connect(action, &QAction::hovered, &menu, [host, id = item.id] { highlight(host, id); });
         }
-        action->setText(toQt(item.text));
+        action->setText(toShown(item.text));
         action->setEnabled(!(item.flags & (MF_GRAYED | MF_DISABLED)));
         action->setCheckable(item.flags & MF_CHECKED);
         action->setChecked(item.flags & MF_CHECKED);

@@ -31,7 +31,7 @@ public:
         CEdit& edit = control->m_labelEdit;
         edit.DestroyWindow();
         if (!edit.Create(WS_CHILD | ES_AUTOHSCROLL, {}, control, 1)) return nullptr;
-        edit.SetWindowText(fromQt(index.data().toString()));
+        edit.SetWindowText(fromQt(index.data(Qt::EditRole).toString()));
         m_view.edited = index;
         m_view.m_newLabel.reset();
         const HWND owner = control;

@@ -51,8 +51,8 @@ static platform::Answer showMessageBox(const platform::Message& message) {
                                                   QMessageBox::Critical};
 
     QMessageBox box(icons[static_cast<int>(message.icon)],
-                    message.title.empty() ? QApplication::applicationName() : toQt(message.title),
-                    toQt(message.text), buttons[static_cast<int>(message.buttons)], ownerOfDialog());
+                    message.title.empty() ? QApplication::applicationName() : toShown(message.title),
+                    toShown(message.text), buttons[static_cast<int>(message.buttons)], ownerOfDialog());
     box.setTextFormat(Qt::PlainText);
     for (const auto& [button, answer] : meanings)
         if (answer == message.defaultAnswer) box.setDefaultButton(button);

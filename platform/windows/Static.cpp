@@ -1,5 +1,7 @@
 #include "platform/windows/Static.h"
 
+#include "platform/windows/Convert.h"
+
 #include <QLabel>
 
 IMPLEMENT_DYNAMIC(CStatic, CWnd)
@@ -18,5 +20,5 @@ QWidget* CStatic::createWidget(QWidget* parent, const CREATESTRUCT& create) {
 QString CStatic::widgetText() const { return widget() ? static_cast<QLabel*>(widget())->text() : QString(); }
 
 void CStatic::setWidgetText(const QString& text) {
-    if (widget()) static_cast<QLabel*>(widget())->setText(QString(text).remove('\r'));
+    if (widget()) static_cast<QLabel*>(widget())->setText(toShown(fromQt(text)).remove('\r'));
 }

@@ -43,10 +43,12 @@ BOOL CStatusBar::SetIndicators(const UINT* ids, int count) {
             if (ids[i] == lock.id && text.IsEmpty()) text = lock.text;
         label->setText(toQt(text));
         label->setTextFormat(Qt::PlainText);
-        if (i > 0)
+        if (i > 0) {
             bar->addPermanentWidget(label);
-        else
+        } else {
+            label->setMinimumWidth(1); // a long text is cut, and does not widen the window
             bar->addWidget(label, 1);
+        }
         m_panes.push_back({ids[i], label});
     }
     if (GetDockingFrame()) GetDockingFrame()->SetMessageText(AFX_IDS_IDLEMESSAGE);
@@ -65,7 +67,7 @@ CString CStatusBar::GetPaneText(int index) const {
 
 BOOL CStatusBar::SetPaneText(int index, const char* text, BOOL) {
     if (index < 0 || static_cast<std::size_t>(index) >= m_panes.size()) return FALSE;
-    m_panes[static_cast<std::size_t>(index)].label->setText(toQt(text ? text : ""));
+    m_panes[static_cast<std::size_t>(index)].label->setText(toShown(text ? text : ""));
     return TRUE;
 }
 
@@ -73,6 +75,10 @@ void CStatusBar::SetPaneInfo(int index, UINT id, int width) {
     Pane& pane = m_panes[static_cast<std::size_t>(index)];
     pane.id = id;
     pane.label->setMinimumWidth(width);
+}
+
+void CStatusBar::SetPaneTip(int index, const char* text) {
+    m_panes[static_cast<std::size_t>(index)].label->setToolTip(toShown(text));
 }
 
 void CStatusBar::OnUpdateCmdUI(CFrameWnd* target, BOOL) {

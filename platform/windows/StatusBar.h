@@ -21,6 +21,7 @@ public:
     CString GetPaneText(int index) const;
     BOOL SetPaneText(int index, const char* text, BOOL update = TRUE);
     void SetPaneInfo(int index, UINT id, int width);
+    void SetPaneTip(int index, const char* text); // for when the mouse rests on it
 
     void EnableDocking(DWORD) override {} // it has its place
     void OnUpdateCmdUI(CFrameWnd* target, BOOL disableIfNoHandler) override;

@@ -55,6 +55,8 @@ public:
         if (!found) return {};
         switch (role) {
         case Qt::DisplayRole:
+            return toShown(text(*found));
+        case Qt::EditRole:
             return toQt(text(*found));
         case Qt::DecorationRole:
             return view().image(TVSIL_NORMAL, image(*found));

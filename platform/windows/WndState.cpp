@@ -14,10 +14,15 @@
 
 // --------------------------------------------------------------------------------------------------- text
 
-QString CWnd::widgetText() const { return m_widget ? m_widget->windowTitle() : QString(); }
+// A title is only read, while its program may ask for the text that it has set.
+static constexpr char titleText[] = "titleText";
+
+QString CWnd::widgetText() const { return m_widget ? m_widget->property(titleText).toString() : QString(); }
 
 void CWnd::setWidgetText(const QString& text) {
-    if (m_widget) m_widget->setWindowTitle(text);
+    if (!m_widget) return;
+    m_widget->setProperty(titleText, text);
+    m_widget->setWindowTitle(toShown(fromQt(text)));
 }
 
 void CWnd::SetWindowText(const char* text) {

@@ -2,6 +2,7 @@
 
 #include "bedrock/Exception.h"
 #include "platform/direct3d/Types.h"
+#include "platform/services/DiskPath.h"
 
 #include <string>
 
@@ -42,8 +43,8 @@ class Exception_TextureImageSizesDiffer : public Exception {
 public:
     Exception_TextureImageSizesDiffer() = default;
     Exception_TextureImageSizesDiffer(const std::string& colourFile, const std::string& alphaFile) {
-        setError("Texture image files \"%s\" and \"%s\" have different sizes.", colourFile.c_str(),
-                 alphaFile.c_str());
+        setError("Texture image files \"%s\" and \"%s\" have different sizes.",
+                 platform::shownName(colourFile).c_str(), platform::shownName(alphaFile).c_str());
     }
 };
 

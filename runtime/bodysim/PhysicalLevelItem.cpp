@@ -3,6 +3,7 @@
 #include "bedrock/MemoryFile.h"
 #include "runtime/bodysim/CollisionLayers.h"
 #include "runtime/bodysim/Convert.h"
+#include "runtime/bodysim/PhysicalSimulation.h"
 #include "runtime/bodysim/RigidBodyLevelItem.h"
 
 namespace {
@@ -73,6 +74,7 @@ void X_PhysicalLevelItem::save(R_MemoryFile& file) const {
 void X_PhysicalLevelItem::load(R_MemoryFile& file) {
     R_MemoryFile::Chunk chunk = file.openChunk(ChunkId);
     R_MemoryFile& content = chunk.getMemoryFile();
+    const hkWorld::Restoring restoring(X_PhysicalSimulation::getInstance()->getWorld());
     bool added = false;
     content >> added;
     // The body lies in the world before it hears whether it moves there.

@@ -2,6 +2,7 @@
 
 #include "bedrock/Profile.h"
 #include "bedrock/System.h"
+#include "platform/services/DiskPath.h"
 #include "runtime/bodysim/CollisionLayers.h"
 #include "runtime/bodysim/FatLineSegmentTest.h"
 #include "runtime/bodysim/HavokBedrockStreamBuffer.h"
@@ -115,7 +116,7 @@ void X_PhysicalSimulation::dumpHavokMemory(const char* fileName) {
     X_HavokBedrockStreamBuffer stream(file);
     hkSystem::writeMemoryStatistics(stream);
     if (!fileName) fileName = "havok_memory.txt";
-    if (!file.save(fileName)) Sys->verbose("Unable to write \"%s\"\n", fileName);
+    if (!file.save(fileName)) Sys->verbose("Unable to write \"%s\"\n", platform::shownName(fileName).c_str());
 }
 
 void X_PhysicalSimulation::dumpMonitorBankBeginFrame() { m_world->resetStepTimes(); }

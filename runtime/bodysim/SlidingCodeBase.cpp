@@ -14,23 +14,24 @@ namespace {
 
 constexpr unsigned ChunkId = 0x77770015, ChunkVersion = 1;
 
-constexpr float Gap = 0.02f; // that is kept to what the phantom slides along
+constexpr float Gap = 0.02f;     // that is kept to what the phantom slides along
+constexpr float Upright = 0.05f; // below this y of its normal a surface is a wall
 
 // What the phantom is close to.
 struct Surface {
     M_Vector3 normal;
-    bool isWall;
+    bool isSlope;
 };
 
-// The direction away from all surfaces at once.
-M_Vector3 sumNormals(const std::vector<Surface>& surfaces) {
+// The way from all surfaces at once. Walls push sideways only, even if they lean over the phantom.
+M_Vector3 sumNormals(const std::vector<Surface>& surfaces, bool slopesAreWalls) {
     M_Vector3 sum;
     for (const Surface& surface : surfaces) {
         const M_Vector3 level(surface.normal.x, 0, surface.normal.z);
-        sum +=
-            surface.isWall && level.lengthSquared() > 0.001f ? M_Vector3(level).normalize() : surface.normal;
+        const bool isWall = surface.normal.y < Upright || (surface.isSlope && slopesAreWalls);
+        sum += isWall && level.lengthSquared() > 0.001f ? M_Vector3(level).normalize() : surface.normal;
     }
-    return sum.normalizeSafe();
+    return sum;
 }
 
 // Two surfaces that face each other and meet in a level line, such as a floor and a ceiling that comes down.
@@ -110,8 +111,7 @@ bool X_SlidingCodeBase::slideStep(M_Vector3& achieved, const M_Vector3& position
     } else {
         m_lastDistance = contacts[closest].distance;
         if (m_lastDistance < 0) return fail();
-        // Walls push sideways, even if they lean over the phantom, and so do steep slopes: who runs against
-        // one must not be lifted. Who slides down it follows it.
+        // Who runs against a steep slope must not be lifted. Who slides down it follows it.
         const bool slidesDown = -step.y > M_Vector3(step.x, 0, step.z).length();
         std::vector<Surface> surfaces;
         for (const X_OverlapClosestPointsDetails& contact : contacts)
@@ -119,13 +119,16 @@ bool X_SlidingCodeBase::slideStep(M_Vector3& achieved, const M_Vector3& position
                 const M_Vector3 normal = X_Convert::toMVector3(point.separatingNormal);
                 if (std::none_of(surfaces.begin(), surfaces.end(),
                                  [&](const Surface& known) { return known.normal.dot(normal) > 0.9999f; }))
-                    surfaces.push_back({normal, normal.y < 0.05f || (!slidesDown && isSlope(point, filterMask,
-                                                                                            ignoredBody))});
+                    surfaces.push_back({normal, !slidesDown && isSlope(point, filterMask, ignoredBody)});
             }
         if (M_Vector3 crease; findCrease(surfaces, crease)) {
             step = crease * crease.dot(step);
         } else {
-            const M_Vector3 away = sumNormals(surfaces);
+            M_Vector3 away = sumNormals(surfaces, true);
+            // The sides of a ditch cancel each other out. There the way is up.
+            if (away.length() < 0.1f) away = sumNormals(surfaces, false);
+            // So do the walls of a corridor, and what rounding leaves of them may point anywhere.
+            away = away.length() < 0.01f ? M_Vector3() : away.normalize();
             step -= away * std::min(away.dot(step), 0.0f);
             if (m_lastDistance < Gap) {
                 step += away * (Gap - m_lastDistance);
@@ -145,7 +148,7 @@ bool X_SlidingCodeBase::slideStep(M_Vector3& achieved, const M_Vector3& position
 bool X_SlidingCodeBase::isSlope(const hkContactPoint& contact, unsigned filterMask,
                                 const X_RigidBody* ignoredBody) const {
     const M_Vector3 normal = X_Convert::toMVector3(contact.separatingNormal);
-    if (normal.y >= WalkableSlope) return false;
+    if (normal.y < Upright || normal.y >= WalkableSlope) return false;
     // A little further up there is still something, which there is not above the edge of a step.
     constexpr float Ahead = 0.1f, Depth = 0.02f;
     const M_Vector3 up = (M_Vector3::unitY() - normal * normal.y).normalize();

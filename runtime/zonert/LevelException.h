@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bedrock/Exception.h"
+#include "platform/services/DiskPath.h"
 
 class X_LevelException : public R_Exception {
 protected:
@@ -10,14 +11,15 @@ protected:
 class X_LevelException_InvalidFormat : public X_LevelException {
 public:
     explicit X_LevelException_InvalidFormat(const char* fileName) {
-        setError("X_Level: File '%s' is not a valid level file", fileName);
+        setError("X_Level: File '%s' is not a valid level file", platform::shownName(fileName).c_str());
     }
 };
 
 class X_LevelException_TooOldFileVersion : public X_LevelException {
 public:
     explicit X_LevelException_TooOldFileVersion(const char* fileName) {
-        setError("X_Level: File format in '%s' is too old to be loaded into game", fileName);
+        setError("X_Level: File format in '%s' is too old to be loaded into game",
+                 platform::shownName(fileName).c_str());
     }
 };
 

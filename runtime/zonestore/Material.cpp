@@ -2,6 +2,7 @@
 
 #include "bedrock/System.h"
 #include "outside/mathgfx/ImageException.h"
+#include "platform/services/DiskPath.h"
 #include "runtime/zonestore/MaterialContainer.h"
 
 X_LevelDBMapCreation X_LevelDBMaterial::sm_creation{.mipmaps = 16};
@@ -16,8 +17,9 @@ void X_LevelDBMaterial::loadBase(R_MemoryFile& file) {
         createMap(find(m_textureName), find(m_alphaTextureName));
     } catch (const G_ImageException* error) { // the level can do without
         Sys->verbose("No map for the texture \"%s\" with the alpha texture \"%s\" in \"%s\": %s\n",
-                     m_textureName.c_str(), m_alphaTextureName.c_str(), file.getFilename(),
-                     error->getErrorMessage());
+                     platform::shownName(m_textureName).c_str(),
+                     platform::shownName(m_alphaTextureName).c_str(),
+                     platform::shownName(file.getFilename()).c_str(), error->getErrorMessage());
     }
 }
 

@@ -7,6 +7,7 @@
 #include "bedrock/MemoryFile.h"
 #include "bedrock/System.h"
 #include "platform/services/Files.h"
+#include "platform/services/Text.h"
 #include "samples/levels/Levels.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/entities/KavroLevel.h"
@@ -46,7 +47,7 @@ int main(int argc, char** argv) {
                 document.accessSelection()->add(room);
         save(document, "lighting/tworooms.lv2");
     } catch (R_Exception* error) {
-        std::fprintf(stderr, "makesample: %s\n", error->getErrorMessage());
+        std::fprintf(stderr, "makesample: %s\n", platform::readable(error->getErrorMessage()).c_str());
         return 1;
     }
 }

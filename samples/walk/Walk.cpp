@@ -6,15 +6,20 @@
 #include "outside/enginecore/driver/DriverException.h"
 #include "particles/sparkedit/model/Configuration.h"
 #include "platform/mfc/Archive.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "runtime/bodysim/PhysicalSimulation.h"
 #include "runtime/zonert/LevelDynamicMesh.h"
 #include "runtime/zonert/LevelFSM.h"
+#include "runtime/zonert/LevelObjects.h"
 #include "runtime/zonert/LevelRoom.h"
 #include "zoneforge/export/LevelFile.h"
+#include "zoneforge/export/Zoneforge.h"
 
+#include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <limits>
 
 Walk::Simulation::Simulation() { X_PhysicalSimulation::setup(); }
 Walk::Simulation::~Simulation() { X_PhysicalSimulation::cleanup(); }
@@ -30,11 +35,18 @@ P_Driver& Walk::startDriver(const P_Device& device) {
 Walk::Walk(const std::string& level, const std::string& database, HWND window, int width, int height)
     : m_window(window), m_database(database, true), m_driver(startDriver(m_device)) {
     resize(width, height); // materials are made for a device that is there
-    exportAndRead(level, database);
+    try {
+        exportAndRead(level, database);
+    } catch (const R_Exception* error) {
+        const std::string text =
+            platform::shownName(level) + " cannot be shown.\n\n" + error->getErrorMessage();
+        R_throw<P_DriverException_Failed>(text.c_str());
+    }
     for (int i = 0; i < m_level.getRoomCount(); ++i) m_level.getRoom(i)->getMesh()->addTo(&m_scene);
     for (int i = 0; i < m_level.getDynamicMeshCount(); ++i)
         m_level.getDynamicMesh(i)->getMesh()->addTo(&m_scene);
     m_camera.addTo(&m_scene);
+    enterLevel();
     moveMeshes();
 }
 
@@ -50,12 +62,41 @@ void Walk::exportAndRead(const std::string& level, const std::string& database) 
             std::filesystem::remove_all(folder, ignored);
         }
     } cleaning{folder};
+    static std::string errors;
+    errors = "The level could not be exported.";
+    zoneforge::setErrorDialogCallback([](const std::string& text) {
+        errors = text;
+        return true;
+    });
     const std::string exported = folder + "/level.ldb";
     const char* const arguments[] = {exported.c_str()};
     if (!zoneforge::exportLevelFile(database, level, 1, arguments))
-        R_throw<P_DriverException_Failed>("The level could not be exported.");
+        R_throw<P_DriverException_Failed>(errors.c_str());
     R_MemoryFile file(exported.c_str(), R_MemoryFile::FileMethod);
     m_level.construct(file, &m_database);
+}
+
+void Walk::enterLevel() {
+    constexpr float eyes = 1.6f, head = 0.2f; // above the floor, and below the ceiling at least
+    const X_LevelJumppoint* const start = m_level.getJumppointCount() ? m_level.getJumppoint(0) : nullptr;
+    const int index = start ? start->getRoomIndex() : 0;
+    M_Vector3 foot;
+    float ceiling = std::numeric_limits<float>::max();
+    if (index >= 0 && index < m_level.getRoomCount()) {
+        const X_LevelRoom& room = *m_level.getRoom(index);
+        const M_Vector3 low = room.getBoundingBoxMin() * room.getMatrix(),
+                        high = room.getBoundingBoxMax() * room.getMatrix();
+        foot = {(low.x + high.x) / 2, low.y, (low.z + high.z) / 2};
+        ceiling = high.y;
+    }
+    if (start) {
+        const M_Matrix4x3& place = start->getMatrix();
+        foot = place.translation;
+        eye.setAngles(0, std::atan2(place[2].x, place[2].z), 0);
+    } else {
+        eye.setAngles(0, 0, 0);
+    }
+    eye.setPosition(foot.x, std::min(foot.y + eyes, ceiling - head), foot.z);
 }
 
 void Walk::addEffect(const std::string& document, const M_Vector3& place) {

@@ -16,7 +16,8 @@
 // A level as the game shows it, drawn by the engine's driver, with its moving parts on their ways.
 class Walk {
 public:
-    // Exports the level and reads what comes of it. The pictures go to the window; null draws for nobody.
+    // Exports the level, reads what comes of it and stands at its first jump point, or without one in its
+    // first room. The pictures go to the window; null draws for nobody.
     // Throws an R_Exception*.
     Walk(const std::string& level, const std::string& database, HWND window, int width, int height);
     ~Walk();
@@ -40,6 +41,7 @@ private:
 
     static P_Driver& startDriver(const P_Device& device);
     void exportAndRead(const std::string& level, const std::string& database);
+    void enterLevel();
     void moveMeshes();
 
     const HWND m_window;

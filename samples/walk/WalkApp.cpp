@@ -15,6 +15,8 @@
 #include <algorithm>
 #include <chrono>
 #include <memory>
+#include <string>
+#include <vector>
 
 namespace {
 
@@ -24,24 +26,25 @@ class WalkWindow : public CWnd {
     DECLARE_MESSAGE_MAP()
 
 public:
-    BOOL open() {
+    BOOL open(const std::string& level, const std::string& database) {
         if (!CreateEx(0, nullptr, "Walk: W A S D and the arrow keys fly, a dragged mouse looks around",
                       WS_OVERLAPPEDWINDOW, CRect(0, 0, 1024, 768), nullptr, 0))
             return FALSE;
         deleteWithWindow();
         CenterWindow();
-        const std::string program = platform::programPath();
-        const std::string samples = program.substr(0, program.rfind('/') + 1) + "samples/";
         m_frames = std::make_unique<FrameView>(this);
         m_pictureSize = area();
-        m_walk = std::make_unique<Walk>(samples + "tworooms.lv2", samples + "shareddb", GetSafeHwnd(),
-                                        m_pictureSize.cx, m_pictureSize.cy);
-        m_walk->addEffect(samples + "effects/fire.pse", {-2.3f, 0.25f, -1.4f});
-        m_walk->eye.setPosition(-3, 2.2, -7.5);
-        m_walk->eye.setAngles(0.15f, 0.4f, 0);
+        m_walk = std::make_unique<Walk>(level, database, GetSafeHwnd(), m_pictureSize.cx, m_pictureSize.cy);
         constexpr UINT_PTR frames = 1;
         constexpr UINT milliseconds = 15;
         return SetTimer(frames, milliseconds) != 0;
+    }
+
+    // In the hall of the sample.
+    void lightFire(const std::string& effect) {
+        m_walk->addEffect(effect, {-2.3f, 0.25f, -1.4f});
+        m_walk->eye.setPosition(-3, 2.2, -7.5);
+        m_walk->eye.setAngles(0.15f, 0.4f, 0);
     }
 
 private:
@@ -134,14 +137,35 @@ ON_WM_MOUSEMOVE()
 ON_WM_DESTROY()
 END_MESSAGE_MAP()
 
+// The files that the command line names, which count from where the user stands.
+struct Files : CCommandLineInfo {
+    void ParseParam(const char* text, BOOL isFlag, BOOL) override {
+        if (isFlag) return;
+        R_String path;
+        R_File::relativeToAbsolutePath(path, text);
+        names.emplace_back(path.c_str());
+    }
+    std::vector<std::string> names;
+};
+
 } // namespace
 
 BOOL WalkApp::InitInstance() {
     R_File::setArchiveHandling(0);
+    R_File::changeDirectory(R_File::getStartupDirectory());
+    Files files;
+    ParseCommandLine(files);
+    const std::string program = platform::programPath();
+    const std::string samples = program.substr(0, program.rfind('/') + 1) + "samples/";
+    const bool isSample = files.names.empty();
+    const std::string level = isSample ? samples + "tworooms.lv2" : files.names[0];
+    const std::string database = files.names.size() > 1 ? files.names[1] : samples + "shareddb";
+
     auto* const window = new WalkWindow;
     m_pMainWnd = window;
     try {
-        if (!window->open()) return FALSE;
+        if (!window->open(level, database)) return FALSE;
+        if (isSample) window->lightFire(samples + "effects/fire.pse");
     } catch (R_Exception* error) {
         AfxMessageBox(error->getErrorMessage(), MB_ICONERROR);
         return FALSE;

@@ -3,6 +3,7 @@
 #include "bedrock/File.h"
 #include "bedrock/System.h"
 #include "platform/mfc/MessageBox.h"
+#include "platform/services/DiskPath.h"
 #include "scenedoc/document/Scenedoc.h"
 
 KV_SharedDB* KV_SharedDB::m_pSharedDatabase = nullptr;
@@ -20,9 +21,10 @@ KV_SharedDB* KV_SharedDB::createInstance() {
         m_pSharedDatabase = new KV_SharedDB(path.GetString(), true);
     } catch (R_Exception* error) {
         AfxMessageBox(R_STR("Unable to create shared database from location %s\n\nDetails:\n%s",
-                            path.GetString(), error->getErrorMessage()));
+                            platform::shownName(path).c_str(), error->getErrorMessage()));
     } catch (const std::exception&) {
-        AfxMessageBox(R_STR("Unable to create shared database from location %s", path.GetString()));
+        AfxMessageBox(
+            R_STR("Unable to create shared database from location %s", platform::shownName(path).c_str()));
     }
     return m_pSharedDatabase;
 }

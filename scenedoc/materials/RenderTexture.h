@@ -2,6 +2,7 @@
 
 #include "bedrock/Exception.h"
 #include "outside/mathgfx/Image.h"
+#include "platform/services/DiskPath.h"
 
 #include <functional>
 #include <memory>
@@ -40,6 +41,6 @@ private:
 class Exception_CreateRenderTextureFailed : public R_Exception {
 public:
     Exception_CreateRenderTextureFailed(const char* message, const char* texture) {
-        setError("%s (%s)", message, texture);
+        setError("%s (%s)", message, platform::shownName(texture).c_str());
     }
 };

@@ -5,6 +5,7 @@
 #include "bedrock/System.h"
 #include "outside/mathgfx/ImageException.h"
 #include "platform/mfc/MessageBox.h"
+#include "platform/services/DiskPath.h"
 #include "scenedoc/materials/IconImage.h"
 #include "scenedoc/materials/RenderTexture.h"
 #include "scenedoc/materials/TextureList.h"
@@ -112,7 +113,7 @@ bool KV_Texture::load(const char* path, bool quiet) {
         return false;
     } catch (G_ImageException* error) {
         if (!quiet)
-            AfxMessageBox(R_STR("%s\n%s", path, error->getErrorMessage()),
+            AfxMessageBox(R_STR("%s\n%s", platform::shownName(path).c_str(), error->getErrorMessage()),
                           MB_OK | MB_ICONEXCLAMATION | MB_SYSTEMMODAL);
         return false;
     } catch (R_Exception*) {

@@ -3,6 +3,7 @@
 #include "bedrock/MemoryFile.h"
 #include "bedrock/System.h"
 #include "platform/mfc/MessageBox.h"
+#include "platform/services/DiskPath.h"
 #include "scenedoc/document/Problems.h"
 #include "scenedoc/materials/RenderTexture.h"
 
@@ -31,7 +32,7 @@ void reportPlaceholders(const std::vector<KV_Texture*>& textures) {
     for (KV_Texture* texture : textures) {
         CString reason;
         if (texture->isPlaceholder() && !texture->decode(&reason))
-            lines.push_back(texture->name() + ": " + reason);
+            lines.push_back(platform::shownName(texture->name()) + ": " + reason.GetString());
     }
     KV_reportProblems(
         "These textures cannot be decoded. The level keeps their files and shows a placeholder.", lines);
@@ -67,7 +68,7 @@ KV_Texture* KV_TextureList::obtain(const char* name) {
     if (texture->load(name, true)) return texture;
     texture->setName(name);
     texture->takePlaceholder(true);
-    m_missing.push_back(name);
+    m_missing.emplace_back(platform::shownName(name));
     return texture;
 }
 
@@ -138,7 +139,7 @@ void KV_TextureList::dump() const {
     int index = 0;
     for (const KV_Texture& texture : m_textures)
         Sys->verbose("Texture %d, refcount %d, format %s: name %s\n", index++, texture.getMaterialRefs(),
-                     formatWord(texture.getSourceFormat()), texture.name().GetString());
+                     formatWord(texture.getSourceFormat()), platform::shownName(texture.name()).c_str());
 }
 
 void KV_TextureList::load(R_MemoryFile& file) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bedrock/Exception.h"
+#include "platform/services/DiskPath.h"
 
 #include <tiny_gltf.h>
 
@@ -12,7 +13,7 @@
 class GltfException : public R_Exception {
 public:
     GltfException(const std::string& file, const std::string& what) {
-        setError("%s: %s", file.c_str(), what.c_str());
+        setError("%s: %s", platform::shownName(file).c_str(), what.c_str());
     }
 };
 

@@ -2,7 +2,6 @@
 
 #include "bedrock/Lzss.h"
 #include "platform/services/Files.h"
-#include "platform/services/Text.h"
 #include "tools/packtool/Report.h"
 
 #include <sys/stat.h>
@@ -58,7 +57,7 @@ std::optional<std::vector<std::uint8_t>> ArchiveDirectory::load(const File& file
 }
 
 std::optional<ArchiveDirectory> readArchiveDirectory(const std::string& archive) {
-    const std::string name = platform::readable(archive);
+    const std::string name = shownName(archive);
     std::printf("Reading archive %s...\n", name.c_str());
     const auto invalid = [&] {
         reportError("Error: Archive \"%s\" is not a valid file\n", name.c_str());
@@ -119,7 +118,7 @@ void viewArchive(const std::string& archive) {
     const std::optional<ArchiveDirectory> directory = readArchiveDirectory(archive);
     if (!directory) return;
     for (const ArchiveDirectory::File& file : directory->files)
-        std::printf("%10u %s\n", file.record.size, platform::readable(directory->pathOf(file)).c_str());
+        std::printf("%10u %s\n", file.record.size, shownName(directory->pathOf(file)).c_str());
     std::printf("\n  Total %llu bytes in %zu files and %zu dirs\n",
                 static_cast<unsigned long long>(directory->totalSize()), directory->files.size(),
                 directory->directories.size());

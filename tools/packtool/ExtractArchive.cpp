@@ -144,6 +144,6 @@ void extractArchive(const std::string& archive, std::string target) {
     if (!directory) return;
     if (target.empty()) target = ".";
     if (target.ends_with('\\')) target.pop_back();
-    std::printf("Extracting files to \"%s\\\"\n", platform::readable(target).c_str());
+    std::printf("Extracting files to \"%s/\"\n", shownName(target).c_str());
     Extractor(*directory, target).run();
 }

@@ -1,5 +1,6 @@
 #include "tools/packtool/Report.h"
 
+#include "platform/services/DiskPath.h"
 #include "platform/services/Text.h"
 
 #include <cstdarg>
@@ -17,10 +18,12 @@ void clearProgress() {
 
 } // namespace
 
+std::string shownName(std::string_view name) { return platform::readable(platform::shownName(name)); }
+
 void reportWarning(const char* what, std::string_view name, std::string_view reason) {
     s_warnings = true;
     clearProgress();
-    std::printf("Warning: %s \"%s\"\n", what, platform::readable(name).c_str());
+    std::printf("Warning: %s \"%s\"\n", what, shownName(name).c_str());
     if (!reason.empty()) std::printf("  %.*s\n", static_cast<int>(reason.size()), reason.data());
 }
 

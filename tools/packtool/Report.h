@@ -1,9 +1,13 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 // What the run tells its user, and whether it went well.
+
+// A stored name as people write it, for a terminal.
+std::string shownName(std::string_view name);
 
 // Sets the warning state: Warning: WHAT "NAME", and the reason on a line of its own.
 void reportWarning(const char* what, std::string_view name, std::string_view reason);

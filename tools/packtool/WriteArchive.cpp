@@ -3,7 +3,6 @@
 #include "bedrock/ArchiveFormat.h"
 #include "bedrock/Lzss.h"
 #include "platform/services/Files.h"
-#include "platform/services/Text.h"
 #include "tools/packtool/Report.h"
 #include "tools/packtool/SourceTree.h"
 #include "tools/packtool/WorkAhead.h"
@@ -116,14 +115,13 @@ private:
             progress.begin(file.size);
             const Member member = members.next();
             if (!member.failure.empty()) {
-                reportError("Error: Could not read file \"%s\"\n  %s\n",
-                            platform::readable(file.path).c_str(), member.failure.c_str());
+                reportError("Error: Could not read file \"%s\"\n  %s\n", shownName(file.path).c_str(),
+                            member.failure.c_str());
                 return false;
             }
             end += member.stored.size();
             if (end > MostBytes) {
-                reportError("Error: Archive \"%s\" would exceed 4 GB\n",
-                            platform::readable(m_archive).c_str());
+                reportError("Error: Archive \"%s\" would exceed 4 GB\n", shownName(m_archive).c_str());
                 return false;
             }
             if (!out.write(member.stored.data(), member.stored.size())) return failed();
@@ -181,7 +179,7 @@ private:
     }
 
     bool failed() const {
-        reportError("Error: Could not write archive \"%s\"\n  %s\n", platform::readable(m_archive).c_str(),
+        reportError("Error: Could not write archive \"%s\"\n  %s\n", shownName(m_archive).c_str(),
                     platform::lastError().c_str());
         return false;
     }
@@ -197,6 +195,6 @@ private:
 
 void writeArchive(const std::string& source, const std::string& archive, const PackingOptions& options) {
     std::printf("%s all files from \"%s\" to archive \"%s\"\n\n", options.move ? "Moving" : "Copying",
-                platform::readable(source).c_str(), platform::readable(archive).c_str());
+                shownName(source).c_str(), shownName(archive).c_str());
     ArchiveWriter(source, archive, options).run();
 }

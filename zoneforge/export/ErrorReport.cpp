@@ -1,7 +1,9 @@
 #include "zoneforge/export/ErrorReport.h"
 
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "platform/services/Process.h"
+#include "platform/services/Text.h"
 #include "zoneforge/export/LevelExport.h"
 #include "zoneforge/export/Verbose.h"
 #include "zoneforge/export/Zoneforge.h"
@@ -48,7 +50,8 @@ static std::string currentTime() {
 
 static void appendToLog(const LevelExport& level, const std::string& lines) {
     const std::string entry =
-        "\r\n" + Separator + currentTime() + "\r\n" + level.errorLogTitle + "\r\n" + Separator + lines;
+        platform::readable("\r\n" + Separator + currentTime() + "\r\n" +
+                           platform::shownName(level.errorLogTitle) + "\r\n" + Separator + lines);
     R_MemoryFile log(entry.data(), unsigned(entry.size()), false);
     if (log.append(LogName))
         printVerbose("Errors occured during exporting.  List of errors is appended to %s", LogName);
@@ -57,7 +60,8 @@ static void appendToLog(const LevelExport& level, const std::string& lines) {
                      platform::lastError().c_str());
 }
 
-static void openInEditor(const std::string& text) {
+static void openInEditor(const std::string& report) {
+    const std::string text = platform::readable(report);
     const std::string folder = platform::privateTemporaryFolder("zoneforge");
     const std::string name = folder + "/" + LogName;
     R_MemoryFile file(text.data(), unsigned(text.size()), false);

@@ -2,6 +2,7 @@
 
 #include "bedrock/Profile.h"
 #include "bedrock/Timer.h"
+#include "platform/services/DiskPath.h"
 #include "runtime/bodysim/PhysicalSimulation.h"
 #include "runtime/zonert/LevelFormat.h"
 #include "scenedoc/document/Scenedoc.h"
@@ -88,7 +89,7 @@ bool writeBody(LevelExport& level) {
 }
 
 bool saveLevel(LevelExport& level) {
-    printVerbose("Saving '%s'...", level.options.ldbPath.c_str());
+    printVerbose("Saving '%s'...", platform::shownName(level.options.ldbPath).c_str());
     try {
         R_MemoryFile file(524288, level.options.ldbPath.c_str());
         const std::string& pool = level.pool.getBytes();

@@ -1,6 +1,7 @@
 #include "zoneforge/lighting/MaterialTable.h"
 
 #include "outside/commonstore/Records.h"
+#include "platform/services/DiskPath.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 #include "zoneforge/export/LevelExport.h"
@@ -130,7 +131,8 @@ static void writeTextures(LevelExport& level, const std::vector<const KV_Texture
         const bool isMissing = !texture || texture->isPlaceholder();
         const char* const name = texture ? texture->name().GetString() : "";
         if (isMissing)
-            printVerbose("Warning: There is no picture '%s'; the level shows a placeholder.", name);
+            printVerbose("Warning: There is no picture '%s'; the level shows a placeholder.",
+                         platform::shownName(name).c_str());
         const int size = isMissing ? int(placeholder.size()) : texture->getSourceSize();
         body << int(isMissing ? G_Image::TGA : texture->getSourceFormat()) << size
              << level.pool.writeString(name);

@@ -42,6 +42,7 @@ int main(int argc, char** argv) {
         Sys->verbose("lost\n");
         std::filesystem::current_path("/"); // the log must not move with it
         Sys->clearVerbose();
+        Sys->verbose("T\xFCr, \xC5\x82\xC3\xB3\x64\xC5\xBA\n"); // a text of the system, a name from the disk
         Sys->verbose("%s\n", std::string(2000, 'x').c_str());
         logFromThreads();
     }

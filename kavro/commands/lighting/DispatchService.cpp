@@ -6,6 +6,7 @@
 #include "lighting/serverkit/EditorMessages.h"
 #include "platform/mfc/MessageBox.h"
 #include "platform/mfc/String.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Machine.h"
 
 #include <chrono>
@@ -48,12 +49,16 @@ std::string KV_DispatchService::askForShare() {
     }
     std::string share;
     if (answer->getKind() == GI::SHARE_LOCATION)
-        GI::InMemBinStream(answer->getPayload(), answer->getSize()) >> share;
+        GI::InMemBinStream(answer->getPayload(), answer->getSize()) >> share >> m_httpPort;
     if (share.empty())
         report("Server '%s' at port %d responded unexpectedly!\n");
     else
-        Sys->verbose("Received share location '%s'\n", share.c_str());
+        Sys->verbose("Received share location '%s'\n", platform::shownName(share).c_str());
     return share;
+}
+
+std::string KV_DispatchService::getPageAddress() const {
+    return m_httpPort ? "http://" + m_server + ":" + std::to_string(m_httpPort) : std::string();
 }
 
 bool KV_DispatchService::announce(const std::string& levelFile, const std::string& title) {

@@ -13,6 +13,7 @@ public:
 
     bool connectToServer();
     std::string askForShare(); // the folder in which the server finds levels; empty when it names none
+    std::string getPageAddress() const; // where it tells how far it is; empty when it has not said
     bool announce(const std::string& levelFile, const std::string& title);
 
 private:
@@ -20,5 +21,5 @@ private:
     void report(const char* format) const; // with the server's name and the port
 
     std::string m_server;
-    unsigned m_port, m_connection = 0;
+    unsigned m_port, m_connection = 0, m_httpPort = 0;
 };

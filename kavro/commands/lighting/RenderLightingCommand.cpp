@@ -5,6 +5,7 @@
 #include "kavro/commands/lighting/ServerSelectionDlg.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
+#include "lighting/serverkit/ShareFiles.h"
 #include "platform/mfc/MessageBox.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
@@ -111,7 +112,10 @@ bool sendLevelToLightingServer(MFC_KavroDoc& document, const std::string& server
     if (share.empty() || !isShareConfirmed(server, port, share)) return false;
     const std::string copy = writeCopy(document, share, allRooms);
     if (copy.empty() || !service.announce(copy, document.GetTitle().GetString())) return false;
-    output.print("Level sent successfully.");
+    std::string text = "Level sent successfully. The lit level will be " +
+                       platform::shownName(GI::resultName(share, copy, "_done"));
+    if (const std::string page = service.getPageAddress(); !page.empty()) text += " - how far it is: " + page;
+    output.print(text);
     return true;
 }
 

@@ -39,7 +39,7 @@ KV_CommandResult deleteChosen(KV_Command* label) {
     KV_MaterialController& controller = *KV_openMaterials();
     controller.getDefaultCategory(); // a level may come without the material that takes over
     const Doomed doomed = askWhichToDelete();
-    if (doomed.unused.empty() && doomed.used.empty()) return KV_DOCUMENT_CHANGED;
+    if (doomed.unused.empty() && doomed.used.empty()) return KV_DONE;
     KV_UndoStack& stack = *document.getUndoStack();
     stack.beginMacro();
     // Undo gives the surfaces their materials back before these return, which must not be gone by then.

@@ -6,6 +6,7 @@
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/properties/MaterialTextures.h"
+#include "platform/services/DiskPath.h"
 #include "platform/windows/Dialog.h"
 #include "platform/windows/FileDialog.h"
 #include "scenedoc/entities/KavroLevel.h"
@@ -66,7 +67,8 @@ KV_CommandResult KV_AddLightLayerCommand::execute(KV_CommandParams*) {
     KV_TextureList& textures = *document.accessTextures();
     const CString path = dialog.GetPathName();
     if (!textures.add(path, false)) {
-        KV_OutputWindowController::instance().warning("Couldn't load the picture " + path);
+        KV_OutputWindowController::instance().warning("Couldn't load the picture " +
+                                                      platform::shownName(path));
         return KV_NOT_EXECUTED;
     }
     for (KV_Material* material : KV_chosenMaterials()) {

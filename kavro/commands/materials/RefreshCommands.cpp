@@ -6,6 +6,7 @@
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/properties/MaterialOptions.h"
 #include "kavro/properties/PropertyCtrl.h"
+#include "platform/services/DiskPath.h"
 #include "platform/windows/CmdTarget.h"
 #include "scenedoc/materials/TextureList.h"
 
@@ -14,7 +15,8 @@ namespace {
 void reload(const KV_Material& material, KV_RefreshTextureUndo& undo) {
     for (KV_Texture* texture : material.getAllTextures())
         if (undo.record(texture) && !texture->load(texture->name()))
-            KV_OutputWindowController::instance().warning("Couldn't load the picture " + texture->name());
+            KV_OutputWindowController::instance().warning("Couldn't load the picture " +
+                                                          platform::shownName(texture->name()));
 }
 
 constexpr struct {

@@ -3,6 +3,7 @@
 #include "bedrock/File.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
+#include "platform/services/DiskPath.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/materials/MaterialWrapper.h"
 #include "scenedoc/materials/Texture.h"
@@ -17,8 +18,8 @@ KV_RefreshTextureUndo::~KV_RefreshTextureUndo() {
 bool KV_RefreshTextureUndo::record(KV_Texture* texture) {
     if (m_saved.count(texture)) return false;
     if (!R_File::exists(texture->name())) {
-        KV_OutputWindowController::instance().warning("Texture refresh failed; file " + texture->name() +
-                                                      " doesn't exist.");
+        KV_OutputWindowController::instance().warning(
+            "Texture refresh failed; file " + platform::shownName(texture->name()) + " doesn't exist.");
         return false;
     }
     const std::uint8_t* const bytes = texture->getSource();

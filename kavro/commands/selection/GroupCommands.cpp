@@ -24,7 +24,7 @@ bool KV_GroupSelectionCommandMode::canExecute() { return canGroup(); }
 
 KV_CommandResult KV_GroupSelectionCommandMode::execute(KV_CommandParams*) {
     KV_ModeMgr::instance().enterSubMode(this);
-    return KV_DOCUMENT_CHANGED;
+    return KV_DONE;
 }
 
 void KV_GroupSelectionCommandMode::enter() {

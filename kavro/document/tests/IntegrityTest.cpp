@@ -117,7 +117,7 @@ TEST_F(IntegrityTest, NamesMaterialsAndTheirPictures) {
     EXPECT_EQ(test().write(),
               "Level integrity warnings\r\n========================\r\n" + jpg +
                   "\r\nTextures pointing to a non-existing file: (category: material: texture)\r\n"
-                  " Stone: Brick: x:\\textures\\brick.jpg\r\n");
+                  " Stone: Brick: x:/textures/brick.jpg\r\n");
 }
 
 TEST_F(IntegrityTest, ALargeLevelTakesNotLong) {

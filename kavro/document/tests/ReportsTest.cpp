@@ -96,8 +96,8 @@ TEST_F(ReportsTest, MovesReferencesToWhereTheFilesAre) {
     KV_LevelEntityPrefab* const other = place("y:\\lamp.pre");
     const char* names[] = {"x:\\textures", "x:\\TexturesOld\\a.dds", "y:\\textures\\b.dds"};
     for (const char* name : names) document.accessTextures()->addNew()->setName(name);
-    const CString list = "X:\\Art\\Levels\\Prefabs\\Lamp.pre\r\ny:\\lamp.pre\r\n\r\nx:\\textures\r\n"
-                         "x:\\TexturesOld\\a.dds\r\ny:\\textures\\b.dds\r\n";
+    const CString list = "X:/Art/Levels/Prefabs/Lamp.pre\r\ny:/lamp.pre\r\n\r\nx:/textures\r\n"
+                         "x:/TexturesOld/a.dds\r\ny:/textures/b.dds\r\n";
     EXPECT_EQ(listFileReferences(*document.getDocument()), list);
 
     KV_ChangeFileReferencesCommand command;

@@ -1,4 +1,5 @@
 #include "bedrock/System.h"
+#include "kavro/framework/CommandsMgr.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/PopupMenu.h"
 #include "kavro/framework/tests/Editor.h"
@@ -12,6 +13,7 @@
 #include <functional>
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 namespace {
 
@@ -91,6 +93,33 @@ TEST_F(CommandsTest, KeysAndMenusSwitchBetweenTheModes) {
     EXPECT_FALSE(modes().isSubModeActive());
     QTest::keyRelease(view().widget(), Qt::Key_Space);
     gui::key(view(), Qt::Key_F3);
+}
+
+TEST_F(CommandsTest, TheStatusBarTellsTheNextStep) {
+    for (const auto& [key, step] :
+         {std::pair(Qt::Key_F5, "select"), {Qt::Key_F12, "grid"}, {Qt::Key_F3, "corners"}}) {
+        gui::key(view(), key);
+        EXPECT_THAT(statusText(), AllOf(HasSubstr(step), HasSubstr("Space"), HasSubstr("middle")));
+    }
+    QTest::keyPress(view().widget(), Qt::Key_Space);
+    EXPECT_THAT(statusText(), HasSubstr("W, A, S and D"));
+    QTest::keyRelease(view().widget(), Qt::Key_Space);
+    EXPECT_THAT(statusText(), HasSubstr("corners"));
+
+    // What a tool counts goes before, what a menu says stays until the menu closes.
+    frame().pushStatusText("3 m", true);
+    EXPECT_EQ(statusText(), "3 m");
+    frame().SendMessage(WM_MENUSELECT, ID_FILE_SAVE);
+    EXPECT_EQ(statusText(), "Save the level");
+    frame().SendMessage(WM_MENUSELECT, KV_CommandsMgr::instance().findIdByName("KV_UndoCommand"));
+    EXPECT_EQ(statusText(), "") << "it has no help";
+    frame().SendMessage(WM_MENUSELECT, 0);
+    EXPECT_EQ(statusText(), "3 m");
+    frame().popStatusText();
+    EXPECT_THAT(statusText(), HasSubstr("corners"));
+
+    EXPECT_TRUE(gui::choose(frame(), {"&File", "&Close"}));
+    EXPECT_THAT(statusText(), HasSubstr("Ctrl+N"));
 }
 
 TEST_F(CommandsTest, TheToolbarNamesTheModeAndChoosesHowSurfacesAreDrawn) {

@@ -65,6 +65,11 @@ protected:
     }
     static KV_ModeMgr& modes() { return KV_ModeMgr::instance(); }
     static const std::string& modeName() { return modes().getCurrentMode()->getName(); }
+    static std::string statusText() {
+        gui::settle();
+        return std::string(
+            dynamic_cast<CStatusBar&>(*frame().GetControlBar(AFX_IDW_STATUS_BAR)).GetPaneText(0));
+    }
 
     // Clicks an entry of the next context menu. Call it right before the mouse opens that.
     static void whenMenu(const char* entry) {

@@ -8,6 +8,7 @@
 #include "scenedoc/entities/LevelEntityTrigger.h"
 #include "scenedoc/fsm/tests/Level.h"
 #include "testkit/Messages.h"
+#include "testkit/Random.h"
 #include "testkit/Source.h"
 
 #include <gmock/gmock.h>
@@ -16,7 +17,6 @@
 #include <QClipboard>
 #include <QTextEdit>
 #include <filesystem>
-#include <random>
 
 using testing::ElementsAre;
 using Rename = KV_FSMEditUndo::SRename;
@@ -315,39 +315,37 @@ TEST_F(FSMEditorDlgTest, OffersForTimersWhatTheyCanDo) {
     EXPECT_EQ(edited->getTimerData("delay")->duration, 0.5f);
 }
 
+struct RandomFSMEditingTest : FSMEditorDlgTest, protected testkit::Random {};
+
 // Whatever is pressed, the tree and the editor agree, and all that gets into the machine can be read.
-TEST_F(FSMEditorDlgTest, StaysSoundUnderRandomKeysAndClicks) {
-    const char* const steps = std::getenv("RANDOM_STEPS"); // for a long look
-    std::mt19937 random(steps ? std::random_device()() : 28);
-    const auto any = [&](const auto& choices) { return choices[random() % std::size(choices)]; };
+TEST_F(RandomFSMEditingTest, TheDialogStaysSound) {
     const auto place = [&](CWnd& window) {
         CRect area;
         window.GetClientRect(area);
-        return CPoint(static_cast<int>(random() % unsigned(std::max(area.right, 1))),
-                      static_cast<int>(random() % unsigned(std::max(area.bottom, 1))));
+        return CPoint(upTo(std::max(area.right, 1)), upTo(std::max(area.bottom, 1)));
     };
     constexpr Qt::Key keys[] = {Qt::Key_Up,    Qt::Key_Down, Qt::Key_Left,      Qt::Key_Right,
                                 Qt::Key_Home,  Qt::Key_End,  Qt::Key_Return,    Qt::Key_Escape,
                                 Qt::Key_Tab,   Qt::Key_F2,   Qt::Key_Backspace, Qt::Key_Delete,
                                 Qt::Key_PageUp};
-    constexpr Qt::Key commands[] = {Qt::Key_Z, Qt::Key_Y, Qt::Key_X, Qt::Key_C, Qt::Key_V, Qt::Key_A};
+    constexpr Qt::Key shortcuts[] = {Qt::Key_Z, Qt::Key_Y, Qt::Key_X, Qt::Key_C, Qt::Key_V, Qt::Key_A};
+    constexpr Qt::Key mnemonics[] = {Qt::Key_S, Qt::Key_E, Qt::Key_T};
     const char* const texts[] = {"this->", "FSM_S", "( up );", "\"a b\"", "# x", "::", "parent", "b c", "-"};
     const testkit::Messages messages;
     const std::unique_ptr<E_FSM> edited = edit([&] {
-        for (int step = steps ? std::atoi(steps) : 400; step > 0 && !HasFailure(); --step) {
+        for (int step = commands(400); step > 0 && !HasFailure(); --step) {
             QWidget* const focus = QApplication::focusWidget() ? QApplication::focusWidget() : tree->widget();
-            CWnd& pane = random() % 2 ? static_cast<CWnd&>(*tree) : *editor;
-            switch (random() % 8) {
+            CWnd& pane = upTo(2) ? static_cast<CWnd&>(*tree) : *editor;
+            switch (upTo(8)) {
             case 0:
             case 1:
-                QTest::keyClick(focus, any(keys), random() % 4 ? Qt::NoModifier : Qt::ShiftModifier);
+                QTest::keyClick(focus, anyOf(keys), upTo(4) ? Qt::NoModifier : Qt::ShiftModifier);
                 break;
             case 2:
-                QTest::keyClick(focus, any(commands), Qt::ControlModifier);
+                QTest::keyClick(focus, anyOf(shortcuts), Qt::ControlModifier);
                 break;
             case 3:
-                if (random() % 4 == 0)
-                    QTest::keyClick(focus, any(std::array{Qt::Key_S, Qt::Key_E, Qt::Key_T}), Qt::AltModifier);
+                if (upTo(4) == 0) QTest::keyClick(focus, anyOf(mnemonics), Qt::AltModifier);
                 break;
             case 4:
                 gui::drag(pane, place(pane), place(pane));
@@ -356,7 +354,7 @@ TEST_F(FSMEditorDlgTest, StaysSoundUnderRandomKeysAndClicks) {
                 gui::click(pane, place(pane));
                 break;
             default:
-                if (focus != tree->widget()) QTest::keyClicks(focus, any(texts));
+                if (focus != tree->widget()) QTest::keyClicks(focus, anyOf(texts));
             }
             gui::settle();
             const HTREEITEM selected = tree->GetSelectedItem();

@@ -55,6 +55,7 @@ TEST_F(DrawingEditorTest, TwoRoomsWithADoorwayFromNothing) {
     EXPECT_EQ(differences(stateOf(*document()), nothing), "");
     pointAt({10, 0, 2});
     (void)picture("drawing");
+    EXPECT_EQ(statusText().substr(0, 51), "4.0000 m (dx 4.0000, dy 0.0000), 2.0000 m high: cli");
     draw({{10, 2}, {10, 0}, {16, 0}, {16, 6}, {10, 6}, {10, 4}, {6, 4}, {6, 6}, {0, 6}});
     ASSERT_EQ(rooms(), 1);
     EXPECT_EQ(modeName(), "Build Mode");

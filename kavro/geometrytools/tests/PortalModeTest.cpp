@@ -1,6 +1,10 @@
 #include "kavro/edits/EntityUndo.h"
 #include "kavro/geometrytools/tests/GeometryEditor.h"
 
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
 class PortalModeTest : public GeometryEditorTest {
 protected:
     PortalModeTest() {
@@ -48,6 +52,21 @@ TEST_F(PortalModeTest, AnOutlineEndsWithItsRoom) {
     const int left = rooms();
     gui::click(view(), {50, 50}, Qt::RightButton);
     EXPECT_EQ(rooms(), left);
+}
+
+TEST_F(PortalModeTest, TheStatusBarSaysWhyAClickIsRefused) {
+    EXPECT_THAT(statusText(), HasSubstr("Click the corners of the opening"));
+    outline();
+    EXPECT_THAT(statusText(), HasSubstr("Right-click makes the exit"));
+    gui::key(view(), Qt::Key_Delete);
+    gui::key(view(), Qt::Key_Delete);
+    EXPECT_THAT(statusText(), HasSubstr("2 so far"));
+    gui::key(view(), Qt::Key_Escape);
+    // The grid stands upright in the middle of the hall, so the edges of its ends pass it.
+    const M_Vector3d corner = hall->getBBoxMin();
+    lookAt(corner, corner + M_Vector3d(1, 1, 2));
+    pointAt(corner + M_Vector3d(0.5, 0, 0));
+    EXPECT_THAT(statusText(), HasSubstr("does not cut this edge"));
 }
 
 TEST_F(PortalModeTest, TheMiddleButtonOpensTheContextMenu) {

@@ -6,11 +6,11 @@
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityTrigger.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
+#include "testkit/Random.h"
 
 #include <gmock/gmock.h>
 
 #include <ctime>
-#include <random>
 
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
@@ -244,23 +244,22 @@ TEST_F(HierarchyTest, DragsTheSelectionBelowAnotherEntity) {
     }
 }
 
-TEST_F(HierarchyTest, ShowsTheLevelAfterRandomKeysAndClicks) {
-    const char* const steps = std::getenv("RANDOM_STEPS"); // for a long look
-    std::mt19937 random(steps ? std::random_device()() : 28);
+class RandomHierarchyTest : public HierarchyTest, protected testkit::Random {};
+
+TEST_F(RandomHierarchyTest, TheTreeShowsTheLevel) {
     CRect area;
     tree().GetClientRect(area);
-    const auto place = [&] {
-        return CPoint(static_cast<int>(random() % 150), static_cast<int>(random() % unsigned(area.bottom)));
-    };
-    const auto any = [&](const auto& choices) { return choices[random() % std::size(choices)]; };
+    const auto place = [&] { return CPoint(upTo(150), upTo(area.bottom)); };
     constexpr Qt::Key keys[] = {Qt::Key_Up, Qt::Key_Down,  Qt::Key_Left,   Qt::Key_Right,    Qt::Key_F2,
                                 Qt::Key_V,  Qt::Key_Space, Qt::Key_Return, Qt::Key_PageDown, Qt::Key_Escape};
+    constexpr Qt::Key ends[] = {Qt::Key_Return, Qt::Key_Escape}; // of a new name
+    constexpr const char* names[] = {"x", "Hall", " "};
     constexpr Qt::KeyboardModifiers modifiers[] = {Qt::NoModifier, Qt::ShiftModifier, Qt::ControlModifier};
     const testkit::Messages messages;
-    for (int step = steps ? std::atoi(steps) : 150; step > 0 && !HasFailure(); --step) {
-        switch (random() % 6) {
+    for (int step = commands(150); step > 0 && !HasFailure(); --step) {
+        switch (upTo(6)) {
         case 0:
-            gui::click(tree(), place(), Qt::LeftButton, any(modifiers));
+            gui::click(tree(), place(), Qt::LeftButton, anyOf(modifiers));
             break;
         case 1:
             gui::doubleClick(tree(), place());
@@ -273,10 +272,10 @@ TEST_F(HierarchyTest, ShowsTheLevelAfterRandomKeysAndClicks) {
             undo();
             break;
         default:
-            gui::key(tree(), any(keys), any(modifiers));
+            gui::key(tree(), anyOf(keys), anyOf(modifiers));
             if (CEdit* const field = tree().GetEditControl()) {
-                gui::type(*field, any(std::array{"x", "Hall", " "}));
-                gui::key(*field, any(std::array{Qt::Key_Return, Qt::Key_Escape}));
+                gui::type(*field, anyOf(names));
+                gui::key(*field, anyOf(ends));
             }
         }
         gui::settle();

@@ -173,7 +173,7 @@ TEST_F(MaterialSheetTest, ThousandsOfMaterialsAreNoBurden) {
 
 TEST_F(MaterialSheetTest, OpensFromThePaneAndClosesWithTheLevel) {
     choose({clay});
-    EXPECT_EQ(modes().executeCommand(KV_EVENT_MATERIAL_DOUBLE_CLICK, nullptr), KV_DOCUMENT_CHANGED);
+    EXPECT_EQ(modes().executeCommand(KV_EVENT_MATERIAL_DOUBLE_CLICK, nullptr), KV_DONE);
     gui::settle();
     const auto openSheet = [] {
         for (QWidget* window : QApplication::topLevelWidgets())

@@ -4,6 +4,7 @@
 
 #include "bedrock/File.h"
 #include "outside/mathgfx/Image.h"
+#include "platform/services/Text.h"
 
 #include <QCoreApplication>
 #include <QImage>
@@ -94,7 +95,7 @@ int main(int argc, char** argv) {
             }
         }
     } catch (const R_Exception* error) {
-        std::fprintf(stderr, "%s\n", error->getErrorMessage());
+        std::fprintf(stderr, "%s\n", platform::readable(error->getErrorMessage()).c_str());
         return 1;
     }
     return 0;

@@ -161,22 +161,25 @@ TEST_F(RenderingTest, SurfacesShowHowTheyAreLit) {
     const M_Vector3d corner(-2, 0.5, -2);
     RoomBuilder(*document()->getDocument())
         .addBox(*hall, "New", corner, corner + M_Vector3d(1.5, 1.5, 0.5), hall->m_polygons[0].getMaterial());
-    // How much the brightness changes over the front of the box, which nobody has lit.
-    const auto contrast = [&](e_RenderingMode mode) {
+    // How much the brightness changes along a line on the box, which nobody has lit.
+    const auto contrast = [&](e_RenderingMode mode, const M_Vector3d& from, const M_Vector3d& way) {
         document()->setRenderingMode(mode);
         const QImage image = picture("unlit" + std::to_string(mode));
         int least = 255, most = 0;
-        for (double x = 0.1; x < 1.4; x += 0.05) {
-            const int lightness = colourAt(image, corner + M_Vector3d(x, 0.7, 0)).lightness();
+        for (double at = 0; at < 1; at += 0.04) {
+            const int lightness = colourAt(image, corner + from + way * at).lightness();
             least = std::min(least, lightness);
             most = std::max(most, lightness);
         }
         return most - least;
     };
-    look({-1.2, 1.2, -4.5}, 0, 0);
+    const M_Vector3d front(0.1, 0.7, 0), across(1.3, 0, 0), top(0.1, 1.5, 0.05), back(0, 0, 0.4);
+    look({-1.2, 2.7, -3}, 0.8f, 0);
     (void)picture();
-    EXPECT_GT(contrast(RM_LIGHTMAP_ONLY), 40);
-    EXPECT_GT(contrast(RM_DIFFUSE_LIGHTMAP), contrast(RM_DIFFUSE_ONLY) + 20);
+    for (const M_Vector3d& way : {across, back}) EXPECT_GT(contrast(RM_LIGHTMAP_ONLY, top, way), 40);
+    look({-1.2, 1.2, -4.5}, 0, 0);
+    EXPECT_GT(contrast(RM_LIGHTMAP_ONLY, front, across), 40);
+    EXPECT_GT(contrast(RM_DIFFUSE_LIGHTMAP, front, across), contrast(RM_DIFFUSE_ONLY, front, across) + 20);
 
     MFC_DisplayFilterDlg& filter = MFC_DisplayFilterDlg::instance();
     document()->setRenderingMode(RM_LIGHTMAP_ONLY);

@@ -8,13 +8,12 @@
 #include "kavro/texturetools/TextureMode.h"
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
+#include "testkit/Random.h"
 
 #include <QComboBox>
 #include <QLineEdit>
 #include <cmath>
-#include <cstdlib>
 #include <numbers>
-#include <random>
 
 namespace {
 
@@ -419,14 +418,9 @@ TEST_F(TextureToolsTest, DrawsWhatLiesAroundAnEntity) {
     EXPECT_EQ(document()->getPreferences()->getFOV(), fov);
 }
 
-// RANDOM_COMMANDS runs it longer, and RANDOM_SEED from another beginning.
-TEST_F(TextureToolsTest, UndoBringsEverythingBack) {
-    const auto setting = [](const char* name, int usual) {
-        const char* const text = std::getenv(name);
-        return text ? std::atoi(text) : usual;
-    };
-    std::mt19937 random(static_cast<unsigned>(setting("RANDOM_SEED", 1)));
-    const auto upTo = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+class RandomTexturesTest : public TextureToolsTest, protected testkit::Random {};
+
+TEST_F(RandomTexturesTest, UndoBringsEverythingBack) {
     const testkit::Messages yes;
     static constexpr std::pair<const char*, int> tools[] = {
         {"KV_ApplyTextureCommand", 2},           {"KV_TexturizeMeshCommand", 2},
@@ -437,7 +431,7 @@ TEST_F(TextureToolsTest, UndoBringsEverythingBack) {
     };
 
     int done = 0;
-    const int count = setting("RANDOM_COMMANDS", 300);
+    const int count = commands(300);
     while (done < count) {
         const std::vector<double> before = state();
         std::string names;

@@ -257,8 +257,9 @@ TEST_F(Farm, AnswersAndOutlivesStrangers) {
     for (const std::uint32_t kind : {0, 1, 3, 5, 8, 9, 10, 11, 1000})
         stranger.send(frame(kind, std::string(3, '\xFF')));
     runUntil([&] { return get("/").size() > 0 && stranger.isClosed(); });
-    const std::string share = editor.receive(12 + m_share.size());
-    EXPECT_EQ(share, frame(SHARE_LOCATION, std::string{char(m_share.size()), 0, 0, 0} + m_share));
+    const std::string share = editor.receive(16 + m_share.size());
+    const std::string page(reinterpret_cast<const char*>(&settings.httpPort), 4);
+    EXPECT_EQ(share, frame(SHARE_LOCATION, std::string{char(m_share.size()), 0, 0, 0} + m_share + page));
 
     // Who asks for a thousand pages at once gets one in each pass, and nobody waits for all of them.
     Peer greedy(settings.httpPort);

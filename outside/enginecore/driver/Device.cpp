@@ -4,6 +4,7 @@
 #include "outside/enginecore/driver/CPUDriver.h"
 #include "outside/enginecore/driver/Driver.h"
 #include "outside/enginecore/geometry/PrimitiveInstance.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
 #include <algorithm>
@@ -35,7 +36,7 @@ void P_Device::deleteDriversFrom(std::size_t driver, std::size_t cpuDriver) {
 
 void P_Device::attach(const std::string& fileName) {
     const auto refuse = [&](const char* reason) {
-        Sys->verbose("The driver \"%s\" was not loaded: %s\n", fileName.c_str(), reason);
+        Sys->verbose("The driver \"%s\" was not loaded: %s\n", platform::shownName(fileName).c_str(), reason);
     };
     platform::Module module;
     if (!module.load(fileName)) return refuse(platform::lastError().c_str());

@@ -5,6 +5,7 @@
 #include "outside/enginecore/driver/Device.h"
 #include "outside/enginecore/driver/Driver.h"
 #include "outside/enginecore/geometry/OutputPrimitive.h"
+#include "platform/services/DiskPath.h"
 
 P_Map::ScalingCallback P_Map::m_scalingCallback = nullptr;
 
@@ -122,8 +123,8 @@ void P_Map::restoreDeviceParts() {
         try {
             map->load();
         } catch (R_Exception* error) {
-            P_Device::verbose(
-                R_STR("The texture \"%s\" cannot be shown: %s\n", map->getName(), error->getErrorMessage()));
+            P_Device::verbose(R_STR("The texture \"%s\" cannot be shown: %s\n",
+                                    platform::shownName(map->getName()).c_str(), error->getErrorMessage()));
         }
     }
 }

@@ -45,7 +45,7 @@ public:
 
 private:
     void exportFile(const CString& path) {
-        CFile file(platform::shownName(path).c_str(), CFile::modeRead); // as errors name it
+        CFile file(path, CFile::modeRead);
         CArchive archive(&file, CArchive::load);
         PSE_Configuration effect;
         CString bitmapErrors;
@@ -63,9 +63,7 @@ private:
     void checkTarget(const CString& source, const CString& target) {
         const std::optional<platform::FileInfo> old = platform::fileInfo(target);
         if (!old) return;
-        const auto refuse = [&](const char* reason) {
-            R_throw<CFileExportException>(platform::shownName(target).c_str(), reason);
-        };
+        const auto refuse = [&](const char* reason) { R_throw<CFileExportException>(target, reason); };
         if (old->readOnly && !m_arguments.overrideReadOnly)
             refuse("An existing file of the same name is readonly! Use command line flag to override.");
         if (!m_arguments.overwrite) refuse("The file already exists! Use command line flag to override.");

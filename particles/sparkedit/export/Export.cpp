@@ -23,13 +23,13 @@ CString PSE_getRuntimeSetName(const CString& documentPath) {
 
 void PSE_exportRuntimeSet(const PSE_Configuration& effect, const CString& documentPath,
                           const CString& target) {
-    const CString shown = platform::shownName(target);
     if (isSameFile(documentPath, target))
-        R_throw<CFileExportException>(shown, "It is the effect itself. Give the effect the ending \".pse\".");
+        R_throw<CFileExportException>(target,
+                                      "It is the effect itself. Give the effect the ending \".pse\".");
     R_MemoryFile file(8192);
     CString pictureErrors;
     effect.writeRuntimeSet(file, &pictureErrors);
-    if (!pictureErrors.IsEmpty()) R_throw<CFileExportException>(shown, pictureErrors.TrimRight());
+    if (!pictureErrors.IsEmpty()) R_throw<CFileExportException>(target, pictureErrors.TrimRight());
 
     const std::optional<platform::FileInfo> old = platform::fileInfo(target);
     const bool wasReadOnly = old && old->readOnly;
@@ -37,5 +37,5 @@ void PSE_exportRuntimeSet(const PSE_Configuration& effect, const CString& docume
     if (file.save(target)) return;
     const CString reason = platform::lastError();
     if (wasReadOnly) platform::setReadOnly(target, true);
-    R_throw<CFileExportException>(shown, reason);
+    R_throw<CFileExportException>(target, reason);
 }

@@ -2,6 +2,7 @@
 
 #include "bedrock/Exception.h"
 #include "platform/mfc/String.h"
+#include "platform/services/DiskPath.h"
 
 #include <optional>
 
@@ -25,6 +26,6 @@ void PSE_exportRuntimeSet(const PSE_Configuration& effect, const CString& docume
 class CFileExportException : public R_Exception {
 public:
     CFileExportException(const char* target, const char* reason) {
-        setError("File %s\nnot exported!\n%s", target, reason);
+        setError("File %s\nnot exported!\n%s", platform::shownName(target).c_str(), reason);
     }
 };

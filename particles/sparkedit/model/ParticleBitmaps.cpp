@@ -3,6 +3,7 @@
 #include "particles/sparkedit/model/Exceptions.h"
 #include "particles/sparkedit/model/Particle.h"
 #include "particles/sparklib/SetFormat.h"
+#include "platform/services/DiskPath.h"
 
 #include <algorithm>
 #include <charconv>
@@ -102,12 +103,12 @@ void checkReference(const CString& reference, int number, const char* place,
     if (!R_File::exists(blurred) && !R_File::exists(plain))
         refuse("[Container] block number %d contains format string [0] \"%s\",\n%s,\n"
                "but neither \"%s\" nor \"%s\" were found!",
-               number, text, place, blurred.GetString(), plain.GetString());
+               number, text, place, platform::shownName(blurred).c_str(), platform::shownName(plain).c_str());
     // All that an export will look for.
     const auto require = [&](const CString& file) {
         if (!R_File::exists(file))
-            refuse("File \"%s\" referred to from block %d\n%s\ncould not be found", file.GetString(), number,
-                   place);
+            refuse("File \"%s\" referred to from block %d\n%s\ncould not be found",
+                   platform::shownName(file).c_str(), number, place);
     };
     for (int blur = 0; blur < bitmaps.blurStages; ++blur) {
         require(bitmaps.getName(reference, blur));

@@ -83,14 +83,14 @@ private:
             CString text;
             text.Format("Unable to load data \"%s\"\nreferred to by particle \"%s\".\n\n"
                         "Import .PML bitmap container again.",
-                        name.GetString(), particle.name.GetString());
+                        platform::shownName(name).c_str(), particle.name.GetString());
             R_throw<PSE_ParticleExportException>(text.GetString());
         }
     }
 
     void tryOut(const CString& path, const char* bytes, unsigned size) {
         try {
-            PS_decodePicture(platform::shownName(path), bytes, size);
+            PS_decodePicture(path.GetString(), bytes, size);
         } catch (const G_ImageException* error) {
             *m_pictureErrors += CString(error->getErrorMessage()) + "\n";
         }

@@ -5,6 +5,7 @@
 #include "models/qm2/Loader.h"
 #include "particles/sparkedit/dialogs/SelectString.h"
 #include "platform/mfc/MessageBox.h"
+#include "platform/services/DiskPath.h"
 
 #include <algorithm>
 
@@ -111,7 +112,7 @@ std::unique_ptr<PSE_ImportedModel> PSE_importModel(CString& script, CString& blo
     const R_String path = R_File::getFullPathName(script);
     if (!R_File::exists(path.c_str())) {
         CString text;
-        text.Format("QM script doesn't exist:\n\"%s\"\nImport again.", path.c_str());
+        text.Format("QM script doesn't exist:\n\"%s\"\nImport again.", platform::shownName(path).c_str());
         AfxMessageBox(text);
         script.Empty();
         return nullptr;

@@ -312,6 +312,24 @@ TEST(World, RagdollsStayJoinedWithinTheirLimits) {
     EXPECT_LT(body.getLinearVelocity().length3(), 0.1f);
 }
 
+// Bones may be as hard to turn as a designer wants.
+TEST(World, JoinedBodiesThatNothingTurnsFallAsOne) {
+    Level level;
+    hkRigidBodyInfo stiff = moving(makeBox(1, 1, 1), at(0, 9, 0));
+    stiff.inertiaScale = 0;
+    hkRigidBody& parent = level.add(stiff);
+    stiff.transform = at(0, 8, 0);
+    hkRigidBody& child = level.add(stiff);
+    hkRagdollLimits limits;
+    limits.parentFrame.translation = {0, -0.5f, 0};
+    limits.childFrame.translation = {0, 0.5f, 0};
+    hkRagdollConstraint joint(parent, child, limits);
+    level.world.add(joint);
+    for (int i = 0; i < 60; ++i) level.world.step(1 / 60.0f);
+    EXPECT_NEAR(parent.getTransform().translation.y, 4, 0.2f);
+    EXPECT_NEAR(child.getTransform().translation.y, 3, 0.2f);
+}
+
 struct Reports final : hkErrorHandler {
     Reports() { hkSystem::setErrorHandler(this); }
     ~Reports() override { hkSystem::setErrorHandler(nullptr); }

@@ -188,6 +188,19 @@ TEST_F(ListCtrlTest, TellsWhatTheUserDoes) {
     EXPECT_EQ(list.GetItemText(1, 0), "new");
 }
 
+TEST_F(ListCtrlTest, NamesFromTheDiskAreReadableAndSurviveEditing) {
+    open(LVS_EDITLABELS, list);
+    const char* const name = "\xC5\x82\xC3\xB3\x64\xC5\xBA";
+    list.InsertItem(0, name);
+    const QAbstractItemModel* const rows = static_cast<QTreeView*>(list.widget())->model();
+    EXPECT_EQ(rows->index(0, 0).data().toString(), QString::fromUtf8("łódź"));
+    CEdit* const field = list.EditLabel(0);
+    ASSERT_NE(field, nullptr);
+    gui::key(*field, Qt::Key_Return);
+    gui::settle();
+    EXPECT_EQ(list.GetItemText(0, 0), name);
+}
+
 TEST_F(ListCtrlTest, AClickOnTheSelectionLeavesOneRow) {
     open(LVS_EDITLABELS, list);
     for (const char* name : {"a", "b", "c"}) list.InsertItem(INT_MAX, name);

@@ -348,6 +348,12 @@ TEST_F(WndTest, TextAndPlace) {
     EXPECT_EQ(window.GetWindowText(cut, sizeof cut), 3);
     EXPECT_STREQ(cut, "caf");
 
+    const char* const fromDisk = "T\xFCr, \xC5\x82\xC3\xB3\x64\xC5\xBA.lv2";
+    window.SetWindowText(fromDisk);
+    window.GetWindowText(text);
+    EXPECT_EQ(text, fromDisk);
+    EXPECT_EQ(window.widget()->windowTitle(), QString::fromUtf8("Tür, łódź.lv2"));
+
     CRect place;
     window.GetWindowRect(place);
     EXPECT_EQ(place, CRect(100, 50, 400, 250));

@@ -75,7 +75,7 @@ std::string encodeColours() {
 } // namespace
 
 static int fail(const char* reason) {
-    std::fprintf(stderr, "makefont: %s\n", reason);
+    std::fprintf(stderr, "makefont: %s\n", platform::readable(reason).c_str());
     return 1;
 }
 

@@ -2,6 +2,7 @@
 #include "runtime/bodysim/Convert.h"
 #include "runtime/bodysim/HavokErrorHandler.h"
 #include "runtime/bodysim/PhysicalDynamicObject.h"
+#include "runtime/bodysim/PhysicalLevelItem.h"
 #include "runtime/bodysim/PhysicalSimulationStatistics.h"
 #include "runtime/bodysim/RigidBodyCharacter.h"
 #include "runtime/bodysim/RigidBodyCollector.h"
@@ -329,6 +330,9 @@ TEST(PhysicalDynamicObject, LoadingLeavesAsleepWhatSlept) {
     for (const float x : {0.0f, 1.0f, 2.02f, 3.07f}) add(false, at(x, 3, 0));
     for (const float y : {0.5f, 1.51f, 2.52f}) add(true, at(-5, y, 0));
     for (std::size_t i = 0; i < 4; ++i) objects[i]->setState(false, true, false, false);
+    X_PhysicalLevelItem item(makeGeometry(makeBox({-0.1f, -0.1f, -0.1f}, {0.1f, 0.1f, 0.1f}), 0, true), 1, 0,
+                             0.5f, nullptr, false);
+    item.addToSimulation(at(0, 3.6f, 0)); // on the first one
     world.run(5);
     std::vector<M_Matrix4x3> before;
     R_MemoryFile file(1000);
@@ -338,8 +342,10 @@ TEST(PhysicalDynamicObject, LoadingLeavesAsleepWhatSlept) {
         object->save(file);
     }
     EXPECT_EQ(before[3].translation.y, 3);
+    item.save(file);
     file.toRead();
     for (const auto& object : objects) object->load(file);
+    item.load(file);
     world.run(2);
     for (std::size_t i = 0; i < objects.size(); ++i) {
         EXPECT_EQ(objects[i]->isActive(), i >= 4);

@@ -143,6 +143,25 @@ TEST(Character, StandsStillBeforeSteepSlopes) {
         }
 }
 
+TEST(Character, WalksAlongDitchesAndNarrowCorridors) {
+    for (const auto& [foot, top] : {std::pair(0.0f, 2.8f), {0.34f, 0.34f}}) {
+        World world;
+        if (foot > 0) world.addFloor();
+        std::vector<Triangle> sides;
+        for (const float side : {-1.0f, 1.0f}) {
+            const float start = -60 * side, end = 60 * side; // seen from within
+            const M_Vector3 a(start, 0, side * foot), b(end, 0, side * foot), c(start, 4, side * top),
+                d(end, 4, side * top);
+            sides.insert(sides.end(), {{a, c, d}, {a, d, b}});
+        }
+        world.addRoom(sides);
+        Walker walker({0, foot > 0 ? 0 : 0.5f, 0});
+        walker.walk({}, 1);
+        walker.walk({3, 0, 0}, 2);
+        EXPECT_NEAR(walker.getPlace().x, 6, 0.1f) << foot;
+    }
+}
+
 // Which are as steep, but lead to ground that it can walk on.
 TEST(Character, RunsOverKerbsAndHighSteps) {
     for (const auto& [height, depth] : {std::pair(0.1f, 0.06f), {0.2f, 0.07f}, {0.6f, 0.0f}}) {

@@ -4,8 +4,13 @@
 #include "kavro/framework/tests/Editor.h"
 #include "platform/direct3d/Window.h"
 #include "samples/walk/WalkApp.h"
+#include "scenedoc/entities/EntityFactory.h"
+#include "scenedoc/entities/KavroLevel.h"
 #include "testkit/Source.h"
 
+#include <gmock/gmock.h>
+
+#include <fstream>
 #include <numbers>
 
 namespace {
@@ -69,6 +74,41 @@ TEST(WalkWindow, FliesWithTheKeysUntilItIsClosed) {
 }
 
 class WalkTest : public EditorTest {};
+
+TEST_F(WalkTest, NamesALevelThatItCannotShow) {
+    int window = 0;
+    const std::string broken = folder / "broken.lv2", missing = folder / "missing.lv2";
+    std::ofstream(broken) << "no level";
+    for (const std::string& level : {broken, missing}) try {
+            const Walk walk(level, testkit::source("samples/shareddb"), &window, WIDTH, HEIGHT);
+            ADD_FAILURE() << level;
+        } catch (const R_Exception* error) {
+            EXPECT_THAT(error->getErrorMessage(), testing::StartsWith(level + " cannot be shown."));
+        }
+}
+
+TEST_F(WalkTest, BeginsAtTheFirstJumpPoint) {
+    auto* const hall = const_cast<KV_LevelEntity*>(document()->accessLevel()->mapNameToObject("::Hall"));
+    KV_LevelEntity* const start =
+        KV_EntityFactory::instance()->createEntity(KV_TYPE_JUMPPOINT, document()->getDocument());
+    start->setPosition({-1, 0, -2});
+    hall->add(start, true);
+    const std::string started = folder / "started.lv2";
+    ASSERT_TRUE(document()->DoSave(started.c_str()));
+    const KV_LevelEntity& first = *document()->accessLevel()->mapNameToObject("::Store");
+    const M_Vector3d low = first.getBBoxMin(), high = first.getBBoxMax();
+
+    int window = 0;
+    const auto firstPlace = [&](const std::string& level) {
+        return Walk(level, testkit::source("samples/shareddb"), &window, WIDTH, HEIGHT).eye.readPosition();
+    };
+    EXPECT_LT((firstPlace(started) - M_Vector3d(-1, 1.6, -2)).length(), 1e-3);
+    const M_Vector3d inRoom = firstPlace(file);
+    for (int axis = 0; axis < 3; ++axis) {
+        EXPECT_GT(inRoom[axis], low[axis]);
+        EXPECT_LT(inRoom[axis], high[axis]);
+    }
+}
 
 TEST_F(WalkTest, ShowsTheLevelAsTheEditorDoes) {
     // Without what only the editor shows.

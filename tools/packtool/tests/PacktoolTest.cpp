@@ -72,8 +72,8 @@ TEST_F(Packtool, GivesBackATreeWithItsTimes) {
     EXPECT_LT(fs::file_size(folder / "data.zas"), text.size() / 2);
 
     EXPECT_EQ(run("-v data.zas"), 1);
-    EXPECT_THAT(output, HasSubstr("         5 \\data\\README.TXT\n         5 \\data\\readme.txt\n"));
-    EXPECT_THAT(output, HasSubstr("\\data\\K\xC3\xA4se.txt\n"));
+    EXPECT_THAT(output, HasSubstr("         5 /data/README.TXT\n         5 /data/readme.txt\n"));
+    EXPECT_THAT(output, HasSubstr("/data/K\xC3\xA4se.txt\n"));
     EXPECT_THAT(output, HasSubstr(" bytes in 5 files and 5 dirs\n"));
 
     EXPECT_EQ(run("-x data.zas out"), 1) << output;
@@ -98,7 +98,7 @@ TEST_F(Packtool, KeepsNamesBeyondAsciiApart) {
     // In an archive this would be the same name once more.
     const std::string twin = folder.write("out/r\xE9sum\xE9", "not in UTF-8");
     EXPECT_EQ(run("-m -p out data.zas"), 0);
-    EXPECT_THAT(output, HasSubstr("Warning: Left out \"out\\r\xC3\xA9sum\xC3\xA9\"\n"));
+    EXPECT_THAT(output, HasSubstr("Warning: Left out \"out/r\xC3\xA9sum\xC3\xA9\"\n"));
     EXPECT_EQ(testkit::readFile(twin), "not in UTF-8");
     EXPECT_EQ(count("out"), 1);
     EXPECT_EQ(run("-x data.zas data"), 1) << output;
@@ -136,7 +136,7 @@ TEST_F(Packtool, UnderstandsItsArguments) {
         {"-a \"$PWD/data\" data.zas", 1, relative},
         {"-a data/../data data.zas", 1, relative},
         {"-a hollow hollow.zas", 1, "Found 2 directories and 0 files"},
-        {"-a missing data.zas", 0, "Warning: Could not read directory \"missing\\\"\n  No such file"},
+        {"-a missing data.zas", 0, "Warning: Could not read directory \"missing/\"\n  No such file"},
         {"-x missing.zas", 0, "Error: Could not open file \"missing.zas\"\n"},
         {"-v -M data moved.zas", 1, "Moving all files"},
     };
@@ -161,7 +161,7 @@ TEST_F(Packtool, MovesOnlyWhatItPacked) {
     // Beyond the size that an archive can store, and an archive that lies in its own source.
     fs::resize_file(folder.write("data/large", ""), std::uintmax_t(1) << 32);
     EXPECT_EQ(run("-m data data/data.zas"), 0);
-    EXPECT_THAT(output, HasSubstr("Warning: Left out file \"data\\large\"\n"));
+    EXPECT_THAT(output, HasSubstr("Warning: Left out file \"data/large\"\n"));
     EXPECT_THAT(output, HasSubstr("Warning: Unable to remove directory \"data\"\n"));
     EXPECT_THAT(output, HasSubstr("Archiving completed with warnings.\n"));
     EXPECT_EQ(count("data"), 2);
@@ -174,8 +174,8 @@ TEST_F(Packtool, TellsOfLinksThatLeadNowhere) {
     fs::create_symlink("gone", folder / "data/a.dds");
     fs::create_symlink("self", folder / "data/self");
     EXPECT_EQ(run("-a data data.zas"), 0);
-    EXPECT_THAT(output, HasSubstr("Warning: Left out file \"data\\a.dds\"\n  No such file or directory\n"));
-    EXPECT_THAT(output, HasSubstr("Warning: Left out file \"data\\self\"\n  Too many levels"));
+    EXPECT_THAT(output, HasSubstr("Warning: Left out file \"data/a.dds\"\n  No such file or directory\n"));
+    EXPECT_THAT(output, HasSubstr("Warning: Left out file \"data/self\"\n  Too many levels"));
     EXPECT_THAT(output, HasSubstr("and 1 files"));
 }
 
@@ -192,7 +192,7 @@ TEST_F(Packtool, LeavesEverythingAsItWasWhenTheDiskIsFull) {
 
     EXPECT_EQ(run("-m missing/../data missing/data.zas"), 1);
     EXPECT_EQ(run("-m data missing/data.zas"), 0);
-    EXPECT_THAT(output, HasSubstr("Error: Could not write archive \"missing\\data.zas\"\n"));
+    EXPECT_THAT(output, HasSubstr("Error: Could not write archive \"missing/data.zas\"\n"));
     EXPECT_EQ(count("data"), 2);
 
     ASSERT_EQ(run("-a -p data data.zas"), 1);
@@ -239,7 +239,7 @@ TEST_F(Packtool, GoesOnBehindAFileThatFails) {
     fs::permissions(folder.write("out/locked", "old"), fs::perms::owner_read);
 
     EXPECT_EQ(run("-x data.zas out"), 0);
-    EXPECT_THAT(output, HasSubstr("Warning: Could not write file \"out\\locked\"\n"));
+    EXPECT_THAT(output, HasSubstr("Warning: Could not write file \"out/locked\"\n"));
     EXPECT_THAT(output, HasSubstr("Total 1 files extracted, 5 failed\n"));
     EXPECT_EQ(testkit::readFile(folder / "out/locked"), "old");
     EXPECT_EQ(testkit::readFile(folder / "out/last"), "last");

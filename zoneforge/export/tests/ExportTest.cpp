@@ -201,6 +201,16 @@ TEST_F(ExportTest, TheReportTellsWhetherTheLevelIsThere) {
     zoneforge::setErrorDialogCallback(nullptr);
 }
 
+TEST_F(ExportTest, TheErrorLogNamesFilesReadably) {
+    const R_FileDirectoryChange logLiesHere(folder.path().c_str());
+    const std::string level = folder / "missing\\\xC5\x82\xC3\xB3\x64\xC5\xBA.ldb";
+    const char* const options[] = {level.c_str(), "-x", "-i"};
+    for (int i = 0; i < 2; ++i) find("::Hall")->addNew(KV_TYPE_WAYPOINT, "Twin");
+    zoneforge::exportLevel(&document, 3, options, "levels\\T\xFCr.lv2");
+    EXPECT_THAT(testkit::readFile(folder / "LDBErrors.txt"),
+                AllOf(HasSubstr("\r\nlevels/Tür.lv2\r\n"), HasSubstr("/missing/łódź.ldb\") for write")));
+}
+
 TEST_F(ExportTest, TellsOfTheEscapeKeyOnlyWhereItWorks) {
     const char* const hint = "(You may stop the calculation by pressing ESC)";
     exportLevel();

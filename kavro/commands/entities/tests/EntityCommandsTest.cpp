@@ -81,8 +81,11 @@ TEST_F(EntityCommandsTest, ANewEntityStandsWhereTheMousePoints) {
         }
         CWnd& sheet = *openSheet();
         gui::picture(sheet, "new " + std::string(kind));
+        const bool isChangedBesides = kind == std::string("Enemy");
+        if (isChangedBesides) document()->markChanged();
         gui::press(sheet, IDCANCEL);
         EXPECT_EQ(differences(level(), before), "") << kind;
+        EXPECT_EQ(document()->IsModified(), isChangedBesides) << kind;
         gui::show(frame());
     }
 }

@@ -3,26 +3,16 @@
 #include "kavro/commands/entities/KeyframeDialog.h"
 #include "kavro/commands/entities/tests/EntityEditor.h"
 #include "kavro/edits/AnimationUndo.h"
+#include "testkit/Random.h"
 
-#include <cstdlib>
 #include <optional>
-#include <random>
 
 namespace {
 
 // Whatever designers do to kinds of meshes, keyframes and animations, also while one plays, undo brings back
-// what was there. RANDOM_COMMANDS runs it longer, and RANDOM_SEED from another beginning.
-class RandomEntitiesTest : public EntityEditorTest {
+// what was there.
+class RandomEntitiesTest : public EntityEditorTest, protected testkit::Random {
 protected:
-    static int setting(const char* name, int usual) {
-        const char* const text = std::getenv(name);
-        return text ? std::atoi(text) : usual;
-    }
-    int upTo(int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); }
-    template <class Items> auto& anyOf(Items& items) {
-        return items[std::size_t(upTo(int(std::size(items))))];
-    }
-
     std::vector<KV_LevelEntityMesh*> meshes(bool dynamicOnly) {
         std::vector<KV_LevelEntityMesh*> found;
         document()->accessLevel()->visitTree([&](KV_LevelEntity* entity) {
@@ -141,7 +131,6 @@ protected:
         }
     }
 
-    std::mt19937 random{static_cast<unsigned>(setting("RANDOM_SEED", 1))};
     std::string last;
 };
 
@@ -151,7 +140,7 @@ TEST_F(RandomEntitiesTest, UndoBringsEverythingBack) {
     std::vector<std::optional<LevelState>> states;
     std::vector<std::string> names;
     const auto isPlaying = [] { return MFC_KavroApp::getInstance()->getPlayingEntity() != nullptr; };
-    const int count = setting("RANDOM_COMMANDS", 150);
+    const int count = commands(150);
     for (int i = 0; i < count; ++i) {
         if (i % 50 == 0) {
             open(file);

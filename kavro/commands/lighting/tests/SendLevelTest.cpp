@@ -4,12 +4,16 @@
 #include "gi/net/tests/Loopback.h"
 #include "gi/stream/MemBinStream.h"
 #include "kavro/commands/lighting/RenderLightingCommand.h"
+#include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/tests/Editor.h"
 #include "lighting/bouncehub/Messages.h"
 #include "platform/services/Process.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "testkit/Source.h"
 
+#include <gmock/gmock.h>
+
+#include <QClipboard>
 #include <algorithm>
 #include <atomic>
 #include <thread>
@@ -157,6 +161,10 @@ TEST_F(SendLevelTest, TheFarmLightsTheLevel) {
     ASSERT_TRUE(eventually([&] { return sendLevelToLightingServer(*document(), "127.0.0.1", port, true); }));
     ASSERT_TRUE(client.start(CLIENT, {}, folder / "client"));
     const std::string result = share + "/level_done.lv2";
+    KV_OutputWindowController::instance().copyToClipboard(true);
+    EXPECT_THAT(QApplication::clipboard()->text().toStdString(),
+                testing::HasSubstr("] Level sent successfully. The lit level will be " + result +
+                                   " - how far it is: http://127.0.0.1:" + std::to_string(httpPort) + "\n"));
     for (int i = 0; i < 1200 && !std::filesystem::exists(result); ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     client.terminate();

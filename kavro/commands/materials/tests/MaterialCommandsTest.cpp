@@ -316,7 +316,7 @@ TEST_F(MaterialCommandsTest, LoadsTexturesAnew) {
     EXPECT_TRUE(levelBytes() == before);
 
     // From the button of the sheet, which says whose texture is meant.
-    EXPECT_EQ(modes().executeCommand(KV_EVENT_MATERIAL_DOUBLE_CLICK, nullptr), KV_DOCUMENT_CHANGED);
+    EXPECT_EQ(modes().executeCommand(KV_EVENT_MATERIAL_DOUBLE_CLICK, nullptr), KV_DONE);
     gui::settle();
     QPushButton* refresh = nullptr;
     for (QWidget* window : QApplication::topLevelWidgets())

@@ -9,21 +9,13 @@
 #include "scenedoc/entities/LevelEntityFSM.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
-
-#include <cstdlib>
-#include <random>
+#include "testkit/Random.h"
 
 namespace {
 
-// Whatever is done to whatever level, undo brings back what was there. RANDOM_COMMANDS runs it longer, and
-// RANDOM_SEED from another beginning.
-class RandomCommandsTest : public LevelTest {
+// Whatever is done to whatever level, undo brings back what was there.
+class RandomCommandsTest : public LevelTest, protected testkit::Random {
 protected:
-    static int setting(const char* name, int usual) {
-        const char* const text = std::getenv(name);
-        return text ? std::atoi(text) : usual;
-    }
-    int upTo(int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); }
     Vector somewhere() { return Vector(upTo(160), upTo(40), upTo(40)) / 10; }
     KV_LevelEntity* anyEntity() {
         std::vector<KV_LevelEntity*> all;
@@ -110,7 +102,6 @@ protected:
         if (command->canExecute()) command->execute(&params);
     }
 
-    std::mt19937 random{static_cast<unsigned>(setting("RANDOM_SEED", 1))};
     std::string last;
 };
 
@@ -118,7 +109,7 @@ TEST_F(RandomCommandsTest, UndoBringsEverythingBack) {
     const testkit::Messages yes;    // where a question has a default
     std::vector<LevelState> states; // before each step that can be undone
     std::vector<std::string> names;
-    const int count = setting("RANDOM_COMMANDS", 2000);
+    const int count = commands(2000);
     for (int i = 0; i < count; ++i) {
         if (i % 100 == 0) {
             states.clear();
