@@ -146,7 +146,7 @@ private:
         m_app->m_pMainWnd->MoveWindow(0, 0, width + 400, height + 600);
         settle();
     }
-    testkit::TemporaryFolder m_folder;
+    static inline const testkit::TemporaryFolder m_folder; // which goes with the process, unlike the editor
     std::optional<WindowSession> m_session;
     std::optional<testkit::Messages> m_messages;
     std::unique_ptr<MFC_KavroApp> m_app;
