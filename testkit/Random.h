@@ -6,10 +6,10 @@
 
 namespace testkit {
 
-// Tests of random edits derive from it. RANDOM_COMMANDS lets them run longer, and RANDOM_SEED from another
+// For tests of random edits. RANDOM_COMMANDS lets them run longer, and RANDOM_SEED from another
 // beginning.
 class Random {
-protected:
+public:
     static int commands(int usual) { return setting("RANDOM_COMMANDS", usual); }
     int upTo(int count) { return static_cast<int>(m_numbers() % static_cast<unsigned>(count)); }
     template <class Items> auto& anyOf(Items& items) {

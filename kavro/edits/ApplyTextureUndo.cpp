@@ -13,7 +13,6 @@ void KV_ApplyTextureUndo::recordPolygon(KV_LevelEntity* entity, int index, const
         const KV_Polygon& polygon = mesh->m_polygons[index];
         if (m_rescaled || polygon.getMaterial() != newMaterial)
             m_entries.push_back({entity, index, polygon.getMaterial(), polygon.m_uvSpaces});
-        mesh->m_bLightingDirty = true; // a polygon that loses its material does not say so itself
     }
     if (auto* const mesh = dynamic_cast<KV_LevelEntityTriMesh*>(entity)) {
         KV_Material* const material = mesh->getTriangles()[std::size_t(index)].getMaterial();
@@ -27,7 +26,6 @@ void KV_ApplyTextureUndo::undo() {
         if (auto* const mesh = dynamic_cast<KV_Mesh*>(entry.entity)) {
             KV_Polygon& polygon = mesh->m_polygons[entry.index];
             polygon.setMaterial(entry.material);
-            mesh->m_bLightingDirty = true;
             polygon.m_uvSpaces = entry.spaces;
             polygon.setUVDirty();
         }

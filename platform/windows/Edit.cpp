@@ -4,6 +4,7 @@
 
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMimeData>
 #include <QPlainTextEdit>
 #include <QTextBlock>
 
@@ -21,6 +22,10 @@ protected:
             event->ignore();
         else
             QPlainTextEdit::keyPressEvent(event);
+    }
+    void insertFromMimeData(const QMimeData* source) override {
+        // Qt asks for the first format without looking whether there is any.
+        if (!source->formats().isEmpty()) QPlainTextEdit::insertFromMimeData(source);
     }
 };
 

@@ -121,12 +121,13 @@ KV_LevelEntityMesh* RoomBuilder::addBox(KV_LevelEntity& parent, const char* name
     return box;
 }
 
-void RoomBuilder::addLamp(KV_LevelEntityMesh& room, const Vector& onCeiling) {
+KV_LevelEntityMesh* RoomBuilder::addLamp(KV_LevelEntityMesh& room, const Vector& onCeiling) {
     const Vector corner = onCeiling - Vector(LampSize.x / 2, LampSize.y, LampSize.z / 2);
     KV_LevelEntityMesh* box = addBox(room, "Lamp", corner, corner + LampSize, lamp);
     auto* light = box->addNew<KV_LevelEntityRadiosityLight>(KV_TYPE_RADIOSITY_LIGHT, "Light");
     light->setRadiosityPolygon(&box->m_polygons.front()); // its underside
-    lightUp(room, onCeiling - Vector(0, LampSize.y, 0));
+    lightUp(room, {onCeiling - Vector(0, LampSize.y, 0)});
+    return box;
 }
 
 // A texel on each side, as the lighting programs leave it: the game shows nothing of the outermost ones.
@@ -139,9 +140,9 @@ static void addBorder(M_PlanarSpace3d& space, int& width, int& height) {
     height += 2;
 }
 
-void RoomBuilder::lightUp(KV_LevelEntityMesh& room, const Vector& lamp) {
+void RoomBuilder::lightUp(KV_LevelEntityMesh& mesh, const std::vector<Vector>& lamps) {
     KV_LightmapPool& pool = *m_document.accessLightmapPool();
-    for (KV_Polygon& wall : room.m_polygons) {
+    for (KV_Polygon& wall : mesh.m_polygons) {
         if (wall.m_type == KV_Polygon::PT_EXIT) continue;
         int width, height;
         M_PlanarSpace3d space;
@@ -154,10 +155,14 @@ void RoomBuilder::lightUp(KV_LevelEntityMesh& room, const Vector& lamp) {
         lightmap->create(width, height);
         for (int y = 0; y < height; ++y)
             for (int x = 0; x < width; ++x) {
-                const Vector toLamp = lamp - space.unproject({(x + 0.5) / width, (y + 0.5) / height});
-                const double squared = toLamp.lengthSquared();
-                const double facing = std::max(0.0, toLamp.dot(wall.m_normal)) / std::sqrt(squared);
-                const auto light = static_cast<float>(90 + 1800 * facing / squared);
+                const Vector place = space.unproject({(x + 0.5) / width, (y + 0.5) / height});
+                double sum = 90;
+                for (const Vector& lamp : lamps) {
+                    const Vector toLamp = mesh.worldToObject(lamp) - place;
+                    const double squared = toLamp.lengthSquared();
+                    sum += 1800 * std::max(0.0, toLamp.dot(wall.m_normal)) / std::sqrt(squared) / squared;
+                }
+                const auto light = static_cast<float>(sum);
                 lightmap->setPixel(x, y, {light, light * 0.95f, light * 0.85f});
             }
         mapping.setLightmapping(space);

@@ -33,9 +33,11 @@ public:
     // A box that is seen from outside.
     KV_LevelEntityMesh* addBox(KV_LevelEntity& parent, const char* name, const M_Vector3d& from,
                                const M_Vector3d& to, KV_Material* material);
-    // Hangs a lamp and paints its light onto the walls, as the lighting programs do for all lamps, their
-    // shadows and their reflections.
-    void addLamp(KV_LevelEntityMesh& room, const M_Vector3d& onCeiling);
+    // Hangs a lamp, lights the room with it and returns its housing.
+    KV_LevelEntityMesh* addLamp(KV_LevelEntityMesh& room, const M_Vector3d& onCeiling);
+    // Paints the light of lamps onto a mesh, as the lighting programs do for all lamps, their shadows and
+    // their reflections.
+    void lightUp(KV_LevelEntityMesh& mesh, const std::vector<M_Vector3d>& lamps);
 
     float lightmapResolution = 4; // texels per metre, for lamps to come
     KV_Material *const bricks, *const plaster, *const tiles, *const planks, *const lamp;
@@ -43,7 +45,6 @@ public:
 private:
     KV_LevelEntityMesh* addMesh(KV_LevelEntity& parent, const char* name);
     KV_Polygon* addExit(KV_LevelEntityMesh& room, const Doorway& doorway, bool behind);
-    void lightUp(KV_LevelEntityMesh& room, const M_Vector3d& lamp);
 
     KV_Document& m_document;
 };

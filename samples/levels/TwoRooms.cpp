@@ -110,8 +110,10 @@ void buildTwoRooms(KV_Document& document) {
     KV_LevelEntityMesh& store =
         *builder.addRoom("Store", {-StoreHalfWidth, 0, 0}, {StoreHalfWidth, Height, StoreLength}, {doorway});
     builder.connect(hall, store, doorway);
-    builder.addLamp(hall, {0, Height, -HallLength / 2});
-    builder.addLamp(store, {0, Height, StoreLength / 2});
+    const Vector lamps[] = {{0, Height, -HallLength / 2}, {0, Height, StoreLength / 2}};
+    const Vector below(0, -0.4, 0); // from where a lamp lights its own housing
+    builder.lightUp(*builder.addLamp(hall, lamps[0]), {lamps[0] + below});
+    builder.lightUp(*builder.addLamp(store, lamps[1]), {lamps[1] + below});
 
     auto* glow =
         addAt<KV_LevelEntityDynPointlight>(store, {2, 1.5, 4}, KV_TYPE_DYN_POINTLIGHT, "WorkbenchLight");
@@ -119,7 +121,9 @@ void buildTwoRooms(KV_Document& document) {
     glow->setFalloff(4);
     auto* kit = addAt<KV_LevelEntityItem>(store, {2, 0.1, 4}, KV_TYPE_ITEM, "first_aid");
     kit->setSharedDBName("First Aid", true);
-    addDoorTrigger(hall, addDoor(builder, store, doorway));
+    KV_LevelEntityMesh& door = addDoor(builder, store, doorway);
+    builder.lightUp(door, {lamps[0] + below, lamps[1] + below});
+    addDoorTrigger(hall, door);
     addGuard(hall);
 
     document.accessPlayer()->setPosition({0, 0, 1 - HallLength});

@@ -143,9 +143,9 @@ void KV_Polygon::setMaterial(KV_Material* material) {
             addUVSpace(2);
         else
             deleteUVSpace(2);
-        m_bLightingDirty = true;
-        if (m_pParent) m_pParent->m_bLightingDirty = true;
     }
+    m_bLightingDirty = true;
+    if (m_pParent) m_pParent->m_bLightingDirty = true;
     setUVDirty();
 }
 
