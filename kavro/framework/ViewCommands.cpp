@@ -34,8 +34,9 @@ KV_CommandResult KV_ShowPopupCommand::execute(KV_CommandParams* params) {
     return KV_DONE;
 }
 
-KV_CommandResult KV_EscapeCommand::execute(KV_CommandParams*) {
-    KV_EscapeManager::instance().escape();
+// The key that has closed a dialog is released over the view, and must not end the tool there.
+KV_CommandResult KV_EscapeCommand::execute(KV_CommandParams* params) {
+    if (!(params->flags & KV_CommandParams::KeyReleased)) KV_EscapeManager::instance().escape();
     return KV_DONE;
 }
 

@@ -116,6 +116,15 @@ TEST_F(DocumentTest, NoKeySavesOrClosesWhileAToolIsHeld) {
     modes().exitSubMode();
 }
 
+TEST_F(DocumentTest, EscapeEndsADialogOrTheToolBehindIt) {
+    Tool tool(false);
+    modes().enterSubMode(&tool);
+    QTest::keyRelease(view().widget(), Qt::Key_Escape); // it was pressed in a dialog
+    EXPECT_EQ(modes().getCurrentMode(), &tool);
+    gui::key(view(), Qt::Key_Escape);
+    EXPECT_FALSE(modes().isSubModeActive());
+}
+
 TEST_F(DocumentTest, TheOldLevelOutlivesAKilledSave) {
     const std::string before = readFile(file);
     EXPECT_EXIT(
