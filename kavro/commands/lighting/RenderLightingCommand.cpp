@@ -111,9 +111,10 @@ bool sendLevelToLightingServer(MFC_KavroDoc& document, const std::string& server
     const std::string share = service.askForShare();
     if (share.empty() || !isShareConfirmed(server, port, share)) return false;
     const std::string copy = writeCopy(document, share, allRooms);
-    if (copy.empty() || !service.announce(copy, document.GetTitle().GetString())) return false;
-    std::string text = "Level sent successfully. The lit level will be " +
-                       platform::shownName(GI::resultName(share, copy, "_done"));
+    if (copy.empty()) return false;
+    const std::string result = GI::resultName(share, copy, "_done"); // a small level may soon be there
+    if (!service.announce(copy, document.GetTitle().GetString())) return false;
+    std::string text = "Level sent successfully. The lit level will be " + platform::shownName(result);
     if (const std::string page = service.getPageAddress(); !page.empty()) text += " - how far it is: " + page;
     output.print(text);
     return true;
