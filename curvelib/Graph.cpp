@@ -20,6 +20,10 @@ float drawBetween(const float* values, int layerCount) {
     return layerCount > 1 ? values[0] + (values[1] - values[0]) * share : values[0];
 }
 
+[[noreturn]] void refuse(const R_MemoryFile& file) {
+    R_throw<T_GraphFileFormatException>(platform::shownName(file.getFilename()).c_str());
+}
+
 void checkVersion(const R_MemoryFile& file, int version, int expected) {
     if (version != expected)
         R_throw<T_GraphFileVersionException>(version, expected,
@@ -29,12 +33,11 @@ void checkVersion(const R_MemoryFile& file, int version, int expected) {
 T_GraphLayer readLayer(R_MemoryFile& file, int graphSampleCount) {
     int tag, version, sampleCount;
     file >> tag >> version;
-    if (tag != LayerTag) R_throw<T_GraphFileFormatException>(platform::shownName(file.getFilename()).c_str());
+    if (tag != LayerTag) refuse(file);
     checkVersion(file, version, LayerVersion);
     float minimum, step;
     file >> sampleCount >> minimum >> step;
-    if (sampleCount != graphSampleCount)
-        R_throw<T_GraphFileFormatException>(platform::shownName(file.getFilename()).c_str());
+    if (sampleCount != graphSampleCount) refuse(file);
     T_GraphLayer::Bytes bytes(sampleCount);
     file.read(bytes.data(), sampleCount);
     return {minimum, step, std::move(bytes)};
@@ -105,15 +108,14 @@ R_MemoryFile& operator>>(R_MemoryFile& file, T_Graph& graph) {
     graph.destruct();
     int tag, version, layerCount, sampleCount;
     file >> tag >> version;
-    if (tag != GraphTag && tag != FloatGraphTag)
-        R_throw<T_GraphFileFormatException>(platform::shownName(file.getFilename()).c_str());
+    if (tag != GraphTag && tag != FloatGraphTag) refuse(file);
     checkVersion(file, version, tag == GraphTag ? GraphVersion : FloatGraphVersion);
     file >> layerCount >> sampleCount;
     // An empty graph may name any number of samples: it has none.
     const std::int64_t sampleSize = tag == GraphTag ? 1 : sizeof(float);
     if (layerCount < 0 || layerCount > T_Graph::MaximumLayers || sampleCount < (layerCount ? 1 : 0) ||
         layerCount * sampleSize * sampleCount > file.getRemaining())
-        R_throw<T_GraphFileFormatException>(platform::shownName(file.getFilename()).c_str());
+        refuse(file);
 
     if (tag == FloatGraphTag) {
         graph = readFloatGraph(file, layerCount, sampleCount);

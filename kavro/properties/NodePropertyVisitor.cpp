@@ -135,8 +135,10 @@ void KV_NodePropertyACVisitor::exchangeGeneral(KV_LevelEntity& entity) {
     if (m_direction == Fill && usesDefaults() && defaults.general) {
         KV_GeneralEntityProperties properties = *defaults.general;
         // Where the sheet does not ask for it, the kind of entity decides.
-        properties.gameplayCritical =
-            !canBeGameplayCritical(entity) && entity.getGeneralProperties().gameplayCritical;
+        if (!canBeGameplayCritical(entity))
+            properties.gameplayCritical = entity.getGeneralProperties().gameplayCritical;
+        else if (entity.getEntityId() == KV_TYPE_AI_NODE || entity.getEntityId() == KV_TYPE_PREFAB)
+            properties.gameplayCritical = false;
         entity.setGeneralProperties(properties);
     }
     if (!exchangeName(entity)) return;
