@@ -1,8 +1,10 @@
 #include "SheetTest.h"
 #include "kavro/properties/NodeOptions.h"
+#include "scenedoc/entities/LevelEntityAINode.h"
 #include "scenedoc/entities/LevelEntityEnemy.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
+#include "scenedoc/entities/LevelEntityTriMesh.h"
 #include "scenedoc/entities/LevelEntityTrigger.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
 #include "scenedoc/fsm/FSM.h"
@@ -45,6 +47,28 @@ TEST_F(NodeSheetTest, ShowsTheGroupsOfWhatIsSelected) {
     click(Collisions);
     EXPECT_FALSE(field(BulletCollisions).IsWindowEnabled());
     EXPECT_FALSE(field(BoxHull).IsWindowEnabled());
+}
+
+TEST_F(NodeSheetTest, NewEntitiesTakeWhatTheLastOneWasGiven) {
+    viewer.setApplyDefaults(true);
+    const auto isCritical = [](const KV_LevelEntity* entity) {
+        return entity->getGeneralProperties().gameplayCritical;
+    };
+    for (const bool critical : {true, false}) {
+        auto* const first = add<KV_LevelEntityTriMesh>("Barrel");
+        open({first});
+        if (isCritical(first) != critical) click(GameplayCritical);
+        click(ExcludeFromGame);
+        EXPECT_TRUE(viewer.apply());
+        auto* const next = add<KV_LevelEntityTriMesh>("Barrel");
+        auto* const node = add<KV_LevelEntityAINode>("Node");
+        auto* const waypoint = add<KV_LevelEntityWaypoint>("Way");
+        open({next, node, waypoint});
+        EXPECT_EQ(isCritical(next), critical);
+        EXPECT_FALSE(isCritical(node));
+        EXPECT_TRUE(isCritical(waypoint)); // whose sheet does not ask
+        EXPECT_EQ(next->isExcludedFromGame(), first->isExcludedFromGame());
+    }
 }
 
 TEST_F(NodeSheetTest, AppliedUntouchedItChangesNoByte) {
