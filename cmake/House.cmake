@@ -56,6 +56,8 @@ function(house_tests NAME FOLDER)
     set_target_properties(${NAME}_test PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/${prefix}/tests)
     set_property(GLOBAL APPEND PROPERTY HOUSE_TESTS "${prefix}/ ${NAME}_test")
     target_link_libraries(${NAME}_test PRIVATE ${ARGN} testkit GTest::gmock GTest::gtest_main)
+    # Tests are compiled far more often than they run, and most of their time is spent in the libraries.
+    target_compile_options(${NAME}_test PRIVATE -O0)
     # Where a library that was loaded later keeps its thread-local storage, the leak check only guesses, and crashes
     # when it guesses wrong. Without this it does not look there.
     gtest_discover_tests(${NAME}_test TEST_PREFIX "${prefix}/" DISCOVERY_MODE PRE_TEST
@@ -139,3 +141,9 @@ endfunction()
 add_test(NAME house/arrows
   COMMAND sh -c "find . -path ./build -prune -o \\( -name '*.cpp' -o -name '*.h' \\) -print | sed 's|^./||' | xargs awk -f cmake/arrows.awk CMakeLists.txt kavro/CMakeLists.txt"
   WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
+
+# Versions of clang-format differ in what they make of a source, so only the one of Debian 12 tells.
+add_test(NAME house/format
+  COMMAND sh -c "clang-format --version | grep -q 'version 14[.]' || exit 77; find . -path ./build -prune -o \\( -name '*.cpp' -o -name '*.h' \\) -print | xargs clang-format --dry-run -Werror"
+  WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
+set_tests_properties(house/format PROPERTIES SKIP_RETURN_CODE 77)

@@ -49,8 +49,7 @@ KV_EntityTransfer::~KV_EntityTransfer() {
 void KV_EntityTransfer::push(KV_Command* command) {
     if (m_records.empty()) return;
     const KV_UndoScope step(openDocument().getUndoStack(), command);
-    for (KV_UndoOperation* record : std::exchange(m_records, {}))
-        openDocument().getUndoStack()->push(record);
+    for (KV_UndoOperation* record : std::exchange(m_records, {})) openDocument().getUndoStack()->push(record);
 }
 
 void KV_EntityTransfer::commit(KV_Command* command) {

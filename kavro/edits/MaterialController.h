@@ -25,9 +25,10 @@ public:
 
     // --- the category that the pane shows
     KV_MaterialsCategory* getCurrentCategory(); // selects its first material if none is
-    void setCurrentCategory(KV_MaterialsCategory* category); // selects its first material alone; null: default
-    KV_MaterialsCategory* addCategory(const CString& name);  // makes it the current one
-    KV_MaterialsCategory* getDefaultCategory();              // made if missing, with a material
+    void
+    setCurrentCategory(KV_MaterialsCategory* category);     // selects its first material alone; null: default
+    KV_MaterialsCategory* addCategory(const CString& name); // makes it the current one
+    KV_MaterialsCategory* getDefaultCategory();             // made if missing, with a material
     KV_Material* getDefaultMaterial(); // the first one of that category as it stands, or null
 
     // --- marks
@@ -55,7 +56,7 @@ private:
     const KV_MaterialList& livingMaterials();
 
     MFC_KavroDoc& m_document;
-    KV_MaterialList m_selected; // an iterator over it stays valid while others leave
+    KV_MaterialList m_selected;                        // an iterator over it stays valid while others leave
     std::list<KV_Reference<KV_Material>> m_references; // the same ones, or null
     std::unordered_set<const KV_Material*> m_known;    // as in m_selected
     KV_Reference<KV_Material> m_memorized, m_located;

@@ -32,8 +32,8 @@ void KV_AddMaterialCategoryUndo::undo() {
 void KV_RemoveCategoryUndo::remove(KV_MaterialsCategory* category) {
     KV_MaterialWrapper& materials = *openDocument().accessMaterials();
     m_category = category->name();
-    m_place = static_cast<int>(
-        std::distance(materials.categories().begin(), materials.categories().at(*category)));
+    m_place =
+        static_cast<int>(std::distance(materials.categories().begin(), materials.categories().at(*category)));
     materials.removeCategory(category);
 }
 

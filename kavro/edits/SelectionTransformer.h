@@ -39,7 +39,7 @@ public:
     void deselectChildren();
 
     void move(const M_Vector3d& worldOffset) const;
-    void rotate() const;  // the sum of the angles
+    void rotate() const; // the sum of the angles
     // One of the selected entities alone, to a place in its parent's space.
     void place(const KV_LevelEntity* entity, const M_Matrix4x3d& placement) const;
     void restore() const; // the selected entities

@@ -72,7 +72,8 @@ MFC_KavroDoc::MFC_KavroDoc()
     m_level->setErrorCallback(report);
     addDocObserver(KV_FSMChangeManager::instance()); // messages follow the entities that they name
     const KV_Contributions& contributions = KV_Contributions::instance();
-    if (contributions.makeMaterialController) m_materialController = contributions.makeMaterialController(this);
+    if (contributions.makeMaterialController)
+        m_materialController = contributions.makeMaterialController(this);
     if (contributions.makePrefabState) m_prefabState = contributions.makePrefabState(this);
 }
 

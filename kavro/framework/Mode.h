@@ -47,7 +47,7 @@ public:
     virtual void restoreCapture();
 
     const std::string& getName() const { return m_name; } // for the user alone
-    HACCEL getAccelerators(int viewKind) const; // null when there are none
+    HACCEL getAccelerators(int viewKind) const;           // null when there are none
 
 protected:
     void setName(const char* name) { m_name = name; }

@@ -14,7 +14,7 @@ class MFC_KavroDoc;
 const char* findExitObstacle(KV_LevelEntityMesh& mesh, const std::vector<M_Vector3d>& outline,
                              std::vector<KV_Polygon*>& crossed);
 
-// Cuts the mesh along the document's grid and puts both sides of an exit there, as one undo step. When nothing
-// else holds the mesh together, it becomes two rooms.
+// Cuts the mesh along the document's grid and puts both sides of an exit there, as one undo step. When
+// nothing else holds the mesh together, it becomes two rooms.
 void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& room, const std::vector<M_Vector3d>& outline,
              const std::vector<KV_Polygon*>& crossed, bool cameraSide, std::optional<float> weldTolerance);

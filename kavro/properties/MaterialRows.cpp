@@ -51,7 +51,8 @@ void KV_MaterialPropertiesDlg::enableRows() {
 }
 
 void KV_MaterialPropertiesDlg::chooseBlending(int chosen) {
-    for (int id : {Normal, AlphaCompare, AlphaBlend, Additive, WithDetail}) m_rows->editOption(id, id == chosen);
+    for (int id : {Normal, AlphaCompare, AlphaBlend, Additive, WithDetail})
+        m_rows->editOption(id, id == chosen);
     enableRows();
 }
 

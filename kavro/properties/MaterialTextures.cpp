@@ -40,7 +40,8 @@ bool KV_haveSameFormat(const KV_Texture& a, const KV_Texture& b) {
         return image.isDdsFormat() ? image.getDdsHeader()->fourCC : 0;
     };
     return images[0]->isDdsFormat() == images[1]->isDdsFormat() &&
-           compression(*images[0]) == compression(*images[1]) && images[0]->hasAlpha() == images[1]->hasAlpha();
+           compression(*images[0]) == compression(*images[1]) &&
+           images[0]->hasAlpha() == images[1]->hasAlpha();
 }
 
 bool KV_isDdsName(const CString& file) { return file.Right(4).CompareNoCase(".dds") == 0; }

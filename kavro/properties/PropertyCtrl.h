@@ -43,7 +43,7 @@ public:
     bool getColorOption(int id, COLORREF& value) const { return get(id, value); }
 
     bool isEdited(int id) const;
-    bool isEdited() const;    // any of them
+    bool isEdited() const; // any of them
     // As if the user had given the row that value.
     template <class T> void editOption(int id, const T& value) {
         MFC_OptionEditor* const editor = m_editors.find(id);

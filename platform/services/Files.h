@@ -43,8 +43,8 @@ bool setFileTime(std::string_view name, FileTime written);
 std::string currentFolder();
 bool changeFolder(std::string_view name);
 std::string temporaryFolder();
-// A new one in it that belongs to this user alone: what is opened from there can be nobody else's. Empty text on
-// failure.
+// A new one in it that belongs to this user alone: what is opened from there can be nobody else's. Empty text
+// on failure.
 std::string privateTemporaryFolder(std::string_view prefix);
 // Creates an empty file with a name that nobody has, in this folder or the one above. Returns the name, which
 // begins with the folder as it was given; empty text on failure.

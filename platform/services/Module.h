@@ -4,8 +4,8 @@
 
 namespace platform {
 
-// Code that a program loads while it runs: a render driver, a plug-in. Its static objects are made while it loads
-// and destroyed when it is closed; whatever it handed out must be gone by then.
+// Code that a program loads while it runs: a render driver, a plug-in. Its static objects are made while it
+// loads and destroyed when it is closed; whatever it handed out must be gone by then.
 class Module {
 public:
     Module() = default;

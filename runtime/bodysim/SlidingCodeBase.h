@@ -25,7 +25,7 @@ public:
 
 protected:
     static constexpr float WalkableSlope = 0.64279f; // the least y of a ground's normal: 50 degrees
-    static constexpr float ShortestMove = 0.0001f; // that is worth a look at what is around
+    static constexpr float ShortestMove = 0.0001f;   // that is worth a look at what is around
 
     // One step: `achieved` receives how far it went. `inPlace` looks for contacts before the step instead of
     // behind it.

@@ -39,7 +39,8 @@ void addAnimation(KV_LevelEntityMesh& mesh, const char* name, const std::string&
     mesh.accessAnimations()->insert(name, std::move(animation));
 }
 
-// It turns about its left edge, into the store. In the plane between the rooms neither of them would light it.
+// It turns about its left edge, into the store. In the plane between the rooms neither of them would light
+// it.
 KV_LevelEntityMesh& addDoor(RoomBuilder& builder, KV_LevelEntityMesh& store, const Doorway& doorway) {
     const Vector behind(0, 0, 0.1), hinge = doorway.corner(-1, 0) + behind;
     KV_LevelEntityMesh* door = builder.addBox(

@@ -105,8 +105,8 @@ public:
     void createThumbnail(); // anew on the next use
     const G_Image* getThumbnail() const;
     const G_Image* getIcon() const;
-    const G_FColor& getAverageValue() const;         // of the visible frame
-    int getImgIndex() const { return -1; }           // the lists go by row, not by material
+    const G_FColor& getAverageValue() const; // of the visible frame
+    int getImgIndex() const { return -1; }   // the lists go by row, not by material
 
     void copyProperties(const KV_Material* source); // its name too
     bool operator==(const KV_Material& other) const;

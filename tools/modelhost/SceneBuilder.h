@@ -52,7 +52,7 @@ private:
     bool m_isMoving;
     std::vector<Node> m_nodes;
     std::vector<const max::INode*> m_skinned; // the nodes of skinned meshes
-    std::map<int, Geometry> m_meshes; // nodes that share a mesh share its object
+    std::map<int, Geometry> m_meshes;         // nodes that share a mesh share its object
 };
 
 // Hides all nodes but those of the names, with what hangs on them. Returns the first name that no node has.

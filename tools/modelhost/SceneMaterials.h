@@ -34,7 +34,7 @@ private:
     max::ClassDesc &m_materialClass, &m_textureClass;
     std::string m_folder, m_savedName;
     max::MultiMtl m_all;
-    std::map<int, max::Mtl*> m_made; // by their place in the file
+    std::map<int, max::Mtl*> m_made;      // by their place in the file
     std::vector<std::string> m_asInScene; // those of the file, as they would be kept
     max::Mtl* m_bones = nullptr;
 };

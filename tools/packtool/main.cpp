@@ -12,8 +12,8 @@
 
 // The exit status is 1 after a run without warnings or errors and 0 otherwise: scripts rely on it.
 int main(int argc, char** argv) {
-    // The library has entered the program's folder and looked into the archives there; names given here are plain
-    // files, seen from where the user stands.
+    // The library has entered the program's folder and looked into the archives there; names given here are
+    // plain files, seen from where the user stands.
     R_File::setArchiveHandling(0);
     platform::changeFolder(R_File::getStartupDirectory());
     Sys->ceaseVerbose(1);

@@ -34,8 +34,8 @@ bool wasLevelWritten(); // by the last export, without any error listed
 // in their default places. Before each export.
 void prepareLevel(KV_Document& document);
 
-// The arguments that a level brings along. Whether the selection or only what matters to the game is exported,
-// the caller alone says.
+// The arguments that a level brings along. Whether the selection or only what matters to the game is
+// exported, the caller alone says.
 std::vector<std::string> getLevelParameters(const KV_Document& document);
 
 } // namespace zoneforge

@@ -12,10 +12,12 @@
 #include <unistd.h>
 #include <zmq.h>
 
+#include <cerrno>
 #include <csignal>
 #include <cstring>
 #include <functional>
 #include <string>
+#include <system_error>
 #include <thread>
 #include <vector>
 
@@ -34,6 +36,7 @@ constexpr Load Scenes = {1, 2, 100'000'000};
 class Peers {
 public:
     explicit Peers(const std::function<void()>& work) : m_process(::fork()) {
+        if (m_process < 0) throw std::system_error(errno, std::generic_category(), "fork");
         if (m_process) return;
         try {
             work();

@@ -17,6 +17,7 @@ using testing::HasSubstr;
 // The other half, in which a program crashes, is tested with the editor itself.
 TEST(MiniDumperTest, TheUserDecidesOnTheDump) {
     const pid_t program = fork();
+    ASSERT_GE(program, 0); // a signal to -1 would reach every program
     if (program == 0)
         for (;;) pause();
     const std::string name = "Test" + std::to_string(program), id = std::to_string(program);

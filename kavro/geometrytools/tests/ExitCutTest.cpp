@@ -1,5 +1,6 @@
-#include "kavro/framework/KavroDoc.h"
 #include "kavro/geometrytools/ExitCut.h"
+
+#include "kavro/framework/KavroDoc.h"
 #include "kavro/rendering/Grid.h"
 #include "platform/windows/tests/Gui.h"
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"

@@ -198,7 +198,8 @@ TEST_F(RenderingTest, WhatIsSelectedIsTintedEvenly) {
     gui::key(view(), Qt::Key_F5);
     KV_LevelEntityMesh* const lamp = mesh("::Hall::Lamp");
     const M_Vector3d low = lamp->getBBoxMin(), size = lamp->getBBoxMax() - low;
-    for (const M_Vector3d& eye : {M_Vector3d(0.3, 2, -4.5), M_Vector3d(-2, 1, -6), M_Vector3d(2.5, 1.5, -7)}) {
+    for (const M_Vector3d& eye :
+         {M_Vector3d(0.3, 2, -4.5), M_Vector3d(-2, 1, -6), M_Vector3d(2.5, 1.5, -7)}) {
         const M_Vector3d way = low + size / 2 - eye;
         look(eye, float(-std::atan2(way.y, std::hypot(way.x, way.z))), float(std::atan2(way.x, way.z)));
         document()->accessSelection()->clear();

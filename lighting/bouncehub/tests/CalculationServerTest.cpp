@@ -298,6 +298,7 @@ TEST(ServerProgram, EndsInOrderWithTheLightSoFar) {
     OutFileBinStream(folder / "test.scene") << chainScene(1);
     platform::Process server = start({"test.scene"});
     EXPECT_TRUE(eventually([&] { return std::filesystem::exists(folder / "test.scene_l"); }));
+    ASSERT_GT(server.id(), 0); // a signal to -1 would reach every program
     ::kill(server.id(), SIGTERM);
     EXPECT_EQ(exitCode(server), 0);
     EXPECT_FALSE(std::filesystem::exists(folder / "share/temp_test.scene"));

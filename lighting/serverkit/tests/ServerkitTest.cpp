@@ -12,6 +12,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cerrno>
+#include <cstring>
+
 using namespace GI;
 
 namespace {
@@ -72,6 +75,10 @@ template <class Act> int runInTerminal(Act act) {
             return passes < 2;
         });
         ::_exit(7);
+    }
+    if (server < 0) { // nothing was started, and a signal to -1 would reach every program of the machine
+        ADD_FAILURE() << "There is no terminal to be had: " << std::strerror(errno);
+        return -1;
     }
     char ready[5];
     EXPECT_EQ(::read(terminal, ready, sizeof ready), 5);

@@ -45,6 +45,7 @@ TEST(Mutex, IsSharedWithOtherProgramsAndFreedWhenTheyDie) {
     int ready[2];
     ASSERT_EQ(::pipe(ready), 0);
     const pid_t other = ::fork();
+    ASSERT_GE(other, 0); // a signal to -1 would reach every program
     if (other == 0) {
         Mutex mutex(name);
         mutex.lock();

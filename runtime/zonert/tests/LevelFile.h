@@ -34,7 +34,7 @@ public:
         return testkit::bytesOf(whole);
     }
 
-    int firstParent = -1; // the state machine that carries the first one
+    int firstParent = -1;           // the state machine that carries the first one
     bool triggersHaveNumber = true; // before their geometries, like everything else up to version 28
 
 private:

@@ -123,8 +123,8 @@ TEST_F(WalkTest, ShowsTheLevelAsTheEditorDoes) {
     document()->setRenderingMode(RM_DIFFUSE_LIGHTMAP);
     int window = 0;
     Walk walk(file, testkit::source("samples/shareddb"), &window, WIDTH, HEIGHT);
-    // The exporter makes large lightmaps smaller, and the game keeps a texel and a half away from their edges:
-    // its walls are lit a little more evenly, those of the small room most of all.
+    // The exporter makes large lightmaps smaller, and the game keeps a texel and a half away from their
+    // edges: its walls are lit a little more evenly, those of the small room most of all.
     const struct {
         const char* name;
         M_Vector3d from;
