@@ -1,8 +1,8 @@
 #include "zoneforge/dds/DDSWriter.h"
 
 #include "zoneforge/dds/DXTEncoder.h"
-#include "zoneforge/dds/LevelEdits.h"
 #include "zoneforge/dds/MipChain.h"
+#include "zoneforge/dds/MipEdits.h"
 #include "zoneforge/dds/PaletteQuantiser.h"
 #include "zoneforge/dds/PixelFormats.h"
 #include "zoneforge/dds/TextureSource.h"

@@ -3,7 +3,7 @@
 #include "zoneforge/dds/DDSWriter.h"
 #include "zoneforge/dds/FloatImage.h"
 #include "zoneforge/dds/FourierTransform.h"
-#include "zoneforge/dds/LevelEdits.h"
+#include "zoneforge/dds/MipEdits.h"
 
 #include <tbb/parallel_for.h>
 

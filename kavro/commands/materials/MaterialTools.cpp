@@ -1,9 +1,9 @@
 #include "kavro/commands/materials/MaterialTools.h"
 
 #include "kavro/commands/materials/CategoryCommands.h"
+#include "kavro/commands/materials/ChosenMaterialCommands.h"
 #include "kavro/commands/materials/CleanupCommands.h"
 #include "kavro/commands/materials/DeleteMaterialCommand.h"
-#include "kavro/commands/materials/PaneCommands.h"
 #include "kavro/commands/materials/RefreshCommands.h"
 #include "kavro/framework/Contributions.h"
 

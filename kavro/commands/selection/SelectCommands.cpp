@@ -1,6 +1,8 @@
 #include "kavro/commands/selection/SelectCommands.h"
 
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/MainFrame.h"
+#include "kavro/framework/ModeMgr.h"
 #include "kavro/framework/SelectionUndo.h"
 #include "kavro/panes/HierarchyView.h"
 #include "scenedoc/entities/KavroLevel.h"
@@ -59,5 +61,15 @@ KV_CommandResult KV_ToggleAutoSelectChildrenCommand::execute(KV_CommandParams*) 
     MFC_HierarchyView* const view = MFC_HierarchyView::getInstance();
     if (!view) return KV_NOT_EXECUTED;
     view->setAutoSelectState(!MFC_KavroDoc::getActive()->getAutoSelectChildren()); // its button follows
+    return KV_DONE;
+}
+
+bool KV_ToggleBFCullingCommand::canExecute() { return !KV_ModeMgr::instance().isCurrentTextureMode(); }
+KV_CommandResult KV_ToggleBFCullingCommand::execute(KV_CommandParams*) {
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
+    if (!document || !frame) return KV_NOT_EXECUTED;
+    frame->toggleSelectCulledPolygons();
+    document->pickActiveElement();
     return KV_DONE;
 }

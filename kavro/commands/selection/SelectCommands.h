@@ -33,3 +33,11 @@ public:
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
 };
+
+class KV_ToggleBFCullingCommand : public KV_Command {
+public:
+    KV_ToggleBFCullingCommand()
+        : KV_Command("Toggle Backface Culling", "Let the mouse reach surfaces that face away") {}
+    bool canExecute() override;
+    KV_CommandResult execute(KV_CommandParams* params) override;
+};

@@ -1,5 +1,6 @@
 #include "kavro/commands/selection/SelectionTools.h"
 
+#include "kavro/commands/selection/CopyNameCommand.h"
 #include "kavro/commands/selection/DeleteCommand.h"
 #include "kavro/commands/selection/GroupCommands.h"
 #include "kavro/commands/selection/HideCommands.h"
@@ -13,6 +14,8 @@ void KV_addSelectionTools(KV_Contributions& contributions) {
     contributions.addCommand<KV_SelectAllCommand>();
     contributions.addCommand<KV_ShowActiveEntityInHiearchyViewCommand>();
     contributions.addCommand<KV_ToggleAutoSelectChildrenCommand>();
+    contributions.addCommand<KV_ToggleBFCullingCommand>();
+    contributions.addCommand<KV_CopyEntityNameCommand, bool>();
 
     contributions.addCommand<KV_HideCommand>();
     contributions.addCommand<KV_HideChildrenCommand>();

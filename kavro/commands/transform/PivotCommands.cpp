@@ -3,16 +3,10 @@
 #include "kavro/edits/MeshChangeUndo.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
-#include "kavro/framework/ModeMgr.h"
 #include "kavro/rendering/Grid.h"
 #include "platform/mfc/MessageBox.h"
 #include "platform/windows/CmdTarget.h"
-#include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
-#include "scenedoc/entities/LevelEntityPortal.h"
-#include "scenedoc/geometry/Polygon.h"
-
-#include <cstring>
 
 // --- the pivot
 
@@ -63,38 +57,4 @@ KV_CommandResult KV_SetRotationModeCommand::execute(KV_CommandParams*) {
 bool KV_ToggleEditPivotOnlyCommand::canExecute() { return MFC_KavroDoc::getActive() != nullptr; }
 KV_CommandResult KV_ToggleEditPivotOnlyCommand::execute(KV_CommandParams*) {
     return flip(&MFC_MainFrame::toggleEditPivotOnly) ? KV_DONE : KV_NOT_EXECUTED;
-}
-
-bool KV_ToggleBFCullingCommand::canExecute() { return !KV_ModeMgr::instance().isCurrentTextureMode(); }
-KV_CommandResult KV_ToggleBFCullingCommand::execute(KV_CommandParams*) {
-    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    if (!document || !flip(&MFC_MainFrame::toggleSelectCulledPolygons)) return KV_NOT_EXECUTED;
-    document->pickActiveElement();
-    return KV_DONE;
-}
-
-// --- names
-
-const KV_LevelEntity* KV_CopyEntityNameCommand::findEntity() const {
-    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    if (!document) return nullptr;
-    if (!m_portal) return document->getActiveEntity();
-    return document->getActivePolygon() ? document->getActivePolygon()->getLevelEntityPortal() : nullptr;
-}
-
-bool KV_CopyEntityNameCommand::canExecute() { return findEntity() != nullptr; }
-
-KV_CommandResult KV_CopyEntityNameCommand::execute(KV_CommandParams*) {
-    MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
-    if (!frame || !frame->OpenClipboard()) return KV_NOT_EXECUTED;
-    const char* const name = KV_HierarchyUtils::getFullyQualifiedName(findEntity());
-    const std::size_t size = std::strlen(name) + 1;
-    bool copied = false;
-    if (const platform::GlobalMemory memory = platform::allocateGlobal(size)) {
-        std::memcpy(platform::lockGlobal(memory), name, size);
-        EmptyClipboard();
-        copied = SetClipboardData(CF_TEXT, memory);
-    }
-    CloseClipboard();
-    return copied ? KV_DONE : KV_NOT_EXECUTED;
 }

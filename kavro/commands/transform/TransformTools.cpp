@@ -24,6 +24,4 @@ void KV_addTransformTools(KV_Contributions& contributions) {
     contributions.addCommand<KV_SetCoordinateSpaceCommand>();
     contributions.addCommand<KV_SetRotationModeCommand>();
     contributions.addCommand<KV_ToggleEditPivotOnlyCommand>();
-    contributions.addCommand<KV_ToggleBFCullingCommand>();
-    contributions.addCommand<KV_CopyEntityNameCommand, bool>();
 }

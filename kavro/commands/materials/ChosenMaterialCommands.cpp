@@ -1,4 +1,4 @@
-#include "kavro/commands/materials/PaneCommands.h"
+#include "kavro/commands/materials/ChosenMaterialCommands.h"
 
 #include "kavro/commands/materials/ChosenMaterials.h"
 #include "kavro/edits/MaterialUndo.h"

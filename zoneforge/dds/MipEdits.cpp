@@ -1,4 +1,4 @@
-#include "zoneforge/dds/LevelEdits.h"
+#include "zoneforge/dds/MipEdits.h"
 
 #include "zoneforge/dds/PixelFormats.h"
 
