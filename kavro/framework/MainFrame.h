@@ -58,7 +58,6 @@ public:
     // --- autosave
     void restartAutosaveTimer();
     void stopAutosaveTimer();
-    void resetAutosaveCounter() { m_autosaveCounter = 0; }
     bool isAutosaveDeferred() const { return m_autosaveDeferred; }
     void autosave(); // when the document has changed and no tool is at work
 
@@ -99,5 +98,4 @@ private:
     UINT m_entityFormat = 0, m_materialFormat = 0;
     std::vector<CString> m_statusTexts; // the one that shows is the last
     bool m_autosaveDeferred = false;
-    int m_autosaveCounter = 0;
 };
