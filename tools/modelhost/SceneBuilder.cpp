@@ -18,8 +18,15 @@ SceneBuilder::SceneBuilder(const GltfFile& file, SceneMaterials& materials, Inte
     : m_file(file), m_materials(materials), m_scene(scene), m_isMoving(!animation.empty()) {
     const tinygltf::Model& model = file.model();
     for (const tinygltf::Node& node : model.nodes) m_nodes.push_back({NodeMotion(file, node)});
+    for (std::size_t i = 0; i < m_nodes.size(); ++i)
+        for (const int child : model.nodes[i].children) {
+            file.at(m_nodes, child, "node");
+            m_nodes[std::size_t(child)].parent = int(i);
+        }
     readSkins();
     scene.animRange = {0, 0};
+    // The file cannot say it. Black would take the place of this one, which previews have for themselves.
+    scene.ambient = Point3(1, 1, 1) * (48.5f / 255);
     if (m_isMoving) readClip(animation);
 
     if (model.scenes.empty()) file.fail("there is no scene in it");
@@ -29,23 +36,31 @@ SceneBuilder::SceneBuilder(const GltfFile& file, SceneMaterials& materials, Inte
     for (std::size_t i = 0; i < m_nodes.size(); ++i) {
         const tinygltf::Node& from = model.nodes[i];
         if (m_nodes[i].node && from.mesh >= 0 && from.skin >= 0)
-            addSkinnedMesh(nameOf(int(i)), from.mesh, from.skin);
+            addSkinnedMesh(m_nodes[i], from.mesh, from.skin);
     }
-}
-
-std::string SceneBuilder::nameOf(int index) const {
-    const std::string& name = m_file.model().nodes[std::size_t(index)].name;
-    return name.empty() ? "Node " + std::to_string(index) : platform::fromUtf8(name);
 }
 
 // ----------------------------------------------------------------------------------------------------
 // movement
 
+// Things without a name have their number in the file.
+static std::string nameOf(const std::string& name, const char* kind, std::size_t index) {
+    return name.empty() ? std::string(kind) + " " + std::to_string(index) : platform::fromUtf8(name);
+}
+
 void SceneBuilder::readClip(const std::string& name) {
     const std::vector<tinygltf::Animation>& clips = m_file.model().animations;
-    const auto clip = std::ranges::find_if(
-        clips, [&](const tinygltf::Animation& clip) { return platform::fromUtf8(clip.name) == name; });
-    if (clip == clips.end()) m_file.fail("there is no animation \"" + name + "\"");
+    UniqueNames names;
+    std::string others;
+    const tinygltf::Animation* clip = nullptr;
+    for (std::size_t i = 0; i < clips.size() && !clip; ++i) {
+        const std::string own = names.add(nameOf(clips[i].name, "Animation", i));
+        if (own == name) clip = &clips[i];
+        others += (i ? ", \"" : "\"") + own + "\"";
+    }
+    if (!clip)
+        m_file.fail("there is no animation \"" + name + "\"; " +
+                    (others.empty() ? "the scene has none" : "the scene has " + others));
     double duration = 0;
     for (const tinygltf::AnimationChannel& channel : clip->channels) {
         if (channel.target_node < 0) continue;
@@ -82,27 +97,67 @@ static std::vector<Matrix3> readTies(const GltfFile& file, const tinygltf::Skin&
     return ties;
 }
 
+static bool isNear(const Matrix3& a, const Matrix3& b) {
+    double size = 0, difference = 0;
+    for (int row = 0; row < 4; ++row) {
+        size = std::max(size, b[row].length());
+        difference = std::max(difference, (a[row] - b[row]).length());
+    }
+    return difference <= size / 1000;
+}
+
+// Where the scene has a node while no clip moves it.
+Matrix3 SceneBuilder::restPlace(int node) const {
+    Matrix3 place;
+    for (int depth = 0; node >= 0; node = m_nodes[std::size_t(node)].parent) {
+        if (++depth > deepest) m_file.fail("the nodes hang too deep");
+        place *= m_nodes[std::size_t(node)].motion.at(0);
+    }
+    return place;
+}
+
+// Some modelling programs hang a skeleton below a node that is scaled or turned, and leave that out of the
+// matrices by which the skin is tied to it. The scene then moves the whole figure against them. A pose moves
+// joints too, but each in its own way, and it never resizes a figure.
+Matrix3 SceneBuilder::movementOf(const tinygltf::Skin& skin, const std::vector<Matrix3>& ties) const {
+    const auto hangsOnJoint = [this](int node) {
+        const int parent = m_nodes[std::size_t(node)].parent;
+        return parent >= 0 && m_nodes[std::size_t(parent)].isJoint;
+    };
+    const auto top = std::ranges::find_if_not(skin.joints, hangsOnJoint);
+    if (top == skin.joints.end()) return {};
+    const auto movement = [&](std::size_t i) { return ties[i] * restPlace(skin.joints[i]); };
+    const Matrix3 whole = movement(std::size_t(top - skin.joints.begin()));
+    const double size = whole.rotation.determinant();
+    bool isAlike = true;
+    for (std::size_t i = 0; i < ties.size() && isAlike; ++i) isAlike = isNear(movement(i), whole);
+    return size > 0 && (isAlike || std::abs(size - 1) > 0.01) ? whole : Matrix3();
+}
+
 void SceneBuilder::readSkins() {
     const Matrix3 zUp = RotateXMatrix(std::numbers::pi / 2);
     for (const tinygltf::Skin& skin : m_file.model().skins) {
         const std::vector<Matrix3> ties = readTies(m_file, skin);
+        for (const int joint : skin.joints) {
+            m_file.at(m_nodes, joint, "node");
+            m_nodes[std::size_t(joint)].isJoint = true;
+        }
+        const Matrix3 movement = movementOf(skin, ties);
         for (std::size_t i = 0; i < ties.size(); ++i) {
-            m_file.at(m_nodes, skin.joints[i], "node");
-            Node& joint = m_nodes[std::size_t(skin.joints[i])];
-            joint.isJoint = true;
-            if (!joint.bindPlace) joint.bindPlace = Inverse(ties[i]) * zUp;
+            std::optional<Matrix3>& place = m_nodes[std::size_t(skin.joints[i])].bindPlace;
+            if (!place) place = Inverse(ties[i]) * movement * zUp;
         }
     }
 }
 
-void SceneBuilder::addSkinnedMesh(const std::string& name, int mesh, int skinIndex) {
+void SceneBuilder::addSkinnedMesh(const Node& place, int mesh, int skinIndex) {
     const tinygltf::Skin& skin = m_file.at(m_file.model().skins, skinIndex, "skin");
     const std::vector<Matrix3> ties = readTies(m_file, skin);
     const Geometry& geometry = geometryOf(mesh);
     auto* const physique = new Physique;
     auto* const object = new IDerivedObject(geometry.object);
     object->AddModifier(physique);
-    INode& node = m_scene.root.AddChild(name);
+    INode& node = m_scene.root.AddChild(place.name);
     m_skinned.push_back(&node);
     node.SetObjectRef(object);
     node.SetMtl(geometry.material);
@@ -161,7 +216,8 @@ void SceneBuilder::addNode(int index, INode& parent, const Matrix3& parentPlace,
     if (node.node) m_file.fail("node " + std::to_string(index) + " hangs in two places");
     if (depth > deepest) m_file.fail("the nodes hang too deep");
     const bool isSkinned = from.mesh >= 0 && from.skin >= 0;
-    node.node = &parent.AddChild(isSkinned ? nameOf(index) + " (place)" : nameOf(index));
+    node.name = m_names.add(nameOf(from.name, "Node", std::size_t(index)));
+    node.node = &parent.AddChild(isSkinned ? m_names.add(node.name + " (place)") : node.name);
 
     // Turned with the root, as nothing in the file stands above it.
     const Matrix3 above = depth ? Matrix3() : parentPlace;
@@ -184,16 +240,14 @@ void SceneBuilder::addNode(int index, INode& parent, const Matrix3& parentPlace,
             return within;
         };
     if (node.isMirrored) node.node->objOffsetScale.s.x = -1;
-    if (!isSkinned)
-        fillNode(node, from);
-    else
-        node.node->isGroupHead = true;
+    fillNode(node, from);
     for (const int child : from.children) addNode(child, *node.node, place, node.isMirrored, depth + 1);
 }
 
 void SceneBuilder::fillNode(Node& node, const tinygltf::Node& from) {
     INode& to = *node.node;
-    if (from.mesh >= 0) {
+    const bool isSkinned = from.mesh >= 0 && from.skin >= 0; // its mesh hangs on the root
+    if (from.mesh >= 0 && !isSkinned) {
         const Geometry& geometry = geometryOf(from.mesh);
         to.SetObjectRef(geometry.object);
         to.SetMtl(geometry.material);
@@ -205,8 +259,11 @@ void SceneBuilder::fillNode(Node& node, const tinygltf::Node& from) {
         return;
     }
     to.isGroupHead = true; // so that nothing names it as its parent: the game finds only meshes
-    if (from.camera >= 0)
-        addCamera(to, m_file.at(m_file.model().cameras, from.camera, "camera"));
+    if (isSkinned) return;
+    const bool isCamera =
+        from.camera >= 0 && m_file.at(m_file.model().cameras, from.camera, "camera").type == "perspective";
+    if (isCamera)
+        addCamera(to, m_file.model().cameras[std::size_t(from.camera)]);
     else if (!addLight(to, from))
         to.SetObjectRef(new HelperObject);
 }
@@ -260,6 +317,7 @@ SceneBuilder::Geometry& SceneBuilder::geometryOf(int index) {
         if (place == std::ptrdiff_t(materials.size())) materials.push_back(material);
         reader.add(primitive, static_cast<unsigned short>(place));
     }
+    if (materials.empty()) materials.push_back(m_materials.get(-1));
     geometry.object = new TriObject;
     geometry.object->mesh = std::move(reader.mesh);
     geometry.weights = std::move(reader.weights);

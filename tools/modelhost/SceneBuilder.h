@@ -4,6 +4,7 @@
 #include "tools/modelhost/MeshReader.h"
 #include "tools/modelhost/NodeMotion.h"
 #include "tools/modelhost/SceneMaterials.h"
+#include "tools/modelhost/UniqueNames.h"
 
 #include <optional>
 
@@ -24,20 +25,23 @@ private:
         Node(NodeMotion motion) : motion(std::move(motion)) {}
 
         NodeMotion motion;
+        int parent = -1;
         max::INode* node = nullptr;
+        std::string name;                      // as the scene has it
         std::optional<max::Matrix3> bindPlace; // in the world, of a joint
         bool isJoint = false, isMirrored = false;
     };
 
     void readClip(const std::string& name);
     void readSkins();
+    max::Matrix3 restPlace(int node) const;
+    max::Matrix3 movementOf(const tinygltf::Skin& skin, const std::vector<max::Matrix3>& ties) const;
     void addNode(int index, max::INode& parent, const max::Matrix3& parentPlace, bool parentIsMirrored,
                  int depth);
     void fillNode(Node& node, const tinygltf::Node& from);
-    void addSkinnedMesh(const std::string& name, int mesh, int skin);
+    void addSkinnedMesh(const Node& place, int mesh, int skin);
     void addCamera(max::INode& node, const tinygltf::Camera& from);
     bool addLight(max::INode& node, const tinygltf::Node& from);
-    std::string nameOf(int index) const;
 
     struct Geometry {
         max::TriObject* object;
@@ -51,6 +55,7 @@ private:
     max::Interface& m_scene;
     bool m_isMoving;
     std::vector<Node> m_nodes;
+    UniqueNames m_names;
     std::vector<const max::INode*> m_skinned; // the nodes of skinned meshes
     std::map<int, Geometry> m_meshes;         // nodes that share a mesh share its object
 };
