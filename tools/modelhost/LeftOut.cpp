@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-static constexpr const char* textureTransform = "KHR_texture_transform";
+static constexpr const char *textureTransform = "KHR_texture_transform",
+                            *otherSurface = "KHR_materials_pbrSpecularGlossiness";
 
 // Those that change nothing for the reader, or are read.
 static bool isKnown(const std::string& extension) {
@@ -34,11 +35,22 @@ std::vector<std::string> listLeftOut(const GltfFile& file) {
         "points and lines");
     add(std::ranges::any_of(model.cameras, [](const auto& camera) { return camera.type != "perspective"; }),
         "cameras without perspective");
-    add(std::ranges::any_of(model.materials,
-                            [](const tinygltf::Material& material) {
-                                return material.pbrMetallicRoughness.baseColorTexture.extensions.count(
-                                    textureTransform);
-                            }),
+    const auto hasMaterial = [&](const auto& condition) {
+        return std::ranges::any_of(model.materials, condition);
+    };
+    add(hasMaterial([](const tinygltf::Material& material) {
+            return std::ranges::any_of(material.emissiveFactor, [](double light) { return light > 0; });
+        }),
+        "the light that materials give off");
+    add(hasMaterial([](const tinygltf::Material& material) {
+            const auto other = material.extensions.find(otherSurface);
+            return other != material.extensions.end() && other->second.Has("diffuseTexture") &&
+                   material.pbrMetallicRoughness.baseColorTexture.index < 0;
+        }),
+        std::string("pictures of materials (") + otherSurface + ")");
+    add(hasMaterial([](const tinygltf::Material& material) {
+            return material.pbrMetallicRoughness.baseColorTexture.extensions.count(textureTransform) != 0;
+        }),
         std::string("how pictures are moved, turned or repeated (") + textureTransform + ")");
     for (const std::string& extension : model.extensionsRequired)
         add(!isKnown(extension), extension + ", which the scene requires");

@@ -125,6 +125,11 @@ void MeshReader::add(const tinygltf::Primitive& primitive, unsigned short materi
         face.smGroup = smoothing;
         face.matID = material;
     }
-    addCoordinates(primitive, "TEXCOORD_0", vertices.size(), corners, mesh.tVerts, mesh.tvFace);
-    addCoordinates(primitive, "TEXCOORD_1", vertices.size(), corners, mesh.vertCol, mesh.vcFace);
+    // The engine lays a material's picture by the first set, wherever the file has it.
+    const char *first = "TEXCOORD_0", *second = "TEXCOORD_1";
+    if (primitive.material >= 0 && m_file.at(m_file.model().materials, primitive.material, "material")
+                                           .pbrMetallicRoughness.baseColorTexture.texCoord == 1)
+        std::swap(first, second);
+    addCoordinates(primitive, first, vertices.size(), corners, mesh.tVerts, mesh.tvFace);
+    addCoordinates(primitive, second, vertices.size(), corners, mesh.vertCol, mesh.vcFace);
 }

@@ -197,6 +197,10 @@ TEST_F(HostTest, MeshesHaveTheCoordinatesOfTheirParts) {
     };
     EXPECT_EQ(mesh().tVerts.size(), 3);
     EXPECT_TRUE(mesh().vertCol.empty());
+    const std::size_t picture = text.find("{\"index\": 0}");
+    text.replace(picture, 12, "{\"index\": 0, \"texCoord\": 1}");
+    EXPECT_EQ(mesh().vertCol.size(), 3); // the picture lies by the other set, which is not there
+    text.replace(picture, 27, "{\"index\": 0}");
     // Parts without any before and after one that has the second set.
     const std::size_t part = text.find("{\"material\": 0"), end = text.find("}}", part) + 2;
     std::string bare = text.substr(part, end - part), second = bare;
