@@ -7,7 +7,7 @@
 
 void GltfFile::fail(const std::string& what) const { R_throw<GltfException>(m_name, what); }
 
-// ----------------------------------------------------------------------------------------------- other files
+// ---------------------------------------------------------------------------------------------- other files
 
 static bool readFile(std::vector<unsigned char>* content, std::string* error, const std::string& path,
                      void*) {
@@ -53,8 +53,7 @@ static bool keepImage(tinygltf::Image* image, int, std::string*, std::string*, i
     return true;
 }
 
-// -------------------------------------------------------------------------------------------------- the
-// scene
+// ------------------------------------------------------------------------------------------------ the scene
 
 // The binary form has a head of its own, and the text begins behind it.
 static constexpr std::size_t binaryHead = 20;
@@ -119,7 +118,7 @@ GltfFile::GltfFile(const std::string& name) : m_name(name) {
     fail(error.empty() ? "this is no glTF scene" : error.substr(0, error.find('\n')));
 }
 
-// --------------------------------------------------------------------------------------------------- numbers
+// -------------------------------------------------------------------------------------------------- numbers
 
 std::string_view GltfFile::bytes(int bufferView) const {
     const tinygltf::BufferView& view = at(m_model.bufferViews, bufferView, "buffer view");

@@ -11,7 +11,8 @@
 // Puts a glTF scene into the modelling program's own. There everything hangs below one root, z points up, and
 // only meshes can be bones: joints get an empty one.
 //
-// With a clip the scene moves as that says. Without one it stands as its skins were tied to their joints.
+// With a clip the scene moves as that says. Without one it stands as its skins were tied to their joints, for
+// which SceneBuilderSkins.cpp is there.
 class SceneBuilder {
 public:
     SceneBuilder(const GltfFile& file, SceneMaterials& materials, max::Interface& scene,
@@ -49,6 +50,8 @@ private:
         std::vector<std::vector<MeshReader::Weight>> weights;
     };
     Geometry& geometryOf(int mesh);
+
+    static constexpr int deepest = 200; // that nodes hang below each other
 
     const GltfFile& m_file;
     SceneMaterials& m_materials;

@@ -43,7 +43,7 @@ void SceneMaterials::save() {
         R_throw<GltfException>(m_savedName, platform::lastError());
 }
 
-// -------------------------------------------------------------------------------------------------- pictures
+// ------------------------------------------------------------------------------------------------- pictures
 
 // The names of pictures that are made end in their colour, if that is not white, and in a checksum.
 static constexpr std::size_t colorDigits = 6, checksumDigits = 8;
@@ -96,7 +96,7 @@ std::string SceneMaterials::pictureNow(const std::string& before, const std::str
     return isMade(before) ? ofLayer : before;
 }
 
-// -------------------------------------------------------------------------------------------------- the file
+// ------------------------------------------------------------------------------------------------- the file
 
 bool SceneMaterials::loadMaterial(ILoad& file) {
     std::string name;
