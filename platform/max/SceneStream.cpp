@@ -30,7 +30,7 @@ IOResult ISave::WriteString(std::string_view text) {
 }
 
 IOResult ISave::WriteFileName(const std::string& name) {
-    // Windows spell names with other separators than command lines.
+    // File dialogs spell names with other separators than command lines.
     const auto spelled = [](const std::string& name) {
         return platform::storedName(platform::diskPath(name));
     };
@@ -77,10 +77,10 @@ IOResult ILoad::ReadString(std::string& text) {
 }
 
 IOResult ILoad::ReadFileName(std::string& name) {
-    const IOResult result = ReadString(name);
+    if (const IOResult result = ReadString(name); result != IO_OK) return result;
     const bool isWhole = name.empty() || name.find_first_of("/\\") == 0 || name.find(':') == 1;
     if (!isWhole && !m_folder.empty()) name = m_folder + platform::shownName(name);
-    return result;
+    return IO_OK;
 }
 
 } // namespace max
