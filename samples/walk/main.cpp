@@ -4,13 +4,12 @@
 #include <string_view>
 
 int main(int argc, char** argv) {
-    if (argc == 2 && (std::string_view(argv[1]) == "--help" || std::string_view(argv[1]) == "-h")) {
+    if (argc > 1 && argv[1] == std::string_view("--help")) {
         std::puts(
-            "Usage: walk [LEVEL.lv2] [FILE...] [DATABASE]\n"
-            "\n"
-            "Plays a level: the one that is named, or the sample.\n"
-            "  FILE      an effect (.pse, .rps) or a model (.qm2, .qm) to stand in front of the player\n"
-            "  DATABASE  the folder of the level's game database; without it the sample's");
+            "Usage: walk [LEVEL.lv2] [FILE...] [DATABASE]\n\n"
+            "Plays a level: the one that is named, or the sample.\n\n"
+            "  FILE      an effect (.pse, .rps) or a model (.qm2, .qm) that stands in front of the player\n"
+            "  DATABASE  the folder of the game database; without it that of the sample");
         return 0;
     }
     WalkApp app;
