@@ -86,8 +86,8 @@ P_Driver& Walk::startDriver(const P_Device& device) {
 Walk::Walk(R_MemoryFile&& level, const std::string& database, HWND window, int width, int height)
     : m_window(window), m_database(database, true), m_driver(startDriver(m_device)),
       m_physical(PlayersGravity) {
-    resize(width, height);                 // materials are made for a device that is there
-    m_level.construct(level, &m_database); // which makes the simulated world
+    resize(width, height); // materials are made for a device that is there
+    m_level.construct(level, &m_database);
     m_messages = std::make_unique<Messages>(m_level);
     fillWorld();
     m_camera.addTo(&m_scene);
@@ -114,20 +114,20 @@ void Walk::fillWorld() {
         const X_LevelDynamicMesh& mesh = *m_level.getDynamicMesh(i);
         mesh.getMesh()->addTo(&m_scene);
         getBody(mesh).setState(true, mesh.characterCollisions());
+        getBody(mesh).addToWorld(getPlace(mesh));
     }
     for (int i = 0; i < m_level.getTriggerCount(); ++i) {
         const X_LevelTrigger& trigger = *m_level.getTrigger(i);
         trigger.getRigidBody()->addToWorld(m_messages->getPlace(*trigger.getFSM()));
     }
-    moveMeshes(0);
 }
 
 // The game database knows their skins by name only, so all look alike.
 void Walk::addEnemies() {
     const std::string program = platform::programPath();
     const std::string figure = program.substr(0, program.rfind('/') + 1) + "samples/models/figure.qm";
-    const M_Matrix4x3 turned(turn(Up, std::numbers::pi_v<float>),
-                             {}); // it looks back along z, and they ahead
+    // It looks back along z, and they ahead.
+    const M_Matrix4x3 turned(turn(Up, std::numbers::pi_v<float>), {});
     for (int i = 0; i < m_level.getEnemyCount(); ++i) {
         const X_LevelEnemy& enemy = *m_level.getEnemy(i);
         const X_LevelFSM* const machine = m_messages->find(enemy.getName());
@@ -214,18 +214,19 @@ void Walk::begin() {
         const M_Vector3 &low = m_level.getRoom(0)->getBoundingBoxMin(),
                         &high = m_level.getRoom(0)->getBoundingBoxMax();
         eye.position = {(low.x + high.x) / 2, low.y, (low.z + high.z) / 2};
+        if (low.x > high.x) eye.position = {}; // it has no walls that one sees
     }
     eye.position += Up * EyeHeight;
     setDown();
 }
 
-// Onto the floor below the eye. Where there is no room the body stays out of the world.
+// Onto the floor below the eye. Where there is none, or no room, the body stays out of the world.
 void Walk::setDown() {
-    const M_Vector3 foot = eye.position - Up * findFreeWay(eye.position, -Up * EyeHeight);
+    const float deepest = eye.position.y - m_bottom, floor = findFreeWay(eye.position, -Up * deepest);
     m_movement.resetProperties();
-    m_physical.setPhysicalTransformation({turn(Up, eye.yaw), foot});
+    m_physical.setPhysicalTransformation({turn(Up, eye.yaw), eye.position - Up * floor});
     m_player->setState(X_PhysicalCharacter::Alive, false, true, false, true);
-    if (findRoom(foot) < 0 || !m_player->dragDown()) hide();
+    if (floor >= deepest || !m_player->dragDown()) hide();
 }
 
 void Walk::hide() {
@@ -295,13 +296,16 @@ void Walk::pass(float seconds, const M_Vector3& way) {
     }
 }
 
+// Of picture and body, which both count from the mesh's middle.
+M_Matrix4x3 Walk::getPlace(const X_LevelDynamicMesh& mesh) const {
+    return M_Matrix4x3({}, mesh.getMeshMidpoint()) * m_messages->getPlace(*mesh.getFSM());
+}
+
 void Walk::moveMeshes(float seconds) {
     constexpr float fastest = 20; // what is faster has jumped to where another animation begins
     for (int i = 0; i < m_level.getDynamicMeshCount(); ++i) {
         const X_LevelDynamicMesh& mesh = *m_level.getDynamicMesh(i);
-        // Picture and body both count from its middle.
-        const M_Matrix4x3 place =
-            M_Matrix4x3({}, mesh.getMeshMidpoint()) * m_messages->getPlace(*mesh.getFSM());
+        const M_Matrix4x3 place = getPlace(mesh);
         P_VirtualObject& object = *mesh.getMesh();
         if ((place.translation - object.getPosition()).length() > fastest * seconds)
             getBody(mesh).addToWorld(place);

@@ -13,6 +13,7 @@
 #include "samples/walk/Messages.h"
 #include "samples/walk/Model.h"
 
+#include <limits>
 #include <memory>
 #include <numbers>
 #include <set>
@@ -73,6 +74,7 @@ private:
     void hide();
     bool isFlying() const { return m_player->isHidden(); }
     void movePlayer(float seconds, const M_Vector3& way);
+    M_Matrix4x3 getPlace(const X_LevelDynamicMesh& mesh) const;
     void moveMeshes(float seconds);
     void moveFigures(float seconds);
     void touchTriggers();
@@ -98,7 +100,7 @@ private:
     X_CharacterPhysicalProperties m_physical;
     X_CharacterMovementProperties m_movement;
     std::unique_ptr<X_PhysicalCharacter> m_player;
-    float m_bottom = 0;      // whoever falls below has left the level
-    std::set<int> m_touched; // the triggers that the player is in
+    float m_bottom = std::numeric_limits<float>::max(); // whoever falls below has left the level
+    std::set<int> m_touched;                            // the triggers that the player is in
     R_MemoryFile m_saved;
 };

@@ -90,9 +90,9 @@ private:
         const auto held = [](int key, int other) {
             return GetAsyncKeyState(key) < 0 || GetAsyncKeyState(other) < 0 ? 1.0f : 0.0f;
         };
-        m_walk->pass(passed, {held('D', VK_RIGHT) - held('A', VK_LEFT),
-                              held(VK_PRIOR, VK_PRIOR) - held(VK_NEXT, VK_NEXT),
-                              held('W', VK_UP) - held('S', VK_DOWN)});
+        m_walk->pass(passed,
+                     {held('D', VK_RIGHT) - held('A', VK_LEFT), held('E', VK_PRIOR) - held('Q', VK_NEXT),
+                      held('W', VK_UP) - held('S', VK_DOWN)});
         m_walk->draw();
     }
 

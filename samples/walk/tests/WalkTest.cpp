@@ -3,6 +3,7 @@
 #include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/tests/Editor.h"
 #include "platform/direct3d/Window.h"
+#include "samples/levels/RoomBuilder.h"
 #include "samples/walk/WalkApp.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
@@ -82,6 +83,16 @@ protected:
         m_walk = std::make_unique<Walk>(exportLevel(level, database), database, &window, WIDTH, HEIGHT);
         return *m_walk;
     }
+    // Walks there, and waits for the rest of the time.
+    void go(float x, float z, float seconds) {
+        for (int i = 0; i < int(seconds * 60); ++i) {
+            const M_Vector3 left = M_Vector3(x, 0, z) - m_walk->eye.position;
+            const bool there = std::abs(left.x) + std::abs(left.z) < 0.2f;
+            if (!there) m_walk->eye.yaw = std::atan2(left.x, left.z);
+            m_walk->pass(1 / 60.0f, {0, 0, there ? 0.0f : 1.0f});
+        }
+    }
+    void wait(float seconds) { go(m_walk->eye.position.x, m_walk->eye.position.z, seconds); }
     static KV_LevelEntity* find(const char* path) {
         return const_cast<KV_LevelEntity*>(document()->accessLevel()->mapNameToObject(path));
     }
@@ -120,14 +131,6 @@ TEST_F(WalkTest, BeginsAtTheFirstJumpPointOrInTheFirstRoom) {
 // As somebody plays the sample: to the door, through it and back.
 TEST_F(WalkTest, TheDoorStopsThePlayerUntilItIsOpened) {
     Walk& walk = begin(file);
-    const auto go = [&](float x, float z, float seconds) {
-        for (int i = 0; i < int(seconds * 60); ++i) {
-            const M_Vector3 left = M_Vector3(x, 0, z) - walk.eye.position;
-            const bool there = std::abs(left.x) + std::abs(left.z) < 0.2f;
-            if (!there) walk.eye.yaw = std::atan2(left.x, left.z);
-            walk.pass(1 / 60.0f, {0, 0, there ? 0.0f : 1.0f});
-        }
-    };
     go(0, -1, 3);
     go(0, 3, 2);
     EXPECT_LT(walk.eye.position.z, 0) << "the door is closed";
@@ -150,6 +153,34 @@ TEST_F(WalkTest, TheDoorStopsThePlayerUntilItIsOpened) {
     EXPECT_LT(difference(halfOpen, loaded), 0.1);
     go(0, 3, 3);
     EXPECT_NEAR(walk.eye.position.z, 3, 0.3f) << "the door goes on opening";
+}
+
+TEST_F(WalkTest, FliesWalksOnWhereThereIsRoomAndBeginsAnewAfterAFall) {
+    auto* const store = static_cast<KV_LevelEntityMesh*>(find("::Store"));
+    const auto floor =
+        std::ranges::find_if(store->m_polygons, [](const KV_Polygon& p) { return p.m_normal.y > 0.9; });
+    store->deletePolygon(&*floor);
+    ASSERT_TRUE(document()->DoSave(file.c_str()));
+    Walk& walk = begin(file);
+    const M_Vector3 start = walk.eye.position;
+    const auto land = [&](const M_Vector3& from) {
+        walk.eye.position = from;
+        walk.fly();
+        wait(1);
+        return walk.eye.position;
+    };
+    const M_Vector3 inWall(-4, 2.5f, -4), overNothing(0, 2.5f, 3);
+    walk.fly();
+    EXPECT_EQ(land(inWall), inWall);
+    EXPECT_EQ(land(overNothing), overNothing);
+    EXPECT_NEAR(land({-2, 2.5f, -4}).y, 1.6f, 0.05f);
+
+    go(0, -1, 3);
+    walk.use();
+    wait(2);
+    go(0, 1, 0.8f);
+    for (int i = 0; i < 120; ++i) walk.pass(1 / 60.0f, {}); // the store has no floor
+    EXPECT_LT((walk.eye.position - start).length(), 0.05f);
 }
 
 TEST_F(WalkTest, ShowsTheLevelAsTheEditorDoes) {
