@@ -126,8 +126,9 @@ void Walk::fillWorld() {
 void Walk::addEnemies() {
     const std::string program = platform::programPath();
     const std::string figure = program.substr(0, program.rfind('/') + 1) + "samples/models/figure.qm";
-    // It looks back along z, and they ahead.
-    const M_Matrix4x3 turned(turn(Up, std::numbers::pi_v<float>), {});
+    // It was modelled beside its origin, and looks back along z while they look ahead.
+    const M_Matrix4x3 turned =
+        M_Matrix4x3({}, {-0.5f, 0, 0.25f}) * M_Matrix4x3(turn(Up, std::numbers::pi_v<float>), {});
     for (int i = 0; i < m_level.getEnemyCount(); ++i) {
         const X_LevelEnemy& enemy = *m_level.getEnemy(i);
         const X_LevelFSM* const machine = m_messages->find(enemy.getName());
