@@ -120,8 +120,10 @@ TEST_F(WalkTest, BeginsAtTheFirstJumpPointOrInTheFirstRoom) {
     EXPECT_LT((begin(file).eye.position - M_Vector3(-2, 1.6f, -7)).length(), 0.05f);
 
     KV_LevelEntity* const start = find("::Hall::Start");
-    start->getParent()->remove(start);
+    KV_LevelEntity* const hall = start->getParent();
+    hall->remove(start);
     ASSERT_TRUE(document()->DoSave(file.c_str()));
+    hall->add(start, true); // which frees it in the end
     const KV_LevelEntity& first = *find("::Store");
     const M_Vector3 eye = begin(file).eye.position;
     const M_Vector3d middle = (first.getBBoxMin() + first.getBBoxMax()) / 2.0;
