@@ -38,7 +38,9 @@ public:
     // `size` is the edge of the cube around the origin that holds the level.
     void createWorld(float size);
     void freeWorld();
-    hkWorld* getWorld() const { return m_world.get(); } // null before createWorld()
+    static hkWorld* getWorld() { // null before createWorld()
+        return sm_pInstance ? sm_pInstance->m_world.get() : nullptr;
+    }
     // What needs the world throws an X_PhysicalSimulationException_NoWorld* before there is one, which names
     // the missing call. These are static so that they can say so before setup(), too.
     static hkWorld& requireWorld() {
