@@ -131,7 +131,7 @@ private:
 class KV_Document_Exception_InvalidFileFormat : public R_Exception {
 public:
     explicit KV_Document_Exception_InvalidFileFormat(int found, bool isNewer = false) {
-        setError("Invalid file format. Was expection version [%d] got [%d]!%s",
+        setError("Invalid file format. Was expecting version [%d] got [%d]!%s",
                  KV_Document::KAVRO_KV_DOCUMENT_VERSION, found,
                  isNewer ? "\nA newer editor has saved this file. It takes that one to open it." : "");
     }

@@ -179,7 +179,7 @@ TEST_F(LevelFile, TellsItsVersion) {
         EXPECT_EQ(read(header("KAVRO1.1", 3, chunkVersion) + rest)->getInfoDocumentCreatedWithBuild(),
                   "Before Build 22");
 
-    const std::string refused = "Invalid file format. Was expection version [3] got ";
+    const std::string refused = "Invalid file format. Was expecting version [3] got ";
     EXPECT_EQ(errorOf(header("KAVRO1.1", 2, 1) + rest), refused + "[2]!");
     EXPECT_EQ(errorOf(header("kavro1.1", 4, 1) + rest), refused + "[4]!");
     EXPECT_THAT(errorOf(header("KAVRO1.1", 4, 1) + rest),
