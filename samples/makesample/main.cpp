@@ -12,13 +12,24 @@
 #include "scenedoc/document/Document.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/geometry/Polygon.h"
 
 #include <cstdio>
 #include <string>
 
+// As the editor saves a level that it has read and drawn, with sorted materials and textures that begin near
+// 0: its first save changes nothing.
 static void save(const KV_Document& document, const char* name) {
-    R_MemoryFile file(1u << 16, name);
-    document.save(file);
+    R_MemoryFile made(1u << 16), file(1u << 16, name);
+    document.save(made);
+    made.toRead();
+    KV_Document level;
+    level.load(made);
+    level.accessLevel()->visitTree([](KV_LevelEntity* entity) {
+        if (auto* const mesh = dynamic_cast<KV_Mesh*>(entity))
+            for (KV_Polygon& polygon : mesh->m_polygons) polygon.calculateUVCoordinates();
+    });
+    level.save(file);
     file.destruct();
 }
 
@@ -38,7 +49,6 @@ int main(int argc, char** argv) {
         document.createKavroLevelEntities();
         document.setInfoDocumentCreatedWithBuild("makesample");
         buildTwoRooms(document);
-        document.accessMaterials()->sort(); // as a saved level has them
         for (const KV_Texture& picture : document.accessTextures()->list())
             File->save(picture.name(), picture.getSource(), unsigned(picture.getSourceSize()));
 
