@@ -224,7 +224,10 @@ BOOL MFC_KavroDoc::DoSave(const char* path, BOOL replace) {
     CString name = path;
     if (name.IsEmpty()) {
         const CString old = m_strPathName.Mid(m_strPathName.ReverseFind('\\') + 1);
-        CFileDialog dialog(FALSE, "lv2", old.IsEmpty() ? GetTitle() : old,
+        CString proposed = old.IsEmpty() ? GetTitle() : old;
+        if (isReadOnly(m_strPathName) || !m_level->getNewerParts().empty()) // Enter alone must not replace it
+            proposed = proposed.Left(proposed.ReverseFind('.')) + "_copy.lv2";
+        CFileDialog dialog(FALSE, "lv2", proposed,
                            OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT | OFN_EXPLORER | OFN_ENABLESIZING,
                            "Kavro files|*.lv2||", MFC_MainFrame::getInstance());
         if (isReadOnly(m_strPathName))

@@ -109,6 +109,9 @@ bool sendLevelToLightingServer(MFC_KavroDoc& document, const std::string& server
     if (!service.connectToServer()) return false;
     const std::string share = service.askForShare();
     if (share.empty() || !isShareConfirmed(server, port, share)) return false;
+    if (!document.getDocument()->getNewerParts().empty())
+        output.warning(
+            "A newer editor has saved this level. The lit one will lack what that has added to it.");
     const std::string copy = writeCopy(document, share, allRooms);
     if (copy.empty()) return false;
     const std::string result = GI::resultName(share, copy, "_done"); // a small level may soon be there

@@ -144,6 +144,7 @@ TEST_F(DocumentTest, SomeLevelsAreSavedUnderAnotherName) {
         gui::whenModal([&](QWidget& dialog) {
             title = dialog.windowTitle();
             auto* const field = dialog.findChild<QLineEdit*>("fileNameEdit");
+            EXPECT_TRUE(field->text().endsWith("_copy.lv2"));
             field->setText(QString::fromStdString(folder / name));
             QTest::keyClick(field, Qt::Key_Return);
         });
