@@ -113,6 +113,7 @@ BOOL MFC_KavroDoc::OnOpenDocument(const char* path) {
         DeleteContents();
         if (MFC_KavroApp* const app = MFC_KavroApp::getInstance()) {
             app->leaveSampleDatabase(path);
+            app->updateSharedDatabase();
             if (!app->loadSharedDatabase()) return FALSE;
         }
         m_level->load(file);
@@ -127,6 +128,7 @@ BOOL MFC_KavroDoc::OnOpenDocument(const char* path) {
     }
     SetModifiedFlag(FALSE);
     m_autosavePending = false;
+    if (MFC_KavroApp* const app = MFC_KavroApp::getInstance(); app && app->reportRemaps()) markChanged();
     if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance()) {
         frame->attachDocument(this);
         frame->restartAutosaveTimer();

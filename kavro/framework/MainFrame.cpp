@@ -194,6 +194,7 @@ void MFC_MainFrame::OnUpdateNamedCommand(CCmdUI* ui) {
 void MFC_MainFrame::OnUpdateWithoutDocument(CCmdUI* ui) { ui->Enable(!m_document); }
 
 BOOL MFC_MainFrame::PreTranslateMessage(MSG* message) {
+    if (message->message == WM_KEYDOWN || message->message == WM_LBUTTONDOWN) m_notice.Empty();
     const KV_Mode* const mode = KV_ModeMgr::instance().getCurrentMode();
     // While a tool is held, Ctrl belongs to it. The frame's keys with Ctrl save and close the level, which
     // would be in the middle of a change.
@@ -214,7 +215,8 @@ void MFC_MainFrame::GetMessageString(UINT id, CString& text) const {
     if (id == AFX_IDS_IDLEMESSAGE) {
         const KV_Mode* const mode = KV_ModeMgr::instance().getCurrentMode();
         const bool isInView = m_activeView && m_activeView->getViewKind() == KV_SCENE_VIEW;
-        text = !m_document              ? "Press Ctrl+N to begin a level, or Ctrl+O to open one."
+        text = !m_notice.IsEmpty()      ? m_notice
+               : !m_document            ? "Press Ctrl+N to begin a level, or Ctrl+O to open one."
                : !m_statusTexts.empty() ? m_statusTexts.back()
                : !isInView              ? "Click once into the view to work there."
                : mode                   ? mode->getNextStep()
@@ -232,6 +234,11 @@ void MFC_MainFrame::pushStatusText(const CString& text, bool push) {
         m_statusTexts.push_back(text);
     else
         m_statusTexts.back() = text;
+    SetMessageText(AFX_IDS_IDLEMESSAGE);
+}
+
+void MFC_MainFrame::showNotice(const CString& text) {
+    m_notice = text;
     SetMessageText(AFX_IDS_IDLEMESSAGE);
 }
 

@@ -42,6 +42,7 @@ public:
     // --- what it shows
     void pushStatusText(const CString& text, bool push);
     void popStatusText();
+    void showNotice(const CString& text); // before all others, until the next key or click
     void showGridResolution(double resolution) { m_stateBar.setGridStep(resolution); }
     void showCameraSpeed(double speed) { m_stateBar.setCameraSpeed(speed); }
     void setAngleSnapDisplay(float degrees) { m_stateBar.setAngleStep(degrees); }
@@ -98,6 +99,7 @@ private:
     MFC_KavroDoc* m_document = nullptr;
     UINT m_entityFormat = 0, m_materialFormat = 0;
     std::vector<CString> m_statusTexts; // the one that shows is the last
+    CString m_notice;
     bool m_autosaveDeferred = false;
     int m_autosaveCounter = 0;
 };

@@ -14,7 +14,8 @@ public:
     bool isCut() const { return m_kind == Cut; }
 
 private:
-    unsigned findTarget() const; // 0 when there is none
+    unsigned findTarget() const;        // 0 when there is none
+    bool isCopiedInAnotherMode() const; // nothing is copied where rooms and faces are worked on
 
     int m_kind;
 };

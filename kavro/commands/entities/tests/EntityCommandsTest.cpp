@@ -189,6 +189,20 @@ TEST_F(EntityCommandsTest, KeyframesAreOneStepForEachDialog) {
     EXPECT_EQ(differences(level(), before), "");
 }
 
+// After a playback the thing is not where the mouse is any more.
+TEST_F(EntityCommandsTest, DialogsOpenForTheSelectionWhenTheMouseIsBesideIt) {
+    gui::click(view(), placeOf((door->getBBoxMin() + door->getBBoxMax()) / 2));
+    ASSERT_TRUE(door->selected());
+    gui::move(view(), {5, 5});
+    ASSERT_NE(document()->getActiveEntity(), door);
+    inKeyframes([] { EXPECT_THAT(column(keyframes, 0), ElementsAre("Keyframe_0", "Keyframe_Open")); });
+    int opened = 0;
+    inAnimations([&] { ++opened; });
+    EXPECT_EQ(opened, 1);
+    document()->accessSelection()->add(trigger);
+    EXPECT_FALSE(modes().executeCommand("KV_ShowKeyFrameMgrCommand")) << "which of them?";
+}
+
 TEST_F(EntityCommandsTest, InAClosedPrefabKeyframesCanOnlyBeLookedAt) {
     auto* const prefab = static_cast<KV_LevelEntityPrefab*>(
         KV_EntityFactory::instance()->createEntity(KV_TYPE_PREFAB, document()->getDocument()));

@@ -247,6 +247,12 @@ TEST_F(EditorCommandsTest, CutAndPaste) {
     undo();
     EXPECT_EQ(entity("::Lamp"), nullptr);
 
+    gui::key(view(), Qt::Key_F4);
+    gui::key(view(), Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(statusText(), "Things are copied in the object mode (F5).");
+    gui::key(view(), Qt::Key_F5);
+    EXPECT_THAT(statusText(), testing::HasSubstr("Click an object"));
+
     click(lamp);
     gui::key(view(), Qt::Key_X, Qt::ControlModifier);
     EXPECT_EQ(entity("::Hall::Lamp"), nullptr);
