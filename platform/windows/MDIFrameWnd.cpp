@@ -307,6 +307,7 @@ QWidget* CMDIChildWnd::createWidget(QWidget*, const CREATESTRUCT& create) {
     }
     window->setWindowFlag(Qt::WindowMaximizeButtonHint, create.style & WS_MAXIMIZEBOX);
     window->setWindowFlag(Qt::WindowMinimizeButtonHint, create.style & WS_MINIMIZEBOX);
+    window->setWindowFlag(Qt::WindowStaysOnTopHint, create.dwExStyle & WS_EX_TOPMOST);
     m_frame->place(*window, m_frame->children().size());
     window->setFocusPolicy(Qt::NoFocus);                                       // see WindowProc
     window->setWindowIcon(window->style()->standardIcon(QStyle::SP_FileIcon)); // until it has its own
