@@ -76,7 +76,7 @@ public:
     BOOL ShowWindow(int show); // whether it was visible before
     BOOL IsWindowVisible() const;
     BOOL IsIconic() const;
-    BOOL IsZoomed() const;
+    virtual BOOL IsZoomed() const;
     DWORD GetStyle() const;
     BOOL ModifyStyle(DWORD remove, DWORD add, UINT flags = 0);
     void DragAcceptFiles(BOOL accept = TRUE);

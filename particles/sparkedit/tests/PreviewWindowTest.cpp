@@ -82,15 +82,21 @@ TEST_F(PreviewWindowTest, OpensWhereItWasBeforeItWasMaximized) {
     view()->GetParentFrame()->MoveWindow(30, 40, 500, 400);
     gui::settle();
     const auto normal = place();
-    for (const int state : {SW_SHOWMAXIMIZED, SW_SHOWMINIMIZED}) {
-        view()->GetParentFrame()->ShowWindow(state);
+    // In a narrow window it takes the scroll bars away, and grows once more.
+    for (const int width : {1600, 1000}) {
+        frame().MoveWindow(0, 0, width, 1000);
         gui::settle();
-        EXPECT_NE(place(), normal);
-        document()->closePreview();
-        ASSERT_TRUE(run());
-        gui::settle();
-        EXPECT_EQ(place(), normal);
+        for (const int state : {SW_SHOWMAXIMIZED, SW_SHOWMINIMIZED}) {
+            view()->GetParentFrame()->ShowWindow(state);
+            gui::settle();
+            EXPECT_NE(place(), normal);
+            document()->closePreview();
+            ASSERT_TRUE(run());
+            gui::settle();
+            EXPECT_EQ(place(), normal) << width;
+        }
     }
+    frame().MoveWindow(0, 0, 1600, 1000);
 }
 
 TEST_F(PreviewWindowTest, RestsWhenItIsPausedOrClosed) {
