@@ -4,9 +4,12 @@
 #include "gi/stream/MemBinStream.h"
 #include "lighting/serverkit/ShareFiles.h"
 #include "platform/services/DiskPath.h"
-#include "platform/services/Files.h"
+
+#include <algorithm>
 
 namespace GI {
+
+static constexpr std::size_t LongestShownName = 260;
 
 SentLevel readSentLevel(const N_Message& message, std::string_view share) {
     InMemBinStream payload(message.getPayload(), message.getSize(), true);
@@ -22,6 +25,7 @@ SentLevel readSentLevel(const N_Message& message, std::string_view share) {
 std::string readName(BinStream& payload) {
     std::string name;
     payload >> name;
+    name.resize(std::min(name.size(), LongestShownName));
     for (char& c : name)
         if (static_cast<unsigned char>(c) < ' ') c = '?';
     return name;
@@ -35,12 +39,6 @@ void sendShareLocation(N_DatagramService& service, unsigned connection, std::str
         service.send(N_Message(SHARE_LOCATION, payload.getData(), payload.getSize()), connection);
     } catch (const N_NetException*) { // the editor is gone
     }
-}
-
-bool isAwaited(const std::string& levelFile, std::chrono::steady_clock::time_point announced) {
-    if (std::chrono::steady_clock::now() - announced >= std::chrono::seconds(30)) return false;
-    const std::optional<platform::FileInfo> file = platform::fileInfo(levelFile);
-    return !file || file->size == 0;
 }
 
 } // namespace GI

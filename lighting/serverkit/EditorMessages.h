@@ -3,7 +3,6 @@
 #include "gi/net/DatagramService.h"
 #include "gi/stream/BinStream.h"
 
-#include <chrono>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -29,13 +28,10 @@ struct SentLevel {
 
 // Throws a StreamError when the message names no level.
 SentLevel readSentLevel(const N_Message& message, std::string_view share);
-// A name for people, on the console and the status page.
+// A name for people, on the console and the status page. The end of a very long one is left out.
 std::string readName(BinStream& payload);
 
 void sendShareLocation(N_DatagramService& service, unsigned connection, std::string_view share,
                        unsigned httpPort);
-
-// Editors announce a level before they have closed its file. True while it may still come.
-bool isAwaited(const std::string& levelFile, std::chrono::steady_clock::time_point announced);
 
 } // namespace GI

@@ -97,11 +97,16 @@ protected:
         browser.send("GET / HTTP/1.0\r\n\r\n");
         return browser.receive(~std::size_t(0));
     }
-    // Whether a file has appeared.
+    // Whether a file has been written. An empty one only keeps the name.
     static bool waitFor(const std::string& name) {
-        for (int i = 0; i < 2400 && !std::filesystem::exists(name); ++i)
+        const auto isWritten = [&] {
+            std::error_code missing;
+            const std::uintmax_t size = std::filesystem::file_size(name, missing);
+            return !missing && size != 0;
+        };
+        for (int i = 0; i < 2400 && !isWritten(); ++i)
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
-        return std::filesystem::exists(name);
+        return isWritten();
     }
 
     const testkit::TemporaryFolder folder;
