@@ -28,7 +28,7 @@ void CalculationServer::start(const Settings& settings, TaskCallback callback) {
         throw;
     }
     m_settings = settings;
-    m_arrivals = LevelArrivals(settings.shareLimit);
+    m_shareWatch = ShareWatch(settings.shareLimit);
     m_callback = std::move(callback);
 }
 

@@ -4,7 +4,7 @@
 #include "gi/stream/MemBinStream.h"
 #include "lighting/bouncehub/Task.h"
 #include "lighting/serverkit/HTTPServer.h"
-#include "lighting/serverkit/LevelArrivals.h"
+#include "lighting/serverkit/ShareWatch.h"
 #include "platform/services/Process.h"
 
 #include <functional>
@@ -105,7 +105,7 @@ private:
     void endTask(Task& task, Task::Outcome outcome);
     void cancelTask(unsigned id);
     bool isLighting() const { return m_currentTask && m_currentTask->scene; }
-    bool isAwaited(const Task& task);
+    bool isShareAway();
 
     // --- clients
     void registerClient(const N_Message& message);
@@ -145,7 +145,7 @@ private:
     Clients m_freeClients;       // the fastest first
     Clients m_processingClients; // in the order in which they got their cells
     Clients m_lostClients;       // until they come back, or somebody drops them; the oldest first
-    LevelArrivals m_arrivals;
+    ShareWatch m_shareWatch;
     Patience m_dispatchPatience{{}}; // with a share that takes no cell files
     std::chrono::seconds m_aliveTimeout{900};
     unsigned m_nextClient = 0, m_nextTask = 0;

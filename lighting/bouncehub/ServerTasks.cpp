@@ -1,5 +1,6 @@
 #include "gi/stream/Console.h"
 #include "lighting/bouncehub/CalculationServer.h"
+#include "lighting/serverkit/EditorMessages.h"
 #include "lighting/serverkit/ShareFiles.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
@@ -57,7 +58,7 @@ bool CalculationServer::advanceTask() {
     }
     if (m_conversion.isRunning()) return false;
     const bool failed = m_conversion.exitCode() != 0;
-    if ((failed || task.interrupted) && isAwaited(task)) {
+    if ((failed || task.interrupted) && isShareAway()) {
         task.interrupted = true;
         return false;
     }
@@ -75,7 +76,7 @@ bool CalculationServer::advanceTask() {
 bool CalculationServer::startTask() {
     Task& task = m_pendingTasks.front();
     if (task.needsConversion()) {
-        if (isAwaited(task)) return false;
+        if (isAwaited(task.levelFile, task.startTime) || isShareAway()) return false;
         task.fileSize = sizeOf(task.levelFile);
     }
     m_currentTask = &task;
@@ -87,11 +88,10 @@ bool CalculationServer::startTask() {
     return true;
 }
 
-// Whether the level's copy in the share may still come, or come back.
-bool CalculationServer::isAwaited(const Task& task) {
-    return task.needsConversion() && m_arrivals.isAwaited(task.levelFile, task.startTime, [&] {
-        return std::ranges::any_of(m_pendingTasks, [](const Task& other) {
-            return other.needsConversion() && LevelArrivals::isThere(other.levelFile);
+bool CalculationServer::isShareAway() {
+    return m_shareWatch.isAway([&] {
+        return std::ranges::any_of(m_pendingTasks, [](const Task& task) {
+            return task.needsConversion() && hasArrived(task.levelFile);
         });
     });
 }
@@ -106,7 +106,7 @@ void CalculationServer::startLighting(Task& task) {
         consolePrintf("version conflict, skipping task..\n");
         return endTask(task, Task::Outcome::Failed);
     } catch (const StreamError&) {
-        task.interrupted = isAwaited(task);
+        task.interrupted = task.needsConversion() && isShareAway();
         if (task.interrupted) return;
         consolePrintf("Couldn't read from file '%s', skipping task!\n",
                       platform::shownName(task.sceneFile).c_str());

@@ -25,7 +25,7 @@ void gridhub::newTask(const N_Message& message) {
 bool gridhub::startTask() {
     if (m_clientRunning || m_pendingTasks.empty() || Clock::now() < m_nextAttempt) return false;
     const VolumeTask& task = m_pendingTasks.front();
-    if (isAwaited(task)) return false;
+    if (isAwaited(task.levelFile, task.submitTime) || isShareAway()) return false;
     spawnClient();
     if (m_clientRunning)
         consolePrintf("Started new task '%s'.\n", platform::shownName(task.levelFile).c_str());
@@ -58,19 +58,17 @@ bool gridhub::finishTask() {
     if (!m_clientRunning || m_client.isRunning()) return false;
     if (m_client.exitCode() == 0)
         endTask(VolumeTask::Outcome::Finished);
-    else if (isAwaited(m_pendingTasks.front()))
-        m_clientRunning = false; // with the share away it had to fail, and starts again when that is back
+    else if (isShareAway())
+        m_clientRunning = false; // it had to fail, and starts again when the share is back
     else
         endTask(VolumeTask::Outcome::Failed);
     printStatus();
     return true;
 }
 
-// Whether the level's copy in the share may still come, or come back.
-bool gridhub::isAwaited(const VolumeTask& task) {
-    return m_arrivals.isAwaited(task.levelFile, task.submitTime, [&] {
-        return std::ranges::any_of(m_pendingTasks, LevelArrivals::isThere, &VolumeTask::levelFile);
-    });
+bool gridhub::isShareAway() {
+    return m_shareWatch.isAway(
+        [&] { return std::ranges::any_of(m_pendingTasks, hasArrived, &VolumeTask::levelFile); });
 }
 
 void gridhub::endTask(VolumeTask::Outcome outcome) {

@@ -3,7 +3,7 @@
 #include "gi/net/DatagramService.h"
 #include "lighting/gridhub/VolumeTask.h"
 #include "lighting/serverkit/HTTPServer.h"
-#include "lighting/serverkit/LevelArrivals.h"
+#include "lighting/serverkit/ShareWatch.h"
 #include "platform/services/Process.h"
 
 #include <deque>
@@ -51,7 +51,7 @@ private:
     void spawnClient();
     bool finishTask();
     void endTask(VolumeTask::Outcome outcome);
-    bool isAwaited(const VolumeTask& task);
+    bool isShareAway();
 
     // --- status
     void printStatus() const;
@@ -62,7 +62,7 @@ private:
     Settings m_settings;
     std::deque<VolumeTask> m_pendingTasks;  // in the order of their arrival; the running one is the first
     std::deque<VolumeTask> m_finishedTasks; // the oldest first
-    LevelArrivals m_arrivals;
+    ShareWatch m_shareWatch;
     bool m_clientRunning = false;
     platform::Process m_client; // left alone when the server ends
     Clock::time_point m_nextAttempt = {};

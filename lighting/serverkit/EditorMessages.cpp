@@ -4,6 +4,7 @@
 #include "gi/stream/MemBinStream.h"
 #include "lighting/serverkit/ShareFiles.h"
 #include "platform/services/DiskPath.h"
+#include "platform/services/Files.h"
 
 #include <algorithm>
 
@@ -39,6 +40,15 @@ void sendShareLocation(N_DatagramService& service, unsigned connection, std::str
         service.send(N_Message(SHARE_LOCATION, payload.getData(), payload.getSize()), connection);
     } catch (const N_NetException*) { // the editor is gone
     }
+}
+
+bool hasArrived(const std::string& levelFile) {
+    const std::optional<platform::FileInfo> file = platform::fileInfo(levelFile);
+    return file && file->size != 0;
+}
+
+bool isAwaited(const std::string& levelFile, std::chrono::steady_clock::time_point announced) {
+    return std::chrono::steady_clock::now() - announced < std::chrono::seconds(30) && !hasArrived(levelFile);
 }
 
 } // namespace GI

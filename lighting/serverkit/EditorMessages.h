@@ -3,6 +3,7 @@
 #include "gi/net/DatagramService.h"
 #include "gi/stream/BinStream.h"
 
+#include <chrono>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -33,5 +34,10 @@ std::string readName(BinStream& payload);
 
 void sendShareLocation(N_DatagramService& service, unsigned connection, std::string_view share,
                        unsigned httpPort);
+
+// Whether the copy of a level can be read in the share.
+bool hasArrived(const std::string& levelFile);
+// Editors announce a level before they have closed its file. True while it may still come.
+bool isAwaited(const std::string& levelFile, std::chrono::steady_clock::time_point announced);
 
 } // namespace GI

@@ -1,7 +1,8 @@
+#include "gi/net/tests/Loopback.h"
 #include "lighting/serverkit/ConfigFile.h"
-#include "lighting/serverkit/LevelArrivals.h"
 #include "lighting/serverkit/MainLoop.h"
 #include "lighting/serverkit/ShareFiles.h"
+#include "lighting/serverkit/ShareWatch.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "testkit/TemporaryFolder.h"
@@ -94,29 +95,16 @@ TEST(ShareFiles, KeepTheNameOfAResult) {
         EXPECT_EQ(reserveResult(share, share + "\\room.lv2", "_done"), share + "\\room.lv2_finished.lv2");
 }
 
-TEST(LevelArrivals, AreAwaitedWhileTheyCanCome) {
-    using namespace std::chrono_literals;
-    const testkit::TemporaryFolder folder;
-    const std::string empty = folder.write("empty.lv2", ""), whole = folder.write("whole.lv2", "level");
-    const auto now = Patience::Clock::now();
-    const struct {
-        std::string level;
-        std::chrono::seconds age;
-        bool othersThere;
-        std::chrono::seconds limit;
-        bool awaited;
-    } cases[] = {
-        {whole, 0s, true, 300s, false},   {folder / "none", 0s, true, 300s, true},
-        {empty, 0s, true, 300s, true},    {folder / "none", 60s, true, 300s, false},
-        {whole, 60s, false, 300s, false}, {folder / "none", 60s, false, 300s, true},
-        {empty, 60s, false, 300s, true},  {folder / "none", 60s, false, 0s, false},
-    };
-    for (const auto& [level, age, othersThere, limit, awaited] : cases) {
-        LevelArrivals arrivals(limit);
-        for (int look = 0; look < 2; ++look)
-            EXPECT_EQ(arrivals.isAwaited(level, now - age, [&] { return othersThere; }), awaited)
-                << level << ' ' << age.count() << ' ' << othersThere << ' ' << limit.count();
-    }
+TEST(ShareWatch, WaitsWhileNoLevelCanBeFound) {
+    bool found = true;
+    const auto look = [&] { return found; };
+    ShareWatch patient(std::chrono::minutes(5)), impatient(std::chrono::seconds(0));
+    EXPECT_FALSE(patient.isAway(look));
+    found = false;
+    EXPECT_TRUE(patient.isAway(look));
+    for (int i = 0; i < 2; ++i) EXPECT_FALSE(impatient.isAway(look));
+    found = true;
+    EXPECT_TRUE(eventually([&] { return !patient.isAway(look); }));
 }
 
 // Runs the loop in another process, whose terminal is the test's, and returns its exit code.
