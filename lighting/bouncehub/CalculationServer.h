@@ -101,6 +101,7 @@ private:
     void startLighting(Task& task);
     void finishTask(Task& task);
     void convert(Task& task, Task::Stage stage);
+    bool hasConverted(const Task& task);
     void finishConversion(Task& task);
     void endTask(Task& task, Task::Outcome outcome);
     void cancelTask(unsigned id);

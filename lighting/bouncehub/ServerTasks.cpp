@@ -57,7 +57,7 @@ bool CalculationServer::advanceTask() {
         return true;
     }
     if (m_conversion.isRunning()) return false;
-    const bool failed = m_conversion.exitCode() != 0;
+    const bool failed = !hasConverted(task);
     if ((failed || task.interrupted) && isShareAway()) {
         task.interrupted = true;
         return false;
@@ -139,8 +139,14 @@ void CalculationServer::convert(Task& task, Task::Stage stage) {
     endTask(task, Task::Outcome::Failed);
 }
 
+bool CalculationServer::hasConverted(const Task& task) {
+    // Where the share has gone, the system may show an empty folder, and what is written there is lost.
+    return m_conversion.exitCode() == 0 &&
+           (task.stage != Task::Stage::Importing || hasArrived(task.outputFile));
+}
+
 void CalculationServer::finishConversion(Task& task) {
-    if (m_conversion.exitCode() != 0) return endTask(task, Task::Outcome::Failed);
+    if (!hasConverted(task)) return endTask(task, Task::Outcome::Failed);
     for (const std::string& name : {task.workingSceneFile, task.sceneFile}) platform::removeFile(name);
     removeLevelCopy(task.levelFile);
     endTask(task, task.outcome);

@@ -33,7 +33,9 @@ bool insist(const std::string& step, std::chrono::milliseconds limit, const std:
     while (!take()) {
         const bool first = !patience.isStrained();
         if (!patience.bearsFailure() || isToStop()) return false;
-        if (first) consolePrintf("Couldn't %s. Waiting for the share; Ctrl+C ends that..\n", step.c_str());
+        if (first)
+            consolePrintf("Couldn't %s. Trying again until the share is back; Ctrl+C ends that..\n",
+                          step.c_str());
         while (!patience.isDue() && !isToStop()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
     if (patience.isStrained()) consolePrintf("..the share is back.\n");
