@@ -139,10 +139,11 @@ void CalculationServer::convert(Task& task, Task::Stage stage) {
     endTask(task, Task::Outcome::Failed);
 }
 
+// Where the share has gone, the system may show an empty folder, and what is written there is lost. So the
+// level has to be there too.
 bool CalculationServer::hasConverted(const Task& task) {
-    // Where the share has gone, the system may show an empty folder, and what is written there is lost.
-    return m_conversion.exitCode() == 0 &&
-           (task.stage != Task::Stage::Importing || hasArrived(task.outputFile));
+    return m_conversion.exitCode() == 0 && hasArrived(task.levelFile) &&
+           hasArrived(task.stage == Task::Stage::Importing ? task.outputFile : task.sceneFile);
 }
 
 void CalculationServer::finishConversion(Task& task) {

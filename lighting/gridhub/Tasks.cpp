@@ -56,8 +56,10 @@ void gridhub::spawnClient() {
 
 bool gridhub::finishTask() {
     if (!m_clientRunning || m_client.isRunning()) return false;
-    // Where the share has gone, the system may show an empty folder, and what is written there is lost.
-    if (m_client.exitCode() == 0 && hasArrived(m_pendingTasks.front().resultFile))
+    // Where the share has gone, the system may show an empty folder, and what is written there is lost. So
+    // the level has to be there too.
+    const VolumeTask& task = m_pendingTasks.front();
+    if (m_client.exitCode() == 0 && hasArrived(task.levelFile) && hasArrived(task.resultFile))
         endTask(VolumeTask::Outcome::Finished);
     else if (isShareAway())
         m_clientRunning = false; // it had to fail, and starts again when the share is back
