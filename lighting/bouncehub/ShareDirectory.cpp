@@ -34,11 +34,11 @@ bool insist(const std::string& step, std::chrono::milliseconds limit, const std:
         const bool first = !patience.isStrained();
         if (!patience.bearsFailure() || isToStop()) return false;
         if (first)
-            consolePrintf("Couldn't %s. Trying again until the share is back; Ctrl+C ends that..\n",
+            consolePrintf("Couldn't %s: the share is away or full. Trying again; Ctrl+C ends that..\n",
                           step.c_str());
         while (!patience.isDue() && !isToStop()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
-    if (patience.isStrained()) consolePrintf("..the share is back.\n");
+    if (patience.isStrained()) consolePrintf("..the share works again.\n");
     return true;
 }
 
