@@ -35,7 +35,7 @@ std::string readName(BinStream& payload);
 void sendShareLocation(N_DatagramService& service, unsigned connection, std::string_view share,
                        unsigned httpPort);
 
-// Whether the copy of a level can be read in the share.
+// Whether a level can be read in the share. An empty file only keeps its name.
 bool hasArrived(const std::string& levelFile);
 // Editors announce a level before they have closed its file. True while it may still come.
 bool isAwaited(const std::string& levelFile, std::chrono::steady_clock::time_point announced);

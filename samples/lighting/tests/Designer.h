@@ -97,16 +97,11 @@ protected:
         browser.send("GET / HTTP/1.0\r\n\r\n");
         return browser.receive(~std::size_t(0));
     }
-    // Whether a file has been written. An empty one only keeps the name.
+    // Whether a level has been written. An empty file only keeps its name.
     static bool waitFor(const std::string& name) {
-        const auto isWritten = [&] {
-            std::error_code missing;
-            const std::uintmax_t size = std::filesystem::file_size(name, missing);
-            return !missing && size != 0;
-        };
-        for (int i = 0; i < 2400 && !isWritten(); ++i)
+        for (int i = 0; i < 2400 && !hasArrived(name); ++i)
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
-        return isWritten();
+        return hasArrived(name);
     }
 
     const testkit::TemporaryFolder folder;
