@@ -109,6 +109,7 @@ public:
     void weldVertices(double tolerance, CString& report);
     M_Vector3d calculateVertexPosition(const KV_Vertex& vertex, double tolerance) const;
     void reworkVerticesWithoutWelding();
+    // Leaves it to the caller to make triangles anew, after welding: of the narrowest faces nothing is left.
     void createVerticesInTJunctions(double tolerance);
     std::vector<KV_Polygon*> getNearbyPolygons(const KV_Vertex& vertex, double tolerance) const;
 

@@ -76,10 +76,35 @@ protected:
         made->changeSpaceExplicit({}); // turned within the space that all share
         return made;
     }
+    Mesh ball(const Vector& centre, double radius, int rings, int slices) {
+        Mesh made = make();
+        const KV_VertexIndex index(*made);
+        const auto at = [&](int ring, int slice) {
+            const double down = std::numbers::pi * ring / rings,
+                         around = 2 * std::numbers::pi * slice / slices;
+            return centre + Vector(std::sin(down) * std::cos(around), std::cos(down),
+                                   std::sin(down) * std::sin(around)) *
+                                radius;
+        };
+        for (int slice = 0; slice < slices; ++slice)
+            for (int ring = 0; ring < rings; ++ring) {
+                const Vector a = at(ring, slice), b = at(ring + 1, slice), c = at(ring + 1, slice + 1);
+                if (ring + 1 < rings) made->addFace({a, b, c});
+                if (ring > 0) made->addFace({a, c, at(ring, slice + 1)});
+            }
+        return made;
+    }
     Mesh combine(const Mesh& first, const Mesh& second, KV_BooleanKind kind) {
         Mesh result = make();
         last = KV_combineMeshes({*first, {}}, {*second, {}}, kind, *result);
         return result;
+    }
+    static void weld(KV_Mesh& mesh) {
+        CString report;
+        mesh.createVerticesInTJunctions(0.0005);
+        mesh.temporaryCreateWeldGroupsAndWeldVertices(0.0005, 0.0005, report);
+        mesh.triangulizeAll(false);
+        EXPECT_NE(report, CString());
     }
     std::vector<KV_Polygon*> partsOf(const KV_Polygon& polygon) const {
         std::vector<KV_Polygon*> parts;
@@ -130,26 +155,8 @@ protected:
 };
 
 TEST_F(MeshBooleanTest, RoundSolidsStayClosed) {
-    const auto sphere = [&](const Vector& centre) {
-        const int rings = numberFrom("RINGS", 15), slices = 2 * rings;
-        Mesh made = make();
-        const KV_VertexIndex index(*made);
-        const auto at = [&](int ring, int slice) {
-            const double down = std::numbers::pi * ring / rings,
-                         around = 2 * std::numbers::pi * slice / slices;
-            return centre + Vector(std::sin(down) * std::cos(around), std::cos(down),
-                                   std::sin(down) * std::sin(around)) *
-                                4;
-        };
-        for (int slice = 0; slice < slices; ++slice)
-            for (int ring = 0; ring < rings; ++ring) {
-                const Vector a = at(ring, slice), b = at(ring + 1, slice), c = at(ring + 1, slice + 1);
-                if (ring + 1 < rings) made->addFace({a, b, c});
-                if (ring > 0) made->addFace({a, c, at(ring, slice + 1)});
-            }
-        return made;
-    };
-    const Mesh a = sphere({}), b = sphere({3.1, 1.7, 0.9});
+    const int rings = numberFrom("RINGS", 15);
+    const Mesh a = ball({}, 4, rings, 2 * rings), b = ball({3.1, 1.7, 0.9}, 4, rings, 2 * rings);
     EXPECT_NEAR(volumeOf(*a), 4 * std::numbers::pi / 3 * 64, 8);
     for (const KV_BooleanKind kind : {Union, Difference, Intersection}) {
         const Mesh result = combine(a, b, kind);
@@ -257,11 +264,18 @@ TEST_F(MeshBooleanTest, WeldingAResultMovesNoWall) {
     turn.rotation.makeRotation(Vector(0, 1, 1).normalize(), static_cast<float>(1.637973 * 3.14159265 / 180));
     const Mesh rest = combine(box({0, 1, 2}, {3, 4, 3}), box({0, 0, 3}, {1, 1, 5}, turn), Difference);
     const double volume = volumeOf(*rest);
-    CString report;
-    rest->createVerticesInTJunctions(0.0005);
-    rest->temporaryCreateWeldGroupsAndWeldVertices(0.0005, 0.0005, report);
-    EXPECT_NE(report, CString());
+    weld(*rest);
     EXPECT_NEAR(volumeOf(*rest), volume, 0.001);
+}
+
+// One dome cuts a corner of the other off, less than a millimetre wide.
+TEST_F(MeshBooleanTest, DomesOnACeilingStayWholeWhenWelded) {
+    const Mesh one = combine(ball({8, 4, 10}, 2, 10, 16), box({0, 0, 0}, {20, 4, 20}), Union),
+               both = combine(ball({11, 4, 10}, 4, 10, 16), one, Union);
+    const double surface = surfaceOf(*both);
+    weld(*both);
+    EXPECT_TRUE(messages.empty()) << messages.front();
+    EXPECT_NEAR(surfaceOf(*both), surface, 0.001);
 }
 
 // Also where the two walls run so close together that welding would take them for one.
