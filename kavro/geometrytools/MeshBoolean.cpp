@@ -320,6 +320,14 @@ bool isBroken(const KV_MeshShape::Wall& wall) {
     return wall.sideCount == 0 || wall.polygon->m_triangles.empty();
 }
 
+// Corners that lay a hair's breadth apart can fall together in a plane that both meshes share.
+bool hasFoldedSide(const KV_MeshShape& shape, const KV_MeshShape::Wall& wall) {
+    const auto sides = shape.sidesOf(wall);
+    return std::any_of(sides.begin(), sides.end(), [&](const KV_MeshShape::Side& side) {
+        return (shape.corners[side[1]] - shape.corners[side[0]]).lengthSquared() < Near * Near;
+    });
+}
+
 void splitAgainst(Side& side, const Side& other) {
     const std::vector<KV_MeshShape::Wall>& walls = side.shape.walls;
     side.divisions.resize(walls.size());
@@ -453,7 +461,8 @@ private:
               isKeptFar(walls.size()), vertices(side.shape.corners.size(), -1) {
             std::vector<bool> isMet(side.shape.corners.size());
             for (std::size_t i = 0; i < walls.size(); ++i)
-                if (!side.divisions[i].parts.empty() || isBroken(walls[i]))
+                if (!side.divisions[i].parts.empty() || isBroken(walls[i]) ||
+                    hasFoldedSide(side.shape, walls[i]))
                     for (const auto& [from, to] : side.shape.sidesOf(walls[i])) isMet[from] = true;
             for (std::size_t i = 0; i < walls.size(); ++i) {
                 for (const auto& [from, to] : side.shape.sidesOf(walls[i]))

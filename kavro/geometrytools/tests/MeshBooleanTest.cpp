@@ -337,6 +337,25 @@ TEST_F(MeshBooleanTest, APlaneBesideItsCornersOpensNoGap) {
     EXPECT_TRUE(fits(still, turned));
 }
 
+// The floor of this room has a step of a hair's breadth, far from where the box meets it.
+TEST_F(MeshBooleanTest, CornersThatFallTogetherLeaveNoSideWithoutLength) {
+    constexpr double step = 0.000002;
+    const Mesh room = make();
+    for (const auto& [from, to, y] : {Vector(0, 1, step), Vector(1, 2, 0), Vector(2, 3, 0), Vector(3, 6, 0)})
+        room->addFace({{from, y, 0}, {from, y, 2}, {to, y, 2}, {to, y, 0}});
+    room->addFace({{0, step, 0}, {1, step, 0}, {1, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}});
+    room->addFace({{2, 0, 0}, {3, 0, 0}, {6, 0, 0}, {6, 2, 0}, {2, 2, 0}});
+    room->addFace(
+        {{0, step, 2}, {0, 2, 2}, {6, 2, 2}, {6, 0, 2}, {3, 0, 2}, {2, 0, 2}, {1, 0, 2}, {1, step, 2}});
+    room->addFace({{0, 2, 0}, {2, 2, 0}, {6, 2, 0}, {6, 2, 2}, {0, 2, 2}});
+    room->addFace({{0, step, 0}, {0, 2, 0}, {0, 2, 2}, {0, step, 2}});
+    room->addFace({{6, 0, 0}, {6, 0, 2}, {6, 2, 2}, {6, 2, 0}});
+    const Mesh both = combine(box({5, 0, 0.5}, {8, 1, 1.5}), room, Union);
+    EXPECT_NEAR(volumeOf(*both), 26, 0.001);
+    for (const KV_Polygon& polygon : both->m_polygons)
+        for (const KV_Edge& edge : polygon.m_edges) EXPECT_GT(edge.dir().length(), step / 4);
+}
+
 // Boxes on the grid touch, lie in one plane and meet edge to edge; the others stand at any angle, or at one
 // that is hardly one.
 TEST_F(MeshBooleanTest, VolumesAddUpAndNothingGapes) {
