@@ -1,5 +1,6 @@
 #include "kavro/geometrytools/MeshBoolean.h"
 
+#include "kavro/geometrytools/MeshRim.h"
 #include "scenedoc/geometry/VertexIndex.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
 
@@ -121,8 +122,11 @@ protected:
         std::string problem;
         if (std::abs(volumeOf(*all) + both - va - vb) > slack) problem += " union";
         if (std::abs(volumeOf(*rest) + both - vb) > slack) problem += " difference";
-        for (const Mesh* mesh : {&all, &rest, &common})
-            if (const double gap = widestGap(**mesh); gap > 0.001) problem += " gap " + std::to_string(gap);
+        for (const Mesh* mesh : {&all, &rest, &common}) {
+            const double gap = widestGap(**mesh);
+            if (gap > 0.001) problem += " gap " + std::to_string(gap);
+            if (KV_gapes(**mesh) != (gap > 0.001)) problem += " told wrongly";
+        }
         if (!shown.texts.empty()) problem += " message " + shown.texts[0];
         shown.texts.clear();
         const ::testing::AssertionResult outcome = ::testing::AssertionResult(problem.empty())
@@ -247,6 +251,67 @@ TEST_F(MeshBooleanTest, ACutEndsWhereAnOpenMeshIsOpen) {
     tray->deletePolygon(&tray->m_polygons[1]);
     above->addFace({{-50, 2, -50}, {-50, 2, 50}, {50, 2, 50}, {50, 2, -50}});
     EXPECT_EQ(combine(above, tray, Cut)->m_polygons.size(), 5);
+}
+
+// As much as the closed mesh gets, or nothing.
+TEST_F(MeshBooleanTest, ACutClosesWhatAFlatLidWouldClose) {
+    const auto hall = [&] { return box({0, 0, 0}, {8, 3, 6}); };
+    const auto hallWithPillar = [&] { return combine(box({3, 0, 2}, {5, 3, 4}), hall(), Difference); };
+    const auto hallWithTower = [&] { return combine(box({0, 0, 0}, {4, 5, 6}), hall(), Union); };
+    const auto without = [](Mesh mesh, std::initializer_list<Vector> places) {
+        for (const Vector& place : places)
+            for (KV_Polygon& polygon : mesh->m_polygons)
+                if (polygon.distLocal(place) < 0.01 && polygon.vertexIsInPolygon(place)) {
+                    mesh->deletePolygon(&polygon);
+                    break;
+                }
+        return mesh;
+    };
+    const auto ground = [&](double (*height)(int x, int z)) {
+        Mesh made = make();
+        const auto at = [&](int x, int z) { return Vector(x, height(x, z), z); };
+        for (int x = 0; x < 8; ++x)
+            for (int z = 0; z < 6; ++z) {
+                made->addFace({at(x, z), at(x, z + 1), at(x + 1, z + 1)});
+                made->addFace({at(x, z), at(x + 1, z + 1), at(x + 1, z)});
+            }
+        return made;
+    };
+    Mesh hallWithCurtain = hall();
+    hallWithCurtain->addFace({{4, 0, 1}, {4, 2, 1}, {6, 2, 5}, {6, 0, 5}});
+
+    const Vector ceiling(6, 3, 1), wall(6, 1, 6);
+    const struct {
+        const char* what;
+        Mesh open, closed;
+    } cases[] = {
+        {"no ceiling", without(hall(), {ceiling}), hall()},
+        {"no ceiling around a pillar", without(hallWithPillar(), {ceiling}), hallWithPillar()},
+        {"no ceiling beside a tower", without(hallWithTower(), {ceiling}), hallWithTower()},
+        {"a curtain", std::move(hallWithCurtain), hall()},
+        {"no ceiling and no wall", without(hall(), {ceiling, wall}), nullptr},
+        {"a hill", ground([](int x, int z) { return x % 8 && z % 6 ? 1.0 : 0; }), nullptr},
+        {"a hollow", ground([](int x, int z) { return x % 7 > 1 && z % 5 > 1 ? -1.0 : 0; }), nullptr},
+        {"both", ground([](int x, int z) { return x % 8 && z % 6 ? (x < 4 ? 1.0 : -2) : 0; }), nullptr},
+        {"waves", ground([](int x, int z) { return std::sin(x) + std::cos(z); }), nullptr},
+    };
+    for (const auto& [what, open, closed] : cases)
+        for (const Vector& direction : {Vector(1, 0, 0), Vector(1, 0.2, 0.4)}) {
+            const Vector at(4.25, 1, 3), normal = Vector(direction).normalize(),
+                                         x = (Vector(0, 1, 0) ^ normal).normalize() * 50, y = normal ^ x;
+            const Mesh square = make();
+            square->addFace({at - x + y, at + x + y, at + x - y, at - x - y});
+            const auto newWallOf = [&](const Mesh& mesh) {
+                const Mesh half = combine(square, mesh, Cut);
+                EXPECT_EQ(std::string(last.error), "") << what;
+                double area = 0;
+                for (const KV_Polygon* part : partsOf(square->m_polygons.front())) area += part->calcArea();
+                return area;
+            };
+            const double wanted = closed ? newWallOf(closed) : 0;
+            EXPECT_EQ(wanted > 8, closed != nullptr) << what;
+            EXPECT_NEAR(newWallOf(open), wanted, 1e-6) << what << ' ' << direction.y;
+        }
 }
 
 TEST_F(MeshBooleanTest, APolygonWithoutAnOutlineIsLeftOut) {
