@@ -49,6 +49,7 @@ private:
     int m_front = 0, m_back = 0, m_spanning = 0, m_coplanar = 0;
 };
 
+// In the plane, but facing the other way.
 bool liesAgainst(const KV_Ngon& ngon, const Plane& plane) {
     static const double opposite = -std::cos(0.017453292522222223); // one degree
     return plane.normal.dot(ngon.m_plane.normal) < opposite && placeOf(ngon, plane) == Place::On;
@@ -236,7 +237,8 @@ bool KV_BSPTree::build(Ngons& ngons) {
             logUnsplittable(task.ngons);
             return false;
         }
-        const Plane& plane = task.node->m_plane = split.plane;
+        const Plane& plane = split.plane;
+        task.node->m_plane = plane;
 
         Ngons front, back;
         while (!task.ngons.empty()) {

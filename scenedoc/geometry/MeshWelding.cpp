@@ -208,8 +208,8 @@ bool crossesItself(KV_Polygon& polygon) {
 void restoreOutlines(KV_Mesh& mesh, const std::vector<Vector>& before) {
     for (bool changed = true; std::exchange(changed, false);)
         for (KV_Polygon& polygon : mesh.m_polygons) {
-            const auto hasMoved = [&](const KV_Edge& edge) {
-                return edge.getLocal(0) != before[edge.index(0)];
+            const auto hasMoved = [&](const KV_Edge& edge) { // what is no number never has
+                return (edge.getLocal(0) - before[edge.index(0)]).lengthSquared() > 0;
             };
             if (std::none_of(polygon.m_edges.begin(), polygon.m_edges.end(), hasMoved) ||
                 !crossesItself(polygon))

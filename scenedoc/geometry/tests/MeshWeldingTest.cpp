@@ -1,6 +1,7 @@
 #include "scenedoc/geometry/VertexIndex.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
 
+#include <limits>
 #include <numbers>
 #include <random>
 
@@ -210,6 +211,18 @@ TEST_F(MeshWeldingTest, MendsTJunctions) {
     }
     EXPECT_GT(added, 50u);
     EXPECT_TRUE(messages.empty());
+}
+
+// Damaged files hold anything.
+TEST_F(MeshWeldingTest, ACornerThatIsNowhereIsNoTrap) {
+    addRoom(*mesh, {0, 0, 0}, {1, 1, 1});
+    for (const double at :
+         {std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::infinity()}) {
+        mesh->m_vertices.back().m_local.x = at;
+        CString report;
+        mesh->temporaryCreateWeldGroupsAndWeldVertices(0.0005, 0.0005, report);
+        EXPECT_NE(report, CString());
+    }
 }
 
 // Whatever corners of others come to it first.
