@@ -166,6 +166,14 @@ void MFC_MainFrame::OnEditorCommand(UINT id) {
         KV_ModeMgr::instance().executeCommand(id, nullptr);
 }
 
+// A menu greys what cannot run; who presses its key hears why.
+BOOL MFC_MainFrame::OnCommand(WPARAM wParam, LPARAM lParam) {
+    KV_CommandItem* const item = lParam ? nullptr : KV_ModeMgr::instance().findItem(LOWORD(wParam));
+    if (const char* const reason = item ? item->getCommand()->getRefusal() : ""; *reason)
+        if (!item->getCommand()->canExecute()) showRefusal(reason);
+    return CMDIFrameWnd::OnCommand(wParam, lParam);
+}
+
 void MFC_MainFrame::OnUpdateEditorCommand(CCmdUI* ui) {
     KV_CommandItem* const item = KV_ModeMgr::instance().findItem(ui->m_nID);
     if (item && ui->m_pMenu)
@@ -215,6 +223,7 @@ void MFC_MainFrame::GetMessageString(UINT id, CString& text) const {
         const KV_Mode* const mode = KV_ModeMgr::instance().getCurrentMode();
         const bool isInView = m_activeView && m_activeView->getViewKind() == KV_SCENE_VIEW;
         text = !m_document              ? "Press Ctrl+N to begin a level, or Ctrl+O to open one."
+               : !m_refusal.IsEmpty()   ? m_refusal
                : !m_statusTexts.empty() ? m_statusTexts.back()
                : !isInView              ? "Click once into the view to work there."
                : mode                   ? mode->getNextStep()
@@ -237,6 +246,12 @@ void MFC_MainFrame::pushStatusText(const CString& text, bool push) {
 
 void MFC_MainFrame::popStatusText() {
     if (!m_statusTexts.empty()) m_statusTexts.pop_back();
+    SetMessageText(AFX_IDS_IDLEMESSAGE);
+}
+
+void MFC_MainFrame::showRefusal(const CString& reason) {
+    if (reason == m_refusal) return;
+    m_refusal = reason;
     SetMessageText(AFX_IDS_IDLEMESSAGE);
 }
 

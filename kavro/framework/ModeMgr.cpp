@@ -147,6 +147,8 @@ KV_CommandResult KV_ModeMgr::executeCommand(unsigned id, KV_CommandParams* param
         const OpenMacros macros(MFC_KavroDoc::getActive());
         result = command->execute(params ? params : &none);
     }
+    if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance(); frame && result != KV_NOT_EXECUTED)
+        frame->showRefusal("");
     Sys->verbose("Executed %s(%d) nID=%d\n", static_cast<const char*>(command->getName()),
                  static_cast<int>(command->getId()), static_cast<int>(id));
 
