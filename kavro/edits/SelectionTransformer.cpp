@@ -9,7 +9,6 @@
 #include "scenedoc/geometry/Polygon.h"
 
 #include <algorithm>
-#include <utility>
 
 KV_SelectionTransformer& KV_SelectionTransformer::instance() {
     static KV_SelectionTransformer transformer;

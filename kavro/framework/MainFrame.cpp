@@ -133,6 +133,7 @@ BOOL MFC_MainFrame::DestroyWindow() {
 
 void MFC_MainFrame::attachDocument(MFC_KavroDoc* document) {
     m_document = document;
+    m_refusal.Empty();
     m_stateBar.enableRenderingModeCombo(document != nullptr);
     if (!document) {
         m_activeView = nullptr;
@@ -223,8 +224,8 @@ void MFC_MainFrame::GetMessageString(UINT id, CString& text) const {
         const KV_Mode* const mode = KV_ModeMgr::instance().getCurrentMode();
         const bool isInView = m_activeView && m_activeView->getViewKind() == KV_SCENE_VIEW;
         text = !m_document              ? "Press Ctrl+N to begin a level, or Ctrl+O to open one."
-               : !m_refusal.IsEmpty()   ? m_refusal
                : !m_statusTexts.empty() ? m_statusTexts.back()
+               : !m_refusal.IsEmpty()   ? m_refusal
                : !isInView              ? "Click once into the view to work there."
                : mode                   ? mode->getNextStep()
                                         : CString();

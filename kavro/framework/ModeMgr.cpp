@@ -136,6 +136,7 @@ KV_CommandResult KV_ModeMgr::executeCommand(unsigned id, KV_CommandParams* param
     if (edited && !edited->getActiveEntity()) edited->pickActiveElement();
     KV_Command* const command = findCommand(id, restricted);
     if (!command || !command->canExecute()) return KV_NOT_EXECUTED;
+    if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance()) frame->showRefusal("");
 
     KV_CommandParams none;
     KV_CommandResult result;
@@ -147,8 +148,6 @@ KV_CommandResult KV_ModeMgr::executeCommand(unsigned id, KV_CommandParams* param
         const OpenMacros macros(MFC_KavroDoc::getActive());
         result = command->execute(params ? params : &none);
     }
-    if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance(); frame && result != KV_NOT_EXECUTED)
-        frame->showRefusal("");
     Sys->verbose("Executed %s(%d) nID=%d\n", static_cast<const char*>(command->getName()),
                  static_cast<int>(command->getId()), static_cast<int>(id));
 

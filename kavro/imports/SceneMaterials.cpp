@@ -22,7 +22,7 @@ static KV_Texture* findTexture(const CString& name, Names& missing) {
     return nullptr;
 }
 
-// With the folder, since nobody expects the program's where names have none.
+// With their folders: where a name has none of its own, nobody expects the program's.
 static void reportMissing(const Names& missing) {
     for (const R_StringI& name : missing)
         KV_OutputWindowController::instance().warning(
