@@ -133,6 +133,7 @@ BOOL MFC_MainFrame::DestroyWindow() {
 
 void MFC_MainFrame::attachDocument(MFC_KavroDoc* document) {
     m_document = document;
+    m_refusal.Empty();
     m_stateBar.enableRenderingModeCombo(document != nullptr);
     if (!document) {
         m_activeView = nullptr;
@@ -164,6 +165,14 @@ void MFC_MainFrame::OnEditorCommand(UINT id) {
         m_activeView->executeViewCommand(id);
     else
         KV_ModeMgr::instance().executeCommand(id, nullptr);
+}
+
+// A menu greys what cannot run; who presses its key hears why.
+BOOL MFC_MainFrame::OnCommand(WPARAM wParam, LPARAM lParam) {
+    KV_CommandItem* const item = lParam ? nullptr : KV_ModeMgr::instance().findItem(LOWORD(wParam));
+    if (const char* const reason = item ? item->getCommand()->getRefusal() : ""; *reason)
+        if (!item->getCommand()->canExecute()) showRefusal(reason);
+    return CMDIFrameWnd::OnCommand(wParam, lParam);
 }
 
 void MFC_MainFrame::OnUpdateEditorCommand(CCmdUI* ui) {
@@ -216,6 +225,7 @@ void MFC_MainFrame::GetMessageString(UINT id, CString& text) const {
         const bool isInView = m_activeView && m_activeView->getViewKind() == KV_SCENE_VIEW;
         text = !m_document              ? "Press Ctrl+N to begin a level, or Ctrl+O to open one."
                : !m_statusTexts.empty() ? m_statusTexts.back()
+               : !m_refusal.IsEmpty()   ? m_refusal
                : !isInView              ? "Click once into the view to work there."
                : mode                   ? mode->getNextStep()
                                         : CString();
@@ -237,6 +247,12 @@ void MFC_MainFrame::pushStatusText(const CString& text, bool push) {
 
 void MFC_MainFrame::popStatusText() {
     if (!m_statusTexts.empty()) m_statusTexts.pop_back();
+    SetMessageText(AFX_IDS_IDLEMESSAGE);
+}
+
+void MFC_MainFrame::showRefusal(const CString& reason) {
+    if (reason == m_refusal) return;
+    m_refusal = reason;
     SetMessageText(AFX_IDS_IDLEMESSAGE);
 }
 

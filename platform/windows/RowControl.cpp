@@ -38,6 +38,14 @@ LRESULT CRowControl::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
     return CControl::DefWindowProc(message, wParam, lParam);
 }
 
+std::optional<CPoint> CRowControl::menuPlace() {
+    const QModelIndex current = view()->currentIndex();
+    if (!current.isValid()) return {};
+    view()->scrollTo(current);
+    const QRect seen = view()->labelRect(current) & view()->viewport()->rect();
+    return fromQt(view()->viewport()->mapToGlobal(seen.center()));
+}
+
 void CRowControl::stopLabelEdit() {
     view()->edited = QModelIndex();
     if (GetEditControl()) view()->closeEditor(m_labelEdit.widget(), QAbstractItemDelegate::NoHint);

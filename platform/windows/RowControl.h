@@ -69,6 +69,7 @@ protected:
     virtual void drawItself(DRAWITEMSTRUCT&) {}
 
     LRESULT DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) override;
+    std::optional<CPoint> menuPlace() override; // at the row with the keyboard, which comes into sight
 
     // A label is about to be edited, in m_labelEdit; FALSE refuses it. Its end comes with the new text, or
     // without one when the user gave up.

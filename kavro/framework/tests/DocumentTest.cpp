@@ -189,6 +189,10 @@ TEST_F(DocumentTest, TheNextLevelOpensInTheSizeOfTheLast) {
     for (const bool maximized : {false, true, false}) {
         if (maximized) window()->MDIMaximize();
         gui::settle();
+        CRect place; // which the size of a maximized one follows
+        frame().GetWindowRect(&place);
+        frame().MoveWindow(place.left, place.top, place.Width() - 40, place.Height() - 30);
+        gui::settle();
         open(file);
         EXPECT_EQ(window()->IsZoomed(), maximized);
         window()->MDIRestore();
