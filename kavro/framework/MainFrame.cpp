@@ -15,11 +15,13 @@
 #include "kavro/rendering/Grid.h"
 #include "kavro/rendering/RenderingContext.h"
 #include "platform/services/DiskPath.h"
+#include "platform/services/Mutex.h"
 #include "platform/windows/Desktop.h"
 #include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
 
 #include <cstring>
+#include <mutex>
 #include <random>
 
 IMPLEMENT_DYNCREATE(MFC_MainFrame, CMDIFrameWnd)
@@ -331,6 +333,25 @@ void MFC_MainFrame::OnTimer(UINT_PTR id) {
         CMDIFrameWnd::OnTimer(id);
 }
 
+// Of the ten copies that levels of one name have, the place of the first that is free, else of the oldest. A
+// copy may be all that another editor has left of its level.
+static CString placeForAutosave(const CString& level) {
+    const CString folder = KV_writableFolder("Autosave");
+    CString oldest;
+    platform::FileTime written = 0;
+    for (int number = 0; number < 10; ++number) {
+        CString file;
+        file.Format("%s\\AUTOSAVE%d_%s", folder.GetString(), number, level.GetString());
+        const std::optional<platform::FileInfo> info = platform::fileInfo(file);
+        if (!info) return file;
+        if (oldest.IsEmpty() || info->written < written) {
+            oldest = file;
+            written = info->written;
+        }
+    }
+    return oldest;
+}
+
 void MFC_MainFrame::autosave() {
     if (!m_document || !m_document->isAutosavePending()) return;
     // A flight of the camera changes nothing; any other tool may be in the middle of a change.
@@ -340,14 +361,14 @@ void MFC_MainFrame::autosave() {
     // A command may be asking something in the middle of a change: the next time will do.
     if (m_autosaveDeferred || m_document->getUndoStack()->getMacroDepth() > 0) return;
 
+    // Another editor that saves at the same moment would choose the same place.
+    platform::Mutex places("Kavro autosave");
+    const std::unique_lock lock(places, std::chrono::seconds(5));
     const CString path = m_document->GetPathName();
-    CString file;
-    file.Format(
-        "%s\\AUTOSAVE%d_%s", static_cast<const char*>(KV_writableFolder("Autosave")), m_autosaveCounter,
-        path.IsEmpty() ? "Untitled.lv2" : static_cast<const char*>(path.Mid(path.ReverseFind('\\') + 1)));
+    const CString file =
+        placeForAutosave(path.IsEmpty() ? "Untitled.lv2" : path.Mid(path.ReverseFind('\\') + 1));
     KV_OutputWindowController::instance().print("Autosaving to " + platform::shownName(file) + ".");
     if (!m_document->writeAutosave(file)) return;
-    m_autosaveCounter = (m_autosaveCounter + 1) % 10;
     m_document->setAutosavePending(false);
 }
 

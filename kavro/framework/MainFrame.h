@@ -59,7 +59,6 @@ public:
     // --- autosave
     void restartAutosaveTimer();
     void stopAutosaveTimer();
-    void resetAutosaveCounter() { m_autosaveCounter = 0; }
     bool isAutosaveDeferred() const { return m_autosaveDeferred; }
     void autosave(); // when the document has changed and no tool is at work
 
@@ -102,5 +101,4 @@ private:
     std::vector<CString> m_statusTexts; // the one that shows is the last
     CString m_refusal;
     bool m_autosaveDeferred = false;
-    int m_autosaveCounter = 0;
 };

@@ -2,6 +2,7 @@
 
 #include "kavro/framework/ModeMgr.h"
 #include "kavro/framework/ViewEvents.h"
+#include "kavro/rendering/RenderingContext.h"
 #include "platform/windows/Clipboard.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Sound.h"
@@ -126,6 +127,7 @@ void MFC_OutputWindow::rowAdded() {
         SetTimer(showTimer, pause.count());
     } else {
         showLastRow();
+        const KV_RenderingPause pause; // Qt paints all windows, and the level may be half changed
         UpdateWindow();
     }
 }

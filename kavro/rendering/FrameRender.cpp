@@ -45,6 +45,10 @@ void KV_RenderingContext::grabFrame(G_Image* image) const { D::Device::getInstan
 
 void KV_RenderingContext::render() {
     if (!m_enabled || m_rendering || !m_view->getKavroDoc() || !m_view->getKavroDoc()->getLevel()) return;
+    if (KV_RenderingPause::isActive()) {
+        m_redrawWanted = true;
+        return;
+    }
     m_rendering = true;
     sm_current = this;
     KV_ProfilingOverlay& profiling = KV_ProfilingOverlay::instance();

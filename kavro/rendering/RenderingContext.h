@@ -47,6 +47,20 @@ public:
     virtual void drawOutline(class KV_RenderingContext& context) = 0;
 };
 
+// For the length of a scope scene views keep their last picture: the level may be half read or half changed.
+class KV_RenderingPause {
+public:
+    KV_RenderingPause() { ++s_count; }
+    ~KV_RenderingPause() { --s_count; }
+    KV_RenderingPause(const KV_RenderingPause&) = delete;
+    KV_RenderingPause& operator=(const KV_RenderingPause&) = delete;
+
+    static bool isActive() { return s_count > 0; }
+
+private:
+    static inline int s_count = 0;
+};
+
 // Draws the level in one scene view: device, camera, textures and materials, and what waits to be drawn in
 // the frame.
 //
@@ -69,9 +83,8 @@ public:
     void render();                                       // one frame, at once
     bool takeNewPicture() { return m_frames.takeNew(); } // one that was drawn outside of a paint
     void paint(CDC& dc);                                 // shows the last one in the view, black around it
-    void setEnabled(bool enabled) { m_enabled = enabled; }
-    bool isEnabled() const { return m_enabled; }
-    void resize(int width, int height); // of the view
+    bool isEnabled() const { return m_enabled; }         // until it fails
+    void resize(int width, int height);                  // of the view
     void requestFrame() { m_redrawWanted = true; }
     bool isRedrawWanted() const { return m_redrawWanted; } // a frame soon, without any input
     // Why nothing is drawn any more, once; else empty. The user is told outside of the paint that failed.

@@ -38,6 +38,7 @@ int main(int argc, char** argv) {
         document.createKavroLevelEntities();
         document.setInfoDocumentCreatedWithBuild("makesample");
         buildTwoRooms(document);
+        document.accessMaterials()->sort(); // as a saved level has them
         for (const KV_Texture& picture : document.accessTextures()->list())
             File->save(picture.name(), picture.getSource(), unsigned(picture.getSourceSize()));
 

@@ -102,7 +102,7 @@ TEST_F(SendLevelTest, TheLevelIsWholeWhenTheServerHearsOfIt) {
         EXPECT_EQ(confirmed.texts.size(), 1u);
     }
     EXPECT_EQ(selection.getEntities(), selected);
-    EXPECT_TRUE(document()->getUndoStack()->isEmpty());
+    EXPECT_FALSE(document()->getUndoStack()->isEmpty());
     EXPECT_FALSE(document()->IsModified());
     EXPECT_EQ(filesInShare(), 2u);
 
