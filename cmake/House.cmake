@@ -6,8 +6,10 @@
 #   house_module(dx8drv PLACE drivers LINKS …)        the same, as a file that programs load while they run, in
 #                                                     the folder PLACE beside them
 #
-# They also build tests/*.cpp of each folder into one test program and bench/*.cpp
-# into one benchmark program, when these folders exist.
+# They also build tests/*.cpp of each folder into one test program and bench/*.cpp into one benchmark program, when
+# these folders exist. What such a program needs beyond the library of its folder:
+#
+#   house_extras(sparklib_test LINKS windowtest NEEDS dx8drv DEFINES SERVER="…" BESIDE Images)
 #
 # Libraries are shared ones: what a program loads while it runs uses the same `Sys` as the program.
 
@@ -21,6 +23,8 @@ set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/lib)
 set(CMAKE_LINK_DEPENDS_NO_SHARED ON)
 
 option(HOUSE_SANITIZE "Build with the address and undefined behaviour sanitizers" OFF)
+option(HOUSE_TESTS "Build the tests" ON)
+option(HOUSE_BENCHMARKS "Build the benchmarks, which share code with the tests" OFF)
 
 # Other build folders and checkouts take what the first one compiled: their own paths are no part of the key.
 find_program(CCACHE ccache)
@@ -39,8 +43,12 @@ endif()
 
 include_directories(${PROJECT_SOURCE_DIR})
 find_package(Threads REQUIRED)
-find_package(GTest REQUIRED)
-find_package(benchmark REQUIRED)
+if(HOUSE_TESTS OR HOUSE_BENCHMARKS)
+  find_package(GTest REQUIRED)
+endif()
+if(HOUSE_BENCHMARKS)
+  find_package(benchmark REQUIRED)
+endif()
 enable_testing()
 include(GoogleTest)
 
@@ -50,7 +58,7 @@ function(house_tests NAME FOLDER)
   cmake_path(NORMAL_PATH directory)
   string(REGEX REPLACE "/$" "" directory ${directory})
   file(GLOB tests CONFIGURE_DEPENDS ${directory}/tests/*.cpp)
-  if(tests)
+  if(tests AND HOUSE_TESTS)
     file(RELATIVE_PATH prefix ${PROJECT_SOURCE_DIR} ${directory})
     add_executable(${NAME}_test ${tests})
     set_target_properties(${NAME}_test PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/${prefix}/tests)
@@ -64,11 +72,31 @@ function(house_tests NAME FOLDER)
       PROPERTIES TIMEOUT 300 ENVIRONMENT "ASAN_OPTIONS=intercept_tls_get_addr=0")
   endif()
   file(GLOB benches CONFIGURE_DEPENDS ${directory}/bench/*.cpp)
-  if(benches)
+  if(benches AND HOUSE_BENCHMARKS)
     add_executable(${NAME}_bench ${benches})
     set_target_properties(${NAME}_bench PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bench)
-    target_link_libraries(${NAME}_bench PRIVATE ${ARGN} benchmark::benchmark_main)
+    target_link_libraries(${NAME}_bench PRIVATE ${ARGN} testkit benchmark::benchmark_main)
   endif()
+endfunction()
+
+# What a test or benchmark program takes beyond the library of its folder, where it is built at all: libraries, what is
+# built before it, definitions, and what programs find beside themselves.
+function(house_extras NAME)
+  if(NOT TARGET ${NAME})
+    return()
+  endif()
+  cmake_parse_arguments(ARG "" "" "LINKS;NEEDS;DEFINES;BESIDE" ${ARGN})
+  target_link_libraries(${NAME} PRIVATE ${ARG_LINKS})
+  target_compile_definitions(${NAME} PRIVATE ${ARG_DEFINES})
+  if(ARG_NEEDS)
+    add_dependencies(${NAME} ${ARG_NEEDS})
+  endif()
+  get_target_property(folder ${NAME} RUNTIME_OUTPUT_DIRECTORY)
+  foreach(entry ${ARG_BESIDE})
+    file(MAKE_DIRECTORY ${folder})
+    file(REMOVE_RECURSE ${folder}/${entry})
+    file(CREATE_LINK ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/${entry} ${folder}/${entry} SYMBOLIC)
+  endforeach()
 endfunction()
 
 # The library behind a folder, from the *.cpp of it and of its FOLDERS but the one named EXCEPT.
@@ -121,10 +149,7 @@ endfunction()
 
 # Tells the tests of a folder where the file lies that they start or load.
 function(house_tests_run NAME DEFINITION)
-  if(TARGET ${NAME}_test)
-    add_dependencies(${NAME}_test ${NAME})
-    target_compile_definitions(${NAME}_test PRIVATE ${DEFINITION}="$<TARGET_FILE:${NAME}>")
-  endif()
+  house_extras(${NAME}_test NEEDS ${NAME} DEFINES ${DEFINITION}="$<TARGET_FILE:${NAME}>")
 endfunction()
 
 # Leaves the list of programs where ./run finds it, and for ./test which program tests which folder.
