@@ -11,10 +11,10 @@
 #include "kavro/framework/Resources.h"
 #include "kavro/framework/SceneView.h"
 #include "kavro/framework/ViewEvents.h"
-#include "kavro/framework/WritableFolder.h"
 #include "kavro/rendering/Grid.h"
 #include "kavro/rendering/RenderingContext.h"
 #include "platform/services/DiskPath.h"
+#include "platform/services/Files.h"
 #include "platform/windows/Desktop.h"
 #include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
@@ -325,10 +325,11 @@ void MFC_MainFrame::autosave() {
     if (m_autosaveDeferred || m_document->getUndoStack()->getMacroDepth() > 0) return;
 
     const CString path = m_document->GetPathName();
+    const std::string folder = platform::storedName(platform::writableFolder("Autosave"));
     CString file;
-    file.Format(
-        "%s\\AUTOSAVE%d_%s", static_cast<const char*>(KV_writableFolder("Autosave")), m_autosaveCounter,
-        path.IsEmpty() ? "Untitled.lv2" : static_cast<const char*>(path.Mid(path.ReverseFind('\\') + 1)));
+    file.Format("%s\\AUTOSAVE%d_%s", folder.c_str(), m_autosaveCounter,
+                path.IsEmpty() ? "Untitled.lv2"
+                               : static_cast<const char*>(path.Mid(path.ReverseFind('\\') + 1)));
     KV_OutputWindowController::instance().print("Autosaving to " + platform::shownName(file) + ".");
     if (!m_document->writeAutosave(file)) return;
     m_autosaveCounter = (m_autosaveCounter + 1) % 10;
