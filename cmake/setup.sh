@@ -7,7 +7,8 @@ as_root() {
 }
 
 install_packages() {
-    as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "$@" >/dev/null
+    as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends \
+        -o DPkg::Lock::Timeout=600 "$@" >/dev/null
 }
 
 # Triangle lies in Debian's non-free component. Sources of its own bring it, for this one installation: those of the
@@ -24,6 +25,7 @@ install_triangle() {
         mirror=$(apt-cache policy | grep -oE 'https?://[^ ]+/debian/? ' | sed -n '1s/ //p' || true)
         own=$(mktemp -d)
         chmod 755 "$own" # apt reads it as another user
+        mkdir -p "$own/lists/partial" "$own/cache/archives/partial"
         echo "deb [signed-by=/usr/share/keyrings/debian-archive-keyring.gpg]" \
             "${mirror:-http://deb.debian.org/debian} $release non-free" >"$own/sources.list"
         local sources=(-o "Dir::Etc::SourceList=$own/sources.list" -o Dir::Etc::SourceParts=-
@@ -44,7 +46,7 @@ set_up() {
         if [ "$package" = libtriangle-dev ]; then triangle=$package; else missing+=("$package"); fi
     done
     [ "${#missing[@]}$triangle" = 0 ] && return
-    echo "Installing ${missing[*]} $triangle"
+    echo Installing "${missing[@]}" $triangle
     as_root apt-get update -qq || true # one broken source among many hides nothing that is needed here
     [ ${#missing[@]} = 0 ] || install_packages "${missing[@]}"
     [ -z "$triangle" ] || install_triangle

@@ -1,5 +1,6 @@
 #include "platform/direct3d/Context.h"
 
+#include <dlfcn.h>
 #include <epoxy/egl.h>
 #include <epoxy/gl.h>
 
@@ -24,6 +25,10 @@ constexpr EGLint contextAttributes[] = {EGL_CONTEXT_MAJOR_VERSION,
 
 EGLContext createOn(EGLDisplay display) {
     if (display == EGL_NO_DISPLAY || !eglInitialize(display, nullptr, nullptr)) return EGL_NO_CONTEXT;
+#ifdef __SANITIZE_ADDRESS__
+    // Mesa stays until the end: what it holds would look like leaks once it has gone.
+    ::dlopen("libEGL_mesa.so.0", RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
+#endif
     if (!epoxy_has_egl_extension(display, "EGL_KHR_surfaceless_context") ||
         !epoxy_has_egl_extension(display, "EGL_KHR_no_config_context")) {
         return EGL_NO_CONTEXT;
