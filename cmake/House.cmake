@@ -11,6 +11,9 @@
 #
 #   house_extras(sparklib_test LINKS windowtest NEEDS dx8drv DEFINES SERVER="…" BESIDE Images)
 #
+# All of them but what NOT_INSTALLED marks go into the installed folder: programs into bin, with what lies beside them
+# in the build, and libraries into lib.
+#
 # Libraries are shared ones: what a program loads while it runs uses the same `Sys` as the program.
 
 set(CMAKE_CXX_STANDARD 20)
@@ -21,6 +24,8 @@ set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/lib)
 # Programs are linked anew only when what they link themselves has changed, not with every library below it.
 set(CMAKE_LINK_DEPENDS_NO_SHARED ON)
+# An installed folder may lie anywhere: its files find their libraries from their own place.
+set(CMAKE_INSTALL_RPATH "$ORIGIN/../lib")
 
 option(HOUSE_SANITIZE "Build with the address and undefined behaviour sanitizers" OFF)
 option(HOUSE_TESTS "Build the tests" ON)
@@ -102,7 +107,7 @@ endfunction()
 # The library behind a folder, from the *.cpp of it and of its FOLDERS but the one named EXCEPT.
 # Without sources it only passes on what it links.
 function(house_sources NAME TESTED EXCEPT)
-  cmake_parse_arguments(ARG "" "PLACE" "FOLDERS;LINKS" ${ARGN})
+  cmake_parse_arguments(ARG "NOT_INSTALLED" "PLACE" "FOLDERS;LINKS" ${ARGN})
   file(GLOB sources CONFIGURE_DEPENDS *.cpp)
   foreach(folder ${ARG_FOLDERS})
     file(GLOB more CONFIGURE_DEPENDS ${folder}/*.cpp)
@@ -112,6 +117,9 @@ function(house_sources NAME TESTED EXCEPT)
   if(sources)
     add_library(${NAME} SHARED ${sources})
     target_link_libraries(${NAME} PUBLIC ${ARG_LINKS})
+    if(NOT ARG_NOT_INSTALLED)
+      install(TARGETS ${NAME} DESTINATION lib)
+    endif()
   else()
     add_library(${NAME} INTERFACE)
     target_link_libraries(${NAME} INTERFACE ${ARG_LINKS})
@@ -129,21 +137,30 @@ endfunction()
 
 # main.cpp becomes the program; everything else is a library, so that tests reach it.
 function(house_program NAME)
+  cmake_parse_arguments(ARG "NOT_INSTALLED" "" "" ${ARGN})
   house_sources(${NAME}_parts ${NAME} main.cpp ${ARGN})
   add_executable(${NAME} main.cpp)
   target_link_libraries(${NAME} PRIVATE ${NAME}_parts)
   set_property(GLOBAL APPEND PROPERTY HOUSE_PROGRAMS ${NAME})
+  if(NOT ARG_NOT_INSTALLED)
+    set_property(GLOBAL APPEND PROPERTY HOUSE_INSTALLED ${NAME})
+    install(TARGETS ${NAME} DESTINATION bin)
+  endif()
   house_tests_run(${NAME} PROGRAM)
 endfunction()
 
 # module.cpp becomes the module, with what a program looks for in it; everything else is a library.
 function(house_module NAME)
-  cmake_parse_arguments(ARG "" "PLACE" "" ${ARGN})
+  cmake_parse_arguments(ARG "NOT_INSTALLED" "PLACE" "" ${ARGN})
   house_sources(${NAME}_parts ${NAME} module.cpp ${ARGN})
   add_library(${NAME} MODULE module.cpp)
   set_target_properties(${NAME} PROPERTIES
     PREFIX "" LIBRARY_OUTPUT_DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/${ARG_PLACE})
   target_link_libraries(${NAME} PRIVATE ${NAME}_parts)
+  if(NOT ARG_NOT_INSTALLED)
+    set_target_properties(${NAME} PROPERTIES INSTALL_RPATH "$ORIGIN/../../lib")
+    install(TARGETS ${NAME} DESTINATION bin/${ARG_PLACE})
+  endif()
   house_tests_run(${NAME} MODULE)
 endfunction()
 
@@ -172,3 +189,8 @@ add_test(NAME house/format
   COMMAND sh -c "clang-format --version | grep -q 'version 14[.]' || exit 77; find . -path ./build -prune -o \\( -name '*.cpp' -o -name '*.h' \\) -print | xargs clang-format --dry-run -Werror"
   WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
 set_tests_properties(house/format PROPERTIES SKIP_RETURN_CODE 77)
+
+# What is installed has all that it links: no program looks for it in the build folder, which others do not have.
+add_test(NAME house/installed
+  COMMAND sh -c "folder=$(mktemp -d) && cmake --install . --prefix $folder >/dev/null && ldd $folder/bin/* $folder/bin/*/*.so >$folder/found 2>/dev/null; test -s $folder/found && ! grep 'not found' $folder/found; result=$?; rm -r $folder; exit $result"
+  WORKING_DIRECTORY ${CMAKE_BINARY_DIR})
