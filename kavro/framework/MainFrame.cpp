@@ -11,10 +11,10 @@
 #include "kavro/framework/Resources.h"
 #include "kavro/framework/SceneView.h"
 #include "kavro/framework/ViewEvents.h"
-#include "kavro/framework/WritableFolder.h"
 #include "kavro/rendering/Grid.h"
 #include "kavro/rendering/RenderingContext.h"
 #include "platform/services/DiskPath.h"
+#include "platform/services/Files.h"
 #include "platform/services/Mutex.h"
 #include "platform/windows/Desktop.h"
 #include "platform/windows/Keys.h"
@@ -336,12 +336,12 @@ void MFC_MainFrame::OnTimer(UINT_PTR id) {
 // Of the ten copies that levels of one name have, the place of the first that is free, else of the oldest. A
 // copy may be all that another editor has left of its level.
 static CString placeForAutosave(const CString& level) {
-    const CString folder = KV_writableFolder("Autosave");
+    const std::string folder = platform::storedName(platform::writableFolder("Autosave"));
     CString oldest;
     platform::FileTime written = 0;
     for (int number = 0; number < 10; ++number) {
         CString file;
-        file.Format("%s\\AUTOSAVE%d_%s", folder.GetString(), number, level.GetString());
+        file.Format("%s\\AUTOSAVE%d_%s", folder.c_str(), number, level.GetString());
         const std::optional<platform::FileInfo> info = platform::fileInfo(file);
         if (!info) return file;
         if (oldest.IsEmpty() || info->written < written) {

@@ -2,9 +2,9 @@
 
 #include "lighting/bounceworker/CellSurfaces.h"
 #include "lighting/bounceworker/Colour.h"
+#include "lighting/bounceworker/Embree.h"
 #include "lighting/bounceworker/Random.h"
 
-#include <embree3/rtcore.h>
 #include <tbb/parallel_for.h>
 
 #include <cmath>

@@ -107,7 +107,10 @@ END_MESSAGE_MAP()
 // Its window is still there for a moment, and would take the next dialog along.
 TEST(DialogTest, NoDialogBelongsToOneThatHasClosed) {
     QDialog closed;
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations" // newer versions of Qt leave it to the desktop
     QApplication::setActiveWindow(&closed); // without a display nobody may have said otherwise yet
+#pragma GCC diagnostic pop
     gui::whenModal([&](QWidget& files) {
         EXPECT_NE(files.parentWidget(), &closed);
         static_cast<QDialog&>(files).reject();
