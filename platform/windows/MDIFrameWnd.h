@@ -54,13 +54,13 @@ public:
 
     CMDIFrameWnd* GetMDIFrame() const;
     void MDIActivate();
-    void MDIDestroy() { DestroyWindow(); }
     void MDIMaximize();
     void MDIRestore();
 
     void ActivateFrame(int show = -1) override;
     void OnUpdateFrameTitle(BOOL addToTitle) override;
     void RecalcLayout(BOOL notify = TRUE) override;
+    BOOL IsZoomed() const override;
 
 protected:
     QWidget* createWidget(QWidget* parent, const CREATESTRUCT& create) override;

@@ -21,7 +21,7 @@ void revealInHierarchy(const KV_LevelEntity* entity); // scrolls the tree to it,
 class KV_ShowActiveEntityInHiearchyViewCommand : public KV_Command {
 public:
     KV_ShowActiveEntityInHiearchyViewCommand()
-        : KV_Command("Show Entity in Hiearchy", "Scroll the tree of the level to the selected entity") {}
+        : KV_Command("Show Entity in Hierarchy", "Scroll the tree of the level to the selected entity") {}
     bool canExecute() override; // for one entity, with any of those below it
     KV_CommandResult execute(KV_CommandParams* params) override;
 };
@@ -38,6 +38,7 @@ class KV_ToggleBFCullingCommand : public KV_Command {
 public:
     KV_ToggleBFCullingCommand()
         : KV_Command("Toggle Backface Culling", "Let the mouse reach surfaces that face away") {}
-    bool canExecute() override;
+    bool canExecute() override; // not in the texture mode, where the toolbar's button alone does it
+    const char* getRefusal() const override;
     KV_CommandResult execute(KV_CommandParams* params) override;
 };

@@ -35,25 +35,19 @@ unsigned KV_CutCopyPasteCommand::findTarget() const {
     return target ? KV_CommandsMgr::instance().findIdByName(target) : 0;
 }
 
-bool KV_CutCopyPasteCommand::isCopiedInAnotherMode() const {
-    return m_kind != Paste && MFC_KavroDoc::getActive() && !KV_ModeMgr::instance().isSubModeActive() &&
-           findTarget() == 0;
+const char* KV_CutCopyPasteCommand::getRefusal() const {
+    const bool isElsewhere = m_kind != Paste && MFC_KavroDoc::getActive() &&
+                             !KV_ModeMgr::instance().isSubModeActive() && findTarget() == 0;
+    return isElsewhere ? "Things are copied in the object mode (F5)." : "";
 }
 
-// Where nothing is copied, it says where things are.
 bool KV_CutCopyPasteCommand::canExecute() {
-    if (isCopiedInAnotherMode()) return true;
     const unsigned target = findTarget();
     KV_Command* const command = target ? KV_ModeMgr::instance().findCommand(target) : nullptr;
     return command && command->canExecute();
 }
 
 KV_CommandResult KV_CutCopyPasteCommand::execute(KV_CommandParams* params) {
-    if (isCopiedInAnotherMode()) {
-        if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance())
-            frame->showNotice("Things are copied in the object mode (F5).");
-        return KV_NOT_EXECUTED;
-    }
     params->caller = this;
     return KV_ModeMgr::instance().executeCommand(findTarget(), params);
 }

@@ -11,11 +11,11 @@ public:
     explicit KV_CutCopyPasteCommand(int kind);
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
+    const char* getRefusal() const override; // nothing is copied where rooms and faces are worked on
     bool isCut() const { return m_kind == Cut; }
 
 private:
-    unsigned findTarget() const;        // 0 when there is none
-    bool isCopiedInAnotherMode() const; // nothing is copied where rooms and faces are worked on
+    unsigned findTarget() const; // 0 when there is none
 
     int m_kind;
 };

@@ -59,6 +59,8 @@ ON_COMMAND(objectFile, &CConfigurationFormView::OnModelFile)
 ON_COMMAND(clearScene, &CConfigurationFormView::OnClearModel)
 ON_COMMAND(clearObject, &CConfigurationFormView::OnClearModel)
 
+ON_NOTIFY(NM_SETFOCUS, emissionTree, &CConfigurationFormView::OnEmissionsFocused)
+ON_NOTIFY(NM_SETFOCUS, objectList, &CConfigurationFormView::OnObjectsFocused)
 ON_NOTIFY(TVN_SELCHANGED, emissionTree, &CConfigurationFormView::OnEmissionSelected)
 ON_COMMAND(newEmission, &CConfigurationFormView::OnNewEmission)
 ON_COMMAND(deleteEmission, &CConfigurationFormView::OnDeleteEmission)
@@ -100,7 +102,7 @@ void CConfigurationFormView::addTemplate() {
             LTEXT "New particles when maximum reached"; COMBOBOX 1008, CBS_DROPDOWNLIST
         }
         GROUPBOX "Level of Detail" {
-            LTEXT "LOD visiblity loss"; EDITTEXT 1006; LTEXT " %/m starting at "; EDITTEXT 1011; SPIN 1007; LTEXT " m"
+            LTEXT "LOD visibility loss"; EDITTEXT 1006; LTEXT " %/m starting at "; EDITTEXT 1011; SPIN 1007; LTEXT " m"
             LTEXT "LOD creation loss"; EDITTEXT 1012; LTEXT " %/m starting at "; EDITTEXT 1014; SPIN 1013; LTEXT " m"
         }
         GROUPBOX "Particle Killing" {
