@@ -148,6 +148,20 @@ void takeRoot() {
     if (tree().root == "\\") tree().root.clear();
 }
 
+// With archives the name counts from the root of the tree, which is not where whoever gave it may think.
+class NotFoundBelowRoot : public R_FileException_FileNotFound {
+public:
+    NotFoundBelowRoot(const char* path, const char* root) : R_FileException_FileNotFound(path) {
+        setError("File %s not found below %s", platform::shownName(path).c_str(),
+                 platform::shownName(root).c_str());
+    }
+};
+
+[[noreturn]] void throwNotFound(const R_String& absolute) {
+    if (!archivesSearched() || tree().root.empty()) R_throw<R_FileException_FileNotFound>(absolute.c_str());
+    R_throw<NotFoundBelowRoot>(absolute.c_str(), tree().root.c_str());
+}
+
 // What a caller asked for, which must be there.
 std::uint32_t sizeToLoad(const R_StoredFile& file, unsigned size) {
     if (size == R_File::WholeFile) return file.size;
@@ -218,7 +232,7 @@ unsigned R_File::size(const char* name) {
         return static_cast<unsigned>(info->size);
     }
     const R_ZASFind found = searchFile(absolute);
-    if (!found) R_throw<R_FileException_FileNotFound>(absolute.c_str());
+    if (!found) throwNotFound(absolute);
     return found.member->record.size;
 }
 
@@ -232,7 +246,7 @@ R_StoredFile R_File::open(const R_String& absolute) {
         return {std::move(disk), 0, static_cast<std::uint32_t>(size), static_cast<std::uint32_t>(size)};
     }
     const R_ZASFind found = searchFile(absolute);
-    if (!found) R_throw<R_FileException_FileNotFound>(absolute.c_str());
+    if (!found) throwNotFound(absolute);
     return found.archive->open(*found.member);
 }
 

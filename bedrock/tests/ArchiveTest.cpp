@@ -87,7 +87,8 @@ TEST_F(ArchiveTest, ServesMembersLikeFiles) {
     EXPECT_FALSE(File->isDirectory("readme.txt"));
     File->changeDirectory("data");
     EXPECT_EQ(errorOf([] { File->load("empty"); }), "File empty is corrupted");
-    EXPECT_EQ(errorOf([] { File->load("readme.txt"); }), "File /data/readme.txt not found");
+    EXPECT_EQ(errorOf([] { File->load("readme.txt"); }),
+              "File /data/readme.txt not found below " + folder.path().string());
 
     // Never more than the caller's buffer is said to hold.
     for (const char* name : {"\\readme.txt", "story.txt", "secret.txt"}) {

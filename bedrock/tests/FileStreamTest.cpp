@@ -64,7 +64,7 @@ TEST_F(FileStreamTest, ReadsAnywhere) {
     }
     R_UnbufferedFileStream last("last"); // ends where the archive does
     EXPECT_EQ(read(last, 10), "last");
-    EXPECT_EQ(errorOf([] { R_FileStream("none"); }), "File /none not found");
+    EXPECT_EQ(errorOf([] { R_FileStream("none"); }), "File /none not found below " + folder.path().string());
 }
 
 TEST_F(FileStreamTest, StaysInsideItsRange) {

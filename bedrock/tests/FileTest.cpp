@@ -135,9 +135,9 @@ TEST_F(FileTest, LoadsFromDisk) {
     EXPECT_EQ(errorOf([] { File->load("data/notes.txt", 11); }),
               "Unable to read data from \"" + folder.path().string() + "/data/notes.txt\"");
     EXPECT_EQ(errorOf([] { File->load("empty"); }), "File empty is corrupted");
-    EXPECT_EQ(errorOf([] { File->load("none"); }), "File /none not found");
-    EXPECT_EQ(errorOf([] { File->load("data"); }), "File /data not found");
-    EXPECT_EQ(errorOf([] { File->size("none"); }), "File /none not found");
+    EXPECT_EQ(errorOf([] { File->load("none"); }), "File /none not found below " + folder.path().string());
+    EXPECT_EQ(errorOf([] { File->load("data"); }), "File /data not found below " + folder.path().string());
+    EXPECT_EQ(errorOf([] { File->size("none"); }), "File /none not found below " + folder.path().string());
     EXPECT_EQ(File->getMethod("none"), -1);
     EXPECT_EQ(File->timeStamp("none"), 0u);
 

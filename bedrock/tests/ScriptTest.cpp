@@ -142,7 +142,8 @@ TEST_F(Script, IncludesAreFoundBesideTheScriptAndBesideTheirIncluder) {
     folder.write("data/parts/b.txt", "\n#include \"main.txt\"");
     EXPECT_THAT(errorOf<R_ScriptException>([] { R_Script("data/main.txt"); }),
                 HasSubstr("\"/data/main.txt\" again in\nline2 of \"/data/parts/b.txt\""));
-    EXPECT_EQ(errorOf([] { R_Script("data/none.txt"); }), "File /data/none.txt not found");
+    EXPECT_EQ(errorOf([] { R_Script("data/none.txt"); }),
+              "File /data/none.txt not found below " + folder.path().string());
     EXPECT_STREQ(File->getCurrentDirectory(), "\\");
 }
 

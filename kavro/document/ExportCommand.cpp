@@ -56,7 +56,7 @@ bool KV_ExportLDBCommand::canExecute() {
         : m_selectionOnly && document->accessSelection()->getCount() == 0 ? "Can't export an empty selection!"
                                                                           : nullptr;
     m_shortHelp = obstacle          ? obstacle
-                  : m_selectionOnly ? "Exports the selected entites as LDB."
+                  : m_selectionOnly ? "Exports the selected entities as LDB."
                                     : "Exports the level as LDB.";
     return !obstacle;
 }

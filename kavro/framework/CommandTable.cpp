@@ -336,7 +336,7 @@ constexpr Entry entries[] = {
      "KV_TexturizeMeshCommand", 1},
     {"Object", scene, "Mesh Manipulation::Refresh Triangle Meshes", none, "KV_RefreshTriMeshCommand"},
     {"Object", scene, "Booleans::Union\tU", key('U'), "KV_BooleanOperationMode", 0},
-    {"Object", scene, "Booleans::Substract\tS", key('S'), "KV_BooleanOperationMode", 1},
+    {"Object", scene, "Booleans::Subtract\tS", key('S'), "KV_BooleanOperationMode", 1},
     {"Object", scene, "Booleans::Intersect\tI", key('I'), "KV_BooleanOperationMode", 2},
     {"Object", scene, "Booleans::Join\tJ", key('J'), "KV_JoinObjectsMode"},
     {"Object", scene, "Dynamic and FSM::Keyframe Dialog\tTab", key(VK_TAB), "KV_ShowKeyFrameMgrCommand"},
@@ -544,6 +544,9 @@ private:
     // handed it in.
     KV_Command* command(const char* className, int first, int second);
     KV_Mode* mode(const char* name);
+    // The first command of a mode that has a key or an event in a view is the only one that gets it there.
+    void claim(const KV_Mode* mode, const Trigger& trigger, int views, const KV_Command* command,
+               const char* name);
     void bindEntries(CMenu& bar, const char* menuLabel,
                      std::initializer_list<std::tuple<const char*, const char*, int>> rows);
 
@@ -551,6 +554,7 @@ private:
     std::map<std::string, KV_Mode*> m_modes;
     std::map<int, KV_Mode*> m_mainModes;
     std::map<std::tuple<std::string, int, int>, KV_Command*> m_commands;
+    std::map<std::tuple<const KV_Mode*, unsigned, int, int, int>, const KV_Command*> m_claimed;
 };
 
 void Table::addModes() {
@@ -595,6 +599,18 @@ KV_Command* Table::command(const char* className, int first, int second) {
     return entry->second;
 }
 
+void Table::claim(const KV_Mode* mode, const Trigger& trigger, int views, const KV_Command* command,
+                  const char* name) {
+    if (!trigger.event && !trigger.key) return;
+    for (const int view : {scene, hierarchy, materials, output}) {
+        if (!(views & view)) continue;
+        const auto [first, isNew] =
+            m_claimed.try_emplace({mode, trigger.event, trigger.key, trigger.fVirt, view}, command);
+        if (!isNew && first->second != command)
+            return complain("another command has the key or event of", name);
+    }
+}
+
 void Table::addBindings() {
     for (const Binding& row : bindings) {
         KV_Mode* const owner = mode(row.mode);
@@ -602,6 +618,7 @@ void Table::addBindings() {
         KV_Command* const bound = owner ? command(row.command, row.first, row.second) : nullptr;
         if (!bound) continue;
         const Trigger& trigger = row.trigger;
+        claim(owner, trigger, row.views, bound, row.command);
         KV_CommandItem* const item = trigger.event ? R_new<KV_CommandItem>(trigger.event, bound)
                                      : trigger.key
                                          ? R_new<KV_KeyCommandItem>(bound, trigger.key, trigger.fVirt)
@@ -625,6 +642,7 @@ void Table::addMenus() {
         if (!bound) continue;
         if (separate) KV_PopupMenuRegistry::instance().addSeparator(row.menu, row.mode ? owner : nullptr);
         separate = false;
+        claim(owner, row.trigger, row.views, bound, row.label);
         auto* const item = R_new<KV_PopupCommandItem>(bound, row.menu, row.trigger.key, row.trigger.fVirt);
         if (row.mode)
             owner->addModePopupItem(item, row.label, row.views);

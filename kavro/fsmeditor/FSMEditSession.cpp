@@ -34,7 +34,7 @@ const KV_FSMEditSession::ItemKind& KV_FSMEditSession::kindOf(int kind) {
         &E_FSM::deleteCustomEvent,
         &E_FSM::renameCustomEvent,
         FSMPred_EntityCustomEventReferenced,
-        "This custom event (%s) is being referred to by other FSMs! Do yo really want to delete it?"};
+        "This custom event (%s) is being referred to by other FSMs! Do you really want to delete it?"};
     static const ItemKind timer{
         "timer_",
         &E_FSM::hasTimer,

@@ -70,7 +70,7 @@ void Parser::consume(bool skipBlanks, bool check) {
 
 void Parser::expect(int type, bool skipBlanks, bool check) {
     if (!isAt({type}))
-        throw SyntaxErrorException(std::string("Was excpecting a ") + Scanner::getTokenName(type) +
+        throw SyntaxErrorException(std::string("Was expecting a ") + Scanner::getTokenName(type) +
                                    " but got token " + Scanner::getTokenName(m_current.type) + "(" +
                                    m_current.text + ")!\n");
     consume(skipBlanks, check);

@@ -126,7 +126,7 @@ static void refresh(const CString& path, MeshesByName meshes, KV_EntityTransfer&
     KV_AsciiScene scene;
     CString error;
     if (!scene.read(std::move(content), error))
-        return reportError(say("Triangle Mesh Refresh: Error occured while reading file \"%s\""));
+        return reportError(say("Triangle Mesh Refresh: Error occurred while reading file \"%s\""));
 
     const std::vector<KV_Material*> materials = KV_addSceneMaterials(scene, transfer);
     for (const KV_AsciiScene::Mesh& source : scene.meshes) {

@@ -121,7 +121,7 @@ bool KV_DocPreferencesDlg::applyOptions(KV_PropertyViewer& viewer) {
 
     writeLayout("Document");
     if (!errors.IsEmpty())
-        AfxMessageBox(R_STR("Following error(s) occured in saving values\n%s", errors.GetString()));
+        AfxMessageBox(R_STR("Following error(s) occurred in saving values\n%s", errors.GetString()));
     return errors.IsEmpty();
 }
 

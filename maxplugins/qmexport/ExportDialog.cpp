@@ -12,15 +12,16 @@ using namespace max;
 
 BEGIN_MESSAGE_MAP(QMExportDialog, CDialog)
 ON_MESSAGE(CC_SPINNER_CHANGE, &QMExportDialog::OnSpinnerChange)
-ON_CBN_SELCHANGE(1039, &QMExportDialog::OnInterpolation)
-ON_BN_CLICKED(1022, &QMExportDialog::enable)
-ON_BN_CLICKED(1009, &QMExportDialog::enable)
-ON_BN_CLICKED(1000, &QMExportDialog::enable)
+ON_CBN_SELCHANGE(InterpolationList, &QMExportDialog::OnInterpolation)
+ON_BN_CLICKED(LoopBox, &QMExportDialog::enable)
+ON_BN_CLICKED(RescaleBox, &QMExportDialog::enable)
+ON_BN_CLICKED(GeometryBox, &QMExportDialog::enable)
 END_MESSAGE_MAP()
 
 QMExportDialog::QMExportDialog(const std::string& configurationFolder, CWnd* parent)
     : CDialog(ExportDialog, parent), m_fileName(configurationFolder + "\\QMExport.cfg") {
     settings.read(m_fileName);
+    lastSampleRate = settings.sampleRate;
     settings.sampleRate = settings.storedFrameRate = GetFrameRate();
 }
 
@@ -33,30 +34,30 @@ QMExportDialog::~QMExportDialog() {
 
 void QMExportDialog::DoDataExchange(CDataExchange* dx) {
     const std::pair<int, int&> boxes[] = {
-        {1000, settings.geometry},
-        {1001, settings.animation},
-        {1002, settings.cameras},
-        {1003, settings.lights},
-        {1004, settings.materials},
-        {1005, settings.helpers},
-        {1006, settings.environment},
-        {1007, settings.removeFloatingVertices},
-        {1008, settings.removeHiddenObjects},
-        {1009, settings.rescale},
-        {1010, settings.skinning},
-        {1015, settings.copyTextures},
-        {1016, settings.dumpInfo},
-        {1018, settings.retainHierarchies},
-        {1020, settings.loopInterpolation},
-        {1022, settings.loop},
-        {1037, settings.maintainScaling},
-        {1038, settings.useGlobalRange},
-        {1040, settings.pivotAsMeshCenter},
-        {1041, settings.saveReferencesOnce},
-        {1042, settings.decreaseEndFrame},
+        {GeometryBox, settings.geometry},
+        {AnimationBox, settings.animation},
+        {CamerasBox, settings.cameras},
+        {LightsBox, settings.lights},
+        {MaterialsBox, settings.materials},
+        {HelpersBox, settings.helpers},
+        {EnvironmentBox, settings.environment},
+        {FloatingVerticesBox, settings.removeFloatingVertices},
+        {HiddenObjectsBox, settings.removeHiddenObjects},
+        {RescaleBox, settings.rescale},
+        {SkinningBox, settings.skinning},
+        {CopyTexturesBox, settings.copyTextures},
+        {DumpInfoBox, settings.dumpInfo},
+        {RetainHierarchiesBox, settings.retainHierarchies},
+        {LoopInterpolationBox, settings.loopInterpolation},
+        {LoopBox, settings.loop},
+        {MaintainScalingBox, settings.maintainScaling},
+        {GlobalRangeBox, settings.useGlobalRange},
+        {PivotAsCenterBox, settings.pivotAsMeshCenter},
+        {ReferencesOnceBox, settings.saveReferencesOnce},
+        {DecreaseEndBox, settings.decreaseEndFrame},
     };
     for (const auto& [id, setting] : boxes) DDX_Check(dx, id, setting);
-    DDX_Text(dx, 1013, settings.texturePath);
+    DDX_Text(dx, TexturePathList, settings.texturePath);
 }
 
 BOOL QMExportDialog::OnInitDialog() {
@@ -71,19 +72,20 @@ BOOL QMExportDialog::OnInitDialog() {
     const auto frame = [this](int spinner, int value) {
         return SetupIntSpinner(this, spinner, spinner - 1, startFrame, endFrame, value);
     };
-    m_spinners[Rotation] = number(1028, settings.rotationDelta, 0.0001f);
-    m_spinners[Position] = number(1026, settings.positionDelta, 0.0001f);
-    m_spinners[Rescale] = number(1024, settings.rescaleValue, 0.001f);
-    m_spinners[SampleRate] = SetupIntSpinner(this, 1030, 1029, 0, 500, settings.sampleRate);
-    m_spinners[Start] = frame(1032, startFrame);
-    m_spinners[End] = frame(1034, endFrame);
-    m_spinners[LoopTo] = frame(1036, loopToFrame);
+    m_spinners[Rotation] = number(RotationSpinner, settings.rotationDelta, 0.0001f);
+    m_spinners[Position] = number(PositionSpinner, settings.positionDelta, 0.0001f);
+    m_spinners[Rescale] = number(RescaleSpinner, settings.rescaleValue, 0.001f);
+    m_spinners[SampleRate] = SetupIntSpinner(this, SampleRateSpinner, SampleRateField, 0,
+                                             ExportSettings::HighestSampleRate, settings.sampleRate);
+    m_spinners[Start] = frame(StartSpinner, startFrame);
+    m_spinners[End] = frame(EndSpinner, endFrame);
+    m_spinners[LoopTo] = frame(LoopToSpinner, loopToFrame);
 
     CString path = settings.texturePath;
-    auto& paths = *static_cast<CComboBox*>(GetDlgItem(1013));
+    auto& paths = *static_cast<CComboBox*>(GetDlgItem(TexturePathList));
     for (const CString& used : settings.texturePaths) paths.AddString(used);
     paths.SetWindowText(path);
-    auto& interpolations = *static_cast<CComboBox*>(GetDlgItem(1039));
+    auto& interpolations = *static_cast<CComboBox*>(GetDlgItem(InterpolationList));
     for (const char* const name : {"None", "Normalized", "Orthonormalized"}) interpolations.AddString(name);
     interpolations.SetCurSel(settings.interpolation);
     enable();
@@ -95,41 +97,42 @@ bool QMExportDialog::isChecked(int id) const {
 }
 
 void QMExportDialog::enable() {
-    for (const int id : {1020, 1042}) GetDlgItem(id)->EnableWindow(isChecked(1022));
-    m_spinners[Rescale]->Enable(isChecked(1009));
-    GetDlgItem(1037)->EnableWindow(settings.interpolation != 0);
-    GetDlgItem(1010)->EnableWindow(isChecked(1000));
+    for (const int id : {LoopInterpolationBox, DecreaseEndBox})
+        GetDlgItem(id)->EnableWindow(isChecked(LoopBox));
+    m_spinners[Rescale]->Enable(isChecked(RescaleBox));
+    GetDlgItem(MaintainScalingBox)->EnableWindow(settings.interpolation != 0);
+    GetDlgItem(SkinningBox)->EnableWindow(isChecked(GeometryBox));
 }
 
 void QMExportDialog::OnInterpolation() {
-    settings.interpolation = static_cast<CComboBox*>(GetDlgItem(1039))->GetCurSel();
+    settings.interpolation = static_cast<CComboBox*>(GetDlgItem(InterpolationList))->GetCurSel();
     enable();
 }
 
 LRESULT QMExportDialog::OnSpinnerChange(WPARAM id, LPARAM spinner) {
     const float value = reinterpret_cast<ISpinnerControl*>(spinner)->GetFVal();
     switch (id) {
-    case 1024:
+    case RescaleSpinner:
         settings.rescaleValue = value;
         break;
-    case 1026:
+    case PositionSpinner:
         settings.positionDelta = value;
         break;
-    case 1028:
+    case RotationSpinner:
         settings.rotationDelta = value;
         break;
-    case 1030:
+    case SampleRateSpinner:
         settings.sampleRate = int(value);
         break;
-    case 1032:
+    case StartSpinner:
         startFrame = int(value);
         if (startFrame > endFrame) m_spinners[End]->SetValue(value, true);
         break;
-    case 1034:
+    case EndSpinner:
         endFrame = int(value);
         if (endFrame < startFrame) m_spinners[Start]->SetValue(value, true);
         break;
-    case 1036:
+    case LoopToSpinner:
         loopToFrame = int(value);
         break;
     }

@@ -14,6 +14,7 @@ public:
     ~QMExportDialog() override;
 
     ExportSettings settings;
+    int lastSampleRate = 0; // of the last export, where the dialog offers the scene's; 0 before the first one
     int startFrame = 0, endFrame = 0, loopToFrame = 0; // set them before the dialog is shown
 
 private:

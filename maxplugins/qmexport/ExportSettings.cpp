@@ -59,6 +59,7 @@ bool ExportSettings::read(const std::string& fileName) try {
     if (version > currentVersion) return false;
     for (int ExportSettings::*const entry : firstEntries) file >> this->*entry;
     reserved = 1;
+    if (sampleRate < 0 || sampleRate > HighestSampleRate) sampleRate = 0;
     readNumber(file, rotationDelta);
     readNumber(file, rescaleValue);
 

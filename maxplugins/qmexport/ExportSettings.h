@@ -7,6 +7,8 @@
 
 // What the Export dialog keeps from one export to the next. Check boxes are 0 or 1.
 struct ExportSettings {
+    static constexpr int HighestSampleRate = 500;
+
     int geometry = 1, skinning = 1, animation = 1, cameras = 1, lights = 1, materials = 1, helpers = 1,
         environment = 1;
     int removeFloatingVertices = 1, removeHiddenObjects = 1;
@@ -16,7 +18,7 @@ struct ExportSettings {
         maintainScaling = 0;
     int interpolation = 0; // 0 none, 1 normalised, 2 orthonormalised
     float rescaleValue = 1, positionDelta = 0.001f, rotationDelta = 0.001f;
-    int sampleRate = 0, storedFrameRate = 0; // frames a second; the second one is only kept
+    int sampleRate = 0, storedFrameRate = 0; // frames a second, 0 for the scene's; the second is only kept
     int reserved = 1;                        // stands in the file
     CString texturePath = ".";
     std::vector<CString> texturePaths; // those used before, the last one first

@@ -17,7 +17,7 @@ public:
 
 private:
     BOOL OnInitDialog() override {
-        SetDlgItemText(1025, text);
+        SetDlgItemText(ExportInfoText, text);
         return CDialog::OnInitDialog();
     }
 };

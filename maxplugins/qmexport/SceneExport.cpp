@@ -74,7 +74,10 @@ int QMSceneExport::DoExport(const char* name, ExpInterface*, Interface* ip, BOOL
     const std::string configuration = ip->GetDir(APP_PLUGCFG_DIR);
     QMExportDialog dialog(configuration);
     dialog.endFrame = sceneFrames;
-    if (!suppressPrompts && dialog.DoModal() != IDOK) return 1;
+    if (suppressPrompts)
+        dialog.settings.sampleRate = dialog.lastSampleRate;
+    else if (dialog.DoModal() != IDOK)
+        return 1;
     m_options.take(dialog);
     if (const std::string problem =
             m_options.readScript(configuration + "\\QMExportAdditional.cfg", sceneFrames);

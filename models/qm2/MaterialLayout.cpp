@@ -37,6 +37,7 @@ M_Matrix4 reflectionMatrix() {
 
 class Builder : private QM_MaterialLayout {
     using Definitions = P_MaterialDefinitions;
+    static constexpr unsigned DrawnLate = 6; // sort priority
 
 public:
     Builder(P_Material& material, const QMMaterialChunk& record) : m_material(material), m_record(record) {}
@@ -68,6 +69,8 @@ public:
             diffuse.a = 255 * m_record.vertexAlphaValue;
             m_material.setDiffuseColor(diffuse);
         }
+        // What shows through must be there already. Levels do the same.
+        if (m_material.isTranslucent()) m_material.setSortPriority(DrawnLate);
         m_material.complete();
         countCoordinates();
         return *this;
@@ -100,7 +103,7 @@ private:
         if (!drawn) R_throw<QM_Exception_UnableToUseTextureModulate2XMaterial>(m_record.name.c_str());
         if (m_record.alphaCompare) {
             m_material.setAlphaReference(std::uint8_t(m_record.alphaReference));
-            m_material.setSortPriority(6);
+            m_material.setSortPriority(DrawnLate);
         }
     }
 

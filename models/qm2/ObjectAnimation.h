@@ -26,8 +26,8 @@ public:
 class QM_ObjectKeyframeAnimationCallback {
 public:
     virtual ~QM_ObjectKeyframeAnimationCallback() = default;
-    // An animation for which the model has no mesh, as those of lights are. Without this callback it is an
-    // error.
+    // An animation for which the model has no mesh, as those of lights are. Without this callback they are
+    // left out, and a file that has no others is an error.
     virtual void operator()(int index, QM_KeyframeAnimation* animation) = 0;
 };
 class QM_LoadMeshCallback {

@@ -34,13 +34,13 @@ private:
     QM_MaterialManager* m_materials;
 };
 
-// Puts the animations of a file where the meshes are that they move.
+// Puts the animations of a file where the meshes are that they move. The exporter writes one for every node,
+// also for empty ones, lamps and cameras, which a model has no mesh for.
 class QM_ObjectAnimationKeyframeCallback : public QM_KeyframeAnimationCallback {
 public:
     QM_ObjectAnimationKeyframeCallback(QM_ObjectAnimation& object, QM_ObjectAnimationSlot& slot, int index,
-                                       bool withVisibility, const R_Script* script)
-        : m_object(object), m_slot(slot), m_index(index), m_withVisibility(withVisibility), m_script(script) {
-    }
+                                       bool withVisibility)
+        : m_object(object), m_slot(slot), m_index(index), m_withVisibility(withVisibility) {}
 
     void operator()(const KeyframeAnimationChunk& record) override {
         const auto release = [](QM_KeyframeAnimation* animation) { animation->release(); };
@@ -53,17 +53,22 @@ public:
                      QM_ObjectAnimation::getKeyframeAnimationCallback())
             (*callback)(m_index, animation.get());
         else
-            R_throw<QM_Exception_AnimationTargetNotFound>(m_script ? m_script->staticNesting()
-                                                                   : "<script not available>",
-                                                          record.header.target.c_str());
+            leaveOut(record.header.target);
     }
 
+    const R_String& getFirstLeftOut() const { return m_firstLeftOut; }
+
 private:
+    void leaveOut(const R_String& target) {
+        Sys->verbose("QM: no mesh for the animation of \"%s\"\n", target.c_str());
+        if (m_firstLeftOut.empty()) m_firstLeftOut = target;
+    }
+
     QM_ObjectAnimation& m_object;
     QM_ObjectAnimationSlot& m_slot;
     int m_index;
     bool m_withVisibility;
-    const R_Script* m_script;
+    R_String m_firstLeftOut;
 };
 
 R_String folderOf(const R_String& fileName) {
@@ -205,10 +210,13 @@ void QM_ObjectAnimation::loadAnimation(int index, const R_String& fileName, bool
                                        const R_Script* script) {
     const R_MemoryScope scope("QM Memory Container");
     QM_ObjectAnimationSlot slot(getTotalMeshes());
-    QM_ObjectAnimationKeyframeCallback callback(*this, slot, index, withVisibility, script);
+    QM_ObjectAnimationKeyframeCallback callback(*this, slot, index, withVisibility);
     const QM_LoaderState state;
     QM_Loader::setKeyframeAnimationCallback(&callback);
     QM_Loader::load(fileName, true);
+    if (!slot.count && !callback.getFirstLeftOut().empty()) // it belongs to another model
+        R_throw<QM_Exception_AnimationTargetNotFound>(
+            script ? script->staticNesting() : "<script not available>", callback.getFirstLeftOut().c_str());
     m_animations.insert_or_assign(index, std::move(slot));
 }
 

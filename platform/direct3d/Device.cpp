@@ -192,16 +192,6 @@ HRESULT IDirect3DDevice9::GetFrontBufferData(IDirect3DSurface9* target) {
     return copyInto(*target, *m_core->front, 0, 0, part);
 }
 
-HRESULT IDirect3DDevice9::GetRenderTargetData(IDirect3DSurface9* source, IDirect3DSurface9* target) {
-    D3DSURFACE_DESC from, to;
-    if (!source || !target || FAILED(source->GetDesc(&from)) || FAILED(target->GetDesc(&to)) ||
-        from.Format != to.Format || from.Width != to.Width || from.Height != to.Height) {
-        return refuse("the surfaces differ in size or format");
-    }
-    const RECT whole{0, 0, static_cast<LONG>(from.Width), static_cast<LONG>(from.Height)};
-    return copyInto(*target, source->storage(), source->face(), source->level(), whole);
-}
-
 HRESULT IDirect3DDevice9::SetRenderTarget(DWORD index, IDirect3DSurface9* surface) {
     if (index != 0 || !surface || !(surface->storage().description().usage & D3DUSAGE_RENDERTARGET) ||
         !m_core->owns(surface->storage())) {

@@ -93,8 +93,6 @@ public:
                                     IDirect3DVertexDeclaration9** declaration);
     HRESULT CreateVertexShader(const DWORD* function, IDirect3DVertexShader9** shader);
     HRESULT CreatePixelShader(const DWORD* function, IDirect3DPixelShader9** shader);
-    // Both surfaces have the same size and format.
-    HRESULT GetRenderTargetData(IDirect3DSurface9* source, IDirect3DSurface9* target);
 
     // Where it draws. A new render target resets the viewport to its whole size.
     HRESULT SetRenderTarget(DWORD index, IDirect3DSurface9* surface); // there is one target, 0

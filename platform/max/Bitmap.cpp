@@ -30,14 +30,14 @@ std::string SplitPathFile(std::string_view name) {
 std::string BitmapInfo::Filename() const { return SplitPathFile(m_name); }
 
 IOResult BitmapInfo::Save(ISave* file) const {
-    file->WriteString(m_name);
+    file->WriteFileName(m_name);
     file->WriteString(m_device);
     file->Write(m_firstFrame);
     return file->Write(m_lastFrame);
 }
 
 IOResult BitmapInfo::Load(ILoad* file) {
-    if (const IOResult result = file->ReadString(m_name); result != IO_OK) return result;
+    if (const IOResult result = file->ReadFileName(m_name); result != IO_OK) return result;
     if (const IOResult result = file->ReadString(m_device); result != IO_OK) return result;
     return readAll(*file, m_firstFrame, m_lastFrame);
 }

@@ -1,5 +1,7 @@
 #include "platform/max/SceneStream.h"
 
+#include "platform/services/DiskPath.h"
+
 #include <cstring>
 
 namespace max {
@@ -25,6 +27,16 @@ IOResult ISave::Write(const void* data, unsigned size) {
 IOResult ISave::WriteString(std::string_view text) {
     Write(DWORD(text.size()));
     return Write(text.data(), unsigned(text.size()));
+}
+
+IOResult ISave::WriteFileName(const std::string& name) {
+    // File dialogs spell names with other separators than command lines.
+    const auto spelled = [](const std::string& name) {
+        return platform::storedName(platform::diskPath(name));
+    };
+    const std::string folder = spelled(m_folder), file = spelled(name);
+    const bool isBelow = !folder.empty() && file.starts_with(folder);
+    return WriteString(isBelow ? file.substr(folder.size()) : name);
 }
 
 IOResult ILoad::OpenChunk() {
@@ -62,6 +74,13 @@ IOResult ILoad::ReadString(std::string& text) {
     if (size > m_ends.back() - m_position) return IO_ERROR;
     text.resize(size);
     return Read(text.data(), size);
+}
+
+IOResult ILoad::ReadFileName(std::string& name) {
+    if (const IOResult result = ReadString(name); result != IO_OK) return result;
+    const bool isWhole = name.empty() || name.find_first_of("/\\") == 0 || name.find(':') == 1;
+    if (!isWhole && !m_folder.empty()) name = m_folder + platform::shownName(name);
+    return IO_OK;
 }
 
 } // namespace max

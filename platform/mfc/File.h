@@ -33,7 +33,6 @@ class CFile : public CObject {
 
     std::uint64_t Seek(std::int64_t offset, unsigned from); // within the file
     void SeekToBegin() { Seek(0, begin); }
-    std::uint64_t SeekToEnd() { return Seek(0, end); }
     std::uint64_t GetPosition() const { return m_position; }
     std::uint64_t GetLength() const { return m_length; }
     const CString& GetFilePath() const { return m_name; } // empty for files in memory

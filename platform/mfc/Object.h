@@ -48,7 +48,6 @@ public:                                                                         
     static constexpr CRuntimeClass* GetThisClass() { return &class##Class; }                                 \
     CRuntimeClass* GetRuntimeClass() const override { return &class##Class; }
 #define DECLARE_DYNCREATE(Class) DECLARE_DYNAMIC(Class)
-#define DECLARE_SERIAL(Class) DECLARE_DYNAMIC(Class)
 
 #define IMPLEMENT_DYNAMIC(Class, Base)                                                                       \
     constinit CRuntimeClass Class::class##Class = {#Class, nullptr, RUNTIME_CLASS(Base)};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/physics/TreeShape.h"
 #include "platform/physics/Types.h"
 
 #include <btBulletDynamicsCommon.h>
@@ -20,6 +21,17 @@ inline hkTransform fromBullet(const btTransform& t) {
     const btMatrix3x3& m = t.getBasis();
     return {{{fromBullet(m.getColumn(0)), fromBullet(m.getColumn(1)), fromBullet(m.getColumn(2))}},
             fromBullet(t.getOrigin())};
+}
+
+inline btIndexedMesh toBullet(const hkMesh& mesh) {
+    btIndexedMesh indexed;
+    indexed.m_numTriangles = mesh.triangleCount;
+    indexed.m_triangleIndexBase = reinterpret_cast<const unsigned char*>(mesh.indices);
+    indexed.m_triangleIndexStride = 3 * sizeof(std::uint16_t);
+    indexed.m_numVertices = mesh.vertexCount;
+    indexed.m_vertexBase = reinterpret_cast<const unsigned char*>(mesh.vertices);
+    indexed.m_vertexStride = 3 * sizeof(float);
+    return indexed;
 }
 
 // Reports an error to the installed handler. Always false, for `if (!... && !refuse(...))`.

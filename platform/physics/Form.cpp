@@ -57,14 +57,7 @@ std::unique_ptr<btCollisionShape> makeHull(const hkConvexVerticesShape& shape, c
 // is made.
 struct Triangles {
     Triangles(const hkMesh& mesh, const hkAabb& box) {
-        btIndexedMesh indexed;
-        indexed.m_numTriangles = mesh.triangleCount;
-        indexed.m_triangleIndexBase = reinterpret_cast<const unsigned char*>(mesh.indices);
-        indexed.m_triangleIndexStride = 3 * sizeof(std::uint16_t);
-        indexed.m_numVertices = mesh.vertexCount;
-        indexed.m_vertexBase = reinterpret_cast<const unsigned char*>(mesh.vertices);
-        indexed.m_vertexStride = 3 * sizeof(float);
-        triangles.addIndexedMesh(indexed, PHY_SHORT);
+        triangles.addIndexedMesh(toBullet(mesh), PHY_SHORT);
         triangles.setPremadeAabb(toBullet(box.min), toBullet(box.max));
     }
     btTriangleIndexVertexArray triangles;

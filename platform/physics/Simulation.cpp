@@ -1,5 +1,6 @@
 #include "platform/physics/Simulation.h"
 
+#include "platform/physics/Form.h"
 #include "platform/physics/Surface.h"
 #include "platform/physics/System.h"
 
@@ -66,6 +67,8 @@ void hkWorld::Simulation::step(float seconds) {
     stepSimulation(seconds, 0);
     for (hkRigidBody* body : m_passing) body->lookAhead();
     m_passing.clear();
+    for (hkRigidBody* body : m_pressed) keepInFront(*body);
+    m_pressed.clear();
     followBodies();
     if (overflowListener) reportOverflows();
 }
@@ -209,6 +212,9 @@ void hkWorld::Simulation::judgeContacts(btPersistentManifold& manifold) {
         manifold.removeContactPoint(i);
         if (isForeseen) letPass(a, b);
     }
+    if (manifold.getNumContacts() == 0) return;
+    if (a.getMotion() == hkMotion::Keyframed) m_pressed.push_back(&b);
+    if (b.getMotion() == hkMotion::Keyframed) m_pressed.push_back(&a);
 }
 
 // Bullet also stops fast bodies where they would first touch something, without asking anybody. In this step
@@ -232,6 +238,30 @@ bool hkWorld::Simulation::isRejected(hkRigidBody& entity, hkRigidBody& a, hkRigi
     normal.w = point.getDistance();
     entity.m_collisionListener->contactPointAdded(event);
     return event.reject;
+}
+
+// Nothing stops a lift, so what it presses onto a floor would come out below. Where the middle of a body has
+// gone through a surface, the body goes back.
+void hkWorld::Simulation::keepInFront(hkRigidBody& body) {
+    const hkVector4 from = (body.m_transform * body.m_form->centre).translation, to = body.getCenterOfMass();
+    if ((to - from).length3() < 1e-5f) return;
+    bool crosses = false;
+    boxes.castRay(toBullet(from), toBullet(to), false, [&](Broadphase::Proxy& proxy) {
+        const hkCollidable& other = *proxy.collidable;
+        hkShape::hkRayResults hit;
+        if (crosses || !other.getShape() || other.getShape()->getType() != hkShape::Type::Tree ||
+            !m_world.isCollisionEnabled(body, other))
+            return 1.0f;
+        const hkTransform place = other.getTransform();
+        crosses = other.getShape()->castRay(place.transformBack(from), place.transformBack(to), hit);
+        return 1.0f;
+    });
+    if (!crosses) return;
+    btTransform back = body.m_body->getWorldTransform();
+    back.setOrigin(toBullet(from));
+    body.m_body->setWorldTransform(back);
+    body.m_body->setInterpolationWorldTransform(back);
+    body.m_body->setLinearVelocity({0, 0, 0});
 }
 
 void hkWorld::Simulation::followBodies() {

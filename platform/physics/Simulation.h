@@ -60,11 +60,13 @@ private:
 
     void moveKeyframedBodies(float seconds);
     void followBodies();
+    void keepInFront(hkRigidBody& body);
     void judgeContacts(btPersistentManifold& manifold);
     bool isRejected(hkRigidBody& entity, hkRigidBody& a, hkRigidBody& b, const btManifoldPoint& point) const;
     void letPass(hkRigidBody& a, hkRigidBody& b);
     void reportOverflows();
 
     hkWorld& m_world;
-    std::vector<hkRigidBody*> m_passing;
+    std::vector<hkRigidBody*> m_passing; // through each other, as a listener wants it
+    std::vector<hkRigidBody*> m_pressed; // by a keyframed one, in this step
 };

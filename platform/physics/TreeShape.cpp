@@ -56,17 +56,6 @@ struct Header {
 };
 constexpr std::uint32_t Version = 1;
 
-btIndexedMesh toBullet(const hkMesh& mesh) {
-    btIndexedMesh indexed;
-    indexed.m_numTriangles = mesh.triangleCount;
-    indexed.m_triangleIndexBase = reinterpret_cast<const unsigned char*>(mesh.indices);
-    indexed.m_triangleIndexStride = 3 * sizeof(std::uint16_t);
-    indexed.m_numVertices = mesh.vertexCount;
-    indexed.m_vertexBase = reinterpret_cast<const unsigned char*>(mesh.vertices);
-    indexed.m_vertexStride = 3 * sizeof(float);
-    return indexed;
-}
-
 } // namespace
 
 hkMoppCode::Tree::Tree(const hkMesh& mesh) : box(getBox(mesh)) {
@@ -76,7 +65,7 @@ hkMoppCode::Tree::Tree(const hkMesh& mesh) : box(getBox(mesh)) {
 void hkMoppCode::Tree::build(const hkMesh& mesh) {
     if (mesh.triangleCount == 0) return;
     btTriangleIndexVertexArray triangles;
-    triangles.addIndexedMesh(toBullet(mesh), PHY_SHORT);
+    triangles.addIndexedMesh(::toBullet(mesh), PHY_SHORT);
     btOptimizedBvh::build(&triangles, true, ::toBullet(box.min), ::toBullet(box.max));
 }
 

@@ -5,6 +5,20 @@
 #include "platform/windows/Resource.h"
 #include "platform/windows/WindowEvents.h"
 
+#include <map>
+#include <stdexcept>
+#include <string>
+
+void checkResource(const AcceleratorTable& keys) {
+    std::map<std::pair<BYTE, WORD>, WORD> commands;
+    for (const ACCEL& entry : keys) {
+        const auto [first, isNew] = commands.try_emplace({entry.fVirt, entry.key}, entry.cmd);
+        if (!isNew && first->second != entry.cmd)
+            throw std::invalid_argument("key " + std::to_string(entry.key) + " stands for the commands " +
+                                        std::to_string(first->second) + " and " + std::to_string(entry.cmd));
+    }
+}
+
 HACCEL CreateAcceleratorTable(const ACCEL* entries, int count) {
     return entries && count > 0 ? new AcceleratorTable(entries, entries + count) : nullptr;
 }

@@ -18,6 +18,10 @@ struct ACCEL {
 using AcceleratorTable = std::vector<ACCEL>; // as resources<AcceleratorTable>() keeps them
 using HACCEL = const AcceleratorTable*;
 
+// Throws std::invalid_argument when one key stands for two commands, since the second would never be reached.
+// Every table that becomes a resource is looked at.
+void checkResource(const AcceleratorTable& keys);
+
 HACCEL CreateAcceleratorTable(const ACCEL* entries, int count); // null for an empty one
 BOOL DestroyAcceleratorTable(HACCEL table);
 HACCEL LoadAccelerators(UINT id); // null when there is none; belongs to the program

@@ -56,7 +56,6 @@ class CCmdTarget : public CObject {
     // The busy pointer, for as long as Begin and End do not balance. CWaitCursor does both.
     void BeginWaitCursor();
     void EndWaitCursor();
-    void RestoreWaitCursor() {}
 
 protected:
     static const MessageMap* GetThisMessageMap();

@@ -15,7 +15,6 @@ public:
     ~CControlBar() override;
 
     DWORD GetBarStyle() const { return m_barStyle; }
-    void SetBarStyle(DWORD style) { m_barStyle = style; }
     virtual void EnableDocking(DWORD sides) = 0; // where the user may take it, as far as the frame allows
     BOOL IsVisible() const;
     virtual BOOL IsFloating() const { return FALSE; }

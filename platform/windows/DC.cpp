@@ -244,19 +244,6 @@ void CDC::DrawFocusRect(const RECT& rect) {
     QApplication::style()->drawPrimitive(QStyle::PE_FrameFocusRect, &option, m_painter);
 }
 
-void CDC::DrawFrameControl(const RECT& rect, UINT type, UINT state) {
-    if (!m_painter || type != DFC_BUTTON) return;
-    QStyleOptionButton option;
-    option.rect = toDevice(rect).toRect();
-    option.state = state & DFCS_INACTIVE ? QStyle::State_None : QStyle::State_Enabled;
-    option.state |= !(state & DFCS_CHECKED)     ? QStyle::State_Off
-                    : state & DFCS_BUTTON3STATE ? QStyle::State_NoChange
-                                                : QStyle::State_On;
-    QApplication::style()->drawPrimitive(state & DFCS_BUTTONRADIO ? QStyle::PE_IndicatorRadioButton
-                                                                  : QStyle::PE_IndicatorCheckBox,
-                                         &option, m_painter);
-}
-
 COLORREF GetSysColor(int index) {
     const QPalette palette = QApplication::palette();
     switch (index) {

@@ -15,10 +15,6 @@ inline constexpr int TRANSPARENT = 1, OPAQUE = 2;
 
 inline constexpr UINT DT_LEFT = 0, DT_CENTER = 1, DT_RIGHT = 2, DT_VCENTER = 4;
 
-inline constexpr UINT DFC_BUTTON = 4;
-inline constexpr UINT DFCS_BUTTONCHECK = 0, DFCS_BUTTONRADIO = 4, DFCS_BUTTON3STATE = 8,
-                      DFCS_INACTIVE = 0x100, DFCS_CHECKED = 0x400;
-
 struct TEXTMETRIC {
     LONG tmHeight, tmAscent, tmExternalLeading, tmAveCharWidth;
 };
@@ -68,7 +64,6 @@ public:
 
     // In the look of the desktop.
     void DrawFocusRect(const RECT& rect);
-    void DrawFrameControl(const RECT& rect, UINT type, UINT state);
 
     QPainter* painter() const { return m_painter; } // null where nothing can be drawn
     const QPaintDevice* device() const { return m_device; }

@@ -23,7 +23,6 @@ public:
     virtual void SetTitle(const char* title);
     const CString& GetPathName() const { return m_strPathName; }
     virtual void SetPathName(const char* path, BOOL addToRecentFiles = TRUE); // the title follows
-    CDocTemplate* GetDocTemplate() const { return m_pDocTemplate; }
     virtual BOOL IsModified() { return m_bModified; }
     virtual void SetModifiedFlag(BOOL modified = TRUE) { m_bModified = modified; }
 

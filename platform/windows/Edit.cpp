@@ -102,11 +102,6 @@ void CEdit::SetModify(BOOL modified) {
     if (QPlainTextEdit* edit = lines(this)) edit->document()->setModified(modified);
 }
 
-void CEdit::SetReadOnly(BOOL readOnly) {
-    if (QLineEdit* edit = line(this)) edit->setReadOnly(readOnly);
-    if (QPlainTextEdit* edit = lines(this)) edit->setReadOnly(readOnly);
-}
-
 void CEdit::SetMargins(UINT left, UINT right) {
     if (QLineEdit* edit = line(this))
         edit->setTextMargins(static_cast<int>(left), 0, static_cast<int>(right), 0);

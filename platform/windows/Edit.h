@@ -17,7 +17,6 @@ public:
     // Whether the user has changed the text since it was set.
     BOOL GetModify() const;
     void SetModify(BOOL modified = TRUE);
-    void SetReadOnly(BOOL readOnly = TRUE);
     void SetMargins(UINT left, UINT right);
 
 protected:

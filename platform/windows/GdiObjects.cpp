@@ -57,11 +57,6 @@ BOOL CBitmap::CreateCompatibleBitmap(const CDC* dc, int width, int height) {
     return !image.isNull();
 }
 
-BOOL CBitmap::CreateBitmap(int width, int height, const DWORD* pixels) {
-    image = QImage(reinterpret_cast<const uchar*>(pixels), width, height, QImage::Format_ARGB32).copy();
-    return !image.isNull();
-}
-
 // --------------------------------------------------------------------------------------- fonts of windows
 
 void CWnd::SetFont(CFont* font, BOOL) {

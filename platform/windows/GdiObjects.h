@@ -38,7 +38,6 @@ public:
     BOOL LoadBitmap(UINT id);
     BOOL CreateCompatibleBitmap(const CDC* dc, int width, int height); // black
     // Rows from the top, each pixel 0xAARRGGBB.
-    BOOL CreateBitmap(int width, int height, const DWORD* pixels);
     void DeleteObject() { image = {}; }
 
     QImage image;

@@ -54,7 +54,6 @@ public:
 
     CMDIFrameWnd* GetMDIFrame() const;
     void MDIActivate();
-    void MDIDestroy() { DestroyWindow(); }
     void MDIMaximize();
     void MDIRestore();
 

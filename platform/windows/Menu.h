@@ -62,7 +62,6 @@ class CMenu : public CObject {
     BOOL InsertMenu(UINT position, UINT flags, UINT_PTR idOrPopup = 0, const char* text = nullptr);
     BOOL ModifyMenu(UINT position, UINT flags, UINT_PTR idOrPopup = 0, const char* text = nullptr);
     BOOL RemoveMenu(UINT position, UINT flags);
-    BOOL DeleteMenu(UINT position, UINT flags) { return RemoveMenu(position, flags); }
 
     int GetMenuItemCount() const;
     UINT GetMenuItemID(int position) const;             // 0 for a separator, ~0 for a submenu

@@ -130,11 +130,6 @@ template <class T, auto function> bool contextMenu(CCmdTarget& target, MessageCa
     return invoke<T, function>(target, call, CWnd::FromHandle(reinterpret_cast<HWND>(call.wParam)),
                                CPoint(call.lParam));
 }
-template <class T, auto function> bool activate(CCmdTarget& target, MessageCall& call) {
-    return invoke<T, function>(target, call, UINT{LOWORD(call.wParam)},
-                               CWnd::FromHandle(reinterpret_cast<HWND>(call.lParam)),
-                               BOOL{HIWORD(call.wParam) != 0});
-}
 template <class T, auto function> bool scroll(CCmdTarget& target, MessageCall& call) {
     return invoke<T, function>(target, call, UINT{LOWORD(call.wParam)}, UINT{HIWORD(call.wParam)},
                                CWnd::FromHandle(reinterpret_cast<HWND>(call.lParam)));
@@ -146,9 +141,8 @@ template <class T, auto function> bool menuPopup(CCmdTarget& target, MessageCall
 
 } // namespace messagemap
 
-// Commands. ON_COMMAND and ON_COMMAND_EX differ in nothing here: see `command` above.
+// Commands.
 #define ON_COMMAND(id, function) ON_COMMAND_RANGE(id, id, function)
-#define ON_COMMAND_EX(id, function) ON_COMMAND_RANGE(id, id, function)
 #define ON_COMMAND_RANGE(first, last, function)                                                              \
     {WM_COMMAND, CN_COMMAND, first, last, &messagemap::command<ThisClass, function>},
 #define ON_UPDATE_COMMAND_UI(id, function) ON_UPDATE_COMMAND_UI_RANGE(id, id, function)
@@ -170,17 +164,11 @@ template <class T, auto function> bool menuPopup(CCmdTarget& target, MessageCall
 #define ON_NOTIFY_REFLECT(code, function)                                                                    \
     {messagemap::reflected | WM_NOTIFY, static_cast<int>(code), 0, 0xFFFF,                                   \
      &messagemap::notify<ThisClass, function>},
-#define ON_NOTIFY_REFLECT_EX(code, function) ON_NOTIFY_REFLECT(code, function)
 
 #define ON_BN_CLICKED(id, function) ON_CONTROL(BN_CLICKED, id, function)
-#define ON_EN_SETFOCUS(id, function) ON_CONTROL(EN_SETFOCUS, id, function)
-#define ON_EN_KILLFOCUS(id, function) ON_CONTROL(EN_KILLFOCUS, id, function)
 #define ON_EN_CHANGE(id, function) ON_CONTROL(EN_CHANGE, id, function)
 #define ON_CBN_SELCHANGE(id, function) ON_CONTROL(CBN_SELCHANGE, id, function)
-#define ON_CBN_SELENDOK(id, function) ON_CONTROL(CBN_SELENDOK, id, function)
-#define ON_CBN_EDITCHANGE(id, function) ON_CONTROL(CBN_EDITCHANGE, id, function)
 #define ON_LBN_SELCHANGE(id, function) ON_CONTROL(LBN_SELCHANGE, id, function)
-#define ON_LBN_DBLCLK(id, function) ON_CONTROL(LBN_DBLCLK, id, function)
 
 // Any message: LRESULT (WPARAM, LPARAM). A registered one is named by the variable that holds its number.
 #define ON_MESSAGE(message, function) {message, 0, 0, 0, &messagemap::raw<ThisClass, function>},
@@ -193,7 +181,6 @@ template <class T, auto function> bool menuPopup(CCmdTarget& target, MessageCall
 #define ON_WM_CREATE() MESSAGE_ENTRY(WM_CREATE, second, &ThisClass::OnCreate, CREATESTRUCT*)
 // void ()
 #define ON_WM_DESTROY() MESSAGE_ENTRY(WM_DESTROY, plain, &ThisClass::OnDestroy)
-#define ON_WM_NCDESTROY() MESSAGE_ENTRY(WM_NCDESTROY, plain, &ThisClass::OnNcDestroy)
 #define ON_WM_CLOSE() MESSAGE_ENTRY(WM_CLOSE, plain, &ThisClass::OnClose)
 #define ON_WM_PAINT() MESSAGE_ENTRY(WM_PAINT, plain, &ThisClass::OnPaint)
 #define ON_WM_ENTERSIZEMOVE() MESSAGE_ENTRY(WM_ENTERSIZEMOVE, plain, &ThisClass::OnEnterSizeMove)
@@ -210,16 +197,10 @@ template <class T, auto function> bool menuPopup(CCmdTarget& target, MessageCall
     MESSAGE_ENTRY(WM_GETMINMAXINFO, second, &ThisClass::OnGetMinMaxInfo, MINMAXINFO*)
 // void (UINT_PTR id)
 #define ON_WM_TIMER() MESSAGE_ENTRY(WM_TIMER, first, &ThisClass::OnTimer, UINT_PTR)
-// void (BOOL enabled)
-#define ON_WM_ENABLE() MESSAGE_ENTRY(WM_ENABLE, first, &ThisClass::OnEnable, BOOL)
-// void (BOOL shown, UINT status)
-#define ON_WM_SHOWWINDOW() MESSAGE_ENTRY(WM_SHOWWINDOW, both, &ThisClass::OnShowWindow)
 // void (CWnd* other)
 #define ON_WM_SETFOCUS() MESSAGE_ENTRY(WM_SETFOCUS, firstWindow, &ThisClass::OnSetFocus)
 #define ON_WM_KILLFOCUS() MESSAGE_ENTRY(WM_KILLFOCUS, firstWindow, &ThisClass::OnKillFocus)
 #define ON_WM_CAPTURECHANGED() MESSAGE_ENTRY(WM_CAPTURECHANGED, secondWindow, &ThisClass::OnCaptureChanged)
-// void (UINT state, CWnd* other, BOOL minimized)
-#define ON_WM_ACTIVATE() MESSAGE_ENTRY(WM_ACTIVATE, activate, &ThisClass::OnActivate)
 // void (BOOL active, DWORD thread)
 #define ON_WM_ACTIVATEAPP() MESSAGE_ENTRY(WM_ACTIVATEAPP, both, &ThisClass::OnActivateApp)
 // int (CWnd* topLevel, UINT hit, UINT message)
@@ -241,8 +222,6 @@ template <class T, auto function> bool menuPopup(CCmdTarget& target, MessageCall
 #define ON_WM_KEYUP() MESSAGE_ENTRY(WM_KEYUP, key, &ThisClass::OnKeyUp)
 #define ON_WM_CHAR() MESSAGE_ENTRY(WM_CHAR, key, &ThisClass::OnChar)
 #define ON_WM_SYSKEYDOWN() MESSAGE_ENTRY(WM_SYSKEYDOWN, key, &ThisClass::OnSysKeyDown)
-#define ON_WM_SYSKEYUP() MESSAGE_ENTRY(WM_SYSKEYUP, key, &ThisClass::OnSysKeyUp)
-#define ON_WM_SYSCHAR() MESSAGE_ENTRY(WM_SYSCHAR, key, &ThisClass::OnSysChar)
 // void (UINT flags, CPoint point)
 #define ON_WM_MOUSEMOVE() MESSAGE_ENTRY(WM_MOUSEMOVE, mouse, &ThisClass::OnMouseMove)
 #define ON_WM_LBUTTONDOWN() MESSAGE_ENTRY(WM_LBUTTONDOWN, mouse, &ThisClass::OnLButtonDown)
@@ -250,9 +229,7 @@ template <class T, auto function> bool menuPopup(CCmdTarget& target, MessageCall
 #define ON_WM_LBUTTONDBLCLK() MESSAGE_ENTRY(WM_LBUTTONDBLCLK, mouse, &ThisClass::OnLButtonDblClk)
 #define ON_WM_RBUTTONDOWN() MESSAGE_ENTRY(WM_RBUTTONDOWN, mouse, &ThisClass::OnRButtonDown)
 #define ON_WM_RBUTTONUP() MESSAGE_ENTRY(WM_RBUTTONUP, mouse, &ThisClass::OnRButtonUp)
-#define ON_WM_RBUTTONDBLCLK() MESSAGE_ENTRY(WM_RBUTTONDBLCLK, mouse, &ThisClass::OnRButtonDblClk)
 #define ON_WM_MBUTTONDOWN() MESSAGE_ENTRY(WM_MBUTTONDOWN, mouse, &ThisClass::OnMButtonDown)
 #define ON_WM_MBUTTONUP() MESSAGE_ENTRY(WM_MBUTTONUP, mouse, &ThisClass::OnMButtonUp)
-#define ON_WM_MBUTTONDBLCLK() MESSAGE_ENTRY(WM_MBUTTONDBLCLK, mouse, &ThisClass::OnMButtonDblClk)
 // BOOL (UINT flags, short delta, CPoint screen)
 #define ON_WM_MOUSEWHEEL() MESSAGE_ENTRY(WM_MOUSEWHEEL, wheel, &ThisClass::OnMouseWheel)

@@ -52,24 +52,17 @@ struct CRect : RECT {
     constexpr CPoint BottomRight() const { return {right, bottom}; }
     constexpr CPoint CenterPoint() const { return {(left + right) / 2, (top + bottom) / 2}; }
     constexpr bool IsRectEmpty() const { return left >= right || top >= bottom; }
-    constexpr bool IsRectNull() const { return !left && !top && !right && !bottom; }
     constexpr bool PtInRect(const POINT& point) const {
         return point.x >= left && point.x < right && point.y >= top && point.y < bottom;
     }
 
-    void SetRect(int l, int t, int r, int b) { *this = {l, t, r, b}; }
     void SetRectEmpty() { *this = {}; }
-    void NormalizeRect() {
-        if (left > right) std::swap(left, right);
-        if (top > bottom) std::swap(top, bottom);
-    }
     void InflateRect(int x, int y) { InflateRect(x, y, x, y); }
     void InflateRect(int l, int t, int r, int b) { left -= l, top -= t, right += r, bottom += b; }
     void DeflateRect(int x, int y) { InflateRect(-x, -y); }
     void DeflateRect(int l, int t, int r, int b) { InflateRect(-l, -t, -r, -b); }
     void OffsetRect(int x, int y) { left += x, top += y, right += x, bottom += y; }
     void OffsetRect(const POINT& by) { OffsetRect(by.x, by.y); }
-    void MoveToXY(int x, int y) { OffsetRect(x - left, y - top); }
 
     // False, and an empty rectangle, when they do not overlap.
     bool IntersectRect(const RECT& a, const RECT& b) {
@@ -78,14 +71,6 @@ struct CRect : RECT {
         if (!IsRectEmpty()) return true;
         SetRectEmpty();
         return false;
-    }
-    bool UnionRect(const CRect& a, const CRect& b) {
-        if (a.IsRectEmpty() || b.IsRectEmpty())
-            *this = a.IsRectEmpty() ? b : a;
-        else
-            *this = {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
-                     std::max(a.bottom, b.bottom)};
-        return !IsRectEmpty();
     }
 
     friend constexpr bool operator==(const CRect& a, const CRect& b) {

@@ -15,7 +15,10 @@
 // Icons are resources<QIcon>(); the one of a frame's number becomes the frame's.
 template <class T> class ResourceTable {
 public:
-    void add(UINT id, T value) { m_values.insert_or_assign(id, std::move(value)); }
+    void add(UINT id, T value) {
+        if constexpr (requires { checkResource(value); }) checkResource(value);
+        m_values.insert_or_assign(id, std::move(value));
+    }
     const T* find(UINT id) const { // null when there is none
         const auto found = m_values.find(id);
         if (found != m_values.end()) return &found->second;

@@ -17,8 +17,6 @@ CImageList* CRowControl::SetImageList(CImageList* images, int which) {
     return old;
 }
 
-CImageList* CRowControl::GetImageList(int which) const { return widget() ? view()->images[which] : nullptr; }
-
 void CRowControl::SetBkColor(COLORREF color) {
     if (widget()) view()->setColor(QPalette::Base, toQtColor(color));
 }

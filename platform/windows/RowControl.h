@@ -48,7 +48,6 @@ class CRowControl : public CControl {
 public:
     // The pictures must live as long as the control. Returns those from before.
     CImageList* SetImageList(CImageList* images, int which);
-    CImageList* GetImageList(int which) const;
 
     void SetBkColor(COLORREF color);
     void SetTextColor(COLORREF color);

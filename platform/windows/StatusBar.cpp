@@ -71,12 +71,6 @@ BOOL CStatusBar::SetPaneText(int index, const char* text, BOOL) {
     return TRUE;
 }
 
-void CStatusBar::SetPaneInfo(int index, UINT id, int width) {
-    Pane& pane = m_panes[static_cast<std::size_t>(index)];
-    pane.id = id;
-    pane.label->setMinimumWidth(width);
-}
-
 void CStatusBar::SetPaneTip(int index, const char* text) {
     m_panes[static_cast<std::size_t>(index)].label->setToolTip(toShown(text));
 }

@@ -17,10 +17,8 @@ public:
     BOOL SetIndicators(const UINT* ids, int count); // their texts are the strings of these numbers
 
     int CommandToIndex(UINT id) const; // -1 when there is none
-    UINT GetItemID(int index) const { return m_panes[index].id; }
     CString GetPaneText(int index) const;
     BOOL SetPaneText(int index, const char* text, BOOL update = TRUE);
-    void SetPaneInfo(int index, UINT id, int width);
     void SetPaneTip(int index, const char* text); // for when the mouse rests on it
 
     void EnableDocking(DWORD) override {} // it has its place

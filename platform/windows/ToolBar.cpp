@@ -44,14 +44,6 @@ BOOL CToolBar::LoadToolBar(UINT id) {
     return TRUE;
 }
 
-BOOL CToolBar::SetButtons(const UINT* ids, int count) {
-    if (!widget()) return FALSE;
-    toolBar()->clear();
-    m_items.clear();
-    for (int i = 0; i != count; ++i) addItem(ids ? ids[i] : 0, {});
-    return TRUE;
-}
-
 // A command's text has what the status bar says of it, and after a line end what its button does.
 CToolBar::Item& CToolBar::addItem(UINT id, const QIcon& icon) {
     auto* const action = new QAction(icon, QString(), toolBar());

@@ -22,12 +22,9 @@ public:
     BOOL CreateEx(CWnd* parent, DWORD controlStyle = 0, DWORD style = WS_CHILD | WS_VISIBLE | CBRS_TOP,
                   CRect borders = {}, UINT id = AFX_IDW_TOOLBAR);
     BOOL LoadToolBar(UINT id);
-    BOOL SetButtons(const UINT* ids, int count);
 
     int GetCount() const { return static_cast<int>(m_items.size()); }
     int CommandToIndex(UINT id) const; // -1 when there is none
-    UINT GetItemID(int index) const { return m_items[index].id; }
-    UINT GetButtonStyle(int index) const { return m_items[index].style; }
     void SetButtonStyle(int index, UINT style);
     void SetButtonText(int index, const char* text);
     void SetButtonInfo(int index, UINT id, UINT style, int width); // the width counts for separators

@@ -203,15 +203,6 @@ BOOL CWnd::DestroyWindow() {
 
 CWnd* CWnd::GetParent() const { return m_widget ? enclosing(m_widget->parentWidget()) : nullptr; }
 
-CWnd* CWnd::SetParent(CWnd* parent) {
-    if (!m_widget) return nullptr;
-    CWnd* const old = GetParent();
-    const bool visible = m_widget->isVisible();
-    m_widget->setParent(parent ? parent->clientWidget() : nullptr);
-    m_widget->setVisible(visible);
-    return old;
-}
-
 CWnd* CWnd::GetTopLevelParent() const { return m_widget ? enclosing(m_widget->window()) : nullptr; }
 
 CFrameWnd* CWnd::GetParentFrame() const {

@@ -52,13 +52,11 @@ public:
 
     // Family. Child ids are unique within a parent as far as GetDlgItem is to find them.
     CWnd* GetParent() const;
-    CWnd* SetParent(CWnd* parent);
     CWnd* GetTopLevelParent() const;
     CFrameWnd* GetParentFrame() const;
     CFrameWnd* GetTopLevelFrame() const;
     CWnd* GetDlgItem(int id) const;
     int GetDlgCtrlID() const { return static_cast<int>(m_id); }
-    void SetDlgCtrlID(int id) { m_id = static_cast<UINT>(id); }
     bool IsChild(const CWnd* window) const;
 
     // Text.
@@ -68,7 +66,6 @@ public:
     int GetWindowTextLength() const;
     void SetDlgItemText(int id, const char* text);
     int GetDlgItemText(int id, CString& text) const;
-    void SetDlgItemInt(int id, UINT value, BOOL isSigned = TRUE);
     UINT GetDlgItemInt(int id, BOOL* valid = nullptr, BOOL isSigned = TRUE) const;
     void SetFont(CFont* font, BOOL redraw = TRUE);
     CFont* GetFont() const;
@@ -81,9 +78,7 @@ public:
     BOOL IsIconic() const;
     BOOL IsZoomed() const;
     DWORD GetStyle() const;
-    DWORD GetExStyle() const { return m_exStyle; }
     BOOL ModifyStyle(DWORD remove, DWORD add, UINT flags = 0);
-    BOOL ModifyStyleEx(DWORD remove, DWORD add, UINT flags = 0);
     void DragAcceptFiles(BOOL accept = TRUE);
     void SetIcon(UINT id); // one of resources<QIcon>()
 
@@ -123,7 +118,6 @@ public:
     // Messages.
     LRESULT SendMessage(UINT message, WPARAM wParam = 0, LPARAM lParam = 0);
     BOOL PostMessage(UINT message, WPARAM wParam = 0, LPARAM lParam = 0);
-    void SendMessageToDescendants(UINT message, WPARAM wParam = 0, LPARAM lParam = 0);
     // A timer with a used id replaces the old one. Returns the id, 0 on failure.
     UINT_PTR SetTimer(UINT_PTR id, UINT milliseconds, void* unused = nullptr);
     BOOL KillTimer(UINT_PTR id);
@@ -155,12 +149,9 @@ public:
     void OnMove(int, int) { Default(); }
     void OnGetMinMaxInfo(MINMAXINFO*) { Default(); }
     void OnTimer(UINT_PTR) { Default(); }
-    void OnEnable(BOOL) { Default(); }
-    void OnShowWindow(BOOL, UINT) { Default(); }
     void OnSetFocus(CWnd*) { Default(); }
     void OnKillFocus(CWnd*) { Default(); }
     void OnCaptureChanged(CWnd*) { Default(); }
-    void OnActivate(UINT, CWnd*, BOOL) { Default(); }
     void OnActivateApp(BOOL, DWORD) { Default(); }
     int OnMouseActivate(CWnd*, UINT, UINT) { return static_cast<int>(Default()); }
     BOOL OnSetCursor(CWnd*, UINT, UINT) { return Default() != 0; }
@@ -173,18 +164,14 @@ public:
     void OnKeyUp(UINT, UINT, UINT) { Default(); }
     void OnChar(UINT, UINT, UINT) { Default(); }
     void OnSysKeyDown(UINT, UINT, UINT) { Default(); }
-    void OnSysKeyUp(UINT, UINT, UINT) { Default(); }
-    void OnSysChar(UINT, UINT, UINT) { Default(); }
     void OnMouseMove(UINT, CPoint) { Default(); }
     void OnLButtonDown(UINT, CPoint) { Default(); }
     void OnLButtonUp(UINT, CPoint) { Default(); }
     void OnLButtonDblClk(UINT, CPoint) { Default(); }
     void OnRButtonDown(UINT, CPoint) { Default(); }
     void OnRButtonUp(UINT, CPoint) { Default(); }
-    void OnRButtonDblClk(UINT, CPoint) { Default(); }
     void OnMButtonDown(UINT, CPoint) { Default(); }
     void OnMButtonUp(UINT, CPoint) { Default(); }
-    void OnMButtonDblClk(UINT, CPoint) { Default(); }
     BOOL OnMouseWheel(UINT, short, CPoint) { return Default() != 0; }
 
     // For the classes of this layer.

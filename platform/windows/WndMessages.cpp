@@ -29,11 +29,6 @@ BOOL CWnd::PostMessage(UINT message, WPARAM wParam, LPARAM lParam) {
         Qt::QueuedConnection);
 }
 
-void CWnd::SendMessageToDescendants(UINT message, WPARAM wParam, LPARAM lParam) {
-    for (HWND window : descendants())
-        if (CWnd* living = FromHandle(window)) living->SendMessage(message, wParam, lParam);
-}
-
 UINT_PTR CWnd::SetTimer(UINT_PTR id, UINT milliseconds, void*) {
     if (!m_widget || !id) return 0;
     QTimer*& timer = m_timers[id];

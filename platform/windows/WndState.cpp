@@ -57,15 +57,6 @@ int CWnd::GetDlgItemText(int id, CString& text) const {
     return text.GetLength();
 }
 
-void CWnd::SetDlgItemInt(int id, UINT value, BOOL isSigned) {
-    CString text;
-    if (isSigned)
-        text.Format("%d", static_cast<int>(value));
-    else
-        text.Format("%u", value);
-    SetDlgItemText(id, text);
-}
-
 UINT CWnd::GetDlgItemInt(int id, BOOL* valid, BOOL isSigned) const {
     CString text;
     GetDlgItemText(id, text);
@@ -135,14 +126,6 @@ BOOL CWnd::ModifyStyle(DWORD remove, DWORD add, UINT) {
     if ((add | remove) & WS_VISIBLE) ShowWindow(add & WS_VISIBLE ? SW_SHOW : SW_HIDE);
     if ((add | remove) & WS_DISABLED) EnableWindow(!(add & WS_DISABLED));
     styleChanged(old);
-    return TRUE;
-}
-
-BOOL CWnd::ModifyStyleEx(DWORD remove, DWORD add, UINT) {
-    const DWORD old = m_exStyle;
-    m_exStyle = (m_exStyle & ~remove) | add;
-    if (m_exStyle == old) return FALSE;
-    styleChanged(m_style);
     return TRUE;
 }
 

@@ -24,8 +24,11 @@ constexpr float Weight = 90;          // of a character, for what it stands on
 constexpr float LightestGround = 25;  // objects lighter than this do not feel it
 constexpr float HeaviestGround = 200; // nor do those from this mass on, and nobody pushes them
 
+bool isPushed(const X_RigidBodyDynamicObject& object) {
+    return !object.isKeyframed() && object.getMass() < HeaviestGround;
+}
 bool feelsWeight(const X_RigidBodyDynamicObject& object) {
-    return !object.isKeyframed() && object.getMass() >= LightestGround && object.getMass() < HeaviestGround;
+    return isPushed(object) && object.getMass() >= LightestGround;
 }
 
 // A level direction of unit length; any if the vector has none.
@@ -100,6 +103,8 @@ bool X_CharacterController::dragDown(bool collidesAgainstDOs, bool primaryGroup)
 
     probeGround(0.1f);
     m_physical->resetProperties();
+    // Those jumps are over.
+    m_physical->setAckdJumpingVelocity(m_movement->getJumpingVelocity());
     M_Matrix4x3 transform;
     m_body->getDisplayToWorldTransform(transform);
     if (m_ground.getBody()) transform.translation.y += m_yOffset - m_ground.distance;
@@ -160,10 +165,12 @@ void X_CharacterController::probeGround(float extraLength) {
 
 bool X_CharacterController::standsWithin(float extraReach) const {
     const X_RigidBody* const body = m_ground.getBody();
+    M_Vector3 wall;
     return body &&
            m_ground.distance <
                X_PhysicalSimulation::getInstance()->getTolerance() * 0.5f + m_yOffset + extraReach &&
-           (body->getType() == X_RigidBodyType::Character || m_ground.normal.y > WalkableSlope);
+           (body->getType() == X_RigidBodyType::Character || m_ground.normal.y > WalkableSlope ||
+            (m_ground.normal.y > 0.001f && !isBeforeSlope(wall))); // the front of a kerb
 }
 
 bool X_CharacterController::isOnGround() const { return standsWithin(0); }
@@ -299,9 +306,14 @@ bool X_CharacterController::slideStep(M_Vector3& achieved, const M_Vector3& posi
         if (!tryStep(stopAt(wall, requested), inPlace)) return false;
         if (isBeforeSlope(wall)) return true;
     }
-    if (!rises(X_PhysicalSimulation::getInstance()->getTolerance() * 0.25f)) return true;
+    const float least = X_PhysicalSimulation::getInstance()->getTolerance() * 0.25f;
+    if (!rises(least)) return true;
     const float rise = m_yOffset - m_ground.distance;
-    if (tryStep(achieved + M_Vector3(0, rise, 0), false)) return true;
+    if (tryStep(achieved + M_Vector3(0, rise, 0), false)) {
+        // Something that comes down must not press it into the ground.
+        if (achieved.y >= 0 || !rises(least)) return true;
+        place(position, rotation);
+    }
     achieved = {};
     return false;
 }
@@ -314,7 +326,7 @@ void X_CharacterController::contactsFound(const std::vector<X_OverlapClosestPoin
         X_RigidBody::addOverlap(m_touchedBodies, body);
         if (body->getType() != X_RigidBodyType::DynamicObject) continue;
         auto& object = static_cast<X_RigidBodyDynamicObject&>(*body);
-        if (object.isKeyframed() || object.getMass() >= HeaviestGround) continue;
+        if (!isPushed(object)) continue;
         const hkContactPoint& point = contact.points[contact.closest];
         object.hittingCharacterController(X_Convert::toMVector3(point.position),
                                           -X_Convert::toMVector3(point.separatingNormal),
@@ -344,8 +356,18 @@ void X_CharacterController::pushOut(M_Vector3& moved, M_Vector3& position, const
     M_Vector3 normal;
     const unsigned mask = getMovementMask();
     if (!m_body->isPenetrating(other, normal, mask, nullptr)) return;
+    const M_Vector3 away = getLevelDirection(normal, 0.0316f);
+    float speed = 3;
+    if (other->getType() == X_RigidBodyType::DynamicObject) {
+        const auto& object = static_cast<const X_RigidBodyDynamicObject&>(*other);
+        if (!isPushed(object)) { // and would go through whoever is slower
+            hkVector4 velocity;
+            object.getPointVelocity(velocity, m_body->getPosition());
+            speed += std::max(0.0f, away.dot(X_Convert::toMVector3(velocity)));
+        }
+    }
     // It can only leave what it is in by moving through it.
-    slide(moved, position, getLevelDirection(normal, 0.0316f) * (3 * m_dt), rotation, false, mask, other);
+    slide(moved, position, away * (speed * m_dt), rotation, false, mask, other);
 }
 
 // --- what follows from it

@@ -18,7 +18,7 @@ public:
 
     const M_Vector3& getVelocity() const { return m_velocity; } // in the character's own frame
     float getAngularVelocity() const { return m_angularVelocity; }
-    // Rises by what each jump adds.
+    // The sum of all jumps: each adds to what there is. Who sets the same value again does not jump.
     float getJumpingVelocity() const { return m_jumpingVelocity; }
     void setJumpingVelocity(float velocity) { m_jumpingVelocity = velocity; }
 

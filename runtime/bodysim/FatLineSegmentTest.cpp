@@ -47,7 +47,7 @@ X_FatLineSegmentTest* X_FatLineSegmentTest::getInstance() {
 void X_FatLineSegmentTest::cleanup() { sm_pInstance.reset(); }
 
 const hkArray<hkCollidable*>& X_FatLineSegmentTest::findNear(const hkShape& capsule) {
-    X_PhysicalSimulation::getInstance()->getWorld()->queryAabb(capsule.getAabb({}, 0), m_collidables);
+    X_PhysicalSimulation::requireWorld().queryAabb(capsule.getAabb({}, 0), m_collidables);
     return m_collidables;
 }
 

@@ -21,7 +21,7 @@ public:
         X_Convert::toHVector4(m_end, segment.getEnd());
     }
 
-    void cast() { X_PhysicalSimulation::getInstance()->getWorld()->castRay(m_start, m_end, *this); }
+    void cast() { X_PhysicalSimulation::requireWorld().castRay(m_start, m_end, *this); }
 
 protected:
     bool hits(const hkCollidable& collidable, hkShape::hkRayResults& results) const {

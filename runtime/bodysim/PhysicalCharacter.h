@@ -21,6 +21,8 @@ public:
         Dead = 3         // gone from the world
     };
 
+    // In metres, seconds and kilograms. The exporter's characters, by which it finds the ways of enemies,
+    // have bottom 0, height 1.95, radius 0.31, push strength 100,000, and properties with a gravity of -20.
     // The primary group is the player's: it keeps a little less distance from walls.
     X_PhysicalCharacter(float bottom, float height, float radius, X_RuntimeCharacterBase* runtimeCharacter,
                         bool primaryGroup, X_CharacterPhysicalProperties* physicalProperties,
@@ -44,7 +46,7 @@ public:
     bool isCollidingAgainstOtherCharacters() const { return m_state == Alive; }
 
     void save(R_MemoryFile& file) const;
-    void load(R_MemoryFile& file);
+    void load(R_MemoryFile& file); // after the physical properties, which say where it is
 
 private:
     static float calculateRigidBodyRadius(float radius, bool primaryGroup);

@@ -35,6 +35,8 @@ void X_PhysicalDynamicObject::setState(bool active, bool collidesAgainstCharacte
     m_collidesAgainstCharacters = collidesAgainstCharacters;
     m_keyframed = keyframed;
     if (!m_body) return;
+    // What is to stand still does not wake what stands beside it.
+    const hkWorld::Restoring restoring(active ? nullptr : X_PhysicalSimulation::getInstance()->getWorld());
     m_body->setState(keyframed, collidesAgainstCharacters);
     if (!keepVelocities) m_body->haltMovement();
     settle();

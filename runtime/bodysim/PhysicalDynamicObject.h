@@ -10,7 +10,9 @@ class X_RuntimeDynamicObjectBase;
 // What the game holds of a dynamic object. Without a body it is a dummy, and nothing moves it.
 class X_PhysicalDynamicObject {
 public:
-    // Takes over the body. The float belongs to the game, and is only saved.
+    // Takes over the body, and frees it in the end. One that a level owns must be released before this goes,
+    // also when the game's constructor fails; else both free it. The float belongs to the game, and is only
+    // saved.
     X_PhysicalDynamicObject(bool active, X_RigidBodyDynamicObject* body,
                             X_RuntimeDynamicObjectBase* runtimeObject, float value);
     ~X_PhysicalDynamicObject();

@@ -64,6 +64,11 @@ X_PhysicalSimulation::X_PhysicalSimulation() = default;
 X_PhysicalSimulation::~X_PhysicalSimulation() { freeWorld(); }
 
 void X_PhysicalSimulation::setup() {
+    // Whoever ends early, after an error, leaves the world behind. It has to go before the static objects
+    // that it uses, and those are older than this one.
+    static const struct AtExit {
+        ~AtExit() { cleanup(); }
+    } atExit;
     hkSystem::start();
     sm_pInstance.reset(new X_PhysicalSimulation);
     sm_pErrorHandler = std::make_unique<X_HavokErrorHandler>();
@@ -102,9 +107,17 @@ void X_PhysicalSimulation::freeWorld() {
     X_PhysicalSimulationStatistics::cleanup();
 }
 
+void X_PhysicalSimulation::throwNoWorld() {
+    R_throw<X_PhysicalSimulationException_NoWorld>(
+        sm_pInstance
+            ? "X_PhysicalSimulation::createWorld() has not been called. Levels do that when they are "
+              "read after setup()."
+            : "X_PhysicalSimulation::setup() has not been called.");
+}
+
 void X_PhysicalSimulation::stepSimulation(float dt) {
     const R_Profile profile("Physical Sim Stepping");
-    m_world->step(dt);
+    requireWorld().step(dt);
 }
 
 void X_PhysicalSimulation::enableTooManyContactsInfo() {

@@ -9,7 +9,9 @@ class X_RuntimeTriggerBase;
 // What the game holds of a trigger.
 class X_PhysicalTrigger {
 public:
-    X_PhysicalTrigger(X_RigidBodyTrigger* body, X_RuntimeTriggerBase* runtimeTrigger); // takes over the body
+    // Takes over the body, and frees it in the end. One that a level owns must be released before this goes,
+    // also when the game's constructor fails; else both free it.
+    X_PhysicalTrigger(X_RigidBodyTrigger* body, X_RuntimeTriggerBase* runtimeTrigger);
     ~X_PhysicalTrigger();
     X_PhysicalTrigger(const X_PhysicalTrigger&) = delete;
     X_PhysicalTrigger& operator=(const X_PhysicalTrigger&) = delete;

@@ -103,7 +103,7 @@ void X_RagdollInstance::joinBodies() {
         m_joints.push_back(std::make_unique<hkRagdollConstraint>(
             parent.getEntity(), child.getEntity(),
             getH2RagdollFromH163Params(joint, getTransform(child) * inverse(getTransform(parent)))));
-        X_PhysicalSimulation::getInstance()->getWorld()->add(*m_joints.back());
+        X_PhysicalSimulation::requireWorld().add(*m_joints.back());
     }
     for (Bone& bone : m_bones) bone.body->getEntity().setCollisionListener(m_collisionListener.get());
     for (BoneRemap& remap : m_boneRemaps)

@@ -7,7 +7,7 @@
 void X_RigidBodyCollector::collect(std::vector<X_RigidBody*>& bodies, const M_Vector3& centre, float radius,
                                    unsigned mask, const X_RigidBody* ignore) {
     const hkVector4 middle(centre.x, centre.y, centre.z), reach(radius, radius, radius);
-    X_PhysicalSimulation::getInstance()->getWorld()->queryAabb({middle - reach, middle + reach}, m_found);
+    X_PhysicalSimulation::requireWorld().queryAabb({middle - reach, middle + reach}, m_found);
     bodies.clear();
     for (const hkCollidable* collidable : m_found)
         if (X_RigidBody* body = X_RigidBody::get(*collidable);

@@ -33,7 +33,7 @@ void X_RigidBodyEntity::setEntity(const hkRigidBodyInfo& info) {
 void X_RigidBodyEntity::addToWorld(const M_Matrix4x3& displayToWorld) {
     removeFromWorld();
     if (m_entity->getMotion() != hkMotion::Fixed) setDisplayToWorldTransform(displayToWorld);
-    X_PhysicalSimulation::getInstance()->getWorld()->add(*m_entity);
+    X_PhysicalSimulation::requireWorld().add(*m_entity);
     X_PhysicalSimulationStatistics::add(this);
 }
 
@@ -144,7 +144,7 @@ void X_RigidBodyEntity::pressureWave(float strength, const M_Vector3& centre) {
 // --- against others
 
 std::vector<hkCollidable*> X_RigidBodyEntity::getCandidates(unsigned mask) const {
-    const hkWorld& world = *X_PhysicalSimulation::getInstance()->getWorld();
+    const hkWorld& world = X_PhysicalSimulation::requireWorld();
     std::vector<hkCollidable*> candidates;
     world.queryAabb(m_entity->getShape()->getAabb(m_entity->getTransform(), 0), candidates);
     std::erase_if(candidates, [&](const hkCollidable* other) {

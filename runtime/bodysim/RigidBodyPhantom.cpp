@@ -31,7 +31,7 @@ void X_RigidBodyPhantom::setPhantom(std::shared_ptr<const hkShape> shape, unsign
 void X_RigidBodyPhantom::addToWorld(const M_Matrix4x3& displayToWorld) {
     removeFromWorld();
     setDisplayToWorldTransform(displayToWorld);
-    X_PhysicalSimulation::getInstance()->getWorld()->add(*m_phantom);
+    X_PhysicalSimulation::requireWorld().add(*m_phantom);
     X_PhysicalSimulationStatistics::add(this);
 }
 

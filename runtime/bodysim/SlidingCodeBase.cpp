@@ -117,6 +117,10 @@ bool X_SlidingCodeBase::slideStep(M_Vector3& achieved, const M_Vector3& position
         for (const X_OverlapClosestPointsDetails& contact : contacts)
             for (const hkContactPoint& point : contact.points) {
                 const M_Vector3 normal = X_Convert::toMVector3(point.separatingNormal);
+                // The edge of a step further up holds nobody back before it is reached.
+                if (point.getDistance() >= Gap && normal.y >= Upright && normal.y < WalkableSlope &&
+                    !isSlope(point, filterMask, ignoredBody))
+                    continue;
                 if (std::none_of(surfaces.begin(), surfaces.end(),
                                  [&](const Surface& known) { return known.normal.dot(normal) > 0.9999f; }))
                     surfaces.push_back({normal, !slidesDown && isSlope(point, filterMask, ignoredBody)});

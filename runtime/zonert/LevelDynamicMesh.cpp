@@ -8,7 +8,8 @@
 static const X_SharedDBPhysicalMaterial& findPhysicalMaterial(const X_LevelReading& reading, int& index) {
     const auto* const materials =
         reading.database ? reading.database->getPhysicalMaterialContainer() : nullptr;
-    if (!materials || !materials->getCount()) reading.refuse();
+    if (!materials || !materials->getCount())
+        R_throw<X_LevelException_NoDatabase>(reading.file.getFilename());
     if (!materials->get(index)) {
         index = 0;
         materials->findIndexByName("default", index);

@@ -12,7 +12,7 @@ public:
     const char* getName() const { return m_name; }
     float getLength() const { return m_length; } // in seconds
     M_Matrix4x3 getMatrixAt(float time) const;
-    // Where the pool lists what is sent then.
+    // Where X_LevelMessages::readList reads what is sent then.
     int getMessagesToBeSentWhenLeavingFirstFrameID() const { return m_leavingFirst; }
     int getMessagesToBeSentWhenEnteringFirstFrameID() const { return m_enteringFirst; }
     int getMessagesToBeSentWhenEnteringLastFrameID() const { return m_enteringLast; }
@@ -36,6 +36,8 @@ public:
     const X_LevelFSM* getFSM() const { return m_fsm; }
     const X_LevelMesh* getLevelMesh() const { return &m_mesh; }
     P_VirtualObject* getMesh() const { return m_mesh.getObject(); }
+    // Picture and body both count from here, in the space of the machine's owner: they stand at
+    // M_Matrix4x3({}, getMeshMidpoint()) * place. Without it a door looks right, and one runs through it.
     const M_Vector3& getMeshMidpoint() const { return m_mesh.getMidpoint(); }
     X_RigidBody* getRigidBody() const { return m_mesh.getRigidBody(0); }
     int getPhysicalMaterialIndex() const { return m_physicalMaterial; }

@@ -15,6 +15,16 @@ public:
     }
 };
 
+class X_LevelException_NoDatabase : public X_LevelException {
+public:
+    explicit X_LevelException_NoDatabase(const char* fileName) {
+        setError(
+            "X_Level: File '%s' needs the shared game database, for the physical materials of what moves. "
+            "X_Level::construct was given none, or one without any",
+            platform::shownName(fileName).c_str());
+    }
+};
+
 class X_LevelException_TooOldFileVersion : public X_LevelException {
 public:
     explicit X_LevelException_TooOldFileVersion(const char* fileName) {

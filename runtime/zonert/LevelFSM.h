@@ -2,8 +2,27 @@
 
 #include "runtime/zonert/LevelReading.h"
 
-// A state machine: where its owner stands, its states, and where the pool holds its messages. The game walks
-// these with X_LevelStringPool::setReadID, readShort and readString.
+// A state machine: where its owner stands, its states, and where the level's texts hold its messages. The
+// game reads these with X_LevelMessages.
+//
+// The level's start, and the start and end of each timer, have one handler: what is sent before the state
+// changes, by the present state, and after. "Send", "switch" and "other" have a table of handlers, whose
+// names are in small letters. Animations have plain lists.
+//
+// A game raises some of the other events itself: "T_Activate" of a trigger; "OnActivate", "OnDeath",
+// "OnLowHealth", "OnPlayerAttack" and "OnUse" of characters; and "DO_MovedToInvalidPosition",
+// "DO_MovedToInvalidPositionEnds", "DO_BulletCollides" and "DO_OnDeath" of dynamic meshes.
+//
+// A message names its receiver, whatever the letter case:
+//
+//     ::Store::Door->DO_Animate(open);
+//     ::Hall::guard1->FSM_Switch(alert);         an enemy, whose machine is called "FSM::Hall::guard1"
+//     ::Hall::guard1.AI->AI_SetTarget(player);   the same; the player's machine is "FSMPlayer"
+//     activator->FSM_Send(hurt);                 who set the trigger off
+//
+// Some arrive rewritten. Of AI_AddPatrolCommand( wpA, wpB ) the exporter makes
+// AI_AddCommand(PATROL, NOTHING, "wpA&wpB"), and of EnableExit a call on the game itself:
+// Vantor_GameMode->GM_EnableExit( ::Hall::Exit0, true );
 class X_LevelFSM : public X_LevelRecord<X_LevelFSM> {
 public:
     static constexpr unsigned SmallestSize = 119; // of a stored record
@@ -27,6 +46,7 @@ public:
 
     const char* getDefaultState() const { return m_defaultState; }
     const std::vector<R_StringI>& getStates() const { return m_states; }
+    // Where X_LevelMessages reads: one handler, then three tables.
     int getOnInitMessagesID() const { return m_onInitMessages; }
     int getSendMessagesID() const { return m_sendMessages; }
     int getSwitchMessagesID() const { return m_switchMessages; }

@@ -11,6 +11,7 @@ public:
 
     const std::string& getName() const { return m_name; }
     const M_Matrix4x3& getMatrix() const { return m_matrix; } // to the world
+    // In the level's space, not in the room's.
     const M_Vector3& getBoundingBoxMin() const { return m_boundingBoxMin; }
     const M_Vector3& getBoundingBoxMax() const { return m_boundingBoxMax; }
     P_VirtualObject* getMesh() const { return m_mesh.getObject(); }

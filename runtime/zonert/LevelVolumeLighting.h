@@ -6,6 +6,9 @@
 #include <cstdint>
 
 // How a room lights things that move in it: samples of light on grids. Without any the light is an even grey.
+//
+// A game hands it to P_VirtualObject::accessVolumeLighting() of what moves, or of each mesh of getSkin():
+// colours times 255, and the direction turned round, since lights there say where they shine.
 class X_LevelVolumeLighting : public X_LevelRecord<X_LevelVolumeLighting> {
 public:
     // The light that comes from all sides, and one from a direction, which points to it. Colours go to 1.

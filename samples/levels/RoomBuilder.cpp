@@ -1,6 +1,7 @@
 #include "samples/levels/RoomBuilder.h"
 
 #include "samples/levels/Pictures.h"
+#include "scenedoc/animation/MeshAnimation.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
@@ -10,6 +11,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <tuple>
 
 namespace {
 
@@ -126,8 +128,28 @@ KV_LevelEntityMesh* RoomBuilder::addLamp(KV_LevelEntityMesh& room, const Vector&
     KV_LevelEntityMesh* box = addBox(room, "Lamp", corner, corner + LampSize, lamp);
     auto* light = box->addNew<KV_LevelEntityRadiosityLight>(KV_TYPE_RADIOSITY_LIGHT, "Light");
     light->setRadiosityPolygon(&box->m_polygons.front()); // its underside
+    light->setIntensity(40);                              // the game shows 127 as the texture's own colour
     lightUp(room, {onCeiling - Vector(0, LampSize.y, 0)});
     return box;
+}
+
+void RoomBuilder::letMove(KV_LevelEntityMesh& mesh, const char* keyframe, const M_Matrix4x3d& place,
+                          const char* there, const char* back) {
+    mesh.makeDynamic(true);
+    const std::string start = mesh.getDefaultKeyframe(), end = keyframe;
+    mesh.setPosition(place.translation);
+    mesh.setRotation(place.rotation);
+    mesh.addKeyframe(keyframe);
+    mesh.gotoKeyframe(start);
+    mesh.calculateBoundingBox();
+    for (const auto& [name, from, to] : {std::tuple{there, start, end}, {back, end, start}}) {
+        std::unique_ptr<KV_MeshAnimation> animation = mesh.accessAnimations()->allocate();
+        animation->setStartFrame(from);
+        animation->setEndFrame(to);
+        animation->setLength(1.5);
+        animation->updateAllGraphs();
+        mesh.accessAnimations()->insert(name, std::move(animation));
+    }
 }
 
 // A texel on each side, as the lighting programs leave it: the game shows nothing of the outermost ones.
@@ -156,11 +178,13 @@ void RoomBuilder::lightUp(KV_LevelEntityMesh& mesh, const std::vector<Vector>& l
         for (int y = 0; y < height; ++y)
             for (int x = 0; x < width; ++x) {
                 const Vector place = space.unproject({(x + 0.5) / width, (y + 0.5) / height});
-                double sum = 90;
+                double sum = 70;
                 for (const Vector& lamp : lamps) {
                     const Vector toLamp = mesh.worldToObject(lamp) - place;
                     const double squared = toLamp.lengthSquared();
-                    sum += 1800 * std::max(0.0, toLamp.dot(wall.m_normal)) / std::sqrt(squared) / squared;
+                    // Lamps lie flat: they shine down, and hardly to the side.
+                    sum += 500 * std::max(0.0, toLamp.dot(wall.m_normal)) * std::abs(toLamp.y) / squared /
+                           squared;
                 }
                 const auto light = static_cast<float>(sum);
                 lightmap->setPixel(x, y, {light, light * 0.95f, light * 0.85f});

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "outside/maths/Vector3.h"
+#include "outside/maths/Matrix4x3.h"
 
 #include <vector>
 
@@ -35,6 +35,9 @@ public:
                                const M_Vector3d& to, KV_Material* material);
     // Hangs a lamp, lights the room with it and returns its housing.
     KV_LevelEntityMesh* addLamp(KV_LevelEntityMesh& room, const M_Vector3d& onCeiling);
+    // Lets a mesh move to another place, in its parent's space, and back, by an animation each.
+    void letMove(KV_LevelEntityMesh& mesh, const char* keyframe, const M_Matrix4x3d& place, const char* there,
+                 const char* back);
     // Paints the light of lamps onto a mesh, as the lighting programs do for all lamps, their shadows and
     // their reflections.
     void lightUp(KV_LevelEntityMesh& mesh, const std::vector<M_Vector3d>& lamps);

@@ -1,6 +1,5 @@
 #include "samples/levels/Levels.h"
 #include "samples/levels/RoomBuilder.h"
-#include "scenedoc/animation/MeshAnimation.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/document/Scenedoc.h"
 #include "scenedoc/entities/KavroLevel.h"
@@ -29,16 +28,6 @@ Entity* addAt(KV_LevelEntity& room, const Vector& position, int typeId, const ch
     return entity;
 }
 
-void addAnimation(KV_LevelEntityMesh& mesh, const char* name, const std::string& from,
-                  const std::string& to) {
-    std::unique_ptr<KV_MeshAnimation> animation = mesh.accessAnimations()->allocate();
-    animation->setStartFrame(from);
-    animation->setEndFrame(to);
-    animation->setLength(1.5);
-    animation->updateAllGraphs();
-    mesh.accessAnimations()->insert(name, std::move(animation));
-}
-
 // It turns about its left edge, into the store. In the plane between the rooms neither of them would light
 // it.
 KV_LevelEntityMesh& addDoor(RoomBuilder& builder, KV_LevelEntityMesh& store, const Doorway& doorway) {
@@ -47,14 +36,8 @@ KV_LevelEntityMesh& addDoor(RoomBuilder& builder, KV_LevelEntityMesh& store, con
         store, "Door", hinge, doorway.corner(1, Doorway::Height) + behind + Vector(0, 0, DoorThickness),
         builder.planks);
     door->changeSpaceExplicit({Matrix(), hinge});
-    door->makeDynamic(true);
-    const std::string closed = door->getDefaultKeyframe(), open = "Keyframe_Open";
-    door->setRotation(Matrix().makeRotation(Vector::unitY(), -std::numbers::pi_v<float> / 2));
-    door->addKeyframe(open);
-    door->gotoKeyframe(closed);
-    door->calculateBoundingBox();
-    addAnimation(*door, "open", closed, open);
-    addAnimation(*door, "close", open, closed);
+    const Matrix open = Matrix().makeRotation(Vector::unitY(), -std::numbers::pi_v<float> / 2);
+    builder.letMove(*door, "Keyframe_Open", {open, door->getPosition()}, "open", "close");
     return *door;
 }
 
@@ -72,11 +55,11 @@ E_FSM::Message message(const KV_LevelEntity& sender, KV_LevelEntity& receiver, c
     return message;
 }
 
-// Whoever uses the door opens it when it is closed and closes it when it is open.
+// Whoever uses the door opens it when it is closed and closes it when it is open. Who only comes near does
+// not: it would close before those who come back.
 void addDoorTrigger(KV_LevelEntityMesh& hall, KV_LevelEntityMesh& door) {
     auto* trigger = addAt<KV_LevelEntityTrigger>(hall, {0, 1, 0}, KV_TYPE_TRIGGER, "DoorTrigger");
     trigger->setRadius(1.2);
-    trigger->setPlayerTrigger(true);
     trigger->setUseTrigger(true);
     trigger->createFSM();
     E_FSM& machine = *trigger->accessFSM();
@@ -126,6 +109,7 @@ void buildTwoRooms(KV_Document& document) {
     builder.lightUp(door, {lamps[0] + below, lamps[1] + below});
     addDoorTrigger(hall, door);
     addGuard(hall);
+    addAt<KV_LevelEntity>(hall, {-2, 0, 1 - HallLength}, KV_TYPE_JUMPPOINT, "Start");
 
     document.accessPlayer()->setPosition({0, 0, 1 - HallLength});
     document.accessKVCamera()->setPosition(-3, 2.2, 0.5 - HallLength);

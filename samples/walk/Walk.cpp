@@ -1,6 +1,5 @@
 #include "samples/walk/Walk.h"
 
-#include "bedrock/MemoryFile.h"
 #include "outside/enginecore/driver/CPUDriver.h"
 #include "outside/enginecore/driver/Driver.h"
 #include "outside/enginecore/driver/DriverException.h"
@@ -8,21 +7,73 @@
 #include "platform/mfc/Archive.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
-#include "runtime/bodysim/PhysicalSimulation.h"
-#include "runtime/zonert/LevelDynamicMesh.h"
-#include "runtime/zonert/LevelFSM.h"
+#include "runtime/bodysim/CollisionLayers.h"
+#include "runtime/bodysim/LineSegment.h"
+#include "runtime/bodysim/LineSegmentTest.h"
+#include "runtime/bodysim/RigidBodyDynamicObject.h"
 #include "runtime/zonert/LevelObjects.h"
 #include "runtime/zonert/LevelRoom.h"
+#include "runtime/zonert/LevelTrigger.h"
 #include "zoneforge/export/LevelFile.h"
 #include "zoneforge/export/Zoneforge.h"
 
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
-#include <limits>
 
-Walk::Simulation::Simulation() { X_PhysicalSimulation::setup(); }
-Walk::Simulation::~Simulation() { X_PhysicalSimulation::cleanup(); }
+namespace {
+
+constexpr float Gravity = 9.81f, PlayersGravity = -20; // which makes jumps short
+constexpr float EyeHeight = 1.6f, Speed = 3, JumpingSpeed = 6;
+const M_Vector3 Up(0, 1, 0);
+
+M_Matrix3 turn(const M_Vector3& axis, float angle) { return M_Matrix3().makeRotation(axis, angle); }
+float getYaw(const M_Matrix4x3& place) { return std::atan2(place[2].x, place[2].z); }
+
+// How far that way is free for the player, at most as far as it goes.
+float findFreeWay(const M_Vector3& from, const M_Vector3& way) {
+    X_LineSegmentTestResult hit;
+    X_LineSegmentTest::getInstance()->findClosestPointOfCollision(
+        &hit, {from, from + way}, X_CollisionLayers::RoomPlayer | X_CollisionLayers::ObjectPlayer, 0, nullptr,
+        nullptr);
+    return std::min(hit.getCollisionDistance(), way.length());
+}
+
+// A door or a lift goes where its velocities carry it.
+X_RigidBodyDynamicObject& getBody(const X_LevelDynamicMesh& mesh) {
+    return static_cast<X_RigidBodyDynamicObject&>(*mesh.getRigidBody());
+}
+
+std::string lastExportError;
+
+} // namespace
+
+R_MemoryFile exportLevel(const std::string& level, const std::string& database) {
+    const std::string folder = platform::privateTemporaryFolder("walk");
+    if (folder.empty()) R_throw<P_DriverException_Failed>("There is no place for the exported level.");
+    const struct Cleaning {
+        const std::string& folder;
+        ~Cleaning() {
+            std::error_code ignored;
+            std::filesystem::remove_all(folder, ignored);
+        }
+    } cleaning{folder};
+    lastExportError = "The level could not be exported.";
+    zoneforge::setVerboseCallback([](const char* line) {
+        if (std::string_view(line).starts_with("Error: ")) lastExportError = line;
+    });
+    zoneforge::setErrorDialogCallback([](const std::string& text) {
+        lastExportError = text;
+        return true;
+    });
+    const std::string exported = folder + "/level.ldb";
+    const char* const arguments[] = {exported.c_str()};
+    if (!zoneforge::exportLevelFile(database, level, 1, arguments))
+        R_throw<P_DriverException_Failed>(lastExportError.c_str());
+    return R_MemoryFile(exported.c_str(), R_MemoryFile::MemoryMethod);
+}
+
+// --- what a game does first
 
 P_Driver& Walk::startDriver(const P_Device& device) {
     P_Driver* const driver = device.getFirstDriver();
@@ -32,154 +83,314 @@ P_Driver& Walk::startDriver(const P_Device& device) {
     return *driver;
 }
 
-Walk::Walk(const std::string& level, const std::string& database, HWND window, int width, int height)
-    : m_window(window), m_database(database, true), m_driver(startDriver(m_device)) {
+Walk::Walk(R_MemoryFile&& level, const std::string& database, HWND window, int width, int height)
+    : m_window(window), m_database(database, true), m_driver(startDriver(m_device)),
+      m_physical(PlayersGravity) {
     resize(width, height); // materials are made for a device that is there
-    try {
-        exportAndRead(level, database);
-    } catch (const R_Exception* error) {
-        const std::string text =
-            platform::shownName(level) + " cannot be shown.\n\n" + error->getErrorMessage();
-        R_throw<P_DriverException_Failed>(text.c_str());
-    }
-    for (int i = 0; i < m_level.getRoomCount(); ++i) m_level.getRoom(i)->getMesh()->addTo(&m_scene);
-    for (int i = 0; i < m_level.getDynamicMeshCount(); ++i)
-        m_level.getDynamicMesh(i)->getMesh()->addTo(&m_scene);
+    m_level.construct(level, &m_database);
+    m_messages = std::make_unique<Messages>(m_level);
+    fillWorld();
     m_camera.addTo(&m_scene);
-    enterLevel();
-    moveMeshes();
+    m_player = std::make_unique<X_PhysicalCharacter>(0.0f, 1.95f, 0.31f, nullptr, true, &m_physical,
+                                                     &m_movement, 100'000.0f);
+    addEnemies();
+    begin();
+    m_messages->begin();
+    pass(0, {});
 }
 
 Walk::~Walk() = default;
 
-void Walk::exportAndRead(const std::string& level, const std::string& database) {
-    const std::string folder = platform::privateTemporaryFolder("walk");
-    if (folder.empty()) R_throw<P_DriverException_Failed>("There is no place for the level.");
-    const struct Cleaning {
-        const std::string& folder;
-        ~Cleaning() {
-            std::error_code ignored;
-            std::filesystem::remove_all(folder, ignored);
-        }
-    } cleaning{folder};
-    static std::string errors;
-    errors = "The level could not be exported.";
-    zoneforge::setErrorDialogCallback([](const std::string& text) {
-        errors = text;
-        return true;
-    });
-    const std::string exported = folder + "/level.ldb";
-    const char* const arguments[] = {exported.c_str()};
-    if (!zoneforge::exportLevelFile(database, level, 1, arguments))
-        R_throw<P_DriverException_Failed>(errors.c_str());
-    R_MemoryFile file(exported.c_str(), R_MemoryFile::FileMethod);
-    m_level.construct(file, &m_database);
+void Walk::fillWorld() {
+    constexpr float deepestFall = 5; // below the level
+    for (int i = 0; i < m_level.getRoomCount(); ++i) {
+        const X_LevelRoom& room = *m_level.getRoom(i);
+        m_bottom = std::min(m_bottom, room.getBoundingBoxMin().y - deepestFall);
+        room.getMesh()->addTo(&m_scene);
+        for (int body = 0; body < room.getRigidBodyCount(); ++body)
+            room.getRigidBody(body)->addToWorld(room.getMatrix());
+    }
+    for (int i = 0; i < m_level.getDynamicMeshCount(); ++i) {
+        const X_LevelDynamicMesh& mesh = *m_level.getDynamicMesh(i);
+        mesh.getMesh()->addTo(&m_scene);
+        getBody(mesh).setState(true, mesh.characterCollisions());
+        getBody(mesh).addToWorld(getPlace(mesh));
+    }
+    for (int i = 0; i < m_level.getTriggerCount(); ++i) {
+        const X_LevelTrigger& trigger = *m_level.getTrigger(i);
+        trigger.getRigidBody()->addToWorld(m_messages->getPlace(*trigger.getFSM()));
+    }
 }
 
-void Walk::enterLevel() {
-    constexpr float eyes = 1.6f, head = 0.2f; // above the floor, and below the ceiling at least
-    const X_LevelJumppoint* const start = m_level.getJumppointCount() ? m_level.getJumppoint(0) : nullptr;
-    const int index = start ? start->getRoomIndex() : 0;
-    M_Vector3 foot;
-    float ceiling = std::numeric_limits<float>::max();
-    if (index >= 0 && index < m_level.getRoomCount()) {
-        const X_LevelRoom& room = *m_level.getRoom(index);
-        const M_Vector3 low = room.getBoundingBoxMin() * room.getMatrix(),
-                        high = room.getBoundingBoxMax() * room.getMatrix();
-        foot = {(low.x + high.x) / 2, low.y, (low.z + high.z) / 2};
-        ceiling = high.y;
+// The game database knows their skins by name only, so all look alike.
+void Walk::addEnemies() {
+    const std::string program = platform::programPath();
+    const std::string figure = program.substr(0, program.rfind('/') + 1) + "samples/models/figure.qm";
+    // It was modelled beside its origin, and looks back along z while they look ahead.
+    const M_Matrix4x3 turned =
+        M_Matrix4x3({}, {-0.5f, 0, 0.25f}) * M_Matrix4x3(turn(Up, std::numbers::pi_v<float>), {});
+    for (int i = 0; i < m_level.getEnemyCount(); ++i) {
+        const X_LevelEnemy& enemy = *m_level.getEnemy(i);
+        const X_LevelFSM* const machine = m_messages->find(enemy.getName());
+        const X_LevelFSM* const carrier = machine ? machine->getParentDynamicMeshFSM() : nullptr;
+        m_figures.push_back({std::make_unique<Model>(figure), carrier});
+        if (carrier) m_figures.back().onCarrier = turned * machine->getObjectToParent();
+        m_figures.back().model->getObject().setObjectMatrix(turned * enemy.getMatrix());
+        m_figures.back().model->getObject().addTo(&m_scene);
     }
-    if (start) {
-        const M_Matrix4x3& place = start->getMatrix();
-        foot = place.translation;
-        eye.setAngles(0, std::atan2(place[2].x, place[2].z), 0);
+}
+
+// --- what artists made
+
+static std::unique_ptr<PS_ParticleSystem> loadEffect(const std::string& file) {
+    auto effect = std::make_unique<PS_ParticleSystem>();
+    if (platform::matchesWildcard("*.pse", file)) { // as the particle editor exports it
+        CFile stored(file.c_str(), CFile::modeRead);
+        CArchive archive(&stored, CArchive::load);
+        PSE_Configuration document;
+        document.load(archive, true, nullptr); // a picture that is missing fails the export
+        R_MemoryFile set(8192);
+        document.writeRuntimeSet(set);
+        set.seek(0, R_MemoryFile::SeekAbsolute);
+        effect->construct(set, Gravity);
     } else {
-        eye.setAngles(0, 0, 0);
+        effect->construct(file.c_str(), Gravity);
     }
-    eye.setPosition(foot.x, std::min(foot.y + eyes, ceiling - head), foot.z);
+    effect->setManualUpdate(true);
+    return effect;
 }
 
-void Walk::addEffect(const std::string& document, const M_Vector3& place) {
-    CFile file(document.c_str(), CFile::modeRead);
-    CArchive archive(&file, CArchive::load);
-    PSE_Configuration effect;
-    effect.load(archive, true, nullptr); // a picture that is missing fails the export
-    R_MemoryFile set(8192);
-    effect.writeRuntimeSet(set);
-    set.seek(0, R_MemoryFile::SeekAbsolute);
+std::string Walk::show(const std::vector<std::string>& files) {
+    constexpr float distance = 3, gap = 0.5f;
+    struct Exhibit {
+        P_BaseObject& object;
+        float width, height; // the latter above the floor, which must not cut effects
+    };
+    std::vector<Exhibit> row;
+    float length = 0;
+    std::string errors;
+    for (const std::string& file : files) try {
+            if (platform::matchesWildcard("*.qm*", file)) {
+                m_figures.push_back({std::make_unique<Model>(file)});
+                const Model& model = *m_figures.back().model;
+                row.push_back({model.getObject(), model.getWidth() + gap, 0});
+            } else {
+                m_effects.push_back(loadEffect(file));
+                row.push_back({*m_effects.back(), 1 + gap, 0.25f});
+            }
+            length += row.back().width;
+        } catch (CException* error) {
+            char reason[1024];
+            error->GetErrorMessage(reason, sizeof reason);
+            error->Delete();
+            errors += platform::shownName(file) + " cannot be shown: " + reason + "\n";
+        }
 
-    constexpr float gravity = 9.81f;
-    auto playing = std::make_unique<PS_ParticleSystem>(set, gravity);
-    playing->setManualUpdate(true);
-    playing->setPosition(place);
-    playing->addTo(&m_scene);
-    playing->reset(); // to where it stands now
-    m_effects.push_back(std::move(playing));
+    // In the middle, or as far aside as the walls ask for.
+    const M_Matrix3 ahead = turn(Up, eye.yaw);
+    M_Vector3 place = eye.position;
+    place += ahead[2] * (findFreeWay(place, ahead[2] * (distance + gap)) - gap);
+    const float left = findFreeWay(place, -ahead[0] * length), right = findFreeWay(place, ahead[0] * length);
+    place += ahead[0] * std::max(std::min(-length / 2, right - length), -left);
+    for (const auto& [object, width, height] : row) {
+        place += ahead[0] * (width / 2);
+        const float floor = findFreeWay(place, -Up * (2 * EyeHeight));
+        object.setObjectMatrix({ahead, place - Up * (floor - height)});
+        object.addTo(&m_scene);
+        place += ahead[0] * (width / 2);
+    }
+    for (const auto& effect : m_effects) effect->reset(); // to where it stands now
+    return errors;
+}
+
+// --- the player
+
+void Walk::begin() {
+    eye.pitch = eye.yaw = 0;
+    if (m_level.getJumppointCount()) {
+        const M_Matrix4x3& start = m_level.getJumppoint(0)->getMatrix();
+        eye.position = start.translation;
+        eye.yaw = getYaw(start);
+    } else {
+        const M_Vector3 &low = m_level.getRoom(0)->getBoundingBoxMin(),
+                        &high = m_level.getRoom(0)->getBoundingBoxMax();
+        eye.position = {(low.x + high.x) / 2, low.y, (low.z + high.z) / 2};
+        if (low.x > high.x) eye.position = {}; // it has no walls that one sees
+    }
+    eye.position += Up * EyeHeight;
+    setDown();
+}
+
+// Onto the floor below the eye. Where there is none, or no room, the body stays out of the world.
+void Walk::setDown() {
+    const float deepest = eye.position.y - m_bottom, floor = findFreeWay(eye.position, -Up * deepest);
+    m_movement.resetProperties();
+    m_physical.setPhysicalTransformation({turn(Up, eye.yaw), eye.position - Up * floor});
+    m_player->setState(X_PhysicalCharacter::Alive, false, true, false, true);
+    if (floor >= deepest || !m_player->dragDown()) hide();
+}
+
+void Walk::hide() {
+    m_player->setState(X_PhysicalCharacter::Alive, true, true, false, true);
+    m_touched.clear();
+}
+
+void Walk::fly() { isFlying() ? setDown() : hide(); }
+
+void Walk::jump() {
+    // The velocity of all jumps together.
+    if (!m_physical.isAirborne())
+        m_movement.setJumpingVelocity(m_movement.getJumpingVelocity() + JumpingSpeed);
+}
+
+void Walk::movePlayer(float seconds, const M_Vector3& way) {
+    m_movement.resetVelocities();
+    m_movement.addAngularMovementDelta(std::remainder(
+        eye.yaw - getYaw(m_physical.getPhysicalTransformation()), 2 * std::numbers::pi_v<float>));
+    m_movement.addMovementDelta(M_Vector3(way.x, 0, way.z).normalizeSafe() * (Speed * seconds));
+    m_movement.normalizeVelocities(seconds);
+    m_player->update(seconds);
+
+    const M_Matrix4x3 body = m_physical.getVisibleTransformation();
+    eye.position = body.translation + Up * EyeHeight;
+    eye.yaw = getYaw(body); // what it stands on may have turned it
+    if (body.translation.y < m_bottom) begin();
+}
+
+void Walk::touchTriggers() {
+    std::set<int> touched;
+    for (int i = 0; i < m_level.getTriggerCount(); ++i) {
+        const X_LevelTrigger& trigger = *m_level.getTrigger(i);
+        std::vector<X_RigidBody*> inside;
+        trigger.getRigidBody()->queryOverlaps(X_CollisionLayers::PlayerAmongCharacters, inside);
+        if (inside.empty()) continue;
+        touched.insert(i);
+        if (trigger.isPlayerTrigger() && !m_touched.contains(i))
+            m_messages->raise(*trigger.getFSM(), "T_Activate");
+    }
+    m_touched = touched;
+}
+
+void Walk::use() {
+    for (const int i : m_touched)
+        if (m_level.getTrigger(i)->isUseTrigger())
+            m_messages->raise(*m_level.getTrigger(i)->getFSM(), "T_Activate");
+}
+
+// --- what it does in each frame
+
+void Walk::pass(float seconds, const M_Vector3& way) {
+    m_messages->pass(seconds);
+    moveMeshes(seconds);
+    if (isFlying())
+        eye.position += way * (Speed * seconds) * getRotation();
+    else
+        movePlayer(seconds, way);
+    const int steps = int(std::ceil(seconds / X_PhysicalSimulation::getMaxStep()));
+    for (int i = 0; i < steps; ++i) X_PhysicalSimulation::stepSimulation(seconds / float(steps));
+    touchTriggers();
+
+    moveFigures(seconds);
+    for (const auto& effect : m_effects) {
+        effect->update(seconds);
+        if (!effect->isActive()) effect->reset(); // once more
+    }
+}
+
+// Of picture and body, which both count from the mesh's middle.
+M_Matrix4x3 Walk::getPlace(const X_LevelDynamicMesh& mesh) const {
+    return M_Matrix4x3({}, mesh.getMeshMidpoint()) * m_messages->getPlace(*mesh.getFSM());
+}
+
+void Walk::moveMeshes(float seconds) {
+    constexpr float fastest = 20; // what is faster has jumped to where another animation begins
+    for (int i = 0; i < m_level.getDynamicMeshCount(); ++i) {
+        const X_LevelDynamicMesh& mesh = *m_level.getDynamicMesh(i);
+        const M_Matrix4x3 place = getPlace(mesh);
+        P_VirtualObject& object = *mesh.getMesh();
+        if ((place.translation - object.getPosition()).length() > fastest * seconds)
+            getBody(mesh).addToWorld(place);
+        getBody(mesh).setVelocities(place, seconds);
+        object.setObjectMatrix(place);
+        light(object, place.translation);
+    }
+    for (int i = 0; i < m_level.getTriggerCount(); ++i) {
+        const X_LevelTrigger& trigger = *m_level.getTrigger(i);
+        if (trigger.getFSM()->getParentDynamicMeshFSM())
+            trigger.getRigidBody()->setDisplayToWorldTransform(m_messages->getPlace(*trigger.getFSM()));
+    }
+}
+
+void Walk::moveFigures(float seconds) {
+    for (const auto& [model, carrier, onCarrier] : m_figures) {
+        P_BaseObject& object = model->getObject();
+        if (carrier) object.setObjectMatrix(onCarrier * m_messages->getPlace(*carrier));
+        model->pass(seconds);
+        for (unsigned i = 0; i < model->getMeshes().getTotalMeshes(); ++i)
+            light(*model->getMeshes().getMesh(i), object.getPosition() + Up);
+    }
+}
+
+void Walk::light(P_VirtualObject& object, const M_Vector3& place) const {
+    const int room = findRoom(place);
+    if (room < 0) return;
+    M_Vector3 ambient, directional, direction;
+    m_level.getRoom(room)->getVolumeLighting()->sample(place, ambient, directional, direction);
+    const auto colour = [](const M_Vector3& shares) {
+        return G_FColor(shares.x * 255, shares.y * 255, shares.z * 255);
+    };
+    P_VolumeLighting& light = object.accessVolumeLighting();
+    light.enabled = true;
+    light.ambient = colour(ambient);
+    light.lights[0] = {-direction, colour(directional)};
+}
+
+int Walk::findRoom(const M_Vector3& place) const {
+    for (int i = 0; i < m_level.getRoomCount(); ++i) {
+        const M_Vector3 &low = m_level.getRoom(i)->getBoundingBoxMin(),
+                        &high = m_level.getRoom(i)->getBoundingBoxMax();
+        const float outside = std::max({low.x - place.x, low.y - place.y, low.z - place.z, place.x - high.x,
+                                        place.y - high.y, place.z - high.z});
+        if (outside < 0.1f) return i; // whoever stands on the floor is in the room
+    }
+    return -1;
 }
 
 void Walk::resize(int width, int height) {
     m_driver.setWindowMode(m_window, width, height, P_DisplayMode::MULTISAMPLE_NONE);
 }
 
-void Walk::pass(double seconds) {
-    m_time += seconds;
-    moveMeshes();
-    for (const auto& effect : m_effects) effect->update(float(seconds));
-}
-
-static bool isNear(const M_Matrix4x3& a, const M_Matrix4x3& b) {
-    float difference = 0;
-    for (int row = 0; row < 4; ++row) difference += (a[row] - b[row]).lengthSquared();
-    return difference < 1e-4f;
-}
-
-// Each goes all its ways in turn, with a rest before each, and begins with the one that starts where it
-// stands.
-static M_Matrix4x3 placeOf(const X_LevelDynamicMesh& mesh, double time) {
-    constexpr double rest = 1.5;
-    const M_Matrix4x3& start = mesh.getFSM()->getMatrix();
-    const int ways = mesh.getAnimationCount();
-    int way = 0;
-    while (way < ways && !isNear(mesh.getAnimation(way)->getMatrixAt(0), start)) ++way;
-    if (way == ways) return start;
-    double round = 0;
-    for (int i = 0; i < ways; ++i) round += rest + mesh.getAnimation(i)->getLength();
-    time = std::fmod(time, round);
-    while (time > rest + mesh.getAnimation(way)->getLength()) {
-        time -= rest + mesh.getAnimation(way)->getLength();
-        way = (way + 1) % ways;
-    }
-    return mesh.getAnimation(way)->getMatrixAt(float(time - rest));
-}
-
-void Walk::moveMeshes() {
-    for (int i = 0; i < m_level.getDynamicMeshCount(); ++i) {
-        const X_LevelDynamicMesh& mesh = *m_level.getDynamicMesh(i);
-        P_VirtualObject& object = *mesh.getMesh();
-        // Its vertices count from its middle, not from the point about which it turns.
-        object.setObjectMatrix(M_Matrix4x3({}, mesh.getMeshMidpoint()) * placeOf(mesh, m_time));
-
-        const int room = mesh.getFSM()->getRoomIndex();
-        if (room < 0) continue;
-        M_Vector3 ambient, directional, direction;
-        m_level.getRoom(room)->getVolumeLighting()->sample(object.getPosition(), ambient, directional,
-                                                           direction);
-        P_VolumeLighting& light = object.accessVolumeLighting();
-        const auto colour = [](const M_Vector3& shares) {
-            return G_FColor(shares.x * 255, shares.y * 255, shares.z * 255);
-        };
-        light.enabled = true;
-        light.ambient = colour(ambient);
-        light.lights[0] = {-direction, colour(directional)};
-    }
-}
+M_Matrix3 Walk::getRotation() const { return turn({1, 0, 0}, eye.pitch) * turn(Up, eye.yaw); }
 
 void Walk::draw() {
-    m_camera.setObjectMatrix({M_Matrix3(eye.getMatrix()), M_Vector3(eye.readPosition())});
-    m_camera.setFieldOfView(float(eye.getFOV()));
+    m_camera.setObjectMatrix({getRotation(), eye.position});
+    m_camera.setFieldOfView(eye.fieldOfView);
     m_driver.clear({0, 0, 0}, P_Driver::CLEAR_ALL);
     m_driver.beginScene();
     m_scene.render(&m_camera);
     m_driver.endScene();
     m_driver.swapScreen();
+}
+
+// --- saved games
+
+void Walk::save() {
+    m_saved.construct(8192);
+    m_saved << eye.position << eye.pitch << eye.yaw << m_touched;
+    m_messages->save(m_saved);
+    for (int i = 0; i < m_level.getDynamicMeshCount(); ++i) getBody(*m_level.getDynamicMesh(i)).save(m_saved);
+    m_physical.save(m_saved);
+    m_movement.save(m_saved);
+    m_player->save(m_saved);
+}
+
+void Walk::load() {
+    if (!m_saved.getSize()) return;
+    m_saved.seek(0, R_MemoryFile::SeekAbsolute);
+    m_saved >> eye.position >> eye.pitch >> eye.yaw >> m_touched;
+    m_messages->load(m_saved);
+    for (int i = 0; i < m_level.getDynamicMeshCount(); ++i) getBody(*m_level.getDynamicMesh(i)).load(m_saved);
+    m_physical.load(m_saved); // before the player, who is put where it says
+    m_movement.load(m_saved);
+    m_player->load(m_saved);
 }

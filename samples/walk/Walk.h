@@ -6,43 +6,83 @@
 #include "outside/enginecore/scene/Scene.h"
 #include "particles/sparklib/ParticleSystem.h"
 #include "platform/services/PlainTypes.h"
-#include "runtime/zonert/Level.h"
-#include "scenedoc/document/Camera.h"
+#include "runtime/bodysim/CharacterMovementProperties.h"
+#include "runtime/bodysim/CharacterPhysicalProperties.h"
+#include "runtime/bodysim/PhysicalCharacter.h"
+#include "runtime/bodysim/PhysicalSimulation.h"
+#include "samples/walk/Messages.h"
+#include "samples/walk/Model.h"
 
+#include <limits>
 #include <memory>
+#include <numbers>
+#include <set>
 #include <string>
 #include <vector>
 
-// A level as the game shows it, drawn by the engine's driver, with its moving parts on their ways.
+// Makes the file that the game loads. Throws an R_Exception*.
+R_MemoryFile exportLevel(const std::string& level, const std::string& database);
+
+// A level as its player walks through it, drawn by the engine's driver.
 class Walk {
 public:
-    // Exports the level, reads what comes of it and stands at its first jump point, or without one in its
-    // first room. The pictures go to the window; null draws for nobody.
-    // Throws an R_Exception*.
-    Walk(const std::string& level, const std::string& database, HWND window, int width, int height);
+    // The player begins at the level's first jump point, or without one in its first room. The pictures go to
+    // the window; null draws for nobody. Throws an R_Exception*.
+    Walk(R_MemoryFile&& level, const std::string& database, HWND window, int width, int height);
     ~Walk();
     Walk(const Walk&) = delete;
     Walk& operator=(const Walk&) = delete;
 
-    // Exports a document of the particle editor and plays what comes of it.
-    void addEffect(const std::string& document, const M_Vector3& place);
+    // Puts effects and models side by side onto the floor before the player. Returns what cannot be shown,
+    // and why.
+    std::string show(const std::vector<std::string>& files);
 
-    KV_Camera eye; // from where it is seen
+    // Whoever plays turns it. It goes with the player's body, unless it flies.
+    struct Eye {
+        M_Vector3 position;
+        float pitch = 0, yaw = 0, fieldOfView = std::numbers::pi_v<float> / 2;
+    } eye;
+
+    // A frame. The way is where the player wants to go: to the right, up and ahead, each from -1 to 1.
+    void pass(float seconds, const M_Vector3& way);
+    void jump();
+    void use(); // what the player stands at
+    void fly(); // or walk again, where there is room for the body
+    void save();
+    void load(); // what was saved last, if anything was
 
     void resize(int width, int height); // of the picture, which is four to three
-    void pass(double seconds);
     void draw();
 
 private:
     struct Simulation {
-        Simulation();
-        ~Simulation();
+        Simulation() { X_PhysicalSimulation::setup(); }
+        ~Simulation() { X_PhysicalSimulation::cleanup(); }
+    };
+    struct Figure {
+        std::unique_ptr<Model> model;
+        const X_LevelFSM* carrier = nullptr; // with which it goes along, and its place there
+        M_Matrix4x3 onCarrier = {};
     };
 
     static P_Driver& startDriver(const P_Device& device);
-    void exportAndRead(const std::string& level, const std::string& database);
-    void enterLevel();
-    void moveMeshes();
+    void fillWorld();
+    void addEnemies();
+
+    void begin();
+    void setDown();
+    void hide();
+    bool isFlying() const { return m_player->isHidden(); }
+    void movePlayer(float seconds, const M_Vector3& way);
+    M_Matrix4x3 getPlace(const X_LevelDynamicMesh& mesh) const;
+    void moveMeshes(float seconds);
+    void moveFigures(float seconds);
+    void touchTriggers();
+
+    void light(P_VirtualObject& object, const M_Vector3& place) const;
+    int findRoom(const M_Vector3& place) const; // -1 outside
+
+    M_Matrix3 getRotation() const; // of the eye
 
     const HWND m_window;
     // Each goes before what it is made of.
@@ -53,6 +93,14 @@ private:
     X_Level m_level;
     P_Scene m_scene;
     P_Camera m_camera;
+    std::unique_ptr<Messages> m_messages;
+    std::vector<Figure> m_figures;
     std::vector<std::unique_ptr<PS_ParticleSystem>> m_effects;
-    double m_time = 0;
+
+    X_CharacterPhysicalProperties m_physical;
+    X_CharacterMovementProperties m_movement;
+    std::unique_ptr<X_PhysicalCharacter> m_player;
+    float m_bottom = std::numeric_limits<float>::max(); // whoever falls below has left the level
+    std::set<int> m_touched;                            // the triggers that the player is in
+    R_MemoryFile m_saved;
 };

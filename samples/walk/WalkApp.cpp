@@ -4,6 +4,7 @@
 #include "bedrock/File.h"
 #include "bedrock/System.h"
 #include "platform/mfc/MessageBox.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "platform/windows/DC.h"
 #include "platform/windows/Keys.h"
@@ -27,25 +28,23 @@ class WalkWindow : public CWnd {
 
 public:
     BOOL open(const std::string& level, const std::string& database) {
-        if (!CreateEx(0, nullptr, "Walk: W A S D and the arrow keys fly, a dragged mouse looks around",
-                      WS_OVERLAPPEDWINDOW, CRect(0, 0, 1024, 768), nullptr, 0))
+        if (!CreateEx(
+                0, nullptr,
+                "Walk: W A S D, a dragged mouse looks, Space jumps, E uses, F flies, F5 saves, F9 loads",
+                WS_OVERLAPPEDWINDOW, CRect(0, 0, 1024, 768), nullptr, 0))
             return FALSE;
         deleteWithWindow();
         CenterWindow();
         m_frames = std::make_unique<FrameView>(this);
         m_pictureSize = area();
-        m_walk = std::make_unique<Walk>(level, database, GetSafeHwnd(), m_pictureSize.cx, m_pictureSize.cy);
+        m_walk = std::make_unique<Walk>(exportLevel(level, database), database, GetSafeHwnd(),
+                                        m_pictureSize.cx, m_pictureSize.cy);
         constexpr UINT_PTR frames = 1;
         constexpr UINT milliseconds = 15;
         return SetTimer(frames, milliseconds) != 0;
     }
 
-    // In the hall of the sample.
-    void lightFire(const std::string& effect) {
-        m_walk->addEffect(effect, {-2.3f, 0.25f, -1.4f});
-        m_walk->eye.setPosition(-3, 2.2, -7.5);
-        m_walk->eye.setAngles(0.15f, 0.4f, 0);
-    }
+    std::string show(const std::vector<std::string>& files) { return m_walk->show(files); }
 
 private:
     // The picture's: four to three, as large as fits in.
@@ -85,18 +84,25 @@ private:
         const Clock::time_point now = Clock::now();
         fitPicture(now);
         // After a pause it goes on where it was.
-        const double passed = std::min(std::chrono::duration<double>(now - m_last).count(), 0.1);
+        const float passed = std::min(std::chrono::duration<float>(now - m_last).count(), 0.1f);
         m_last = now;
         if (IsIconic()) return; // nobody sees it
         const auto held = [](int key, int other) {
-            return GetAsyncKeyState(key) < 0 || GetAsyncKeyState(other) < 0 ? 1 : 0;
+            return GetAsyncKeyState(key) < 0 || GetAsyncKeyState(other) < 0 ? 1.0f : 0.0f;
         };
-        constexpr double metresPerSecond = 3;
-        M_Vector3d way(held('D', VK_RIGHT) - held('A', VK_LEFT), held(VK_PRIOR, 'E') - held(VK_NEXT, 'Q'),
-                       held('W', VK_UP) - held('S', VK_DOWN));
-        m_walk->eye.moveLocal(way * (metresPerSecond * passed));
-        m_walk->pass(passed);
+        m_walk->pass(passed,
+                     {held('D', VK_RIGHT) - held('A', VK_LEFT), held('E', VK_PRIOR) - held('Q', VK_NEXT),
+                      held('W', VK_UP) - held('S', VK_DOWN)});
         m_walk->draw();
+    }
+
+    void OnKeyDown(UINT key, UINT, UINT flags) {
+        if (!m_walk || (flags & KF_REPEAT)) return;
+        if (key == VK_SPACE) m_walk->jump();
+        if (key == 'E') m_walk->use();
+        if (key == 'F') m_walk->fly();
+        if (key == VK_F5) m_walk->save();
+        if (key == VK_F9) m_walk->load();
     }
 
     void OnLButtonDown(UINT, CPoint point) {
@@ -107,10 +113,9 @@ private:
     void OnMouseMove(UINT, CPoint point) {
         if (GetCapture() != this) return;
         constexpr float perPixel = 0.004f, steepest = 1.5f;
-        const auto& angles = m_walk->eye.getAngles();
-        const float pitch = angles.x + float(point.y - m_held.y) * perPixel;
-        const float yaw = angles.y + float(point.x - m_held.x) * perPixel;
-        m_walk->eye.setAngles(std::clamp(pitch, -steepest, steepest), yaw, 0);
+        Walk::Eye& eye = m_walk->eye;
+        eye.pitch = std::clamp(eye.pitch + float(point.y - m_held.y) * perPixel, -steepest, steepest);
+        eye.yaw += float(point.x - m_held.x) * perPixel;
         m_held = point;
     }
 
@@ -131,21 +136,30 @@ BEGIN_MESSAGE_MAP(WalkWindow, CWnd)
 ON_WM_PAINT()
 ON_WM_SIZE()
 ON_WM_TIMER()
+ON_WM_KEYDOWN()
 ON_WM_LBUTTONDOWN()
 ON_WM_LBUTTONUP()
 ON_WM_MOUSEMOVE()
 ON_WM_DESTROY()
 END_MESSAGE_MAP()
 
-// The files that the command line names, which count from where the user stands.
+// What the command line names, from where the user stands.
 struct Files : CCommandLineInfo {
     void ParseParam(const char* text, BOOL isFlag, BOOL) override {
         if (isFlag) return;
         R_String path;
         R_File::relativeToAbsolutePath(path, text);
-        names.emplace_back(path.c_str());
+        const std::string name = path.c_str();
+        const auto is = [&](const char* kind) { return platform::matchesWildcard(kind, name); };
+        if (R_File::isDirectory(name.c_str()))
+            database = name;
+        else if (is("*.pse") || is("*.rps") || is("*.qm2") || is("*.qm"))
+            shown.push_back(name);
+        else
+            level = name;
     }
-    std::vector<std::string> names;
+    std::string level, database;
+    std::vector<std::string> shown; // in the level
 };
 
 } // namespace
@@ -157,19 +171,25 @@ BOOL WalkApp::InitInstance() {
     ParseCommandLine(files);
     const std::string program = platform::programPath();
     const std::string samples = program.substr(0, program.rfind('/') + 1) + "samples/";
-    const bool isSample = files.names.empty();
-    const std::string level = isSample ? samples + "tworooms.lv2" : files.names[0];
-    const std::string database = files.names.size() > 1 ? files.names[1] : samples + "shareddb";
+    if (files.level.empty()) {
+        files.level = samples + "tworooms.lv2";
+        if (files.shown.empty()) files.shown = {samples + "effects/fire.pse"};
+    }
+    if (files.database.empty()) files.database = samples + "shareddb";
 
     auto* const window = new WalkWindow;
     m_pMainWnd = window;
+    std::string errors;
     try {
-        if (!window->open(level, database)) return FALSE;
-        if (isSample) window->lightFire(samples + "effects/fire.pse");
+        if (!window->open(files.level, files.database)) return FALSE;
+        errors = window->show(files.shown);
     } catch (R_Exception* error) {
-        AfxMessageBox(error->getErrorMessage(), MB_ICONERROR);
+        const std::string text =
+            platform::shownName(files.level) + " cannot be shown.\n\n" + error->getErrorMessage();
+        AfxMessageBox(text.c_str(), MB_ICONERROR);
         return FALSE;
     }
     window->ShowWindow(SW_SHOW);
+    if (!errors.empty()) AfxMessageBox(errors.c_str(), MB_ICONWARNING);
     return TRUE;
 }

@@ -1,6 +1,17 @@
 #include "samples/walk/WalkApp.h"
 
+#include <cstdio>
+#include <string_view>
+
 int main(int argc, char** argv) {
+    if (argc > 1 && argv[1] == std::string_view("--help")) {
+        std::puts(
+            "Usage: walk [LEVEL.lv2] [FILE...] [DATABASE]\n\n"
+            "Plays a level: the one that is named, or the sample.\n\n"
+            "  FILE      an effect (.pse, .rps) or a model (.qm2, .qm) that stands in front of the player\n"
+            "  DATABASE  the folder of the game database; without it that of the sample");
+        return 0;
+    }
     WalkApp app;
     return app.start(argc, argv);
 }

@@ -124,7 +124,7 @@ private:
 class KV_Document_Exception_InvalidFileFormat : public R_Exception {
 public:
     explicit KV_Document_Exception_InvalidFileFormat(int found) {
-        setError("Invalid file format. Was expection version [%d] got [%d]!",
+        setError("Invalid file format. Was expecting version [%d] got [%d]!",
                  KV_Document::KAVRO_KV_DOCUMENT_VERSION, found);
     }
 };

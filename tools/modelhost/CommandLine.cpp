@@ -13,10 +13,14 @@ static constexpr const char usage[] =
     "    modelhost hero.glb hero.qm2      asks what to export, and how\n"
     "    modelhost hero.glb -materials    shows the scene's materials, to change them\n"
     "\n"
-    "    -animation NAME   the clip to export; without it everything stands in the bind pose\n"
+    "    -animation NAME   the clip to export, \"Animation 0\" and so on where they have no names;\n"
+    "                      without it everything stands in the bind pose\n"
     "    -only NAME        hides all but this node and what hangs on it; may be given again\n"
     "    -settings FOLDER  where the settings of the dialogs are kept\n"
-    "    -quiet            asks nothing and takes the settings of the last time\n"
+    "    -quiet            asks nothing and takes the settings of the last time, but all frames\n"
+    "                      of the scene. QMExportAdditional.cfg in the folder of the settings can\n"
+    "                      choose some, in its block [animation]: startFrame, endFrame and\n"
+    "                      loopToFrame, only all three together\n"
     "\n"
     "An animated figure takes an export of its skin (-only BODY) and one of its bones (-only HIPS), both "
     "without an\n"
@@ -32,7 +36,7 @@ std::optional<CommandLine> parseCommandLine(int count, const char* const* argume
     std::vector<std::string> files;
     for (int i = 1; i < count; ++i) {
         const std::string_view argument = arguments[i];
-        const bool hasValue = i + 1 < count;
+        const bool hasValue = i + 1 < count && *arguments[i + 1];
         if (argument == "-quiet") {
             line.isQuiet = true;
         } else if (argument == "-materials") {

@@ -7,7 +7,7 @@
 
 void GltfFile::fail(const std::string& what) const { R_throw<GltfException>(m_name, what); }
 
-// ----------------------------------------------------------------------------------------------- other files
+// ---------------------------------------------------------------------------------------------- other files
 
 static bool readFile(std::vector<unsigned char>* content, std::string* error, const std::string& path,
                      void*) {
@@ -62,33 +62,72 @@ static bool keepImage(tinygltf::Image* image, int, std::string*, std::string*, i
     return true;
 }
 
+// ------------------------------------------------------------------------------------------------ the scene
+
+// The binary form has a head of its own, and the text begins behind it.
+static constexpr std::size_t binaryHead = 20;
+static std::uint32_t headNumber(std::string_view content, std::size_t at) {
+    std::uint32_t number = 0;
+    if (content.size() >= binaryHead) std::memcpy(&number, content.data() + at, sizeof(number));
+    return number;
+}
+
+// How deep the brackets of a JSON text lie within each other.
+static int depthOf(std::string_view json) {
+    int depth = 0, deepest = 0;
+    bool isText = false;
+    for (std::size_t i = 0; i < json.size(); ++i) {
+        const char c = json[i];
+        if (c == '"') isText = !isText;
+        if (isText && c == '\\') ++i;
+        if (isText) continue;
+        if (c == '[' || c == '{') deepest = std::max(deepest, ++depth);
+        if (c == ']' || c == '}') --depth;
+    }
+    return deepest;
+}
+
 GltfFile::GltfFile(const std::string& name) : m_name(name) {
     std::vector<unsigned char> content;
     std::string error, warning;
     if (!readFile(&content, &error, name, nullptr)) fail(platform::lastError());
     if (content.size() > 0x7FFFFFFF) fail("the file is too large");
+    const std::string_view bytes(reinterpret_cast<const char*>(content.data()), content.size());
+    const bool isBinary = bytes.starts_with("glTF");
+    const std::string_view json =
+        isBinary ? bytes.substr(std::min(binaryHead, bytes.size()), headNumber(bytes, 12)) : bytes;
+    constexpr int deepest = 500; // the library reads by recursion, and the stack has an end
+    if (depthOf(json) > deepest) fail("the scene nests too deep");
+
     std::string folder = name.substr(0, name.find_last_of("/\\") + 1);
     if (folder.empty()) folder = "./";
-
+    const std::string base = folder.substr(0, folder.size() - 1);
     tinygltf::TinyGLTF loader;
     loader.SetFsCallbacks(callbacks<tinygltf::FsCallbacks>(&folder));
     loader.SetImageLoader(keepImage, nullptr);
-    const bool isBinary = content.size() >= 4 && !std::memcmp(content.data(), "glTF", 4);
     const unsigned size = unsigned(content.size());
-    const std::string base = folder.substr(0, folder.size() - 1);
     bool isLoaded = false;
     try {
-        isLoaded =
-            isBinary ? loader.LoadBinaryFromMemory(&m_model, &error, &warning, content.data(), size, base)
-                     : loader.LoadASCIIFromString(&m_model, &error, &warning,
-                                                  reinterpret_cast<const char*>(content.data()), size, base);
+        isLoaded = isBinary
+                       ? loader.LoadBinaryFromMemory(&m_model, &error, &warning, content.data(), size, base)
+                       : loader.LoadASCIIFromString(&m_model, &error, &warning, bytes.data(), size, base);
     } catch (const std::exception& problem) {
         error = problem.what();
     }
-    if (!isLoaded) fail(error.empty() ? "this is no glTF scene" : error.substr(0, error.find('\n')));
+
+    // What it is that cannot be read says more than where the library stopped.
+    std::string version = m_model.asset.version;
+    if (isBinary && headNumber(bytes, 4)) version = std::to_string(headNumber(bytes, 4));
+    if (!version.starts_with('2')) fail("the scene is glTF " + version + ", and only 2.0 can be read");
+    for (const std::string& extension : m_model.extensionsRequired)
+        if (extension.ends_with("_compression"))
+            fail("the meshes are compressed (" + extension + "), which cannot be read");
+    if (isLoaded) return;
+    if (error.starts_with("\"asset\"")) fail("the scene does not say that it is glTF 2.0");
+    fail(error.empty() ? "this is no glTF scene" : error.substr(0, error.find('\n')));
 }
 
-// --------------------------------------------------------------------------------------------------- numbers
+// -------------------------------------------------------------------------------------------------- numbers
 
 std::string_view GltfFile::bytes(int bufferView) const {
     const tinygltf::BufferView& view = at(m_model.bufferViews, bufferView, "buffer view");

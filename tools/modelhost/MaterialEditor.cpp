@@ -11,11 +11,18 @@
 
 using namespace max;
 
-enum : UINT { MaterialsDialog = 100, MaterialList = 1000, ShowMaterial = 1001 };
+enum : UINT {
+    MaterialsDialog = 100,
+    MaterialList = 1000,
+    ShowMaterial = 1001,
+    MaterialPages = 1002,
+    DiscardButton = 1003,
+};
 
 BEGIN_MESSAGE_MAP(MaterialEditor, CDialog)
 ON_CBN_SELCHANGE(MaterialList, &MaterialEditor::OnMaterial)
 ON_BN_CLICKED(ShowMaterial, &MaterialEditor::OnMaterial)
+ON_BN_CLICKED(DiscardButton, &MaterialEditor::OnDiscard)
 ON_MESSAGE(WM_TEXMAP_BUTTON, &MaterialEditor::OnMap)
 END_MESSAGE_MAP()
 
@@ -24,13 +31,13 @@ MaterialEditor::MaterialEditor(SceneMaterials& materials) : CDialog(MaterialsDia
         DIALOG "Materials" WS_THICKFRAME
         LTEXT "&Material"; COMBOBOX 1000 CBS_DROPDOWNLIST
         PUSHBUTTON "&Back to the material", 1001
-        DEFPUSHBUTTON "Save", 1; PUSHBUTTON "Cancel", 2
+        DEFPUSHBUTTON "Save", 1; PUSHBUTTON "Cancel", 1003
     )~");
 }
 
 BOOL MaterialEditor::OnInitDialog() {
     CDialog::OnInitDialog();
-    m_pages.Create(nullptr, "", WS_CHILD | WS_VISIBLE, {0, 0, 10, 10}, this, 1002);
+    m_pages.Create(nullptr, "", WS_CHILD | WS_VISIBLE, {0, 0, 10, 10}, this, MaterialPages);
     auto* const rows = static_cast<QBoxLayout*>(widget()->layout());
     rows->setStretch(0, 0);
     rows->insertWidget(1, m_pages.widget(), 1); // has all the height that there is
@@ -70,8 +77,17 @@ void MaterialEditor::close() {
     m_shown = nullptr;
 }
 
-void MaterialEditor::OnOK() {
+// Escape and the close box, which are easily hit, unlike the button.
+void MaterialEditor::OnCancel() {
     GetDlgItem(IDOK)->SetFocus(); // a number that is still being typed counts too
+    if (!m_materials.isChanged()) return OnDiscard();
+    const int answer = AfxMessageBox("Save the changes of the materials?", MB_YESNOCANCEL);
+    if (answer == IDYES) OnOK();
+    if (answer == IDNO) OnDiscard();
+}
+
+void MaterialEditor::OnOK() {
+    GetDlgItem(IDOK)->SetFocus();
     try {
         m_materials.save();
         CDialog::OnOK();

@@ -14,6 +14,8 @@ public:
 private:
     BOOL OnInitDialog() override;
     void OnOK() override;
+    void OnCancel() override;
+    void OnDiscard() { EndDialog(IDCANCEL); }
     void OnMaterial();
     LRESULT OnMap(WPARAM layer, LPARAM material);
 

@@ -10,22 +10,23 @@ static int attribute(const tinygltf::Primitive& primitive, const char* name) {
     return found == primitive.attributes.end() ? -1 : found->second;
 }
 
+template <std::size_t N> void MeshReader::take(std::vector<Vertex>& vertices,
+                                               const std::vector<double>& values,
+                                               std::array<double, N> Vertex::*part) const {
+    if (values.size() != vertices.size() * N) m_file.fail("the attributes of a mesh differ in their number");
+    for (std::size_t i = 0; i < vertices.size(); ++i)
+        std::copy_n(&values[i * N], N, (vertices[i].*part).begin());
+}
+
 std::vector<MeshReader::Vertex> MeshReader::readVertices(const tinygltf::Primitive& primitive) const {
     const std::vector<double> places = m_file.numbers(attribute(primitive, "POSITION"), 3);
     std::vector<Vertex> vertices(places.size() / 3);
-    const auto take = [&](const std::vector<double>& values, std::size_t components, std::size_t at) {
-        if (values.size() != vertices.size() * components)
-            m_file.fail("the attributes of a mesh differ in their number");
-        for (std::size_t i = 0; i < vertices.size(); ++i)
-            std::copy_n(&values[i * components], components, &vertices[i][at]);
-    };
-    if (vertices.empty()) return vertices;
-    take(places, 3, 0);
+    take(vertices, places, &Vertex::place);
     if (const int normals = attribute(primitive, "NORMAL"); normals >= 0)
-        take(m_file.numbers(normals, 3), 3, 3);
+        take(vertices, m_file.numbers(normals, 3), &Vertex::normal);
     if (const int joints = attribute(primitive, "JOINTS_0"); joints >= 0) {
-        take(m_file.numbers(joints, 4), 4, 6);
-        take(m_file.numbers(attribute(primitive, "WEIGHTS_0"), 4), 4, 10);
+        take(vertices, m_file.numbers(joints, 4), &Vertex::joints);
+        take(vertices, m_file.numbers(attribute(primitive, "WEIGHTS_0"), 4), &Vertex::weights);
     }
     return vertices;
 }
@@ -80,20 +81,35 @@ void MeshReader::addCoordinates(const tinygltf::Primitive& primitive, const char
     for (std::size_t i = 0; i < corners.size(); ++i) own[i / 3].t[i % 3] = before + corners[i];
 }
 
-DWORD MeshReader::placeOf(const Vertex& vertex) {
-    const auto [place, isNew] = m_places.try_emplace(vertex, DWORD(mesh.verts.size()));
-    if (!isNew) return place->second;
-    mesh.verts.emplace_back(float(vertex[0]), float(vertex[1]), float(vertex[2]));
-    std::vector<Weight>& own = weights.emplace_back();
+// The joints that hold a vertex, with shares that make up 1.
+template <class Vertex> static std::vector<MeshReader::Weight> weightsOf(const Vertex& vertex) {
+    const auto joint = [&](std::size_t i) { return int(std::clamp(vertex.joints[i], -1.0, 65536.0)); };
     double sum = 0;
-    for (std::size_t i = 10; i < 14; ++i) sum += std::max(vertex[i], 0.0);
-    if (sum <= 0) {
-        own.push_back({int(vertex[6]), 1}); // which holds the vertex where it was made
-        return place->second;
-    }
-    for (std::size_t i = 0; i < 4; ++i)
-        if (vertex[10 + i] > 0) own.push_back({int(vertex[6 + i]), float(vertex[10 + i] / sum)});
-    return place->second;
+    for (const double weight : vertex.weights) sum += std::max(weight, 0.0);
+    if (sum <= 0) return {{joint(0), 1}}; // which holds the vertex where it was made
+    std::vector<MeshReader::Weight> weights;
+    for (std::size_t i = 0; i < vertex.weights.size(); ++i)
+        if (vertex.weights[i] > 0) weights.push_back({joint(i), float(vertex.weights[i] / sum)});
+    return weights;
+}
+
+// Along the seams of a picture most programs write the normals of one vertex with small differences.
+static bool isSmoothBetween(const Point3& a, const Point3& b) {
+    constexpr float cosine = 0.99863f;                                               // of 3 degrees
+    return a == b || (a.dot(b) > 0 && a.dot(b) >= cosine * a.length() * b.length()); // some have none
+}
+
+DWORD MeshReader::placeOf(const Vertex& vertex) {
+    const Point3 normal(float(vertex.normal[0]), float(vertex.normal[1]), float(vertex.normal[2]));
+    const std::vector<Weight> own = weightsOf(vertex);
+    std::vector<DWORD>& here = m_places[vertex.place];
+    for (const DWORD other : here)
+        if (isSmoothBetween(m_normals[other], normal) && weights[other] == own) return other;
+    here.push_back(DWORD(mesh.verts.size()));
+    mesh.verts.emplace_back(float(vertex.place[0]), float(vertex.place[1]), float(vertex.place[2]));
+    m_normals.push_back(normal);
+    weights.push_back(own);
+    return here.back();
 }
 
 void MeshReader::add(const tinygltf::Primitive& primitive, unsigned short material) {
@@ -109,6 +125,11 @@ void MeshReader::add(const tinygltf::Primitive& primitive, unsigned short materi
         face.smGroup = smoothing;
         face.matID = material;
     }
-    addCoordinates(primitive, "TEXCOORD_0", vertices.size(), corners, mesh.tVerts, mesh.tvFace);
-    addCoordinates(primitive, "TEXCOORD_1", vertices.size(), corners, mesh.vertCol, mesh.vcFace);
+    // The engine lays a material's picture by the first set, wherever the file has it.
+    const char *first = "TEXCOORD_0", *second = "TEXCOORD_1";
+    if (primitive.material >= 0 && m_file.at(m_file.model().materials, primitive.material, "material")
+                                           .pbrMetallicRoughness.baseColorTexture.texCoord == 1)
+        std::swap(first, second);
+    addCoordinates(primitive, first, vertices.size(), corners, mesh.tVerts, mesh.tvFace);
+    addCoordinates(primitive, second, vertices.size(), corners, mesh.vertCol, mesh.vcFace);
 }

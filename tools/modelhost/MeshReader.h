@@ -13,6 +13,8 @@ public:
     struct Weight {
         int joint; // of the skin
         float weight;
+
+        bool operator==(const Weight&) const = default;
     };
 
     explicit MeshReader(const GltfFile& file) : m_file(file) {}
@@ -24,10 +26,14 @@ public:
     std::vector<std::vector<Weight>> weights; // of each vertex; empty without a skin
 
 private:
-    // Place, normal, four joints and their weights.
-    using Vertex = std::array<double, 14>;
+    struct Vertex {
+        std::array<double, 3> place{}, normal{};
+        std::array<double, 4> joints{}, weights{};
+    };
 
     std::vector<Vertex> readVertices(const tinygltf::Primitive& primitive) const;
+    template <std::size_t N> void take(std::vector<Vertex>& vertices, const std::vector<double>& values,
+                                       std::array<double, N> Vertex::*part) const;
     std::vector<DWORD> readCorners(const tinygltf::Primitive& primitive, std::size_t vertices) const;
     // To the faces that come last; `corners` are theirs.
     void addCoordinates(const tinygltf::Primitive& primitive, const char* name, std::size_t vertices,
@@ -36,5 +42,6 @@ private:
     DWORD placeOf(const Vertex& vertex);
 
     const GltfFile& m_file;
-    std::map<Vertex, DWORD> m_places;
+    std::map<std::array<double, 3>, std::vector<DWORD>> m_places; // the vertices at each
+    std::vector<max::Point3> m_normals;                           // of each vertex, as the file has them
 };

@@ -1,25 +1,29 @@
 #include "tools/modelhost/SceneBuilder.h"
 
-#include "platform/max/Physique.h"
 #include "platform/services/Text.h"
 #include "tools/modelhost/Color.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <set>
 
 using namespace max;
-
-static constexpr int deepest = 200; // that nodes hang below each other
 
 SceneBuilder::SceneBuilder(const GltfFile& file, SceneMaterials& materials, Interface& scene,
                            const std::string& animation)
     : m_file(file), m_materials(materials), m_scene(scene), m_isMoving(!animation.empty()) {
     const tinygltf::Model& model = file.model();
     for (const tinygltf::Node& node : model.nodes) m_nodes.push_back({NodeMotion(file, node)});
+    for (std::size_t i = 0; i < m_nodes.size(); ++i)
+        for (const int child : model.nodes[i].children) {
+            file.at(m_nodes, child, "node");
+            m_nodes[std::size_t(child)].parent = int(i);
+        }
     readSkins();
     scene.animRange = {0, 0};
+    // The file knows no ambient light. Black would show models as shadows in previews, which take this one
+    // where a scene says nothing.
+    scene.ambient = Point3(1, 1, 1) * (48.5f / 255);
     if (m_isMoving) readClip(animation);
 
     if (model.scenes.empty()) file.fail("there is no scene in it");
@@ -29,23 +33,30 @@ SceneBuilder::SceneBuilder(const GltfFile& file, SceneMaterials& materials, Inte
     for (std::size_t i = 0; i < m_nodes.size(); ++i) {
         const tinygltf::Node& from = model.nodes[i];
         if (m_nodes[i].node && from.mesh >= 0 && from.skin >= 0)
-            addSkinnedMesh(nameOf(int(i)), from.mesh, from.skin);
+            addSkinnedMesh(m_nodes[i], from.mesh, from.skin);
     }
 }
 
-std::string SceneBuilder::nameOf(int index) const {
-    const std::string& name = m_file.model().nodes[std::size_t(index)].name;
-    return name.empty() ? "Node " + std::to_string(index) : platform::fromUtf8(name);
-}
+// ------------------------------------------------------------------------------------------------- movement
 
-// ----------------------------------------------------------------------------------------------------
-// movement
+// Things without a name have their number in the file.
+static std::string nameOf(const std::string& name, const char* kind, std::size_t index) {
+    return name.empty() ? std::string(kind) + " " + std::to_string(index) : platform::fromUtf8(name);
+}
 
 void SceneBuilder::readClip(const std::string& name) {
     const std::vector<tinygltf::Animation>& clips = m_file.model().animations;
-    const auto clip = std::ranges::find_if(
-        clips, [&](const tinygltf::Animation& clip) { return platform::fromUtf8(clip.name) == name; });
-    if (clip == clips.end()) m_file.fail("there is no animation \"" + name + "\"");
+    UniqueNames names;
+    std::string others;
+    const tinygltf::Animation* clip = nullptr;
+    for (std::size_t i = 0; i < clips.size() && !clip; ++i) {
+        const std::string own = names.add(nameOf(clips[i].name, "Animation", i));
+        if (own == name) clip = &clips[i];
+        others += (i ? ", \"" : "\"") + own + "\"";
+    }
+    if (!clip)
+        m_file.fail("there is no animation \"" + name + "\"; " +
+                    (others.empty() ? "the scene has none" : "the scene has " + others));
     double duration = 0;
     for (const tinygltf::AnimationChannel& channel : clip->channels) {
         if (channel.target_node < 0) continue;
@@ -59,89 +70,7 @@ void SceneBuilder::readClip(const std::string& name) {
     m_scene.animRange = {0, frames * GetTicksPerFrame()};
 }
 
-// -------------------------------------------------------------------------------------------------------
-// skins
-
-static Matrix3 readMatrix(const std::vector<double>& values, std::size_t index) {
-    Matrix3 m;
-    for (int row = 0; row < 4; ++row)
-        for (int column = 0; column < 3; ++column)
-            m[row][column] = values[16 * index + std::size_t(4 * row + column)];
-    return m;
-}
-
-static std::vector<Matrix3> readTies(const GltfFile& file, const tinygltf::Skin& skin) {
-    std::vector<Matrix3> ties(skin.joints.size());
-    if (skin.inverseBindMatrices < 0) return ties;
-    const std::vector<double> values = file.numbers(skin.inverseBindMatrices, 16);
-    if (values.size() < 16 * ties.size()) file.fail("a skin has more joints than matrices");
-    for (std::size_t i = 0; i < ties.size(); ++i) {
-        ties[i] = readMatrix(values, i);
-        if (std::abs(ties[i].rotation.determinant()) < 1e-30) file.fail("a joint of a skin has no size");
-    }
-    return ties;
-}
-
-void SceneBuilder::readSkins() {
-    const Matrix3 zUp = RotateXMatrix(std::numbers::pi / 2);
-    for (const tinygltf::Skin& skin : m_file.model().skins) {
-        const std::vector<Matrix3> ties = readTies(m_file, skin);
-        for (std::size_t i = 0; i < ties.size(); ++i) {
-            m_file.at(m_nodes, skin.joints[i], "node");
-            Node& joint = m_nodes[std::size_t(skin.joints[i])];
-            joint.isJoint = true;
-            if (!joint.bindPlace) joint.bindPlace = Inverse(ties[i]) * zUp;
-        }
-    }
-}
-
-void SceneBuilder::addSkinnedMesh(const std::string& name, int mesh, int skinIndex) {
-    const tinygltf::Skin& skin = m_file.at(m_file.model().skins, skinIndex, "skin");
-    const std::vector<Matrix3> ties = readTies(m_file, skin);
-    const Geometry& geometry = geometryOf(mesh);
-    auto* const physique = new Physique;
-    auto* const object = new IDerivedObject(geometry.object);
-    object->AddModifier(physique);
-    INode& node = m_scene.root.AddChild(name);
-    m_skinned.push_back(&node);
-    node.SetObjectRef(object);
-    node.SetMtl(geometry.material);
-
-    for (std::size_t i = 0; i < ties.size(); ++i) {
-        const Node& joint = m_nodes[std::size_t(skin.joints[i])];
-        if (!joint.node) m_file.fail("a joint is not in the scene");
-        Matrix3 tie = ties[i];
-        if (joint.isMirrored) // as its node stands in the scene without that
-            for (int row = 0; row < 4; ++row) tie[row].x = -tie[row].x;
-        physique->meshToBone[joint.node] = tie;
-    }
-    for (const std::vector<MeshReader::Weight>& weights : geometry.weights) {
-        std::vector<Physique::Influence>& vertex = physique->vertices.emplace_back();
-        for (const MeshReader::Weight& weight : weights)
-            vertex.push_back(
-                {m_nodes[std::size_t(m_file.at(skin.joints, weight.joint, "joint"))].node, weight.weight});
-    }
-}
-
-std::string SceneBuilder::adviceOnFigure() const {
-    std::set<const INode*> joints;
-    for (const Node& node : m_nodes)
-        if (node.isJoint && node.node && !node.node->IsNodeHidden()) joints.insert(node.node);
-    const auto optionFor = [](const INode* node) {
-        return node->IsNodeHidden() ? "" : " -only \"" + std::string(node->GetName()) + "\"";
-    };
-    std::string skin, bones;
-    for (const INode* const node : m_skinned) skin += optionFor(node);
-    for (const Node& node : m_nodes) // in the order of the file
-        if (joints.count(node.node) && !joints.count(node.node->GetParentNode()))
-            bones += optionFor(node.node);
-    if (skin.empty() || bones.empty()) return {};
-    return "A figure takes two exports: one of its skin, with" + skin + ", and one of its bones, with" +
-           bones + ".\n";
-}
-
-// -------------------------------------------------------------------------------------------------------
-// nodes
+// ---------------------------------------------------------------------------------------------------- nodes
 
 // A mirrored node stands in the scene without that, and its object with it: mirror * place in the scene =
 // place.
@@ -161,7 +90,8 @@ void SceneBuilder::addNode(int index, INode& parent, const Matrix3& parentPlace,
     if (node.node) m_file.fail("node " + std::to_string(index) + " hangs in two places");
     if (depth > deepest) m_file.fail("the nodes hang too deep");
     const bool isSkinned = from.mesh >= 0 && from.skin >= 0;
-    node.node = &parent.AddChild(isSkinned ? nameOf(index) + " (place)" : nameOf(index));
+    node.name = m_names.add(nameOf(from.name, "Node", std::size_t(index)));
+    node.node = &parent.AddChild(isSkinned ? m_names.add(node.name + " (place)") : node.name);
 
     // Turned with the root, as nothing in the file stands above it.
     const Matrix3 above = depth ? Matrix3() : parentPlace;
@@ -184,16 +114,14 @@ void SceneBuilder::addNode(int index, INode& parent, const Matrix3& parentPlace,
             return within;
         };
     if (node.isMirrored) node.node->objOffsetScale.s.x = -1;
-    if (!isSkinned)
-        fillNode(node, from);
-    else
-        node.node->isGroupHead = true;
+    fillNode(node, from);
     for (const int child : from.children) addNode(child, *node.node, place, node.isMirrored, depth + 1);
 }
 
 void SceneBuilder::fillNode(Node& node, const tinygltf::Node& from) {
     INode& to = *node.node;
-    if (from.mesh >= 0) {
+    const bool isSkinned = from.mesh >= 0 && from.skin >= 0; // its mesh hangs on the root
+    if (from.mesh >= 0 && !isSkinned) {
         const Geometry& geometry = geometryOf(from.mesh);
         to.SetObjectRef(geometry.object);
         to.SetMtl(geometry.material);
@@ -205,8 +133,11 @@ void SceneBuilder::fillNode(Node& node, const tinygltf::Node& from) {
         return;
     }
     to.isGroupHead = true; // so that nothing names it as its parent: the game finds only meshes
-    if (from.camera >= 0)
-        addCamera(to, m_file.at(m_file.model().cameras, from.camera, "camera"));
+    if (isSkinned) return;
+    const bool isCamera =
+        from.camera >= 0 && m_file.at(m_file.model().cameras, from.camera, "camera").type == "perspective";
+    if (isCamera)
+        addCamera(to, m_file.model().cameras[std::size_t(from.camera)]);
     else if (!addLight(to, from))
         to.SetObjectRef(new HelperObject);
 }
@@ -260,6 +191,7 @@ SceneBuilder::Geometry& SceneBuilder::geometryOf(int index) {
         if (place == std::ptrdiff_t(materials.size())) materials.push_back(material);
         reader.add(primitive, static_cast<unsigned short>(place));
     }
+    if (materials.empty()) materials.push_back(m_materials.get(-1));
     geometry.object = new TriObject;
     geometry.object->mesh = std::move(reader.mesh);
     geometry.weights = std::move(reader.weights);

@@ -4,13 +4,15 @@
 #include "tools/modelhost/MeshReader.h"
 #include "tools/modelhost/NodeMotion.h"
 #include "tools/modelhost/SceneMaterials.h"
+#include "tools/modelhost/UniqueNames.h"
 
 #include <optional>
 
 // Puts a glTF scene into the modelling program's own. There everything hangs below one root, z points up, and
 // only meshes can be bones: joints get an empty one.
 //
-// With a clip the scene moves as that says. Without one it stands as its skins were tied to their joints.
+// With a clip the scene moves as that says. Without one it stands as its skins were tied to their joints, for
+// which SceneBuilderSkins.cpp is there.
 class SceneBuilder {
 public:
     SceneBuilder(const GltfFile& file, SceneMaterials& materials, max::Interface& scene,
@@ -24,20 +26,23 @@ private:
         Node(NodeMotion motion) : motion(std::move(motion)) {}
 
         NodeMotion motion;
+        int parent = -1;
         max::INode* node = nullptr;
+        std::string name;                      // as the scene has it
         std::optional<max::Matrix3> bindPlace; // in the world, of a joint
         bool isJoint = false, isMirrored = false;
     };
 
     void readClip(const std::string& name);
     void readSkins();
+    max::Matrix3 restPlace(int node) const;
+    max::Matrix3 movementOf(const tinygltf::Skin& skin, const std::vector<max::Matrix3>& ties) const;
     void addNode(int index, max::INode& parent, const max::Matrix3& parentPlace, bool parentIsMirrored,
                  int depth);
     void fillNode(Node& node, const tinygltf::Node& from);
-    void addSkinnedMesh(const std::string& name, int mesh, int skin);
+    void addSkinnedMesh(const Node& place, int mesh, int skin);
     void addCamera(max::INode& node, const tinygltf::Camera& from);
     bool addLight(max::INode& node, const tinygltf::Node& from);
-    std::string nameOf(int index) const;
 
     struct Geometry {
         max::TriObject* object;
@@ -46,11 +51,14 @@ private:
     };
     Geometry& geometryOf(int mesh);
 
+    static constexpr int deepest = 200; // that nodes hang below each other
+
     const GltfFile& m_file;
     SceneMaterials& m_materials;
     max::Interface& m_scene;
     bool m_isMoving;
     std::vector<Node> m_nodes;
+    UniqueNames m_names;
     std::vector<const max::INode*> m_skinned; // the nodes of skinned meshes
     std::map<int, Geometry> m_meshes;         // nodes that share a mesh share its object
 };

@@ -2,12 +2,17 @@
 
 #include "platform/max/Material.h"
 #include "tools/modelhost/GltfFile.h"
+#include "tools/modelhost/UniqueNames.h"
 
 #include <functional>
 #include <map>
 
 // The materials of a scene, made by the material plug-in and filled from the file. What an artist changes
 // about them in the plug-in's pages is kept in a file beside the scene, and holds from then on.
+//
+//     SceneMaterials.cpp          what the scene says of them
+//     SceneMaterialPictures.cpp   their pictures, in a form that the game reads
+//     SceneMaterialChanges.cpp    what an artist has changed
 class SceneMaterials {
 public:
     // The classes are those of the plug-in's material and texture.
@@ -19,7 +24,9 @@ public:
     max::Mtl* at(int i) { return m_all.GetSubMtl(i); }
 
     max::Texmap* makeTexture(const std::string& name, const std::string& picture);
+    // What is kept beside the scene. Saving keeps what was changed until then.
     void save();
+    bool isChanged() { return changes() != m_asSaved; }
 
 private:
     max::Mtl* add(const std::string& name);
@@ -27,14 +34,30 @@ private:
     // The file of a material's picture in a form that the game reads, or its alpha as a grey one. Both are
     // multiplied by the material's colour, which the engine does not show beside a picture.
     std::string pictureFile(const tinygltf::PbrMetallicRoughness& surface, bool isAlpha);
+    const tinygltf::Image& imageOf(int texture) const;
+    [[noreturn]] void refuse(const tinygltf::Image& image, bool isMissing) const;
+
+    std::string changes(); // as they are kept
+    std::string stored(max::Mtl& material) const;
     void load();
     bool loadMaterial(max::ILoad& file);
+    // Where a picture is that was kept, and the scene's in place of one that was made from it before. An
+    // empty text when it has no such. The scene gives the other one to the same layer.
+    std::string pictureNow(const std::string& before, const std::string& ofLayer) const;
+    std::string madeNow(const std::string& before, const std::string& ofLayer) const;
+    bool isMade(const std::string& picture) const;
+
+    static constexpr const char* folderEnding = "_textures"; // of the folder of the pictures that are made
 
     const GltfFile& m_file;
     max::ClassDesc &m_materialClass, &m_textureClass;
-    std::string m_folder, m_savedName;
+    std::string m_path, m_folder, m_savedName; // of the scene, of the pictures that are made, and of the file
     max::MultiMtl m_all;
-    std::map<int, max::Mtl*> m_made;      // by their place in the file
-    std::vector<std::string> m_asInScene; // those of the file, as they would be kept
+    UniqueNames m_names;
+    std::map<int, max::Mtl*> m_made;                     // by their place in the file
+    std::map<std::string, std::vector<int>> m_namesakes; // the different ones of each name there
+    std::map<std::string, std::string> m_pictures;       // that were made, by their names without a checksum
+    std::vector<std::string> m_asInScene;                // those of the file, as they would be kept
+    std::string m_asSaved;
     max::Mtl* m_bones = nullptr;
 };

@@ -5,6 +5,7 @@
 #include "platform/services/Text.h"
 #include "platform/windows/Session.h"
 #include "tools/modelhost/CommandLine.h"
+#include "tools/modelhost/LeftOut.h"
 #include "tools/modelhost/MaterialEditor.h"
 #include "tools/modelhost/SceneBuilder.h"
 
@@ -34,6 +35,8 @@ static bool run(const CommandLine& line) {
                              classOf(materialPlugin, "qmmaterial", 1));
     if (line.showsMaterials) return MaterialEditor(materials).DoModal() != -1;
 
+    for (const std::string& kind : listLeftOut(file))
+        std::fprintf(stderr, "WARNING: Left out: %s\n", kind.c_str());
     const SceneBuilder builder(file, materials, scene, line.animation);
     if (const std::string missing = showOnly(scene.root, line.only); !missing.empty())
         file.fail("there is no node \"" + missing + "\"");
@@ -53,7 +56,7 @@ int main(int argc, char** argv) {
     if (!line) return 1;
     // Pictures are written by a library that has a current folder of its own.
     for (std::string* const name : {&line->scene, &line->model, &line->settings})
-        if (!name->empty()) *name = std::filesystem::absolute(*name);
+        if (!name->empty()) *name = std::filesystem::absolute(*name).lexically_normal();
     std::optional<WindowSession> session;
     if (!line->isQuiet || line->showsMaterials) session.emplace(argc, argv);
     try {

@@ -46,6 +46,16 @@ G_Image halve(const G_Image& image) {
     return result;
 }
 
+// Where a point of a lightmap lies in what is left of it, along one axis. The lighting programs leave a
+// border of 1.5 texels. Each time an odd side was halved its last texel went, so what is left covers less
+// than the whole.
+float mapSide(float at, int texels, int left) {
+    const float border = 1.5f / float(texels);
+    int halved = 1;
+    while (texels / halved > left) halved *= 2;
+    return (border < 0.5f ? std::clamp(at, border, 1 - border) : 0.5f) * float(texels) / float(halved * left);
+}
+
 // A lightmap as colours that are shown. Brighter surfaces take less of the curve.
 G_Image prepare(const LevelExport& level, std::uint32_t id, float scale) {
     const KV_LightmapPoolInterface& pool = *level.document.getLightmaps();
@@ -84,7 +94,11 @@ struct Room {
 
     // A lightmap, and how much of the curve its surface takes.
     using Light = std::pair<std::uint32_t, float>;
-    std::vector<Light> lights;   // each once
+    std::vector<Light> lights; // each once
+    struct Size {
+        int width, height;
+    };
+    std::vector<Size> sizes;     // of each light's own image, before it was made smaller
     std::vector<G_Image> images; // in the order of packing
     std::map<Light, std::size_t> imageOf;
     std::unique_ptr<LightmapPacking> packing;
@@ -97,6 +111,11 @@ struct Room {
         return {id, id == Unlit ? 1.0f : KV_LightmapCurve::getEqualization(&polygon)};
     }
     void combine(const LevelExport& level, const MaterialOrder& materials);
+    // Where a point of a light's own image lies in the map that holds it.
+    M_Vector2 mapPoint(std::size_t image, const M_Vector2& point) const {
+        return packing->mapPoint(image, {mapSide(point.x, sizes[image].width, images[image].getWidth()),
+                                         mapSide(point.y, sizes[image].height, images[image].getHeight())});
+    }
 
 private:
     static std::int64_t countTexels(const std::vector<G_Image>& images) {
@@ -114,6 +133,7 @@ void Room::combine(const LevelExport& level, const MaterialOrder& materials) {
         lights.push_back(light);
         materialOf.push_back(level.objects.getPolygonMaterial(*polygon));
         images.push_back(prepare(level, light.first, light.second));
+        sizes.push_back({images.back().getWidth(), images.back().getHeight()});
     }
     preparedTexels = countTexels(images);
     for (G_Image& image : images)
@@ -134,11 +154,14 @@ void Room::combine(const LevelExport& level, const MaterialOrder& materials) {
     for (std::size_t i = 0; i < order.size(); ++i) order[i] = i;
     std::sort(order.begin(), order.end(), [&](std::size_t a, std::size_t b) { return rank(a) < rank(b); });
     std::vector<G_Image> sorted;
+    std::vector<Size> sortedSizes;
     for (std::size_t i = 0; i < order.size(); ++i) {
         sorted.push_back(std::move(images[order[i]]));
+        sortedSizes.push_back(sizes[order[i]]);
         imageOf[lights[order[i]]] = i;
     }
     images = std::move(sorted);
+    sizes = std::move(sortedSizes);
 
     packing = std::make_unique<LightmapPacking>(images, CombinedLightmaps::MapSize,
                                                 level.options.ddsLightmaps ? 4 : 1);
@@ -201,7 +224,7 @@ bool CombinedLightmaps::combine(LevelExport& level) {
             for (const KV_Triangle& piece : polygon->m_triangles) {
                 std::vector<M_Vector2>& corners = placed.coordinates.emplace_back();
                 for (int i = 0; i < piece.size(); ++i)
-                    corners.push_back(room.packing->mapPoint(
+                    corners.push_back(room.mapPoint(
                         image, polygon->m_lightmapMapping.getRenderingUV(piece.getVertexLocal(i))));
             }
         }

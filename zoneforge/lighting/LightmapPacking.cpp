@@ -29,10 +29,10 @@ G_Image fillBlocks(const G_Image& image, int blockSize) {
     return filled;
 }
 
-// Bilinear filtering reads up to half a texel beyond a point, and mipmaps a little more.
+// Bilinear filtering reads up to half a texel beyond a point.
 float keepInside(float at, int texels) {
-    const float margin = 1.5f / float(texels);
-    return margin < 0.5f ? std::clamp(at, margin, 1 - margin) : 0.5f;
+    const float margin = 0.5f / float(texels);
+    return std::clamp(at, margin, 1 - margin);
 }
 
 int texelsOf(const G_Image& image) { return image.getWidth() * image.getHeight(); }

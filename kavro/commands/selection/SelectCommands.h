@@ -21,7 +21,7 @@ void revealInHierarchy(const KV_LevelEntity* entity); // scrolls the tree to it,
 class KV_ShowActiveEntityInHiearchyViewCommand : public KV_Command {
 public:
     KV_ShowActiveEntityInHiearchyViewCommand()
-        : KV_Command("Show Entity in Hiearchy", "Scroll the tree of the level to the selected entity") {}
+        : KV_Command("Show Entity in Hierarchy", "Scroll the tree of the level to the selected entity") {}
     bool canExecute() override; // for one entity, with any of those below it
     KV_CommandResult execute(KV_CommandParams* params) override;
 };

@@ -30,7 +30,7 @@ TEST_F(DocPreferencesTest, KeepsWhatItCannotReadAndTakesTheRest) {
     type(StopAtEnergy, "0.1"); // the lowest that is allowed
     const testkit::Messages messages;
     EXPECT_FALSE(viewer.apply());
-    EXPECT_EQ(messages.texts, std::vector<std::string>{"Following error(s) occured in saving values\n"
+    EXPECT_EQ(messages.texts, std::vector<std::string>{"Following error(s) occurred in saving values\n"
                                                        "- Not valid angle snap values\n"});
     EXPECT_EQ(stored.getAngleSnapStepsText(), angles);
     EXPECT_EQ(stored.getGridScaleSteps(), (std::vector{0.5, 1.0, 2.0}));

@@ -95,7 +95,7 @@ TEST_F(Lightprep, MakesACellOfEachSelectedRoom) {
     EXPECT_EQ(scene.textures.size(), 5u);
     ASSERT_EQ(scene.portals.size(), 2u);
     for (const auto& [id, cell] : scene.cells) {
-        EXPECT_FLOAT_EQ(GI::cellEnergy(cell), 0.8f * 0.8f * 25500);
+        EXPECT_FLOAT_EQ(GI::cellEnergy(cell), 0.8f * 0.8f * 10200);
         // Nothing is missing and everything looks into the room: the areas of a closed surface cancel out.
         ASSERT_EQ(cell.portalIDs.size(), 1u);
         const GI::Portal& portal = scene.portals.at(cell.portalIDs[0]);
@@ -129,7 +129,7 @@ TEST_F(Lightprep, JoinsRoomsWhosePortalIsIgnored) {
     ASSERT_EQ(scene.cells.size(), 1u);
     EXPECT_THAT(scene.portals, IsEmpty());
     const GI::Cell& cell = scene.cells.begin()->second;
-    EXPECT_FLOAT_EQ(GI::cellEnergy(cell), 2 * 0.8f * 0.8f * 25500);
+    EXPECT_FLOAT_EQ(GI::cellEnergy(cell), 2 * 0.8f * 0.8f * 10200);
     // Floors, ceilings and side walls of both rooms lie in one plane, with the wall between them.
     EXPECT_EQ(cell.strips.size(), 18u + 12u);
 

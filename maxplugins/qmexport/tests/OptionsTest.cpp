@@ -132,34 +132,35 @@ TEST_F(OptionsTest, TheDialogIsFilledInAndKeepsItsValues) {
                   CString caption;
                   dialog.GetWindowText(caption);
                   EXPECT_THAT(std::string(caption), HasSubstr("Export ["));
-                  EXPECT_EQ(text(dialog, 1033), "100");
-                  EXPECT_EQ(text(dialog, 1025), "0.0010");
-                  EXPECT_EQ(text(dialog, 1029), "30");
-                  EXPECT_EQ(text(dialog, 1013), ".");
-                  EXPECT_TRUE(isOn(dialog, 1010) && isOn(dialog, 1020));
-                  EXPECT_FALSE(isOn(dialog, 1023) || isOn(dialog, 1037));
-                  gui::press(dialog, 1000);
-                  gui::press(dialog, 1022);
-                  gui::press(dialog, 1009);
-                  EXPECT_FALSE(isOn(dialog, 1010) || isOn(dialog, 1020) || isOn(dialog, 1042));
-                  EXPECT_TRUE(isOn(dialog, 1023));
-                  gui::enter(dialog, 1023, "2.5");
-                  gui::enter(dialog, 1035, "90");
-                  gui::enter(dialog, 1033, "40"); // takes the loop along
-                  gui::enter(dialog, 1031, "60"); // and the start takes the end
-                  gui::enter(dialog, 1013, "art");
-                  EXPECT_EQ(text(dialog, 1033), "60");
-                  EXPECT_EQ(text(dialog, 1035), "60");
-                  gui::enter(dialog, 1025, "0.5");
-                  gui::key(*dialog.GetDlgItem(1025), Qt::Key_Return);
+                  EXPECT_EQ(text(dialog, EndField), "100");
+                  EXPECT_EQ(text(dialog, PositionField), "0.0010");
+                  EXPECT_EQ(text(dialog, SampleRateField), "30");
+                  EXPECT_EQ(text(dialog, TexturePathList), ".");
+                  EXPECT_TRUE(isOn(dialog, SkinningBox) && isOn(dialog, LoopInterpolationBox));
+                  EXPECT_FALSE(isOn(dialog, RescaleField) || isOn(dialog, MaintainScalingBox));
+                  gui::press(dialog, GeometryBox);
+                  gui::press(dialog, LoopBox);
+                  gui::press(dialog, RescaleBox);
+                  EXPECT_FALSE(isOn(dialog, SkinningBox) || isOn(dialog, LoopInterpolationBox) ||
+                               isOn(dialog, DecreaseEndBox));
+                  EXPECT_TRUE(isOn(dialog, RescaleField));
+                  gui::enter(dialog, RescaleField, "2.5");
+                  gui::enter(dialog, LoopToField, "90");
+                  gui::enter(dialog, EndField, "40");   // takes the loop along
+                  gui::enter(dialog, StartField, "60"); // and the start takes the end
+                  gui::enter(dialog, TexturePathList, "art");
+                  EXPECT_EQ(text(dialog, EndField), "60");
+                  EXPECT_EQ(text(dialog, LoopToField), "60");
+                  gui::enter(dialog, PositionField, "0.5");
+                  gui::key(*dialog.GetDlgItem(PositionField), Qt::Key_Return);
               }),
               IDOK);
     EXPECT_EQ(open([&](QMExportDialog& dialog) {
-                  EXPECT_FALSE(isOn(dialog, 1010));
-                  EXPECT_EQ(text(dialog, 1023), "2.500");
-                  EXPECT_EQ(text(dialog, 1025), "0.5000");
-                  EXPECT_EQ(text(dialog, 1013), "art");
-                  gui::press(dialog, 1000);
+                  EXPECT_FALSE(isOn(dialog, SkinningBox));
+                  EXPECT_EQ(text(dialog, RescaleField), "2.500");
+                  EXPECT_EQ(text(dialog, PositionField), "0.5000");
+                  EXPECT_EQ(text(dialog, TexturePathList), "art");
+                  gui::press(dialog, GeometryBox);
                   gui::press(dialog, IDCANCEL);
               }),
               IDCANCEL);
@@ -181,7 +182,7 @@ TEST_F(OptionsTest, TheSampleRateCountsForTheExport) {
     settings.write(folder / "QMExport.cfg");
     gui::whenModal([](QWidget& widget) {
         CWnd& dialog = *CWnd::fromWidget(&widget);
-        gui::enter(dialog, 1029, "7"); // which no number of ticks fits
+        gui::enter(dialog, SampleRateField, "7"); // which no number of ticks fits
         gui::press(dialog, IDOK);
     });
     QMSceneExport exporter;
@@ -200,7 +201,7 @@ TEST_F(OptionsTest, TheSampleRateCountsForTheExport) {
     settings.write(folder / "QMExport.cfg");
     gui::whenModal([](QWidget& widget) {
         CWnd& dialog = *CWnd::fromWidget(&widget);
-        gui::enter(dialog, 1029, "60");
+        gui::enter(dialog, SampleRateField, "60");
         gui::press(dialog, IDOK);
     });
     ASSERT_EQ(exporter.DoExport((folder / "b.qm2").c_str(), nullptr, &scene, FALSE, 0), 1);
@@ -209,6 +210,10 @@ TEST_F(OptionsTest, TheSampleRateCountsForTheExport) {
     loop >> looping;
     EXPECT_EQ(looping.totalFrames, 60);
     EXPECT_FLOAT_EQ(looping.transformKeys.back().value.translation.x, 59 / 60.0f);
+
+    // Without prompts it is that of the last time.
+    ASSERT_EQ(exporter.DoExport((folder / "c.qm2").c_str(), nullptr, &scene, TRUE, 0), 1);
+    EXPECT_EQ(testkit::readFile(folder / "c.qm2"), testkit::readFile(folder / "b.qm2"));
 }
 
 TEST_F(OptionsTest, TellsWithPromptsWhatWentWrong) {
@@ -223,7 +228,7 @@ TEST_F(OptionsTest, TellsWithPromptsWhatWentWrong) {
             CString text;
             CWnd& window = *CWnd::fromWidget(&info);
             gui::picture(window, "info");
-            window.GetDlgItemText(1025, text);
+            window.GetDlgItemText(ExportInfoText, text);
             EXPECT_EQ(std::string(text), "ERROR: Two objects have a same name: Twin\r\n"
                                          "Export process canceled due to error(s) encountered.\r\n");
             gui::press(window, IDOK);

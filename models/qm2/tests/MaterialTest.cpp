@@ -78,6 +78,29 @@ TEST_F(Materials, GetTheLayersThatTheirRecordAsksFor) {
     }
 }
 
+// What lies behind them shows through only when it is there already.
+TEST_F(Materials, AreDrawnLateWhenTheyAreTranslucent) {
+    const struct {
+        Layers layers;
+        void (*change)(QMMaterialChunk&);
+        unsigned priority;
+    } cases[] = {
+        {{Diffuse}, nullptr, 0},
+        {{}, nullptr, 0},
+        {{}, [](auto& r) { r.vertexAlpha = true; }, 6}, // glass without a picture
+        {{Diffuse}, [](auto& r) { r.vertexAlpha = true; }, 6},
+        {{Diffuse, Opacity}, [](auto& r) { r.alphaCompare = true; }, 6},
+        {{Diffuse, Reflection}, [](auto& r) { r.diffuseBlend = QMMaterialChunk::Additive; }, 0},
+    };
+    for (const auto& surface : cases) {
+        QMMaterialChunk chunk = record(surface.layers, 2);
+        if (surface.change) surface.change(chunk);
+        const QM_Material first(chunk), copy(chunk);
+        EXPECT_EQ(first.getMaterial()->getSortPriority(), surface.priority) << &surface - cases;
+        EXPECT_EQ(copy.getMaterial()->getSortPriority(), surface.priority) << &surface - cases;
+    }
+}
+
 TEST_F(Materials, ShowHighlightsThroughAPictureWhereTheDeviceHasShaders) {
     const QMMaterialChunk chunk = record({Diffuse, Specular});
     EXPECT_EQ(QM_Material(chunk).getMaterial()->getPixelShader(), nullptr);

@@ -339,6 +339,16 @@ TEST_F(Models, GiveAProgramWhatTheyHaveNoPlaceFor) {
     EXPECT_EQ(program.heard, "light Lamp, Nobody, Self, 4 Lamp");
 }
 
+// The exporter writes a track for every node: ends of bones, lamps and cameras have one too.
+TEST_F(Models, LeaveOutAnimationsOfWhatIsNoMesh) {
+    save("all.qm2", moves("Bone end", {{0, {}}}), moves("Hips", {{0, at(0, 7, 0)}}),
+         moves("Lamp", {{0, {}}}));
+    const auto model = load("model", "[model] { [geometry] exportdata = \"rest.qm2\"; [animation] index = 2; "
+                                     "filename = \"all.qm2\"; }");
+    EXPECT_TRUE(model->animateObject(2, 0, nullptr));
+    EXPECT_EQ(model->getMeshByName("Hips")->getPosition().y, 7);
+}
+
 TEST_F(Models, ChangeTheirDetailWithTheDistance) {
     folder.write("lods.qm", "[near] { [geometry] exportdata = \"rest.qm2\"; distance = 10; "
                             "[animation] index = 1; filename = \"bend.qm2\"; }\n"

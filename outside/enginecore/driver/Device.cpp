@@ -16,6 +16,9 @@ P_Device::P_Device() {
     const std::string program = platform::programPath();
     const std::string folder = program.substr(0, program.rfind('/') + 1) + "drivers/";
     for (const platform::FileInfo& file : platform::listFolder(folder + "*.so")) attach(folder + file.name);
+    if (m_drivers.empty())
+        Sys->verbose("Nothing will be drawn: there is no driver in \"%s\"\n",
+                     platform::shownName(folder).c_str());
 }
 
 P_Device::~P_Device() {

@@ -11,6 +11,13 @@ class P_Driver;
 // The drivers that there are. A program makes one device when it wants to draw, chooses among its drivers and
 // starts them; without it, scenes are data that nobody sees.
 //
+// Both kinds need init(): the CPU driver makes what the other one draws. With only one of them the picture
+// stays black, without a word:
+//
+//     P_Device device;
+//     device.getFirstDriver()->init();
+//     device.getFirstCPUDriver()->init();
+//
 // Drivers lie as modules in the folder "drivers" beside the program. A module exports two functions:
 //
 //     extern "C" bool P_attachDriver();  // links its drivers; false when there is nothing to draw on

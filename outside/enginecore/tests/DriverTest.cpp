@@ -110,7 +110,9 @@ TEST(DeviceLoading, ReportsFilesThatAreNoDrivers) {
     P_Device device;
     ::unsetenv("RECORDER_FINDS_NOTHING");
     Sys->setVerboseCallback(nullptr);
-    EXPECT_THAT(logged, HasSubstr("/drivers/recorder.so\" was not loaded: it finds nothing to draw on\n"));
+    EXPECT_THAT(logged,
+                AllOf(HasSubstr("/drivers/recorder.so\" was not loaded: it finds nothing to draw on\n"),
+                      HasSubstr("there is no driver in \"")));
     EXPECT_EQ(device.getFirstDriver(), nullptr);
     EXPECT_EQ(device.getFirstCPUDriver(), nullptr);
 }

@@ -100,7 +100,7 @@ void CConfigurationFormView::addTemplate() {
             LTEXT "New particles when maximum reached"; COMBOBOX 1008, CBS_DROPDOWNLIST
         }
         GROUPBOX "Level of Detail" {
-            LTEXT "LOD visiblity loss"; EDITTEXT 1006; LTEXT " %/m starting at "; EDITTEXT 1011; SPIN 1007; LTEXT " m"
+            LTEXT "LOD visibility loss"; EDITTEXT 1006; LTEXT " %/m starting at "; EDITTEXT 1011; SPIN 1007; LTEXT " m"
             LTEXT "LOD creation loss"; EDITTEXT 1012; LTEXT " %/m starting at "; EDITTEXT 1014; SPIN 1013; LTEXT " m"
         }
         GROUPBOX "Particle Killing" {

@@ -2,8 +2,10 @@
 
 #include "platform/mfc/MessageBox.h"
 #include "platform/services/DiskPath.h"
+#include "platform/windows/Accelerators.h"
 #include "platform/windows/Desktop.h"
 #include "platform/windows/MessageMap.h"
+#include "platform/windows/Resource.h"
 #include "platform/windows/tests/Gui.h"
 
 #include <gmock/gmock.h>
@@ -95,6 +97,13 @@ TEST(MenuTest, PopupSendsWhatWasChosen) {
     EXPECT_EQ(menu.TrackPopupMenu(TPM_RETURNCMD, 10, 10, &target), 4);
     gui::settle();
     EXPECT_THAT(target.chosen, ElementsAre(2u));
+}
+
+TEST(MenuTest, AKeyStandsForOneCommand) {
+    auto& tables = resources<AcceleratorTable>();
+    tables.add(7, {{FVIRTKEY, 'A', 1}, {FVIRTKEY | FCONTROL, 'A', 2}, {FVIRTKEY, 'A', 1}});
+    EXPECT_THROW(tables.add(8, {{FVIRTKEY, 'A', 1}, {FVIRTKEY, 'A', 2}}), std::invalid_argument);
+    EXPECT_EQ(tables.find(8), nullptr);
 }
 
 TEST(DesktopTest, MessageBoxesShowAndAnswer) {

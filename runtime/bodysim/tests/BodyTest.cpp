@@ -353,4 +353,39 @@ TEST(PhysicalDynamicObject, LoadingLeavesAsleepWhatSlept) {
     }
 }
 
+// Nothing stops a lift. What lies below it gets out, or is still there when it rises.
+TEST(RigidBody, IsNotPressedThroughTheFloor) {
+    for (const int rate : {30, 60, 144})
+        for (int i = 0; i < 6; ++i) {
+            World world;
+            world.addFloor();
+            X_RigidBodyDynamicObject& lift = world.addCrate(at(0, 2, 0), 2);
+            const float offset = static_cast<float>(i) * 0.15f;
+            const X_RigidBodyDynamicObject& crate = world.addCrate(at(offset, 0.25f, offset / 2), 0.5f);
+            lift.setState(true, true);
+            for (int step = 0; step < 3 * rate; ++step) {
+                lift.setLinearVelocity({0, step < rate ? -1.0f : step < 2 * rate ? 0.0f : 1.0f, 0});
+                World::simulation().stepSimulation(1 / static_cast<float>(rate));
+            }
+            EXPECT_GT(crate.getDisplayToWorldTranslation().y, 0.1f) << offset << " at " << rate;
+        }
+}
+
+// As levels put them where they hang at the start.
+TEST(PhysicalDynamicObject, DoesNotWakeWhatHangsBesideIt) {
+    World world;
+    const auto box = makeBox({-0.5f, -0.5f, -0.5f}, {0.5f, 0.5f, 0.5f});
+    std::vector<std::unique_ptr<X_PhysicalDynamicObject>> objects;
+    for (int i = 0; i < 4; ++i) {
+        auto* const body = X_RigidBodyDynamicObject::allocateRigidBodyDynamicObject(
+            {makeGeometry(box, AnyObject, true)}, 50, 0, 0.5f, false, false, 0, "hanging");
+        objects.push_back(std::make_unique<X_PhysicalDynamicObject>(false, body, nullptr, 0.0f));
+        objects.back()->moveToTransformation(at(static_cast<float>(i) * 1.01f, 5, 0));
+        objects.back()->setState(false, true, false, false);
+    }
+    world.run(1);
+    for (const auto& object : objects)
+        EXPECT_NEAR(object->getCurrentTransformation().translation.y, 5, 0.001f);
+}
+
 } // namespace

@@ -10,6 +10,9 @@ using namespace bodysimtest;
 
 namespace {
 
+// As slow machines, usual ones and fast screens run the game.
+constexpr int Rates[] = {30, 60, 144};
+
 // One as the exporter sends through levels.
 struct Walker {
     explicit Walker(const M_Vector3& place) {
@@ -20,13 +23,16 @@ struct Walker {
 
     M_Vector3 getPlace() const { return physical.getPhysicalTransformation().translation; }
     void walk(const M_Vector3& velocity, float seconds) {
-        for (int i = 0; i < seconds * 60; ++i) {
+        const float rate = static_cast<float>(stepsPerSecond);
+        for (int i = 0; i < seconds * rate; ++i) {
             movement.resetVelocities();
             movement.addMovementDelta(velocity);
-            character.update(1 / 60.0f);
-            World::simulation().stepSimulation(1 / 60.0f);
+            character.update(1 / rate);
+            World::simulation().stepSimulation(1 / rate);
         }
     }
+
+    int stepsPerSecond = 60;
 
     X_CharacterMovementProperties movement;
     X_CharacterPhysicalProperties physical{-20};
@@ -47,6 +53,23 @@ TEST(Character, ClimbsStairsAndComesDownAgain) {
     EXPECT_FALSE(walker.physical.isAirborne());
     walker.walk({0, 0, -3}, 2.5f);
     EXPECT_NEAR(walker.getPlace().y, 0, 0.02f);
+}
+
+TEST(Character, ClimbsSteepStairsAtEverySpeedAndRate) {
+    for (const int rate : Rates)
+        for (const float speed : {1.5f, 3.0f, 5.25f}) {
+            World world;
+            world.addFloor();
+            for (int i = 0; i < 10; ++i) {
+                const float step = static_cast<float>(i);
+                world.addBox({-2, 0, 2 + step * 0.3f},
+                             {2, 0.3f * (step + 1), i == 9 ? 12 : 2.3f + step * 0.3f});
+            }
+            Walker walker({0, 0, 0});
+            walker.stepsPerSecond = rate;
+            walker.walk({0, 0, speed}, 9 / speed);
+            EXPECT_NEAR(walker.getPlace().y, 3, 0.02f) << speed << " m/s at " << rate;
+        }
 }
 
 TEST(Character, SlidesAlongAWallAndStopsInACorner) {
@@ -164,17 +187,22 @@ TEST(Character, WalksAlongDitchesAndNarrowCorridors) {
 
 // Which are as steep, but lead to ground that it can walk on.
 TEST(Character, RunsOverKerbsAndHighSteps) {
-    for (const auto& [height, depth] : {std::pair(0.1f, 0.06f), {0.2f, 0.07f}, {0.6f, 0.0f}}) {
-        World world;
-        world.addFloor();
-        const M_Vector3 a(-5, 0, 2), b(5, 0, 2), c(-5, height, 2 + depth), d(5, height, 2 + depth),
-            e(-5, height, 12), f(5, height, 12);
-        world.addRoom({{a, c, d}, {a, d, b}, {c, e, f}, {c, f, d}});
-        Walker walker({0, 0, 0});
-        walker.walk({0, 0, 5.25f}, 1);
-        EXPECT_NEAR(walker.getPlace().y, height, 0.01f);
-        EXPECT_GT(walker.getPlace().z, 4);
-    }
+    for (const auto& [height, depth] :
+         {std::pair(0.1f, 0.05f), {0.1f, 0.06f}, {0.2f, 0.07f}, {0.4f, 0.0f}, {0.6f, 0.0f}})
+        for (const int rate : Rates)
+            for (const float speed : {0.5f, 1.5f, 5.25f}) {
+                if (height > 0.5f && (speed < 5 || rate > 60)) continue; // higher than anybody has to step
+                World world;
+                world.addFloor();
+                const M_Vector3 a(-5, 0, 2), b(5, 0, 2), c(-5, height, 2 + depth), d(5, height, 2 + depth),
+                    e(-5, height, 12), f(5, height, 12);
+                world.addRoom({{a, c, d}, {a, d, b}, {c, e, f}, {c, f, d}});
+                Walker walker({0, 0, 0});
+                walker.stepsPerSecond = rate;
+                walker.walk({0, 0, speed}, 5 / speed);
+                EXPECT_NEAR(walker.getPlace().y, height, 0.01f) << speed << " m/s at " << rate;
+                EXPECT_GT(walker.getPlace().z, 4) << speed << " m/s at " << rate;
+            }
 }
 
 TEST(Character, StandsOnACrateWithoutMovingIt) {
@@ -238,6 +266,46 @@ TEST(Character, PushesWhatIsLightEnough) {
     }
 }
 
+// Or they would go through whoever stands there.
+TEST(Character, GetsOutOfTheWayOfWhatItCannotPush) {
+    for (const int rate : Rates)
+        for (const bool isDoor : {false, true}) {
+            World world;
+            world.addFloor();
+            const float size = isDoor ? 1.8f : 1.0f;
+            X_RigidBodyDynamicObject& object = world.addCrate(at(0, size / 2 + 0.01f, -3), size, 250);
+            if (isDoor) object.setState(true, true);
+            object.setLinearVelocity({0, 0, isDoor ? 4.0f : 8.0f});
+            Walker walker({0.1f, 0, 0});
+            walker.stepsPerSecond = rate;
+            for (int i = 0; i < rate; ++i) {
+                walker.walk({}, 0.5f / static_cast<float>(rate));
+                const M_Vector3 way = walker.getPlace() - object.getDisplayToWorldTranslation();
+                ASSERT_TRUE(way.z > 0 || std::abs(way.x) > size / 2)
+                    << (isDoor ? "a door" : "a crate") << " at " << rate << " went through it";
+            }
+        }
+}
+
+TEST(Character, IsNotPressedIntoTheFloorByALift) {
+    for (const int rate : Rates)
+        for (int start = 0; start < 8; ++start) {
+            World world;
+            world.addFloor();
+            X_RigidBodyDynamicObject& lift = world.addCrate(at(0, 4, 0), 3);
+            lift.setState(true, true);
+            lift.setLinearVelocity({0, -1, 0});
+            const float angle = static_cast<float>(start) * 0.8f;
+            Walker walker({std::sin(angle), 0, std::cos(angle)});
+            walker.stepsPerSecond = rate;
+            for (int i = 0; i < 2 * rate; ++i) {
+                const float turn = angle + static_cast<float>(i) * 3 / static_cast<float>(rate);
+                walker.walk({std::sin(turn), 0, std::cos(turn)}, 0.5f / static_cast<float>(rate));
+                ASSERT_GT(walker.getPlace().y, -0.08f) << start << " at " << rate;
+            }
+        }
+}
+
 TEST(Character, RidesAnElevator) {
     World world;
     world.addFloor();
@@ -275,6 +343,14 @@ TEST(Character, DragsDownOntoGroundAndAlsoIntoAVoid) {
     walker.physical.setPhysicalTransformation(at(0, 0.1f, 0));
     walker.character.setState(X_PhysicalCharacter::Alive, false, false, false, true);
     EXPECT_TRUE(walker.character.dragDown());
+    EXPECT_NEAR(walker.getPlace().y, 0, 0.001f);
+    // What it has jumped before does not come back.
+    for (int i = 1; i <= 4; ++i) {
+        walker.movement.setJumpingVelocity(5.0f * static_cast<float>(i));
+        walker.walk({}, 1);
+    }
+    EXPECT_TRUE(walker.character.dragDown());
+    walker.walk({}, 0.2f);
     EXPECT_NEAR(walker.getPlace().y, 0, 0.001f);
     // Put into the air it falls, although it does not walk.
     walker.physical.setPhysicalTransformation(at(0, 3, 0));

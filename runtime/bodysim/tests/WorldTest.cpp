@@ -1,9 +1,17 @@
 #include "bedrock/File.h"
+#include "runtime/bodysim/CharacterMovementProperties.h"
+#include "runtime/bodysim/CharacterPhysicalProperties.h"
+#include "runtime/bodysim/PhysicalCamera.h"
+#include "runtime/bodysim/PhysicalCharacter.h"
+#include "runtime/bodysim/RigidBodyTrigger.h"
 #include "runtime/bodysim/tests/Fixtures.h"
+#include "testkit/Errors.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <gmock/gmock.h>
 
+#include <cstdlib>
+#include <functional>
 #include <random>
 
 using namespace bodysimtest;
@@ -73,6 +81,35 @@ TEST(World, PilesOfSmallCratesStand) {
     for (int i = 0; i < 85 * 10; ++i) world.simulation().stepSimulation(1 / 85.0f);
     for (const X_RigidBodyDynamicObject* top : tops)
         EXPECT_NEAR(top->getDisplayToWorldTranslation().y, 9.5f * Size, 0.01f);
+}
+
+TEST(World, WhatComesTooEarlyNamesTheMissingCall) {
+    X_CharacterMovementProperties movement;
+    X_CharacterPhysicalProperties physical(-20);
+    X_RigidBodyTrigger trigger(1);
+    const std::function<void()> early[] = {
+        [] { X_PhysicalSimulation::getInstance()->stepSimulation(0.01f); },
+        [&] { X_PhysicalCharacter(0, 1.95f, 0.31f, nullptr, true, &physical, &movement, 100000); },
+        [] { X_PhysicalCamera(0.2f); },
+        [&] { trigger.addToWorld({}); },
+    };
+    const auto expectAll = [&](const char* missing) {
+        for (const auto& call : early) EXPECT_THAT(testkit::errorOf(call), testing::HasSubstr(missing));
+    };
+    expectAll("setup() has not been called");
+    X_PhysicalSimulation::setup();
+    expectAll("createWorld() has not been called");
+    X_PhysicalSimulation::cleanup();
+}
+
+TEST(World, AProgramMayEndWithoutCleaningUp) {
+    EXPECT_EXIT(
+        {
+            const World world;
+            World::simulation().createWorld(10);
+            std::exit(3);
+        },
+        testing::ExitedWithCode(3), "");
 }
 
 TEST(World, WritesWhatItTakes) {

@@ -175,6 +175,13 @@ TEST_F(LevelTest, RefusesWhatIsNoLevel) {
     }
 }
 
+TEST_F(LevelTest, SaysThatItNeedsTheDatabase) {
+    const std::string bytes = LevelFile().write();
+    testkit::Reading file(bytes, "test.ldb");
+    EXPECT_THAT(testkit::errorOf([&] { level.construct(file, nullptr); }),
+                HasSubstr("'test.ldb' needs the shared game database"));
+}
+
 // Cut or damaged anywhere it is an error or a level, whose objects can be asked for everything.
 TEST_F(LevelTest, DamageNeverReachesTheGame) {
     X_PhysicalSimulation::cleanup(); // a world takes longer to make than a level to read

@@ -53,8 +53,8 @@ struct FigureTest : testing::Test {
 testkit::TemporaryFolder* FigureTest::folder;
 
 TEST_F(FigureTest, IsMadeAgainByteForByte) {
-    for (const char* const file :
-         {"figure.glb", "figure.qm2", "figure.skd", "bones.qm2", "walk.qm2", "Cloth.tga", "Skin.tga"}) {
+    for (const char* const file : {"figure.glb", "figure.qm2", "figure.skd", "bones.qm2", "walk.qm2",
+                                   "Cloth_228AA66D.tga", "Skin_2263494E.tga"}) {
         const std::string made = testkit::readFile(*folder / file);
         EXPECT_FALSE(made.empty());
         EXPECT_TRUE(made == testkit::readFile(sample / file)) << file;

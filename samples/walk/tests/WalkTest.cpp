@@ -3,9 +3,11 @@
 #include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/tests/Editor.h"
 #include "platform/direct3d/Window.h"
+#include "samples/levels/RoomBuilder.h"
 #include "samples/walk/WalkApp.h"
-#include "scenedoc/entities/EntityFactory.h"
 #include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "testkit/Errors.h"
 #include "testkit/Source.h"
 
 #include <gmock/gmock.h>
@@ -53,7 +55,7 @@ double difference(const QImage& a, const QImage& b) {
 
 } // namespace
 
-TEST(WalkWindow, FliesWithTheKeysUntilItIsClosed) {
+TEST(WalkWindow, WalksWithTheKeysUntilItIsClosed) {
     WalkApp app;
     ASSERT_TRUE(app.InitInstance());
     CWnd& window = *app.m_pMainWnd;
@@ -64,7 +66,7 @@ TEST(WalkWindow, FliesWithTheKeysUntilItIsClosed) {
     constexpr int patience = 30'000;
     EXPECT_TRUE(QTest::qWaitFor([&] { return difference(before, gui::picture(window)) > 4; }, patience));
     QTest::keyRelease(window.widget(), Qt::Key_W);
-    gui::picture(window, "flown");
+    gui::picture(window, "walked");
     window.MoveWindow(0, 0, 500, 200);
     gui::settle();
     gui::picture(window, "small");
@@ -73,41 +75,114 @@ TEST(WalkWindow, FliesWithTheKeysUntilItIsClosed) {
     EXPECT_EQ(app.m_pMainWnd, nullptr);
 }
 
-class WalkTest : public EditorTest {};
+class WalkTest : public EditorTest {
+protected:
+    Walk& begin(const std::string& level) {
+        const std::string database = testkit::source("samples/shareddb");
+        m_walk.reset();
+        m_walk = std::make_unique<Walk>(exportLevel(level, database), database, &window, WIDTH, HEIGHT);
+        return *m_walk;
+    }
+    // Walks there, and waits for the rest of the time.
+    void go(float x, float z, float seconds) {
+        for (int i = 0; i < int(seconds * 60); ++i) {
+            const M_Vector3 left = M_Vector3(x, 0, z) - m_walk->eye.position;
+            const bool there = std::abs(left.x) + std::abs(left.z) < 0.2f;
+            if (!there) m_walk->eye.yaw = std::atan2(left.x, left.z);
+            m_walk->pass(1 / 60.0f, {0, 0, there ? 0.0f : 1.0f});
+        }
+    }
+    void wait(float seconds) { go(m_walk->eye.position.x, m_walk->eye.position.z, seconds); }
+    static KV_LevelEntity* find(const char* path) {
+        return const_cast<KV_LevelEntity*>(document()->accessLevel()->mapNameToObject(path));
+    }
 
-TEST_F(WalkTest, NamesALevelThatItCannotShow) {
     int window = 0;
+
+private:
+    std::unique_ptr<Walk> m_walk;
+};
+
+TEST_F(WalkTest, SaysWhyALevelCannotBeShown) {
     const std::string broken = folder / "broken.lv2", missing = folder / "missing.lv2";
     std::ofstream(broken) << "no level";
-    for (const std::string& level : {broken, missing}) try {
-            const Walk walk(level, testkit::source("samples/shareddb"), &window, WIDTH, HEIGHT);
-            ADD_FAILURE() << level;
-        } catch (const R_Exception* error) {
-            EXPECT_THAT(error->getErrorMessage(), testing::StartsWith(level + " cannot be shown."));
-        }
+    KV_Material* const cheese = document()->getDocument()->accessMaterials()->addCategory("Cheese")->add();
+    static_cast<KV_LevelEntityMesh*>(find("::Hall"))->m_polygons.front().setMaterial(cheese);
+    ASSERT_TRUE(document()->DoSave(file.c_str()));
+    for (const auto& [level, reason] : {std::pair(broken, "Invalid file format"),
+                                        {missing, "not found"},
+                                        {std::string(file), "Could not find material category [Cheese]"}})
+        EXPECT_THAT(testkit::errorOf([&] { exportLevel(level, testkit::source("samples/shareddb")); }),
+                    testing::HasSubstr(reason));
 }
 
-TEST_F(WalkTest, BeginsAtTheFirstJumpPoint) {
-    auto* const hall = const_cast<KV_LevelEntity*>(document()->accessLevel()->mapNameToObject("::Hall"));
-    KV_LevelEntity* const start =
-        KV_EntityFactory::instance()->createEntity(KV_TYPE_JUMPPOINT, document()->getDocument());
-    start->setPosition({-1, 0, -2});
-    hall->add(start, true);
-    const std::string started = folder / "started.lv2";
-    ASSERT_TRUE(document()->DoSave(started.c_str()));
-    const KV_LevelEntity& first = *document()->accessLevel()->mapNameToObject("::Store");
-    const M_Vector3d low = first.getBBoxMin(), high = first.getBBoxMax();
+TEST_F(WalkTest, BeginsAtTheFirstJumpPointOrInTheFirstRoom) {
+    EXPECT_LT((begin(file).eye.position - M_Vector3(-2, 1.6f, -7)).length(), 0.05f);
 
-    int window = 0;
-    const auto firstPlace = [&](const std::string& level) {
-        return Walk(level, testkit::source("samples/shareddb"), &window, WIDTH, HEIGHT).eye.readPosition();
+    KV_LevelEntity* const start = find("::Hall::Start");
+    KV_LevelEntity* const hall = start->getParent();
+    hall->remove(start);
+    ASSERT_TRUE(document()->DoSave(file.c_str()));
+    hall->add(start, true); // which frees it in the end
+    const KV_LevelEntity& first = *find("::Store");
+    const M_Vector3 eye = begin(file).eye.position;
+    const M_Vector3d middle = (first.getBBoxMin() + first.getBBoxMax()) / 2.0;
+    EXPECT_LT((eye - M_Vector3(float(middle.x), 1.6f, float(middle.z))).length(), 0.05f);
+}
+
+// As somebody plays the sample: to the door, through it and back.
+TEST_F(WalkTest, TheDoorStopsThePlayerUntilItIsOpened) {
+    Walk& walk = begin(file);
+    go(0, -1, 3);
+    go(0, 3, 2);
+    EXPECT_LT(walk.eye.position.z, 0) << "the door is closed";
+    walk.use();
+    go(0, 3, 0.5f);
+    walk.save();
+    const M_Vector3 before = walk.eye.position;
+    const QImage halfOpen = pictureOf(walk, &window);
+    keep(halfOpen, "saved");
+    go(0, 3, 3);
+    EXPECT_NEAR(walk.eye.position.z, 3, 0.3f) << "the door is open";
+    go(0, -1, 3);
+    EXPECT_NEAR(walk.eye.position.z, -1, 0.3f) << "and stays so for those who come back";
+
+    walk.load();
+    EXPECT_EQ(walk.eye.position, before);
+    walk.pass(0, {});
+    const QImage loaded = pictureOf(walk, &window);
+    keep(loaded, "loaded");
+    EXPECT_LT(difference(halfOpen, loaded), 0.1);
+    go(0, 3, 3);
+    EXPECT_NEAR(walk.eye.position.z, 3, 0.3f) << "the door goes on opening";
+}
+
+TEST_F(WalkTest, FliesWalksOnWhereThereIsRoomAndBeginsAnewAfterAFall) {
+    auto* const store = static_cast<KV_LevelEntityMesh*>(find("::Store"));
+    const auto floor =
+        std::ranges::find_if(store->m_polygons, [](const KV_Polygon& p) { return p.m_normal.y > 0.9; });
+    store->deletePolygon(&*floor);
+    ASSERT_TRUE(document()->DoSave(file.c_str()));
+    Walk& walk = begin(file);
+    const M_Vector3 start = walk.eye.position;
+    const auto land = [&](const M_Vector3& from) {
+        walk.eye.position = from;
+        walk.fly();
+        wait(1);
+        return walk.eye.position;
     };
-    EXPECT_LT((firstPlace(started) - M_Vector3d(-1, 1.6, -2)).length(), 1e-3);
-    const M_Vector3d inRoom = firstPlace(file);
-    for (int axis = 0; axis < 3; ++axis) {
-        EXPECT_GT(inRoom[axis], low[axis]);
-        EXPECT_LT(inRoom[axis], high[axis]);
-    }
+    const M_Vector3 inWall(-4, 2.5f, -4), overNothing(0, 2.5f, 3);
+    walk.fly();
+    EXPECT_EQ(land(inWall), inWall);
+    EXPECT_EQ(land(overNothing), overNothing);
+    EXPECT_NEAR(land({-2, 2.5f, -4}).y, 1.6f, 0.05f);
+
+    go(0, -1, 3);
+    walk.use();
+    wait(2);
+    go(0, 1, 0.8f);
+    for (int i = 0; i < 120; ++i) walk.pass(1 / 60.0f, {}); // the store has no floor
+    EXPECT_LT((walk.eye.position - start).length(), 0.05f);
 }
 
 TEST_F(WalkTest, ShowsTheLevelAsTheEditorDoes) {
@@ -121,8 +196,8 @@ TEST_F(WalkTest, ShowsTheLevelAsTheEditorDoes) {
     document()->notifyDocObservers(nullptr);
     document()->getRenderingContext()->setPlainRender(true);
     document()->setRenderingMode(RM_DIFFUSE_LIGHTMAP);
-    int window = 0;
-    Walk walk(file, testkit::source("samples/shareddb"), &window, WIDTH, HEIGHT);
+    Walk& walk = begin(file);
+    walk.fly();
     // The exporter makes large lightmaps smaller, and the game keeps a texel and a half away from their
     // edges: its walls are lit a little more evenly, those of the small room most of all.
     const struct {
@@ -134,11 +209,10 @@ TEST_F(WalkTest, ShowsTheLevelAsTheEditorDoes) {
                   {"door", {0.5, 1.6, -3}, 0, 0, 4},
                   {"store", {2.5, 2, 4.5}, 0.2f, 3.6f, 15}};
     for (const auto& [name, from, pitch, yaw, tolerance] : places) {
-        for (KV_Camera* camera : {document()->accessCamera(), &walk.eye}) {
-            camera->setPosition(from);
-            camera->setAngles(pitch, yaw, 0);
-        }
-        walk.eye.setFOV(document()->getPreferences()->getFOV());
+        document()->accessCamera()->setPosition(from);
+        document()->accessCamera()->setAngles(pitch, yaw, 0);
+        walk.eye = {M_Vector3(from), pitch, yaw,
+                    float(document()->getPreferences()->getFOV() * std::numbers::pi / 180)};
         (void)picture();
         const QImage whole = picture();
         const CSize area = document()->getRenderingContext()->getArea();
@@ -148,22 +222,25 @@ TEST_F(WalkTest, ShowsTheLevelAsTheEditorDoes) {
         keep(game, (std::string(name) + "-game").c_str());
         EXPECT_LT(difference(editor, game), tolerance) << name;
     }
-    // The door opens in its time.
-    walk.eye.setPosition(0.5, 1.6, -3);
-    walk.eye.setAngles(0, 0, 0);
-    const QImage before = pictureOf(walk, &window);
-    walk.pass(2.5);
-    const QImage after = pictureOf(walk, &window);
-    keep(after, "door-open");
-    EXPECT_GT(difference(before, after), 2);
+}
 
-    // On the other side, where nothing else moves, a fire burns.
-    walk.eye.setPosition(0, 1.6, -3);
-    walk.eye.setAngles(0.2f, std::numbers::pi_v<float>, 0);
-    const QImage dark = pictureOf(walk, &window);
-    walk.addEffect(testkit::source("samples/effects/fire.pse"), {0, 0.25f, -5.5f});
-    for (int i = 0; i < 60; ++i) walk.pass(1 / 30.0);
-    const QImage burning = pictureOf(walk, &window);
-    keep(burning, "fire");
-    EXPECT_GT(difference(dark, burning), 1);
+TEST_F(WalkTest, ShowsWhatArtistsMade) {
+    Walk& walk = begin(file);
+    const QImage before = pictureOf(walk, &window);
+    const std::string broken = folder / "broken.rps", missing = folder / "missing.qm2";
+    std::ofstream(broken) << "no effect";
+    EXPECT_THAT(
+        walk.show({broken, testkit::source("samples/effects/fire.pse"), missing,
+                   testkit::source("samples/models/figure.qm"), testkit::source("samples/models/walk.qm2")}),
+        testing::AllOf(testing::StartsWith(broken + " cannot be shown: "),
+                       testing::HasSubstr("\n" + missing + " cannot be shown: ")));
+    const auto later = [&](const char* name) {
+        for (int i = 0; i < 45; ++i) walk.pass(1 / 30.0f, {});
+        const QImage picture = pictureOf(walk, &window);
+        keep(picture, name);
+        return picture;
+    };
+    const QImage first = later("shown"), second = later("shown-later");
+    EXPECT_GT(difference(before, first), 1);
+    EXPECT_GT(difference(first, second), 0.3);
 }

@@ -148,7 +148,7 @@ TEST_F(LevelFile, TellsItsVersion) {
         EXPECT_EQ(read(header("KAVRO1.1", 3, chunkVersion) + rest)->getInfoDocumentCreatedWithBuild(),
                   "Before Build 22");
 
-    const std::string refused = "Invalid file format. Was expection version [3] got ";
+    const std::string refused = "Invalid file format. Was expecting version [3] got ";
     EXPECT_EQ(errorOf(header("KAVRO1.1", 2, 1) + rest), refused + "[2]!");
     EXPECT_EQ(errorOf(header("kavro1.1", 3, 1) + rest), refused + "[3]!");
     for (const std::string& unreadable : {std::string(), std::string("RIFF"), level.substr(0, 20)})

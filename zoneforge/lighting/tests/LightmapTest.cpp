@@ -25,6 +25,15 @@ G_FColor sample(const G_Image& image, const M_Vector2& at) {
            texel(x0, y0 + 1) * ((1 - u) * v) + texel(x0 + 1, y0 + 1) * (u * v);
 }
 
+// At least so many texels from the border.
+M_Vector2 keepInside(const M_Vector2& point, const G_Image& image, float texels) {
+    const auto inside = [&](float at, int side) {
+        const float margin = std::min(texels / float(side), 0.5f);
+        return std::clamp(at, margin, 1 - margin);
+    };
+    return {inside(point.x, image.getWidth()), inside(point.y, image.getHeight())};
+}
+
 // Soft light from one side to the other, another one along each axis.
 G_Image paintSlope(int width, int height, int seed) {
     G_Image image(width, height);
@@ -46,11 +55,7 @@ TEST(LightmapPacking, EveryImageIsWholeInItsMap) {
             const LightmapPacking::Place& place = packing.getPlace(i);
             ASSERT_GE(place.map, 0);
             for (const M_Vector2& point : {M_Vector2(0, 0), M_Vector2(0.5f, 0.5f), M_Vector2(0.3f, 1)}) {
-                const auto inside = [&](float at, int texels) {
-                    return texels > 3 ? std::clamp(at, 1.5f / float(texels), 1 - 1.5f / float(texels)) : 0.5f;
-                };
-                const M_Vector2 held(inside(point.x, images[i].getWidth()),
-                                     inside(point.y, images[i].getHeight()));
+                const M_Vector2 held = keepInside(point, images[i], 0.5f);
                 const G_FColor wanted = sample(images[i], held);
                 const G_FColor found =
                     sample(packing.getMap(place.map).getImage(), packing.mapPoint(i, point));
@@ -106,7 +111,8 @@ struct LightmapTest : ExportFixture, testing::WithParamInterface<bool> {
 INSTANTIATE_TEST_SUITE_P(, LightmapTest, testing::Bool(),
                          [](const auto& run) { return run.param ? "Compressed" : "Plain"; });
 
-// In the middle of each piece of a wall the game sees the light that the document has there.
+// The game sees the light that the document has there, in the middle of each piece of a wall and at its
+// corners.
 TEST_P(LightmapTest, WallsKeepTheirLight) {
     buildTwoRooms(document);
     buildGallery();
@@ -122,7 +128,8 @@ TEST_P(LightmapTest, WallsKeepTheirLight) {
         maps.push_back(compressed ? G_decodeDds(G_DdsHeader(file), file)
                                   : G_Image(G_Image::TGA, file.data(), int(file.size())));
 
-    int compared = 0, halved = 0, turned = 0;
+    int compared = 0, halved = 0, turned = 0, corners = 0;
+    float difference = 0; // at the corners
     for (const KV_LevelEntityMesh* mesh : level.objects.collect<KV_LevelEntityMesh>())
         for (const KV_Polygon& polygon : mesh->m_polygons) {
             const KV_LightmapMapping& mapping = polygon.m_lightmapMapping;
@@ -156,11 +163,20 @@ TEST_P(LightmapTest, WallsKeepTheirLight) {
                 EXPECT_NEAR(found.g, wanted.g, isLarge ? 20 : 40);
                 EXPECT_NEAR(found.b, wanted.b, compressed ? 12 : 8);
                 ++compared;
+                for (int corner = 0; corner < piece.size(); ++corner, ++corners) {
+                    const G_Image& map = maps[std::size_t(level.lightmaps.indexOf(polygon))];
+                    const M_Vector2 at = mapping.getRenderingUV(piece.getVertexLocal(corner));
+                    const G_FColor lit = sample(*image, keepInside(at, *image, 1.5f)),
+                                   shown = sample(map, places[std::size_t(corner)]);
+                    difference += std::max(std::abs(shown.r - lit.r), std::abs(shown.g - lit.g));
+                }
             }
         }
     EXPECT_GT(compared, 80);
     EXPECT_GT(halved, 0);
     EXPECT_GT(turned, 0);
+    ASSERT_GT(corners, 200);
+    EXPECT_LT(difference / float(corners), compressed ? 8 : 2);
 }
 
 } // namespace

@@ -1,0 +1,103 @@
+#include "bedrock/File.h"
+#include "bedrock/System.h"
+#include "outside/mathgfx/Image.h"
+#include "platform/services/DiskPath.h"
+#include "platform/services/Files.h"
+#include "platform/services/Text.h"
+#include "tools/modelhost/Color.h"
+#include "tools/modelhost/SceneMaterials.h"
+
+#include <algorithm>
+#include <array>
+#include <memory>
+
+#define STB_IMAGE_IMPLEMENTATION
+#define STB_IMAGE_STATIC
+#define STBI_ONLY_PNG
+#define STBI_ONLY_JPEG
+#define STBI_NO_STDIO
+#include <stb/stb_image.h>
+
+using namespace max;
+
+// A name is only a name here, whatever the file says.
+static std::string nameOf(const tinygltf::Image& image) {
+    std::string name = SplitPathFile(platform::fromUtf8(image.uri.empty() ? image.name : image.uri));
+    name = name.substr(0, name.rfind('.'));
+    std::erase_if(name,
+                  [](char c) { return std::string_view("*?\"<>|%").find(c) != std::string_view::npos; });
+    return name;
+}
+
+// What becomes of each value of a channel.
+using Channel = std::array<std::uint8_t, 256>;
+static Channel multiplied(double factor, bool isAlpha) {
+    Channel channel;
+    for (std::size_t i = 0; i < channel.size(); ++i) {
+        const double value = double(i) / 255;
+        const double result =
+            isAlpha ? value * std::clamp(factor, 0.0, 1.0) : brightnessOf(lightOf(value) * factor);
+        channel[i] = std::uint8_t(result * 255 + 0.5);
+    }
+    return channel;
+}
+
+const tinygltf::Image& SceneMaterials::imageOf(int texture) const {
+    const tinygltf::Model& model = m_file.model();
+    const tinygltf::Texture& from = m_file.at(model.textures, texture, "texture");
+    if (from.source < 0 && !from.extensions.empty()) // in another format than all programs read
+        m_file.fail("a picture is only there as " + from.extensions.begin()->first +
+                    ", which cannot be read");
+    return m_file.at(model.images, from.source, "image");
+}
+
+std::string SceneMaterials::pictureFile(const tinygltf::PbrMetallicRoughness& surface, bool isAlpha) {
+    const tinygltf::Image& image = imageOf(surface.baseColorTexture.index);
+    const std::vector<tinygltf::Image>& images = m_file.model().images;
+    const std::vector<double>& factor = surface.baseColorFactor;
+    const Channel red = multiplied(factor[0], false), green = multiplied(factor[1], false),
+                  blue = multiplied(factor[2], false), alpha = multiplied(factor[3], true);
+
+    // The number keeps those apart that come from several folders under one name.
+    std::string name = nameOf(image);
+    const auto isTaken = [&](const tinygltf::Image& other) {
+        return &other != &image && !platform::compareIgnoringCase(nameOf(other), name);
+    };
+    while (name.empty() || std::ranges::any_of(images, isTaken)) name += std::to_string(&image - &images[0]);
+    if (isAlpha) name += "_alpha";
+    const G_Color white =
+        isAlpha ? G_Color(alpha[255], alpha[255], alpha[255]) : G_Color(red[255], green[255], blue[255]);
+    if (!(white == G_Color(255, 255, 255))) name += R_STR("_%02X%02X%02X", white.r, white.g, white.b);
+    std::string& path = m_pictures[name];
+    if (!path.empty()) return path;
+
+    int width, height, channels;
+    const std::string_view file = m_file.imageFile(image);
+    const std::unique_ptr<stbi_uc, decltype(&std::free)> pixels(
+        stbi_load_from_memory(reinterpret_cast<const stbi_uc*>(file.data()), int(file.size()), &width,
+                              &height, &channels, 4),
+        std::free);
+    if (!pixels) refuse(image, file.empty());
+    G_Image picture(width, height);
+    const stbi_uc* from = pixels.get();
+    for (std::size_t i = 0; i < std::size_t(width) * std::size_t(height); ++i, from += 4)
+        picture.getPixels()[i] = isAlpha ? G_Color(alpha[from[3]], alpha[from[3]], alpha[from[3]])
+                                         : G_Color(red[from[0]], green[from[1]], blue[from[2]]);
+
+    // Exports keep copies of these files and never write over them, and other scenes have pictures of this
+    // name too. So each picture has a name of its own.
+    const G_Image::Buffer content = picture.saveBuffer(G_Image::TGA);
+    platform::createFolder(m_folder);
+    const unsigned checksum = R_File::CRC32(content.data(), unsigned(content.size()));
+    path = m_folder + "/" + name + R_STR("_%08X.tga", checksum);
+    picture.save(path.c_str());
+    return path;
+}
+
+void SceneMaterials::refuse(const tinygltf::Image& image, bool isMissing) const {
+    const std::string name = platform::fromUtf8(image.uri.empty() ? image.name : image.uri),
+                      number = std::to_string(&image - &m_file.model().images[0]);
+    m_file.fail((name.empty() ? "picture " + number : "the picture \"" + name + "\"") +
+                (isMissing ? " is missing; it should lie beside the scene or in a folder there"
+                           : " is neither PNG nor JPEG, or it is damaged"));
+}
