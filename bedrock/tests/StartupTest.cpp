@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 #include <cstdio>
 
@@ -44,6 +45,21 @@ TEST_F(StartupTest, clearedLogHoldsWhatFollowsInWholeLines) {
     // The long message is cut, and its line end with it.
     EXPECT_THAT(log(),
                 MatchesRegex("\n [^\n]*\n" + ruler + "\n\nTür, łódź\nx{1023}" + lines + ruler + "\n\n"));
+}
+
+TEST_F(StartupTest, aSecondProgramLogsElsewhere) {
+    std::filesystem::copy_file(STARTUP_PROGRAM, folder / "program");
+    std::FILE* const first = ::popen(("'" + folder / "program' wait >/dev/null").c_str(), "w");
+    while (log() == "no log") ::usleep(1000);
+    std::FILE* const second = ::popen(("'" + folder / "program' wait >/dev/null").c_str(), "w");
+    std::fputs("second\n", second);
+    ::pclose(second);
+    std::fputs("first\n", first);
+    ::pclose(first);
+    std::vector<std::string> logs;
+    for (const auto& entry : std::filesystem::directory_iterator(folder.path()))
+        if (entry.path().extension() == ".txt") logs.push_back(testkit::readFile(entry));
+    EXPECT_THAT(logs, UnorderedElementsAre(HasSubstr("\n\nfirst\n="), HasSubstr("\n\nsecond\n=")));
 }
 
 TEST_F(StartupTest, logIsAmongTheUsersOwnDataWhenNothingMayBeWrittenBesideTheProgram) {

@@ -97,6 +97,9 @@ bool KV_DumpFSMDataCommand::canExecute() { return MFC_KavroDoc::getActive(); }
 KV_CommandResult KV_DumpFSMDataCommand::execute(KV_CommandParams*) {
     std::ostringstream text;
     writeAnimationMessages(text, *MFC_KavroDoc::getActiveLevelDocument());
+    if (text.str().empty())
+        text << "Here would stand what the state machines of the level, or of what is selected, send when\n"
+                "animations begin and end: at Enter1st, Enter2nd and Leave1st. They send nothing then.\n";
     writeAndOpen(reportPath("fsm_data.txt"), text.str());
     return KV_DONE;
 }

@@ -70,6 +70,11 @@ std::optional<FileInfo> fileInfo(std::string_view name) {
     return info;
 }
 
+FileStamp fileStamp(std::string_view name) {
+    const std::optional<FileInfo> info = fileInfo(name);
+    return info ? FileStamp{info->size, info->written} : FileStamp();
+}
+
 std::vector<FileInfo> listFolder(std::string_view pattern) {
     const std::size_t nameStart = pattern.find_last_of("/\\:") + 1;
     const std::string folderPath = diskPath(pattern.substr(0, nameStart));
@@ -126,7 +131,7 @@ bool removeFile(std::string_view name) {
     return succeeded(::unlink(path.c_str()));
 }
 
-bool copyFile(std::string_view from, std::string_view to) {
+bool copyFile(std::string_view from, std::string_view to, bool waits) {
     const std::optional<FileInfo> info = fileInfo(from);
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> source(openFile(from, "rb"), std::fclose);
     if (!info || !source) return false;
@@ -136,6 +141,7 @@ bool copyFile(std::string_view from, std::string_view to) {
     while (const std::size_t size = std::fread(buffer.data(), 1, buffer.size(), source.get()))
         if (!target.write(buffer.data(), size)) return false;
     if (std::ferror(source.get())) return fail();
+    if (waits && !target.waitForDisk()) return false;
     return target.commit() && setFileTime(to, info->written);
 }
 
@@ -145,7 +151,7 @@ bool moveFile(std::string_view from, std::string_view to) {
     if (errno != EXDEV && errno != EINVAL) return fail();
     // To another disk, or on one that cannot refuse to replace.
     if (std::error_code ignored; std::filesystem::exists(target, ignored)) return fail(EEXIST);
-    return copyFile(from, to) && waitForDisk(to) && removeFile(from);
+    return copyFile(from, to, true) && removeFile(from);
 }
 
 bool waitForDisk(std::string_view name) {

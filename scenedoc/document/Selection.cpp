@@ -2,6 +2,7 @@
 
 #include "bedrock/MemoryFile.h"
 #include "scenedoc/document/Document.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
@@ -118,7 +119,7 @@ void KV_Selection::load(R_MemoryFile& file, KV_Document* document, const KV_Leve
 
     std::vector<unsigned> selected;
     if (form == InChunk) {
-        R_MemoryFile::Chunk data = file.takeChunk();
+        R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_SELECTION_VERSION);
         std::uint8_t any, autoSelectChildren;
         data >> any;
         if (any == 1) selected = readNumbers(data);

@@ -5,6 +5,7 @@
 #include "platform/mfc/MessageBox.h"
 #include "platform/services/DiskPath.h"
 #include "scenedoc/document/Problems.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/materials/RenderTexture.h"
 
 #include <algorithm>
@@ -143,7 +144,7 @@ void KV_TextureList::dump() const {
 }
 
 void KV_TextureList::load(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_TEXTURELIST_VERSION);
     unsigned count;
     data >> count;
     R_DLList<KV_Texture> read;

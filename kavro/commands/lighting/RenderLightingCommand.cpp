@@ -87,7 +87,6 @@ std::string writeCopy(MFC_KavroDoc& document, const std::string& share, bool all
     }
     try {
         R_MemoryFile file(0x80000, copy.c_str());
-        document.getUndoStack()->clear(); // what it keeps alive would be sent too
         std::optional<AllRoomsSelected> selected;
         if (allRooms) selected.emplace(document);
         document.getDocument()->save(file);

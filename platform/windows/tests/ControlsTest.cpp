@@ -264,6 +264,8 @@ TEST_F(ControlsTest, RichEditGuardsWhatIsProtected) {
         Qt::Key key;
         Qt::KeyboardModifiers modifiers;
     } refused[] = {
+        {0, 0, Qt::Key_A, {}},
+        {0, 0, Qt::Key_Return, {}},
         {2, 2, Qt::Key_A, {}},
         {2, 2, Qt::Key_Delete, {}},
         {second, second, Qt::Key_Backspace, {}},
@@ -297,6 +299,9 @@ TEST_F(ControlsTest, RichEditGuardsWhatIsProtected) {
     gui::picture(edit, "richedit");
     gui::key(edit, Qt::Key_Z, Qt::ControlModifier);
     EXPECT_EQ(textOf(edit), before);
+    int caret = 0, end = 0;
+    edit.GetSel(caret, end);
+    EXPECT_EQ(caret, second);
 
     EXPECT_EQ(edit.GetLineCount(), 5);
     EXPECT_EQ(edit.LineFromChar(second + 3), 1);

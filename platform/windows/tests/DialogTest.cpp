@@ -347,13 +347,14 @@ TEST(FileDialogTest, ChoosesFilesAndFolders) {
     EXPECT_EQ(save.DoModal(), IDOK);
     EXPECT_EQ(save.GetPathName(), stored + "\\new.lv2");
 
-    const testkit::TemporaryFolder documents; // nothing is saved beside the program unless its like is there
+    // Nothing is saved beside the program unless its like is there.
+    const testkit::TemporaryFolder documents, elsewhere;
     const QByteArray settings = qgetenv("XDG_CONFIG_HOME");
     qputenv("XDG_CONFIG_HOME", documents.path().c_str());
     documents.write("user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"" + documents.path().string() + "\"\n");
     const QString program = QDir::currentPath();
     for (const auto& [current, expected] :
-         {std::pair(folder.path(), folder.path()), std::pair(documents.path() / "..", documents.path())}) {
+         {std::pair(folder.path(), folder.path()), std::pair(elsewhere.path(), documents.path())}) {
         ASSERT_TRUE(QDir::setCurrent(QString::fromStdString(current.string())));
         CFileDialog untold(FALSE, "lv2", nullptr, 0, "Kavro files|*.lv2||");
         gui::whenModal([&](QWidget& widget) {
