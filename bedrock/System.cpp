@@ -3,6 +3,7 @@
 #include "bedrock/File.h"
 #include "bedrock/Maths.h"
 #include "bedrock/Profile.h"
+#include "platform/services/Files.h"
 #include "platform/services/Machine.h"
 #include "platform/services/MessageBox.h"
 #include "platform/services/Mutex.h"
@@ -92,6 +93,12 @@ void R_System::openLog(std::ios::openmode mode) {
     std::error_code ignored;
     const std::filesystem::path file = std::filesystem::absolute(m_logFileName, ignored);
     if (!file.empty()) m_logFileName = file;
+    m_log.open(m_logFileName, std::ios::out | mode);
+    if (m_log.is_open()) return;
+    // Installed programs may run where their users may not write.
+    const std::filesystem::path folder = platform::writableFolder();
+    if (folder.empty()) return;
+    m_logFileName = folder / file.filename();
     m_log.open(m_logFileName, std::ios::out | mode);
 }
 

@@ -56,6 +56,7 @@ void testEntities(const KV_KavroLevel& level, KV_LevelFindings& found) {
     Files files;
     KV_PrefabFolder folder;
     level.visitTree([&](const KV_LevelEntity* entity) {
+        KV_findMissingRecords(*entity, found.missingRecords);
         const int type = entity->getEntityId();
         if (type == KV_TYPE_PREFAB) {
             const auto* const prefab = static_cast<const KV_LevelEntityPrefab*>(entity);
@@ -129,4 +130,5 @@ void testLevel(KV_Document& document, bool quick, ArgumentReplacementMap* unknow
                                                        found.invalidMessages);
     testEntities(*document.getLevel(), found);
     testMaterials(*document.getMaterials(), quick, found);
+    found.missingCategories = KV_findMissingCategories(*document.getMaterials());
 }

@@ -86,6 +86,9 @@ KV_CommandResult KV_ExportLDBCommand::execute(KV_CommandParams*) {
     const ExportScope scope;
     if (std::string obstacle;
         !KV_HierarchyUtils::canExportLevelOrSelection(&document, m_selectionOnly, obstacle)) {
+        for (const std::string& line :
+             KV_HierarchyUtils::describeEntitiesWithoutRoom(&document, m_selectionOnly))
+            KV_OutputWindowController::instance().warning(line.c_str());
         AfxMessageBox(obstacle.c_str());
         return KV_NOT_EXECUTED;
     }

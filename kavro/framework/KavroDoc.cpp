@@ -103,6 +103,7 @@ BOOL MFC_KavroDoc::OnOpenDocument(const char* path) {
         DeleteContents();
         if (MFC_KavroApp* const app = MFC_KavroApp::getInstance()) {
             app->leaveSampleDatabase(path);
+            app->updateSharedDatabase();
             if (!app->loadSharedDatabase()) return FALSE;
         }
         m_level->load(file);
@@ -118,6 +119,7 @@ BOOL MFC_KavroDoc::OnOpenDocument(const char* path) {
     m_savedFile = stamp;
     SetModifiedFlag(FALSE);
     m_autosavePending = false;
+    if (MFC_KavroApp* const app = MFC_KavroApp::getInstance(); app && app->reportRemaps()) markChanged();
     if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance()) {
         frame->attachDocument(this);
         frame->restartAutosaveTimer();

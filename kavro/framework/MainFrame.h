@@ -42,6 +42,7 @@ public:
     // --- what it shows
     void pushStatusText(const CString& text, bool push);
     void popStatusText();
+    void showRefusal(const CString& reason); // why a key did nothing, until the next command runs
     void showGridResolution(double resolution) { m_stateBar.setGridStep(resolution); }
     void showCameraSpeed(double speed) { m_stateBar.setCameraSpeed(speed); }
     void setAngleSnapDisplay(float degrees) { m_stateBar.setAngleStep(degrees); }
@@ -75,6 +76,7 @@ protected:
     void OnDropFiles(HDROP files);
     BOOL DestroyWindow() override;
 
+    BOOL OnCommand(WPARAM wParam, LPARAM lParam) override;
     void OnUpdateEditorCommand(CCmdUI* ui);
     void OnNamedCommand(UINT id);
     void OnUpdateNamedCommand(CCmdUI* ui);
@@ -97,5 +99,6 @@ private:
     MFC_KavroDoc* m_document = nullptr;
     UINT m_entityFormat = 0, m_materialFormat = 0;
     std::vector<CString> m_statusTexts; // the one that shows is the last
+    CString m_refusal;
     bool m_autosaveDeferred = false;
 };

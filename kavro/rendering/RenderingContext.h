@@ -70,7 +70,7 @@ private:
 // entities and polygons.
 class KV_RenderingContext {
 public:
-    static constexpr int Width = 1600, Height = 1200; // of the picture that a view shows at most
+    static constexpr int Width = 2560, Height = 1600; // of the picture that a view shows at most
 
     explicit KV_RenderingContext(MFC_SceneView* view);
     ~KV_RenderingContext();
@@ -143,6 +143,7 @@ public:
     const std::vector<Drawn>& getDrawn() const { return m_drawn; }
     void forgetDrawn() { m_drawn.clear(); } // after a change of the level
     void queueBounds(const KV_LevelEntity* entity, const G_Color& colour);
+    // The size is that on the screen of R::Camera::getScreenSize.
     void queueSprite(const M_Vector3& position, float size, const G_Color& colour, KV_RenderTexture* texture);
     KV_PrimitiveMesh* getCube() const { return m_cube.get(); }
     KV_PrimitiveMesh* getCone() const { return m_cone.get(); }

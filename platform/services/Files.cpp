@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <memory>
 #include <system_error>
@@ -218,6 +219,20 @@ std::string programPath() {
     const std::filesystem::path path = std::filesystem::read_symlink("/proc/self/exe", error);
     succeeded(error);
     return path.string();
+}
+
+std::string writableFolder(std::string_view name) {
+    const std::string program = programPath();
+    const char *const data = std::getenv("XDG_DATA_HOME"), *const home = std::getenv("HOME");
+    const std::string own =
+        data && *data == '/' ? std::string(data) : std::string(home ? home : "") + "/.local/share";
+    for (std::string folder : {program.substr(0, program.rfind('/')), own + "/Kavro"}) {
+        if (!name.empty()) folder.append("/").append(name);
+        createFolders(folder);
+        const std::optional<FileInfo> info = fileInfo(folder);
+        if (info && info->directory && !info->readOnly) return folder;
+    }
+    return {};
 }
 
 std::FILE* openFile(std::string_view name, const char* mode) {

@@ -34,7 +34,7 @@ static void save(const KV_Document& document, const char* name) {
 }
 
 int main(int argc, char** argv) {
-    if (argc != 2) {
+    if (argc != 2 || *argv[1] == '-') { // --help is no folder
         std::fprintf(stderr, "Usage: makesample FOLDER\n");
         return 2;
     }

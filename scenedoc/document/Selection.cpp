@@ -50,6 +50,14 @@ std::vector<unsigned> readNumbers(R_MemoryFile& file) {
 
 KV_Selection::KV_Selection(const KV_Selection& other) { *this = other; }
 
+KV_LevelEntity* KV_Selection::getOnly() const {
+    if (m_entities.empty()) return nullptr;
+    KV_LevelEntity* const first = m_entities.front();
+    const bool isOnly = std::ranges::all_of(
+        m_entities, [=](const KV_LevelEntity* entity) { return entity == first || entity->isParent(first); });
+    return isOnly ? first : nullptr;
+}
+
 KV_Selection& KV_Selection::operator=(const KV_Selection& other) {
     if (this == &other) return *this;
     m_observers = other.m_observers;

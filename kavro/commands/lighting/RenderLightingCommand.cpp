@@ -138,6 +138,9 @@ KV_CommandResult KV_RenderLightingCommand::execute(KV_CommandParams*) {
     const bool allRooms = m_mode == Level || m_mode == LevelToVolumeServer;
     std::string obstacle;
     if (!KV_HierarchyUtils::canExportLevelOrSelection(document.getDocument(), !allRooms, obstacle)) {
+        for (const std::string& line :
+             KV_HierarchyUtils::describeEntitiesWithoutRoom(document.getDocument(), !allRooms))
+            KV_OutputWindowController::instance().warning(line.c_str());
         AfxMessageBox(obstacle.c_str());
         return KV_NOT_EXECUTED;
     }

@@ -28,9 +28,7 @@ static KV_LevelEntityPrefab* firstSelectedPrefab() {
 bool KV_StartPrefabEditingCommand::canExecute() {
     const KV_LevelEntityPrefab* const prefab = firstSelectedPrefab();
     return prefab && !prefab->isEditable() &&
-           std::ranges::all_of(
-               MFC_KavroDoc::getActive()->accessSelection()->getEntities(),
-               [=](const KV_LevelEntity* entity) { return entity == prefab || entity->isParent(prefab); });
+           MFC_KavroDoc::getActive()->accessSelection()->getOnly() == prefab;
 }
 
 KV_CommandResult KV_StartPrefabEditingCommand::execute(KV_CommandParams*) {
@@ -67,7 +65,8 @@ bool KV_StopPrefabEditingCommand::canExecute() {
 
 // Why the content cannot be written; null when it can.
 static const char* findObstacle(KV_LevelEntity* content) {
-    if (!content || content->getChildren().empty()) return "Prefab is empty.";
+    if (!content || content->getChildren().empty())
+        return "Prefab is empty. What belongs to it lies in its node \"prefab\": drag it there in the tree.";
     for (KV_PreIterator i = content->createIterator(); !i.end(); ++i) {
         if ((*i)->getEntityId() == KV_TYPE_PORTAL) return "Cannot save a prefab that contains portals.";
         if ((*i)->getEntityId() == KV_TYPE_PREFAB) return "Prefabs in prefabs are not allowed.";

@@ -4,6 +4,10 @@
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "scenedoc/document/tests/NewerLevel.h"
+#include "scenedoc/document/SharedDB.h"
+#include "scenedoc/entities/HierarchyUtils.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/UISphereEntity.h"
 #include "testkit/FullDisk.h"
 
 #include <gmock/gmock.h>
@@ -276,6 +280,10 @@ TEST_F(DocumentTest, TheNextLevelOpensInTheSizeOfTheLast) {
     for (const bool maximized : {false, true, false}) {
         if (maximized) window()->MDIMaximize();
         gui::settle();
+        CRect place; // which the size of a maximized one follows
+        frame().GetWindowRect(&place);
+        frame().MoveWindow(place.left, place.top, place.Width() - 40, place.Height() - 30);
+        gui::settle();
         open(file);
         EXPECT_EQ(window()->IsZoomed(), maximized);
         window()->MDIRestore();
@@ -300,20 +308,74 @@ TEST_F(DocumentTest, TheSamplesDatabaseServesNoOtherLevel) {
     EXPECT_THAT(messages.texts, testing::Contains("Shared DB directory is not set!"));
     EXPECT_EQ(document(), nullptr);
 
-    // A folder that holds none is forgotten.
-    const std::string right = platform::diskPath(sample.GetString());
-    for (const std::string& chosen : {folder.path().string(), right}) {
-        messages.texts.clear();
-        gui::whenModal([&](QWidget& folders) {
-            auto* const name = folders.findChild<QLineEdit*>("fileNameEdit");
-            name->setText(QString::fromStdString(chosen));
-            QTest::keyClick(name, Qt::Key_Return);
+    // A folder that holds none is told, and the question comes again.
+    const auto choose = [](QWidget& folders, const std::string& chosen) {
+        auto* const name = folders.findChild<QLineEdit*>("fileNameEdit");
+        name->setText(QString::fromStdString(chosen));
+        QTest::keyClick(name, Qt::Key_Return);
+    };
+    messages.texts.clear();
+    gui::whenModal([&](QWidget& folders) {
+        choose(folders, folder.path().string());
+        gui::whenModal([&](QWidget& again) {
+            EXPECT_EQ(database.setting, "");
+            choose(again, platform::diskPath(sample.GetString()));
         });
-        MFC_KavroApp::getInstance()->OpenDocumentFile(file.c_str());
-        EXPECT_THAT(messages.texts, testing::Contains("Shared DB directory is not set!"));
-        EXPECT_EQ(document() != nullptr, chosen == right);
-    }
+    });
+    MFC_KavroApp::getInstance()->OpenDocumentFile(file.c_str());
+    EXPECT_THAT(messages.texts,
+                ElementsAre("Shared DB directory is not set!", HasSubstr("holds no shared database")));
+    EXPECT_TRUE(document());
     database.set(sample);
+}
+
+// Somebody renames a record while the editor is open, and the next level still has the old name.
+TEST_F(DocumentTest, ARenamedRecordIsAskedForWithoutAProposal) {
+    close();
+    KV_DirectoryPreference& database = MFC_KavroApp::getInstance()->accessPreferences().sharedDBPath;
+    const KV_DirectoryPreference sample = database;
+    std::filesystem::copy(testkit::source("samples/shareddb"), folder / "db");
+    database.set((folder / "db").c_str());
+    KV_SharedDB::deleteInstance();
+    const auto typeOfKit = [] {
+        return dynamic_cast<KV_UISphereEntity&>(*KV_HierarchyUtils::mapNameToObject(
+                                                    "::Store::first_aid", nullptr, document()->accessLevel()))
+            .getSharedDBName();
+    };
+    open(file);
+    EXPECT_FALSE(document()->IsModified());
+
+    std::string items = readFile(folder / "db/LevelItem.txt");
+    items.replace(items.find("First Aid"), 9, "Medkit");
+    folder.write("db/LevelItem.txt", items);
+    gui::whenModal([](QWidget& question) {
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        EXPECT_TRUE(question.isVisible()) << "one Enter too many";
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
+    });
+    open(file);
+    EXPECT_EQ(typeOfKit(), "First Aid");
+    EXPECT_FALSE(document()->IsModified());
+
+    gui::whenModal([](QWidget&) {
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_M);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    });
+    for (const char* when : {"chosen", "as before"}) {
+        open(file);
+        EXPECT_EQ(typeOfKit(), "Medkit") << when;
+        EXPECT_TRUE(document()->IsModified()) << when;
+    }
+
+    folder.write("db/LevelItem.txt", "[LevelItem] nam = \"Medkit\";");
+    const Messages messages;
+    open(file);
+    EXPECT_THAT(messages.texts, ElementsAre(HasSubstr("LevelItem.txt")));
+    EXPECT_EQ(typeOfKit(), "Medkit") << "the former database still serves";
+
+    close();
+    KV_SharedDB::deleteInstance();
+    database = sample;
 }
 
 TEST_F(DocumentTest, AnAutosaveWaitsForTheEndOfAToolOrAChange) {

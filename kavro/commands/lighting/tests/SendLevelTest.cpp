@@ -165,7 +165,7 @@ TEST_F(SendLevelTest, TheFarmLightsTheLevel) {
     EXPECT_THAT(QApplication::clipboard()->text().toStdString(),
                 testing::HasSubstr("] Level sent successfully. The lit level will be " + result +
                                    " - how far it is: http://127.0.0.1:" + std::to_string(httpPort) + "\n"));
-    for (int i = 0; i < 1200 && !std::filesystem::exists(result); ++i)
+    for (int i = 0; i < 1200 && !GI::hasArrived(result); ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     client.terminate();
     server.terminate();

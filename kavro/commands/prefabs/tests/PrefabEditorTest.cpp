@@ -226,7 +226,8 @@ TEST_F(PrefabEditorTest, SomePrefabsCannotBeWritten) {
     R_delete(content);
     select(second);
     press(Qt::Key_R, Qt::ControlModifier);
-    EXPECT_THAT(messages.texts, ElementsAre("Prefabs in prefabs are not allowed.", "Prefab is empty."));
+    EXPECT_THAT(messages.texts,
+                ElementsAre("Prefabs in prefabs are not allowed.", testing::StartsWith("Prefab is empty. ")));
     EXPECT_TRUE(first->isEditable());
 }
 
