@@ -150,6 +150,7 @@ public:
     void OnMove(int, int) { Default(); }
     void OnGetMinMaxInfo(MINMAXINFO*) { Default(); }
     void OnTimer(UINT_PTR) { Default(); }
+    void OnShowWindow(BOOL, UINT) { Default(); }
     void OnSetFocus(CWnd*) { Default(); }
     void OnKillFocus(CWnd*) { Default(); }
     void OnCaptureChanged(CWnd*) { Default(); }
