@@ -2,6 +2,7 @@
 
 #include "bedrock/File.h"
 #include "bedrock/Script.h"
+#include "models/qm2/Exceptions.h"
 #include "models/qm2/VertexAnimation.h"
 
 #include <algorithm>
@@ -48,6 +49,10 @@ Model::Model(const std::string& file) {
             m_object.reset(m_meshes = new QM_ObjectAnimation(&script, 0, nullptr, true));
         }
     }
+    bool isSeen = false;
+    for (unsigned i = 0; i < m_meshes->getTotalMeshes(); ++i)
+        isSeen |= m_meshes->getMesh(i)->getBoundingBoxMin() != m_meshes->getMesh(i)->getBoundingBoxMax();
+    if (!isSeen) R_throw<QM_Exception_InvalidGeometry>("none of its meshes has a surface");
     for (int i = 0; i <= m_object->getMaximumAnimationIndex(); ++i)
         if (m_object->getAnimationLength(i) > 0) m_animations.push_back(i);
 }
