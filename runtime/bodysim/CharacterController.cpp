@@ -272,6 +272,7 @@ M_Vector3 X_CharacterController::standOnGround(float jump, M_Matrix3& turn) {
 void X_CharacterController::alignWithSlope(M_Vector3& displacement) const {
     const M_Vector3& normal = m_ground.normal;
     if (m_onGround) {
+        if (normal.y <= WalkableSlope) return; // a step, which would lead whoever comes askew along its front
         // Up and down a slope as fast as on level ground.
         const M_Vector3 level(displacement.x, 0, displacement.z);
         M_Vector3 along = level - normal * normal.dot(level);
