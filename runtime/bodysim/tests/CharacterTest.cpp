@@ -346,6 +346,20 @@ TEST(Character, RidesAnElevator) {
     EXPECT_NEAR(velocity.y, 3, 0.01f);
 }
 
+// The way up is longer than the steps that it goes in, and each of them would lift it.
+TEST(Character, IsLiftedNoHigherThanWhatComesUpBelowIt) {
+    World world;
+    X_RigidBodyDynamicObject& lift = world.addCrate(at(0, -1, 0), 2);
+    lift.setState(true, true);
+    Walker walker({0, 0, 0}, true);
+    lift.setDisplayToWorldTransform(at(0, -0.55f, 0));
+    for (int i = 0; i < 10; ++i) {
+        walker.walk({}, 0.01f);
+        EXPECT_LT(walker.getPlace().y, 0.46f);
+    }
+    EXPECT_NEAR(walker.getPlace().y, 0.45f, 0.01f);
+}
+
 TEST(Character, IsPushedOffAnothersHead) {
     World world;
     world.addFloor();
