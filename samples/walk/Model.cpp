@@ -25,17 +25,6 @@ Model::Model(const std::string& file) {
     R_String folder;
     R_File::getPath(file.c_str(), folder);
     const R_FileDirectoryChange current(folder);
-    // Scenes bring the movements of their lights along, which stay dark here.
-    struct : QM_ObjectKeyframeAnimationCallback {
-        void operator()(int, QM_KeyframeAnimation*) override {}
-    } withoutLights;
-    const struct Listening {
-        explicit Listening(QM_ObjectKeyframeAnimationCallback* callback) {
-            QM_ObjectAnimation::setKeyframeAnimationCallback(callback);
-        }
-        ~Listening() { QM_ObjectAnimation::setKeyframeAnimationCallback(nullptr); }
-    } listening(&withoutLights);
-
     if (platform::matchesWildcard("*.qm2", file)) {
         m_object.reset(m_meshes = new QM_ObjectAnimation(file.c_str(), file.c_str(), nullptr, true));
     } else {
