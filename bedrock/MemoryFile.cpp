@@ -101,6 +101,12 @@ void R_MemoryFile::construct(const R_MemoryFile& other) {
     }
 }
 
+void R_MemoryFile::waitForDisk() {
+    if (!m_output) return;
+    flush();
+    if (!m_output->file.waitForDisk()) throwWriteError(platform::lastError());
+}
+
 void R_MemoryFile::destruct() {
     // Everything is let go first, so that the stream can be used again even when finishing the file fails.
     const std::unique_ptr<Output> output = std::move(m_output);

@@ -129,6 +129,8 @@ public:
     void construct(const void* data, unsigned size, bool copy);
     void construct(const R_FileStream& stream, int start, int length);
     void construct(const R_MemoryFile& other);
+    // Levels and whatever else people have made are on the disk itself before they replace an old file.
+    void waitForDisk();
     // For a file-backed writer this is the moment at which the file is complete and replaces the old one.
     void destruct();
 

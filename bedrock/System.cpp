@@ -3,8 +3,10 @@
 #include "bedrock/File.h"
 #include "bedrock/Maths.h"
 #include "bedrock/Profile.h"
+#include "platform/services/Files.h"
 #include "platform/services/Machine.h"
 #include "platform/services/MessageBox.h"
+#include "platform/services/Mutex.h"
 #include "platform/services/Text.h"
 #include "platform/services/Time.h"
 
@@ -16,6 +18,7 @@
 #include <cstring>
 #include <ctime>
 #include <filesystem>
+#include <memory>
 
 R_System* Sys = nullptr;
 R_File* File = nullptr;
@@ -91,6 +94,12 @@ void R_System::openLog(std::ios::openmode mode) {
     const std::filesystem::path file = std::filesystem::absolute(m_logFileName, ignored);
     if (!file.empty()) m_logFileName = file;
     m_log.open(m_logFileName, std::ios::out | mode);
+    if (m_log.is_open()) return;
+    // Installed programs may run where their users may not write.
+    const std::filesystem::path folder = platform::writableFolder();
+    if (folder.empty()) return;
+    m_logFileName = folder / file.filename();
+    m_log.open(m_logFileName, std::ios::out | mode);
 }
 
 R_System::VerboseCallback R_System::setVerboseCallback(VerboseCallback callback) {
@@ -105,10 +114,29 @@ void R_System::ceaseVerbose(int removeLog) {
     m_verboseCeased = true;
 }
 
+// Two programs that start the same log anew would empty each other's: while the first runs, the second takes
+// another name.
+static std::string claimLog(const std::string& name) {
+    static std::unique_ptr<platform::Mutex> claimed;
+    std::error_code ignored;
+    const std::filesystem::path usual = std::filesystem::absolute(name, ignored);
+    std::filesystem::path log = usual;
+    for (int number = 2;; ++number) {
+        auto owner = std::make_unique<platform::Mutex>("log " + log.string());
+        if (owner->try_lock()) {
+            claimed = std::move(owner);
+            return log;
+        }
+        log.replace_filename(usual.stem().string() + "_" + std::to_string(number) +
+                             usual.extension().string());
+    }
+}
+
 void R_System::clearVerbose() {
     const std::lock_guard lock(m_logLock);
     if (m_verboseCeased) return;
     m_log.close();
+    m_logFileName = claimLog(m_logFileName);
     openLog(std::ios::trunc);
     m_headerWritten = false;
 }

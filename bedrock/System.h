@@ -27,7 +27,8 @@ public:
     R_System(const R_System&) = delete;
     R_System& operator=(const R_System&) = delete;
 
-    // Writes to the log, flushed at once so that it survives a crash, and to the callback, which is called
+    // Writes to the log in the folder where the program began, or to platform::writableFolder when its user
+    // may not write there, flushed at once so that it survives a crash, and to the callback, which is called
     // for one message at a time. Any thread may log. Lines end with the caller's own "\n"; a message keeps at
     // most 1023 characters.
     void verbose(const char* format, ...) __attribute__((format(printf, 2, 3)));

@@ -6,8 +6,13 @@
 #   house_module(dx8drv PLACE drivers LINKS …)        the same, as a file that programs load while they run, in
 #                                                     the folder PLACE beside them
 #
-# They also build tests/*.cpp of each folder into one test program and bench/*.cpp
-# into one benchmark program, when these folders exist.
+# They also build tests/*.cpp of each folder into one test program and bench/*.cpp into one benchmark program, when
+# these folders exist. What such a program needs beyond the library of its folder:
+#
+#   house_extras(sparklib_test LINKS windowtest NEEDS dx8drv DEFINES SERVER="…" BESIDE Images)
+#
+# All of them but what NOT_INSTALLED marks go into the installed folder: programs into bin, with what lies beside them
+# in the build, and libraries into lib.
 #
 # Libraries are shared ones: what a program loads while it runs uses the same `Sys` as the program.
 
@@ -19,8 +24,12 @@ set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/lib)
 # Programs are linked anew only when what they link themselves has changed, not with every library below it.
 set(CMAKE_LINK_DEPENDS_NO_SHARED ON)
+# An installed folder may lie anywhere: its files find their libraries from their own place.
+set(CMAKE_INSTALL_RPATH "$ORIGIN/../lib")
 
 option(HOUSE_SANITIZE "Build with the address and undefined behaviour sanitizers" OFF)
+option(HOUSE_TESTS "Build the tests" ON)
+option(HOUSE_BENCHMARKS "Build the benchmarks, which share code with the tests" OFF)
 
 # Other build folders and checkouts take what the first one compiled: their own paths are no part of the key.
 find_program(CCACHE ccache)
@@ -39,8 +48,12 @@ endif()
 
 include_directories(${PROJECT_SOURCE_DIR})
 find_package(Threads REQUIRED)
-find_package(GTest REQUIRED)
-find_package(benchmark REQUIRED)
+if(HOUSE_TESTS OR HOUSE_BENCHMARKS)
+  find_package(GTest REQUIRED)
+endif()
+if(HOUSE_BENCHMARKS)
+  find_package(benchmark REQUIRED)
+endif()
 enable_testing()
 include(GoogleTest)
 
@@ -50,7 +63,7 @@ function(house_tests NAME FOLDER)
   cmake_path(NORMAL_PATH directory)
   string(REGEX REPLACE "/$" "" directory ${directory})
   file(GLOB tests CONFIGURE_DEPENDS ${directory}/tests/*.cpp)
-  if(tests)
+  if(tests AND HOUSE_TESTS)
     file(RELATIVE_PATH prefix ${PROJECT_SOURCE_DIR} ${directory})
     add_executable(${NAME}_test ${tests})
     set_target_properties(${NAME}_test PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/${prefix}/tests)
@@ -64,17 +77,37 @@ function(house_tests NAME FOLDER)
       PROPERTIES TIMEOUT 300 ENVIRONMENT "ASAN_OPTIONS=intercept_tls_get_addr=0")
   endif()
   file(GLOB benches CONFIGURE_DEPENDS ${directory}/bench/*.cpp)
-  if(benches)
+  if(benches AND HOUSE_BENCHMARKS)
     add_executable(${NAME}_bench ${benches})
     set_target_properties(${NAME}_bench PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bench)
-    target_link_libraries(${NAME}_bench PRIVATE ${ARGN} benchmark::benchmark_main)
+    target_link_libraries(${NAME}_bench PRIVATE ${ARGN} testkit benchmark::benchmark_main)
   endif()
+endfunction()
+
+# What a test or benchmark program takes beyond the library of its folder, where it is built at all: libraries, what is
+# built before it, definitions, and what programs find beside themselves.
+function(house_extras NAME)
+  if(NOT TARGET ${NAME})
+    return()
+  endif()
+  cmake_parse_arguments(ARG "" "" "LINKS;NEEDS;DEFINES;BESIDE" ${ARGN})
+  target_link_libraries(${NAME} PRIVATE ${ARG_LINKS})
+  target_compile_definitions(${NAME} PRIVATE ${ARG_DEFINES})
+  if(ARG_NEEDS)
+    add_dependencies(${NAME} ${ARG_NEEDS})
+  endif()
+  get_target_property(folder ${NAME} RUNTIME_OUTPUT_DIRECTORY)
+  foreach(entry ${ARG_BESIDE})
+    file(MAKE_DIRECTORY ${folder})
+    file(REMOVE_RECURSE ${folder}/${entry})
+    file(CREATE_LINK ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/${entry} ${folder}/${entry} SYMBOLIC)
+  endforeach()
 endfunction()
 
 # The library behind a folder, from the *.cpp of it and of its FOLDERS but the one named EXCEPT.
 # Without sources it only passes on what it links.
 function(house_sources NAME TESTED EXCEPT)
-  cmake_parse_arguments(ARG "" "PLACE" "FOLDERS;LINKS" ${ARGN})
+  cmake_parse_arguments(ARG "NOT_INSTALLED" "PLACE" "FOLDERS;LINKS" ${ARGN})
   file(GLOB sources CONFIGURE_DEPENDS *.cpp)
   foreach(folder ${ARG_FOLDERS})
     file(GLOB more CONFIGURE_DEPENDS ${folder}/*.cpp)
@@ -84,6 +117,9 @@ function(house_sources NAME TESTED EXCEPT)
   if(sources)
     add_library(${NAME} SHARED ${sources})
     target_link_libraries(${NAME} PUBLIC ${ARG_LINKS})
+    if(NOT ARG_NOT_INSTALLED)
+      install(TARGETS ${NAME} DESTINATION lib)
+    endif()
   else()
     add_library(${NAME} INTERFACE)
     target_link_libraries(${NAME} INTERFACE ${ARG_LINKS})
@@ -101,30 +137,36 @@ endfunction()
 
 # main.cpp becomes the program; everything else is a library, so that tests reach it.
 function(house_program NAME)
+  cmake_parse_arguments(ARG "NOT_INSTALLED" "" "" ${ARGN})
   house_sources(${NAME}_parts ${NAME} main.cpp ${ARGN})
   add_executable(${NAME} main.cpp)
   target_link_libraries(${NAME} PRIVATE ${NAME}_parts)
   set_property(GLOBAL APPEND PROPERTY HOUSE_PROGRAMS ${NAME})
+  if(NOT ARG_NOT_INSTALLED)
+    set_property(GLOBAL APPEND PROPERTY HOUSE_INSTALLED ${NAME})
+    install(TARGETS ${NAME} DESTINATION bin)
+  endif()
   house_tests_run(${NAME} PROGRAM)
 endfunction()
 
 # module.cpp becomes the module, with what a program looks for in it; everything else is a library.
 function(house_module NAME)
-  cmake_parse_arguments(ARG "" "PLACE" "" ${ARGN})
+  cmake_parse_arguments(ARG "NOT_INSTALLED" "PLACE" "" ${ARGN})
   house_sources(${NAME}_parts ${NAME} module.cpp ${ARGN})
   add_library(${NAME} MODULE module.cpp)
   set_target_properties(${NAME} PROPERTIES
     PREFIX "" LIBRARY_OUTPUT_DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/${ARG_PLACE})
   target_link_libraries(${NAME} PRIVATE ${NAME}_parts)
+  if(NOT ARG_NOT_INSTALLED)
+    set_target_properties(${NAME} PROPERTIES INSTALL_RPATH "$ORIGIN/../../lib")
+    install(TARGETS ${NAME} DESTINATION bin/${ARG_PLACE})
+  endif()
   house_tests_run(${NAME} MODULE)
 endfunction()
 
 # Tells the tests of a folder where the file lies that they start or load.
 function(house_tests_run NAME DEFINITION)
-  if(TARGET ${NAME}_test)
-    add_dependencies(${NAME}_test ${NAME})
-    target_compile_definitions(${NAME}_test PRIVATE ${DEFINITION}="$<TARGET_FILE:${NAME}>")
-  endif()
+  house_extras(${NAME}_test NEEDS ${NAME} DEFINES ${DEFINITION}="$<TARGET_FILE:${NAME}>")
 endfunction()
 
 # Leaves the list of programs where ./run finds it, and for ./test which program tests which folder.
@@ -147,3 +189,8 @@ add_test(NAME house/format
   COMMAND sh -c "clang-format --version | grep -q 'version 14[.]' || exit 77; find . -path ./build -prune -o \\( -name '*.cpp' -o -name '*.h' \\) -print | xargs clang-format --dry-run -Werror"
   WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
 set_tests_properties(house/format PROPERTIES SKIP_RETURN_CODE 77)
+
+# What is installed has all that it links: no program looks for it in the build folder, which others do not have.
+add_test(NAME house/installed
+  COMMAND sh -c "folder=$(mktemp -d) && cmake --install . --prefix $folder >/dev/null && ldd $folder/bin/* $folder/bin/*/*.so >$folder/found 2>/dev/null; test -s $folder/found && ! grep 'not found' $folder/found; result=$?; rm -r $folder; exit $result"
+  WORKING_DIRECTORY ${CMAKE_BINARY_DIR})

@@ -6,40 +6,50 @@ as_root() {
     if [ "$(id -u)" = 0 ]; then "$@"; else sudo "$@"; fi
 }
 
-# Triangle lies in Debian's non-free component. The pin keeps everything else of that component out.
-offer_triangle() {
-    [ -n "$(apt-cache madison libtriangle-dev)" ] && return
-    local release mirror key
-    release=$(. /etc/os-release && echo "$VERSION_CODENAME")
-    mirror=$(apt-cache policy | grep -oE 'https?://[^ ]+/debian/? ' | sed -n '1s/ //p' || true)
-    # apt wants the same key named for every line of one source.
-    key=$(grep -hoE '/[^ ]*debian-archive-keyring[^] ]*' /etc/apt/sources.list /etc/apt/sources.list.d/* 2>/dev/null | sed -n 1p || true)
-    echo "Adding Debian's non-free component for libtriangle-dev alone."
-    as_root tee /etc/apt/sources.list.d/triangle.list >/dev/null <<LIST
-deb ${key:+[signed-by=$key] }${mirror:-http://deb.debian.org/debian} $release non-free
-LIST
-    as_root tee /etc/apt/preferences.d/triangle >/dev/null <<PIN
-Package: *
-Pin: release c=non-free
-Pin-Priority: -1
-
-Package: libtriangle-dev libtriangle-1.6 triangle-bin
-Pin: release c=non-free
-Pin-Priority: 500
-PIN
-    as_root apt-get update -qq
+install_packages() {
+    as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends \
+        -o DPkg::Lock::Timeout=600 "$@" >/dev/null
 }
 
+# Triangle lies in Debian's non-free component. Sources of its own bring it, for this one installation: those of the
+# system stay as they are.
+install_triangle() {
+    if [ -n "$(apt-cache madison libtriangle-dev)" ]; then
+        install_packages libtriangle-dev
+        return
+    fi
+    local release mirror own installed=1
+    release=$(. /etc/os-release && [ "$ID" = debian ] && echo "${VERSION_CODENAME:-}" || true)
+    if [ -n "$release" ]; then # systems derived from Debian have code names of their own
+        echo "Taking libtriangle-dev from Debian's non-free component."
+        mirror=$(apt-cache policy | grep -oE 'https?://[^ ]+/debian/? ' | sed -n '1s/ //p' || true)
+        own=$(mktemp -d)
+        chmod 755 "$own" # apt reads it as another user
+        mkdir -p "$own/lists/partial" "$own/cache/archives/partial"
+        echo "deb [signed-by=/usr/share/keyrings/debian-archive-keyring.gpg]" \
+            "${mirror:-http://deb.debian.org/debian} $release non-free" >"$own/sources.list"
+        local sources=(-o "Dir::Etc::SourceList=$own/sources.list" -o Dir::Etc::SourceParts=-
+            -o "Dir::State::Lists=$own/lists" -o "Dir::Cache=$own/cache")
+        as_root apt-get "${sources[@]}" update -qq --error-on=any &&
+            install_packages "${sources[@]}" libtriangle-dev && installed=0
+        as_root rm -r "$own"
+    fi
+    [ $installed = 0 ] || echo "Please install libtriangle-dev by hand: https://packages.debian.org/libtriangle-dev" >&2
+    return $installed
+}
+
+# Of the lists in cmake/packages that are named.
 set_up() {
-    local missing=()
-    for package in $(grep -v '^#' "$here/packages.txt"); do
-        dpkg-query -W -f '${db:Status-Status}' "$package" 2>/dev/null | grep -qx installed || missing+=("$package")
+    local missing=() triangle=
+    for package in $(cd "$here/packages" && cat "${@/%/.txt}"); do
+        dpkg-query -W -f '${db:Status-Status}' "$package" 2>/dev/null | grep -qx installed && continue
+        if [ "$package" = libtriangle-dev ]; then triangle=$package; else missing+=("$package"); fi
     done
-    [ ${#missing[@]} = 0 ] && return
-    echo "Installing ${missing[*]}"
-    as_root apt-get update -qq
-    case " ${missing[*]} " in *" libtriangle-dev "*) offer_triangle ;; esac
-    as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
+    [ "${#missing[@]}$triangle" = 0 ] && return
+    echo Installing "${missing[@]}" $triangle
+    as_root apt-get update -qq || true # one broken source among many hides nothing that is needed here
+    [ ${#missing[@]} = 0 ] || install_packages "${missing[@]}"
+    [ -z "$triangle" ] || install_triangle
 }
 
 # On a terminal, one line that tells how far the build is.

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 #include <cstdio>
 
@@ -15,18 +16,20 @@ struct StartupTest : Test {
     std::string output;
 
     int run(const std::string& argument = "") {
-        std::filesystem::copy_file(STARTUP_PROGRAM, folder / "program");
+        std::filesystem::copy_file(STARTUP_PROGRAM, folder / "program",
+                                   std::filesystem::copy_options::skip_existing);
         std::FILE* pipe = ::popen(("'" + folder / "program' " + argument + " 2>&1").c_str(), "r");
         for (int c; (c = std::fgetc(pipe)) != EOF;) output += static_cast<char>(c);
         const int status = ::pclose(pipe);
         return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
     }
 
-    std::string log() const {
+    std::filesystem::path logFile() const {
         for (const auto& entry : std::filesystem::directory_iterator(folder.path()))
-            if (entry.path().filename().string().starts_with("verbose")) return testkit::readFile(entry);
-        return "no log";
+            if (entry.path().filename().string().starts_with("verbose")) return entry;
+        return {};
     }
+    std::string log() const { return logFile().empty() ? "no log" : testkit::readFile(logFile()); }
 };
 
 TEST_F(StartupTest, shutdownRoutinesRunLastAddedFirst) {
@@ -42,6 +45,36 @@ TEST_F(StartupTest, clearedLogHoldsWhatFollowsInWholeLines) {
     // The long message is cut, and its line end with it.
     EXPECT_THAT(log(),
                 MatchesRegex("\n [^\n]*\n" + ruler + "\n\nTür, łódź\nx{1023}" + lines + ruler + "\n\n"));
+}
+
+TEST_F(StartupTest, aSecondProgramLogsElsewhere) {
+    std::filesystem::copy_file(STARTUP_PROGRAM, folder / "program");
+    std::FILE* const first = ::popen(("'" + folder / "program' wait >/dev/null").c_str(), "w");
+    while (log() == "no log") ::usleep(1000);
+    std::FILE* const second = ::popen(("'" + folder / "program' wait >/dev/null").c_str(), "w");
+    std::fputs("second\n", second);
+    ::pclose(second);
+    std::fputs("first\n", first);
+    ::pclose(first);
+    std::vector<std::string> logs;
+    for (const auto& entry : std::filesystem::directory_iterator(folder.path()))
+        if (entry.path().extension() == ".txt") logs.push_back(testkit::readFile(entry));
+    EXPECT_THAT(logs, UnorderedElementsAre(HasSubstr("\n\nfirst\n="), HasSubstr("\n\nsecond\n=")));
+}
+
+TEST_F(StartupTest, logIsAmongTheUsersOwnDataWhenNothingMayBeWrittenBesideTheProgram) {
+    EXPECT_EQ(run(), 0);
+    const std::filesystem::path file = logFile();
+    std::filesystem::remove(file);
+    std::filesystem::create_directory(file); // which stops root, too
+    const auto writable = std::filesystem::perms::owner_write;
+    std::filesystem::permissions(folder.path(), writable, std::filesystem::perm_options::remove);
+    const testkit::TemporaryFolder own;
+    ::setenv("XDG_DATA_HOME", own.path().c_str(), 1);
+    EXPECT_EQ(run("log"), 0);
+    ::unsetenv("XDG_DATA_HOME");
+    std::filesystem::permissions(folder.path(), writable, std::filesystem::perm_options::add);
+    EXPECT_THAT(testkit::readFile(own.path() / "Kavro" / file.filename()), HasSubstr("Tür, łódź\n"));
 }
 
 TEST_F(StartupTest, ceasedLogIsGone) {

@@ -52,8 +52,8 @@ void P_D3D::testAdapter() {
     }
 
     P_Device::verbose("\ndriver linked\n");
-    const auto high = DWORD(identifier.DriverVersion.HighPart), low = identifier.DriverVersion.LowPart;
-    const std::string version = R_STR("%u.%u.%u.%u", high >> 16, high & 0xFFFF, low >> 16, low & 0xFFFF);
+    const std::string version = direct3d::driverVersion(identifier);
+    P_Device::verbose(R_STR("%s %s\n", identifier.Driver, version.c_str()));
     m_vertexBuffers = std::make_unique<P_D3DVertexBufferManager>(*this);
     m_indexBuffers = std::make_unique<P_D3DIndexBufferManager>(*this);
     const bool onboard = m_adapter == 0;

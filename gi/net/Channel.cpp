@@ -119,15 +119,14 @@ void N_Channel::connectSocket() {
 
 void N_Channel::startServing() {
     m_phase = Serving;
-    // Messages are gathered here already: the system need not hold small ones back. And an idle connection to
-    // a machine that was switched off is found lost after two minutes instead of never.
+    // Messages are gathered here already: the system need not hold small ones back. And a machine that was
+    // switched off is found lost after two to three minutes, whether the connection was idle or something is
+    // under way. Without these the system waits for ever, or for a quarter of an hour.
     struct {
         int level, name, value;
-    } const options[] = {{IPPROTO_TCP, TCP_NODELAY, 1},
-                         {SOL_SOCKET, SO_KEEPALIVE, 1},
-                         {IPPROTO_TCP, TCP_KEEPIDLE, 60},
-                         {IPPROTO_TCP, TCP_KEEPINTVL, 15},
-                         {IPPROTO_TCP, TCP_KEEPCNT, 4}};
+    } const options[] = {{IPPROTO_TCP, TCP_NODELAY, 1},   {SOL_SOCKET, SO_KEEPALIVE, 1},
+                         {IPPROTO_TCP, TCP_KEEPIDLE, 60}, {IPPROTO_TCP, TCP_KEEPINTVL, 15},
+                         {IPPROTO_TCP, TCP_KEEPCNT, 4},   {IPPROTO_TCP, TCP_USER_TIMEOUT, 120'000}};
     for (const auto& option : options) {
         ::setsockopt(m_socket.get(), option.level, option.name, &option.value, sizeof option.value);
     }

@@ -1,5 +1,6 @@
 #include "bedrock/File.h"
 #include "kavro/document/LevelFindings.h"
+#include "kavro/edits/PrefabFolder.h"
 #include "kavro/fsmeditor/FSMMsgEditorController.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/entities/KavroLevel.h"
@@ -53,13 +54,16 @@ void testEntities(const KV_KavroLevel& level, KV_LevelFindings& found) {
     std::vector<const KV_LevelEntityPrefab*> prefabs;
     KV_LevelFindings::Entities nodes;
     Files files;
+    KV_PrefabFolder folder;
     level.visitTree([&](const KV_LevelEntity* entity) {
+        KV_findMissingRecords(*entity, found.missingRecords);
         const int type = entity->getEntityId();
         if (type == KV_TYPE_PREFAB) {
             const auto* const prefab = static_cast<const KV_LevelEntityPrefab*>(entity);
             prefabs.push_back(prefab);
             if (prefab->isEditable()) found.openPrefabs.push_back(prefab);
-            if (!files.exist(prefab->getPrefabType())) found.prefabsWithoutMaster.push_back(prefab);
+            if (!files.exist(folder.find(prefab->getPrefabType()).c_str()))
+                found.prefabsWithoutMaster.push_back(prefab);
         }
         if (type == KV_TYPE_TRIGGER &&
             !hasType(static_cast<const KV_LevelEntityTrigger*>(entity)->getTriggerProperties()))
@@ -126,4 +130,5 @@ void testLevel(KV_Document& document, bool quick, ArgumentReplacementMap* unknow
                                                        found.invalidMessages);
     testEntities(*document.getLevel(), found);
     testMaterials(*document.getMaterials(), quick, found);
+    found.missingCategories = KV_findMissingCategories(*document.getMaterials());
 }

@@ -22,21 +22,14 @@ bool isEscapePressed() { return wasPressedMeanwhile(VK_ESCAPE); }
 // Scene views draw nothing, and the current folder is free to be changed, for the length of an export.
 class ExportScope {
 public:
-    explicit ExportScope(KV_RenderingContext* context)
-        : m_context(context), m_wasEnabled(context && context->isEnabled()) {
-        if (context) context->setEnabled(false);
-    }
-    ~ExportScope() {
-        platform::changeFolder(m_folder);
-        if (m_context) m_context->setEnabled(m_wasEnabled);
-    }
+    ExportScope() = default;
+    ~ExportScope() { platform::changeFolder(m_folder); }
     ExportScope(const ExportScope&) = delete;
     ExportScope& operator=(const ExportScope&) = delete;
 
 private:
+    const KV_RenderingPause m_pause;
     const std::string m_folder = platform::currentFolder();
-    KV_RenderingContext* m_context;
-    bool m_wasEnabled;
 };
 
 } // namespace
@@ -90,9 +83,12 @@ std::vector<std::string> KV_ExportLDBCommand::makeArguments(const KV_Document& d
 KV_CommandResult KV_ExportLDBCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& editorDocument = *MFC_KavroDoc::getActive();
     KV_Document& document = *editorDocument.getDocument();
-    const ExportScope scope(editorDocument.getRenderingContext());
+    const ExportScope scope;
     if (std::string obstacle;
         !KV_HierarchyUtils::canExportLevelOrSelection(&document, m_selectionOnly, obstacle)) {
+        for (const std::string& line :
+             KV_HierarchyUtils::describeEntitiesWithoutRoom(&document, m_selectionOnly))
+            KV_OutputWindowController::instance().warning(line.c_str());
         AfxMessageBox(obstacle.c_str());
         return KV_NOT_EXECUTED;
     }

@@ -77,10 +77,8 @@ void writeMachinesAsXML(std::ostream& os, const KV_Document& document, const cha
 
 // --- the commands
 
-static std::string besideProgram(const char* fileName) {
-    const std::string program = platform::programPath();
-    return program.substr(0, program.rfind('/') + 1) + fileName;
-}
+// Beside the program, or among their own data for users who may not write there.
+static std::string reportPath(const char* fileName) { return platform::writableFolder() + "/" + fileName; }
 
 static bool write(const std::string& path, const std::string& text) {
     platform::ReplacingFile file;
@@ -99,7 +97,10 @@ bool KV_DumpFSMDataCommand::canExecute() { return MFC_KavroDoc::getActive(); }
 KV_CommandResult KV_DumpFSMDataCommand::execute(KV_CommandParams*) {
     std::ostringstream text;
     writeAnimationMessages(text, *MFC_KavroDoc::getActiveLevelDocument());
-    writeAndOpen(besideProgram("fsm_data.txt"), text.str());
+    if (text.str().empty())
+        text << "Here would stand what the state machines of the level, or of what is selected, send when\n"
+                "animations begin and end: at Enter1st, Enter2nd and Leave1st. They send nothing then.\n";
+    writeAndOpen(reportPath("fsm_data.txt"), text.str());
     return KV_DONE;
 }
 
@@ -112,12 +113,15 @@ KV_CommandResult KV_DumpFSMsCommand::execute(KV_CommandParams*) {
     std::ostringstream text;
     writeMachinesAsXML(text, *document.getDocument(), platform::shownName(document.GetPathName()).c_str(),
                        dialog.getText());
-    if (!write(besideProgram("fsm_dump.xml"), text.str())) return KV_DONE;
-    if (const std::optional<std::string> page = platform::makeWebPage(text.str(), besideProgram("")))
-        writeAndOpen(besideProgram("fsm_dump.html"), *page);
+    const std::string xml = reportPath("fsm_dump.xml"), stylesheet = reportPath("fsm_stylesheet.xsl");
+    if (!write(xml, text.str())) return KV_DONE;
+    // The stylesheet lies beside the program; browsers look for it beside the text.
+    const std::string program = platform::programPath(), folder = program.substr(0, program.rfind('/'));
+    if (const std::string own = folder + "/fsm_stylesheet.xsl"; own != stylesheet)
+        platform::copyFile(own, stylesheet);
+    if (const std::optional<std::string> page = platform::makeWebPage(text.str(), folder))
+        writeAndOpen(reportPath("fsm_dump.html"), *page);
     else
-        AfxMessageBox(("Couldn't make a page of " + besideProgram("fsm_dump.xml") + " with " +
-                       besideProgram("fsm_stylesheet.xsl"))
-                          .c_str());
+        AfxMessageBox(("Couldn't make a page of " + xml + " with " + stylesheet).c_str());
     return KV_DONE;
 }

@@ -8,7 +8,7 @@ class KV_Document;
 class KV_Selection;
 
 // Both write the state machines of what is selected, or of the level when nothing is, to a file beside the
-// program and open it.
+// program, or among the data of a user who may not write there, and open it.
 
 // What entities send while their animations play.
 class KV_DumpFSMDataCommand : public KV_Command {

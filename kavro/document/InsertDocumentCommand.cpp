@@ -11,6 +11,7 @@
 #include "platform/windows/Dialog.h"
 #include "platform/windows/FileDialog.h"
 #include "scenedoc/document/LoadScope.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/entities/EntityFactory.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/fsm/FSMChangeManager.h"
@@ -30,6 +31,7 @@ static void skipRoot(R_MemoryFile& file, KV_Document& document) {
 bool insertDocument(const char* path, bool materialsOnly, KV_Command* command) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     R_MemoryFile file(path, R_MemoryFile::FileMethod);
+    const int newer = KV_countNewerRecords();
     const KV_LoadScope scope(KV_LoadScope::PartOfLevel);
     KV_EntityTransfer transfer;
     if (!loadMaterialsFromMemoryFile(file, transfer, false)) return false;
@@ -43,6 +45,10 @@ bool insertDocument(const char* path, bool materialsOnly, KV_Command* command) {
         if (!loadEntitiesFromMemoryFile(file, transfer, {})) return false;
         mergePlayers(*document.accessLevel(), transfer);
     }
+    if (KV_countNewerRecords() > newer)
+        KV_OutputWindowController::instance().warning(
+            "A newer editor has saved " + platform::shownName(path) +
+            ". What that one has added to it is missing in this level.");
     transfer.commit(command);
     return true;
 }

@@ -39,6 +39,11 @@ CString KV_LevelFindings::write() const {
     add("Warning - y-coordinate is not pointing upwards\r\nin the following Jump- or Waypoints :",
         pointsNotUpright);
     add("Rooms without a sound environment:", roomsWithoutSound);
+    if (!missingRecords.empty()) addTitle("Names that the game needs and does not find:");
+    for (const KV_MissingRecord& record : missingRecords) text += " " + CString(record.describe()) + "\r\n";
+    if (!missingCategories.empty())
+        addTitle("Material categories that the game database lacks (such a level cannot be exported):");
+    for (const std::string& category : missingCategories) text += " " + CString(category) + "\r\n";
 
     return text.IsEmpty() ? text : "Level integrity warnings\r\n========================\r\n" + text;
 }

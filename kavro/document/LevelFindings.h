@@ -2,6 +2,7 @@
 
 #include "kavro/fsmeditor/ArgumentTypes.h"
 #include "platform/mfc/String.h"
+#include "scenedoc/document/MissingRecords.h"
 
 #include <utility>
 #include <vector>
@@ -25,6 +26,8 @@ struct KV_LevelFindings {
     Entities nodesOverOthers, pointsNotUpright;
     std::vector<const KV_Material*> withJPGTextures;
     std::vector<std::pair<const KV_Material*, CString>> missingTextures; // the names of their files
+    std::vector<KV_MissingRecord> missingRecords;                        // of the game database
+    std::vector<std::string> missingCategories;
 };
 
 // Looks at everything but the places of entities. The quick look asks the disk for no texture. The names in

@@ -17,6 +17,9 @@
       </head>
       <body>
         <h1><xsl:value-of select="@filename"/></h1>
+        <xsl:if test="not(FSM)">
+          <p>Here would stand the state machines of the level, or of what is selected, in which the searched text occurs. There are none.</p>
+        </xsl:if>
         <ul>
           <xsl:for-each select="FSM">
             <xsl:sort select="@name"/>

@@ -1,7 +1,7 @@
 #include "kavro/edits/EntityCopy.h"
 
 #include "bedrock/MemoryFile.h"
-#include "kavro/edits/RelationUndo.h"
+#include "kavro/edits/ChildrenAside.h"
 #include "kavro/edits/SavedTransform.h"
 #include "kavro/edits/SelectionUtils.h"
 #include "scenedoc/document/Document.h"
@@ -11,7 +11,6 @@
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 
 #include <algorithm>
-#include <memory>
 
 void addMaterialToCopySets(KV_Material* material, KV_CopySets& sets) {
     if (!material || !material->getParent()) return;
@@ -71,14 +70,6 @@ void saveLightmapsToMemoryFile(R_MemoryFile& file, const KV_Document& document, 
 
 namespace {
 
-// Brings children that are not copied back to their parents, however the writing ends.
-struct Restore {
-    void operator()(KV_ParentChildRelationUndo* moved) const {
-        moved->restore();
-        moved->destroy();
-    }
-};
-
 // For the time of writing, an entity lies as in the world, about a centre, and its keyframes in the world.
 class WorldPlacement {
 public:
@@ -107,8 +98,7 @@ bool copyEntitiesToMemoryFile(R_MemoryFile& file, KV_Document& document, const K
         if (KV_isVirtualNode(entity->getEntityId()) && !copied.isInSelection(entity->getParent()))
             copied.remove(entity);
     if (copied.getCount() == 0) return false;
-    const std::unique_ptr<KV_ParentChildRelationUndo, Restore> moved(
-        KV_SelectionUtils::selectNonSelectedChildren(&copied, true));
+    const KV_ChildrenAside notCopied(copied, true);
 
     KV_CopySets sets;
     std::vector<KV_LevelEntity*> topmost;

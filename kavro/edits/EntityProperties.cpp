@@ -3,7 +3,6 @@
 #include "kavro/framework/KavroDoc.h"
 #include "scenedoc/entities/LevelEntityEnemy.h"
 #include "scenedoc/entities/LevelEntityPortal.h"
-#include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/entities/LevelEntityTrigger.h"
 #include "scenedoc/entities/LevelEntityVolLightingBox.h"
 #include "scenedoc/geometry/Mesh.h"
@@ -51,6 +50,10 @@ void KV_setProperties(KV_LevelEntity& entity, const KV_PortalProperties& propert
 
 void KV_setProperties(KV_LevelEntity& entity, const KV_PrefabProperties& properties) {
     dynamic_cast<KV_LevelEntityPrefab&>(entity).setRadius(properties.radius);
+}
+
+void KV_setProperties(KV_LevelEntity& entity, const KV_PrefabSource& source) {
+    dynamic_cast<KV_LevelEntityPrefab&>(entity).setSource(source);
 }
 
 void KV_setProperties(KV_LevelEntity& entity, const KV_RLightProperties& properties) {

@@ -5,6 +5,7 @@
 #include "platform/mfc/String.h"
 #include "scenedoc/entities/LevelEntityDynPointlight.h"
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
 #include "scenedoc/entities/TriggerProperties.h"
 
@@ -57,11 +58,13 @@ void KV_setProperties(KV_LevelEntity& entity, const KV_EnemyProperties& properti
 void KV_setProperties(KV_LevelEntity& entity, const KV_PolygroupProperties& properties);
 void KV_setProperties(KV_LevelEntity& entity, const KV_PortalProperties& properties);
 void KV_setProperties(KV_LevelEntity& entity, const KV_PrefabProperties& properties);
+void KV_setProperties(KV_LevelEntity& entity, const KV_PrefabSource& source);
 void KV_setProperties(KV_LevelEntity& entity, const KV_RLightProperties& properties);
 void KV_setProperties(KV_LevelEntity& entity, const KV_TriggerProperties& properties); // a mesh too
 void KV_setProperties(KV_LevelEntity& entity, const KV_VolLightingBoxProperties& properties);
 
 using KV_PrefabPropertiesUndo = KV_EntityPropertiesUndo<KV_PrefabProperties>;
+using KV_PrefabSourceUndo = KV_EntityPropertiesUndo<KV_PrefabSource>;
 
 // A name that was given in the tree. Messages and panes follow it back.
 class KV_ChangeEntityNameUndo : public KV_EntityPropertiesUndo<KV_EntityName> {

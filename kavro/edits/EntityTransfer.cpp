@@ -5,6 +5,7 @@
 #include "bedrock/System.h"
 #include "kavro/edits/EntityUndo.h"
 #include "kavro/edits/MaterialUndo.h"
+#include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/rendering/Grid.h"
@@ -209,6 +210,7 @@ KV_Material* sealingMaterial() {
 
 bool loadEntitiesFromMemoryFile(R_MemoryFile& file, KV_EntityTransfer& transfer,
                                 const KV_InsertOptions& options) {
+    if (MFC_KavroApp* const app = MFC_KavroApp::getInstance()) app->updateSharedDatabase();
     MFC_KavroDoc& document = openDocument();
     KV_Selection& selection = *document.accessSelection();
     KV_LevelEntity* const level = document.accessLevel();

@@ -85,5 +85,6 @@ void KV_writePrefabFile(KV_LevelEntityPrefab& prefab, const char* path) {
         file.closeChunk();
     }
     file.closeChunk();
+    file.waitForDisk();
     file.destruct();
 }

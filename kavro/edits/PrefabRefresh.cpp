@@ -5,15 +5,24 @@
 #include "kavro/edits/EntityTransfer.h"
 #include "kavro/edits/EntityUndo.h"
 #include "kavro/edits/PrefabFile.h"
+#include "kavro/edits/PrefabUpdater.h"
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/SelectionUndo.h"
 #include "kavro/fsmeditor/FSMReferences.h"
 #include "platform/mfc/MessageBox.h"
+#include "platform/services/DiskPath.h"
 #include "scenedoc/document/LoadScope.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
 
 #include <cmath>
+#include <utility>
+
+KV_PrefabRefresh::KV_PrefabRefresh(MFC_KavroDoc* document) : m_document(*document) {
+    document->getPrefabState()->accessFolder().lookAgain();
+}
 
 KV_PrefabRefresh::~KV_PrefabRefresh() {
     if (m_refreshed.empty()) return;
@@ -44,6 +53,7 @@ static R_MemoryFile::Chunk takeChunk(R_MemoryFile& file, unsigned newest) {
     R_MemoryFile::Chunk chunk = file.takeChunk();
     if (chunk.getVersion() < 2)
         R_throw<KV_Document_Exception_InvalidPrefabFormat>(int(newest), int(chunk.getVersion()));
+    KV_noteVersion(chunk, int(newest));
     return chunk;
 }
 
@@ -53,7 +63,10 @@ template <class Undo> static Undo* addRecord(KV_EntityTransfer& transfer, Undo* 
 }
 
 bool KV_PrefabRefresh::read(KV_LevelEntityPrefab& prefab, bool takeName) {
-    R_MemoryFile file(prefab.getPrefabType().c_str(), R_MemoryFile::FileMethod);
+    const std::string path = m_document.getPrefabState()->accessFolder().find(prefab.getPrefabType());
+    KV_PrefabSource source{platform::fileStamp(path)};
+    const int newer = KV_countNewerRecords();
+    R_MemoryFile file(path.c_str(), R_MemoryFile::FileMethod);
     R_MemoryFile::Chunk materials = takeChunk(file, KV_PREFAB_MATERIALS_VERSION),
                         entities = takeChunk(file, KV_PREFAB_ENTITIES_VERSION);
     if (!m_references) m_references.emplace(m_document.accessLevel());
@@ -90,6 +103,17 @@ bool KV_PrefabRefresh::read(KV_LevelEntityPrefab& prefab, bool takeName) {
         if (KV_namesAny(owner, replaced)) KV_renewMessages(owner, replaced);
     m_references->addBelow(content);
 
+    source.isNewer = KV_countNewerRecords() > newer;
+    if (source.isNewer && !std::exchange(m_hasWarned, true))
+        KV_OutputWindowController::instance().warning(
+            "A newer editor has saved " + platform::shownName(path) +
+            ". What that one has added to it is missing in the level.");
+    if (source != prefab.getSource()) {
+        auto* const undo = addRecord(transfer, R_new<KV_PrefabSourceUndo>());
+        undo->entity = &prefab;
+        undo->properties = prefab.getSource();
+        prefab.setSource(source);
+    }
     if (radius != prefab.getRadius()) {
         auto* const undo = addRecord(transfer, R_new<KV_PrefabPropertiesUndo>());
         undo->entity = &prefab;

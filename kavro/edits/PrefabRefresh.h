@@ -13,7 +13,7 @@ struct KV_PrefabNames;
 // end they are selected, and the observers hear of all at once.
 class KV_PrefabRefresh {
 public:
-    explicit KV_PrefabRefresh(MFC_KavroDoc* document) : m_document(*document) {}
+    explicit KV_PrefabRefresh(MFC_KavroDoc* document);
     ~KV_PrefabRefresh();
     KV_PrefabRefresh(const KV_PrefabRefresh&) = delete;
     KV_PrefabRefresh& operator=(const KV_PrefabRefresh&) = delete;
@@ -32,4 +32,5 @@ private:
     std::optional<KV_PrefabReferences> m_references; // made for the first instance
     std::vector<KV_Reference<KV_LevelEntity>> m_refreshed;
     KV_EntitySet m_keptMachines; // by their owners
+    bool m_hasWarned = false;    // of a newer editor's file
 };

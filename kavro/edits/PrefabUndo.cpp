@@ -4,8 +4,8 @@
 #include "bedrock/System.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
+#include "kavro/framework/SharedFiles.h"
 #include "platform/services/DiskPath.h"
-#include "platform/services/Files.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
 
 void KV_ChangePrefabTypeUndo::undo() {
@@ -38,7 +38,8 @@ void KV_SavePrefabUndo::backUpFile(const std::string& path) {
 
 void KV_SavePrefabUndo::undo() {
     if (!m_backupPath.empty() && platform::fileInfo(m_backupPath) &&
-        !platform::copyFile(m_backupPath, m_prefabPath)) {
+        KV_mayReplace(m_prefabPath.c_str(), m_written) &&
+        !platform::copyFile(m_backupPath, m_prefabPath, true)) {
         const std::string reason = platform::lastError();
         KV_OutputWindowController::instance().error(R_STR(
             "%s could not be brought back: %s. It is now in %s.", platform::shownName(m_prefabPath).c_str(),

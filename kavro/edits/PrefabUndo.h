@@ -2,6 +2,7 @@
 
 #include "bedrock/String.h"
 #include "kavro/framework/UndoStack.h"
+#include "platform/services/Files.h"
 
 #include <string>
 #include <utility>
@@ -29,11 +30,14 @@ public:
     ~KV_SavePrefabUndo() override;
     // Throws when there is no room for the copy.
     void backUpFile(const std::string& path);
-    void undo() override; // a file that is new stays
+    void setWritten() { m_written = platform::fileStamp(m_prefabPath); } // when the new file is there
+    // A file that is new stays. One that somebody else has saved since is replaced only if the user says so.
+    void undo() override;
 
 private:
     std::string m_backupPath; // empty when there was no file
     std::string m_prefabPath;
+    platform::FileStamp m_written;
 };
 
 // An instance that was opened or closed.

@@ -1,13 +1,14 @@
 #include "kavro/edits/PrefabUpdater.h"
 
-#include "bedrock/File.h"
 #include "bedrock/System.h"
+#include "kavro/edits/EntityProperties.h"
 #include "kavro/edits/MeshRepair.h"
 #include "kavro/edits/PrefabFile.h"
 #include "kavro/edits/PrefabRefresh.h"
 #include "kavro/edits/PrefabUndo.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
+#include "kavro/framework/SharedFiles.h"
 #include "kavro/rendering/RenderingContext.h"
 #include "platform/mfc/MessageBox.h"
 #include "platform/services/DiskPath.h"
@@ -18,6 +19,7 @@
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 
 #include <algorithm>
+#include <map>
 #include <memory>
 
 namespace {
@@ -27,6 +29,16 @@ public:
     explicit NoPrefabFile(const char* path) {
         setError("\"%s\" is no prefab file. It stays as it is: save the prefab under another name.",
                  platform::shownName(path).c_str());
+    }
+};
+
+class NewerPrefabFile : public R_Exception {
+public:
+    explicit NewerPrefabFile(const char* path) {
+        setError(
+            "A newer editor has saved \"%s\". What that one has added to it would be lost: save the prefab "
+            "under another name.",
+            platform::shownName(path).c_str());
     }
 };
 
@@ -94,12 +106,12 @@ void KV_PrefabUpdater::closePrefab(KV_LevelEntityPrefab* prefab) {
 }
 
 bool KV_PrefabUpdater::checkPrefabFile(const KV_LevelEntityPrefab* prefab, CString& message) {
-    const char* const type = prefab->getPrefabType().c_str();
-    if (!*type)
+    const R_StringI& type = prefab->getPrefabType();
+    if (type.empty())
         message = "Couldn't load prefab";
-    else if (!R_File::exists(type))
+    else if (!platform::fileInfo(m_folder.find(type)))
         message.Format("Loading of prefab of type %s failed; prefab file doesn't exist",
-                       platform::shownName(type).c_str());
+                       platform::shownName(type.c_str()).c_str());
     else
         return true;
     return false;
@@ -118,24 +130,43 @@ void KV_PrefabUpdater::rollBack(MFC_KavroDoc* document, const CString& message) 
 void KV_PrefabUpdater::savePrefab(KV_LevelEntityPrefab* prefab, const CString& path, bool weld,
                                   float tolerance) {
     if (!KV_mayHoldPrefab(path)) R_throw<NoPrefabFile>(path.GetString());
+    if (prefab->getSource().isNewer && platform::fileStamp(path.GetString()) == prefab->getSource().file)
+        R_throw<NewerPrefabFile>(path.GetString());
     if (weld)
         for (KV_PreIterator i = prefab->createIterator(); !i.end(); ++i)
             if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(*i)) fixMeshGeometry(mesh, tolerance);
     std::unique_ptr<KV_SavePrefabUndo, Discard> undo(KV_SavePrefabUndo::create());
     undo->backUpFile(path.GetString());
     KV_writePrefabFile(*prefab, path);
+    undo->setWritten();
     MFC_KavroDoc::getActive()->getUndoStack()->push(undo.release());
+    setSource(prefab, {platform::fileStamp(path.GetString())});
+}
+
+void KV_PrefabUpdater::setSource(KV_LevelEntityPrefab* prefab, const KV_PrefabSource& source) {
+    auto* const undo = R_new<KV_PrefabSourceUndo>();
+    undo->entity = prefab;
+    undo->properties = prefab->getSource();
+    MFC_KavroDoc::getActive()->getUndoStack()->push(undo);
+    prefab->setSource(source);
 }
 
 void KV_PrefabUpdater::savePrefabTypes(const std::vector<KV_LevelEntityPrefab*>& prefabs) {
     if (prefabs.empty()) return;
     float tolerance = 0;
     const bool weld = askWeldTolerance(tolerance);
-    std::set<R_StringI> written;
+    std::map<R_StringI, KV_PrefabSource> written;
     for (KV_LevelEntityPrefab* prefab : prefabs) {
-        if (!written.insert(prefab->getPrefabType()).second) continue;
+        const auto [type, isNew] = written.try_emplace(prefab->getPrefabType(), prefab->getSource());
+        if (!isNew) { // it has the same content, and the same change
+            setSource(prefab, type->second);
+            continue;
+        }
+        const std::string path = m_folder.find(prefab->getPrefabType());
+        if (!KV_mayReplace(path.c_str(), prefab->getSource().file)) continue;
         try {
-            savePrefab(prefab, prefab->getPrefabType().c_str(), weld, tolerance);
+            savePrefab(prefab, path.c_str(), weld, tolerance);
+            type->second = prefab->getSource();
         } catch (const R_Exception* error) {
             AfxMessageBox(error->getErrorMessage()); // the others can be written all the same
         }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kavro/edits/PrefabFolder.h"
 #include "platform/mfc/String.h"
 
 #include <set>
@@ -8,6 +9,7 @@
 
 class KV_LevelEntityPrefab;
 class KV_Material;
+struct KV_PrefabSource;
 class MFC_KavroDoc;
 
 // Carries the content of prefabs between the open level and their files. An instance's type is the path of
@@ -18,6 +20,8 @@ public:
     const std::string& getLocatedPrefab() const { return m_locatedPrefab; }
     void setLocatedPrefab(const std::string& path);
 
+    KV_PrefabFolder& accessFolder() { return m_folder; }
+
     // Replaces the content by that of the file, and the name too if asked. Inside the caller's macro. On
     // failure the user has been told, and the instance is as it was.
     bool refreshPrefab(KV_LevelEntityPrefab* prefab, bool takeName);
@@ -26,6 +30,7 @@ public:
     bool refreshPrefabs(const std::vector<KV_LevelEntityPrefab*>& prefabs);
 
     // Writes the content to a file, welded if asked. Throws when it cannot be written; the old file stays.
+    // The caller has asked whether somebody else's work lies there.
     void savePrefab(KV_LevelEntityPrefab* prefab, const CString& path, bool weld, float tolerance);
     void savePrefabTypes(const std::vector<KV_LevelEntityPrefab*>& prefabs); // each file once
 
@@ -39,5 +44,8 @@ public:
     void rollBack(MFC_KavroDoc* document, const CString& message);              // takes the newest step back
 
 private:
+    void setSource(KV_LevelEntityPrefab* prefab, const KV_PrefabSource& source); // with undo
+
     std::string m_locatedPrefab;
+    KV_PrefabFolder m_folder;
 };

@@ -1,6 +1,5 @@
 #include "kavro/edits/SelectionTransformer.h"
 
-#include "kavro/edits/RelationUndo.h"
 #include "kavro/edits/SelectionUtils.h"
 #include "kavro/framework/EditSettings.h"
 #include "kavro/framework/KavroApp.h"
@@ -10,7 +9,6 @@
 #include "scenedoc/geometry/Polygon.h"
 
 #include <algorithm>
-#include <utility>
 
 KV_SelectionTransformer& KV_SelectionTransformer::instance() {
     static KV_SelectionTransformer transformer;
@@ -33,17 +31,6 @@ M_Vector3d KV_SelectionTransformer::choosePivot() {
     if (KV_EditSettings::instance().getRotateAroundVertex() && document.getActiveVertex())
         return *document.getActiveVertex();
     return document.getActiveEntity() ? document.getActiveEntity()->getWorldPosition() : M_Vector3d();
-}
-
-void KV_SelectionTransformer::selectChildren() {
-    deselectChildren();
-    m_children = KV_SelectionUtils::selectNonSelectedChildren(&m_selection, false);
-}
-
-void KV_SelectionTransformer::deselectChildren() {
-    if (!m_children) return;
-    m_children->restore();
-    std::exchange(m_children, nullptr)->destroy();
 }
 
 static void apply(const KV_SavedTransform& saved, const M_Matrix4x3d& change) {

@@ -1,12 +1,12 @@
 #pragma once
 
+#include "kavro/edits/ChildrenAside.h"
 #include "kavro/edits/SavedTransform.h"
 #include "outside/maths/Vector3.h"
 #include "scenedoc/document/Selection.h"
 
 #include <memory>
-
-class KV_ParentChildRelationUndo;
+#include <optional>
 
 // Moves and turns what is selected, always from the places in the undo record of the operation:
 //
@@ -35,8 +35,11 @@ public:
     static M_Vector3d choosePivot();
 
     // For the time of the operation, children that are not selected hang outside of the selected entities.
-    void selectChildren();
-    void deselectChildren();
+    void selectChildren() {
+        deselectChildren();
+        m_children.emplace(m_selection, false);
+    }
+    void deselectChildren() { m_children.reset(); }
 
     void move(const M_Vector3d& worldOffset) const;
     void rotate() const; // the sum of the angles
@@ -53,7 +56,7 @@ private:
     KV_Selection m_selection;
     M_Vector3d m_axis, m_pivot;
     double m_angle = 0;
-    KV_ParentChildRelationUndo* m_children = nullptr;
+    std::optional<KV_ChildrenAside> m_children;
 };
 
 // Moving a room tears it off from a neighbour that stays. The user's preferences can forbid that.

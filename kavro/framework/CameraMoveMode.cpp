@@ -9,7 +9,8 @@
 #include <algorithm>
 #include <utility>
 
-KV_CameraMoveMode::KV_CameraMoveMode() : KV_SubMode(202, "CameraMoveMode") {}
+// Where the pointer is means nothing while it turns the view.
+KV_CameraMoveMode::KV_CameraMoveMode() : KV_SubMode(hiddenPointer, "CameraMoveMode") {}
 
 KV_CommandResult KV_CameraMoveMode::execute(KV_CommandParams* params) {
     enterOrLeaveOnEvent(params);

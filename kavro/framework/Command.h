@@ -47,6 +47,8 @@ public:
     virtual const CString& getShortHelp() { return m_shortHelp; } // what the status bar says of it
     virtual const CString& getName() const { return m_name; }
     virtual KV_CommandResult execute(KV_CommandParams* params) = 0;
+    // Why it cannot run now, where that is not plain. The status bar says it to who presses its key.
+    virtual const char* getRefusal() const { return ""; }
     // A command that cannot be undone answers false: what came before it cannot be undone either.
     virtual bool keepsUndoHistory() const { return true; }
 

@@ -10,12 +10,16 @@ void KV_CursorTable::start() {
     if (m_active) return;
     m_active = true;
     m_frame = 0;
+    m_turned = std::chrono::steady_clock::now();
     m_cursors.front().clearSaved();
     m_cursors.front().show();
 }
 
+// A display takes longer to show it than the work does for an entity.
 void KV_CursorTable::step() {
-    if (!m_active) return;
+    const auto now = std::chrono::steady_clock::now();
+    if (!m_active || now - m_turned < std::chrono::milliseconds(100)) return;
+    m_turned = now;
     m_frame = (m_frame + 1) % Frames;
     m_cursors[static_cast<std::size_t>(m_frame)].set();
 }

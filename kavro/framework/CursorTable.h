@@ -2,6 +2,7 @@
 
 #include "kavro/framework/MouseHandler.h"
 
+#include <chrono>
 #include <vector>
 
 // The turning pointer of long work. As a local object it ends with the work, whichever way that goes.
@@ -13,7 +14,7 @@ public:
     KV_CursorTable& operator=(const KV_CursorTable&) = delete;
 
     void start();
-    void step();
+    void step(); // as often as the work likes; it turns ten times a second at most
     void stop();
 
 private:
@@ -21,6 +22,7 @@ private:
 
     bool m_active = false;
     int m_frame = 0;
+    std::chrono::steady_clock::time_point m_turned; // when it was last shown
     std::vector<KV_MouseCursor> m_cursors;
 };
 

@@ -44,28 +44,42 @@ CString MFC_KavroApp::getBuildText() {
     return text;
 }
 
+// Else the user is told why not.
+static bool holdsSharedDatabase(const CString& folder) {
+    try {
+        X_SharedDB(folder.GetString(), true);
+        return true;
+    } catch (const R_Exception* error) {
+        AfxMessageBox(error->getErrorMessage());
+        return false;
+    }
+}
+
 static CString& sharedDatabasePath() {
     KV_SystemPreferences& preferences = MFC_KavroApp::getInstance()->accessPreferences();
     if (preferences.getSharedDBPath().IsEmpty()) {
         AfxMessageBox("Shared DB directory is not set!");
         CFolderDialog dialog("Browse for shared database", preferences.sharedDBPath.setting);
-        if (dialog.DoModal() == IDOK) preferences.sharedDBPath.set(dialog.GetPathName());
+        while (dialog.DoModal() == IDOK)
+            if (holdsSharedDatabase(dialog.GetPathName())) {
+                preferences.sharedDBPath.set(dialog.GetPathName());
+                break;
+            }
     }
     return preferences.accessSharedDBPath();
 }
 
-// Asks until an answer comes: without one the level would lose the name.
-static std::string remapName(const std::string& name, const KV_SharedDB::Names& candidates) {
+// No name is proposed: one key too many would make something else of all that had the old one.
+static std::string remapName(const char* kind, const std::string& name,
+                             const KV_SharedDB::Names& candidates) {
     CString prompt;
-    prompt.Format("Remap '%s' to:", name.c_str());
+    prompt.Format("Remap %s '%s' to:", kind, name.c_str());
     std::vector<CString> choices;
     for (const R_StringI& candidate : candidates) choices.push_back(candidate.c_str());
     if (choices.empty()) return "";
-    for (;;) {
-        MFC_TextSelDlg dialog("Shared database mismatch", prompt);
-        dialog.setChoices(choices);
-        if (dialog.DoModal() == IDOK) return std::string(dialog.getSelection());
-    }
+    MFC_TextSelDlg dialog("Shared database mismatch", prompt);
+    dialog.setChoices(choices, "");
+    return dialog.DoModal() == IDOK ? std::string(dialog.getSelection()) : "";
 }
 
 BOOL MFC_KavroApp::InitInstance() {
@@ -150,6 +164,7 @@ BOOL MFC_KavroApp::OnIdle(LONG count) {
     auto* const frame = dynamic_cast<MFC_MainFrame*>(m_pMainWnd);
     auto* const scene = frame ? dynamic_cast<MFC_SceneFrame*>(frame->MDIGetActive()) : nullptr;
     const bool flying = scene && scene->onIdle();
+    reportRemaps(); // of what came into the level meanwhile
     if (m_animationView && !(m_animation && m_animatedEntity))
         startAnimation(nullptr, nullptr, nullptr, nullptr); // it was deleted
     if (m_animationView) {
@@ -226,6 +241,29 @@ KV_SharedDB* MFC_KavroApp::loadSharedDatabase() {
         m_preferences.setSharedDBPath(""); // whoever needs it next is asked for the folder
     }
     return database;
+}
+
+void MFC_KavroApp::updateSharedDatabase() {
+    const KV_SharedDB* const database = KV_SharedDB::instance();
+    if (!database || !database->hasChanged()) return;
+    KV_OutputWindowController& output = KV_OutputWindowController::instance();
+    output.print("The shared database has changed. Loading it again...");
+    const CWaitCursor wait;
+    if (KV_SharedDB::createInstance())
+        output.print("Database loaded.");
+    else
+        output.warning("The editor goes on with the database as it was.");
+}
+
+bool MFC_KavroApp::reportRemaps() {
+    KV_SharedDB* const database = KV_SharedDB::instance();
+    if (!database) return false;
+    const std::vector<KV_SharedDB::Remap> remaps = database->takeRemaps();
+    for (const KV_SharedDB::Remap& remap : remaps)
+        KV_OutputWindowController::instance().print(R_STR("Replaced the %s '%s' by '%s' (%d of them).",
+                                                          remap.kind, remap.from.c_str(), remap.to.c_str(),
+                                                          remap.count));
+    return !remaps.empty();
 }
 
 void MFC_KavroApp::OnAppAbout() {

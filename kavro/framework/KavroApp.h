@@ -41,6 +41,10 @@ public:
 
     // Null when it cannot be loaded; the user has been told.
     KV_SharedDB* loadSharedDatabase();
+    // Reads it again when its files have changed. Before anything comes in that somebody else may have saved:
+    // it may name what is new.
+    void updateSharedDatabase();
+    bool reportRemaps(); // which names of the database were replaced since the last time; false: none
     void leaveSampleDatabase(const char* level); // before that level is opened
     void keepSharedDatabase();
 

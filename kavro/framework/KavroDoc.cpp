@@ -12,6 +12,7 @@
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/ModeMgr.h"
 #include "kavro/framework/OutputWindow.h"
+#include "kavro/framework/SharedFiles.h"
 #include "kavro/framework/TextDialogs.h"
 #include "kavro/rendering/Grid.h"
 #include "kavro/rendering/RenderingContext.h"
@@ -35,27 +36,16 @@ MFC_KavroDoc* MFC_KavroDoc::sm_active = nullptr;
 
 namespace {
 
-// Nothing is drawn of a level that is half read.
-class RenderingPause {
-public:
-    explicit RenderingPause(KV_RenderingContext* context) : m_context(context) {
-        if (m_context) m_context->setEnabled(false);
-    }
-    ~RenderingPause() {
-        if (m_context) m_context->setEnabled(true);
-    }
-    RenderingPause(const RenderingPause&) = delete;
-    RenderingPause& operator=(const RenderingPause&) = delete;
-
-private:
-    KV_RenderingContext* m_context;
-};
-
 void report(int kind, const CString& text) {
     KV_OutputWindowController& output = KV_OutputWindowController::instance();
     if (kind == 1) output.print(text);
     if (kind == 2) output.warning(text);
     if (kind == 3) output.error(text);
+}
+
+bool isReadOnly(const CString& path) {
+    const auto file = path.IsEmpty() ? std::nullopt : platform::fileInfo(path);
+    return file && file->readOnly;
 }
 
 void moveBusyCursor(int code) {
@@ -98,7 +88,6 @@ BOOL MFC_KavroDoc::OnNewDocument() {
     SetTitle(title);
     if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance()) {
         frame->attachDocument(this);
-        frame->resetAutosaveCounter();
         frame->restartAutosaveTimer();
     }
     notifyDocumentChanged(nullptr);
@@ -106,13 +95,15 @@ BOOL MFC_KavroDoc::OnNewDocument() {
 }
 
 BOOL MFC_KavroDoc::OnOpenDocument(const char* path) {
+    const platform::FileStamp stamp = platform::fileStamp(path);
     try {
         const KV_BusyCursor busy;
-        const RenderingPause pause(m_renderingContext);
+        const KV_RenderingPause pause;
         R_MemoryFile file(path, R_MemoryFile::FileMethod);
         DeleteContents();
         if (MFC_KavroApp* const app = MFC_KavroApp::getInstance()) {
             app->leaveSampleDatabase(path);
+            app->updateSharedDatabase();
             if (!app->loadSharedDatabase()) return FALSE;
         }
         m_level->load(file);
@@ -125,8 +116,10 @@ BOOL MFC_KavroDoc::OnOpenDocument(const char* path) {
         error->Delete();
         return FALSE;
     }
+    m_savedFile = stamp;
     SetModifiedFlag(FALSE);
     m_autosavePending = false;
+    if (MFC_KavroApp* const app = MFC_KavroApp::getInstance(); app && app->reportRemaps()) markChanged();
     if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance()) {
         frame->attachDocument(this);
         frame->restartAutosaveTimer();
@@ -163,6 +156,7 @@ void MFC_KavroDoc::writeLevel(const char* path) {
         m_level->setInfoDocumentCreatedWithBuild(std::string(MFC_KavroApp::getBuildText()));
     R_MemoryFile file(0x80000, path);
     m_level->save(file);
+    file.waitForDisk();
     file.destruct(); // puts it in the old one's place, or throws
 }
 
@@ -188,6 +182,9 @@ void MFC_KavroDoc::writeStatistics(const CString& folder) {
 }
 
 BOOL MFC_KavroDoc::OnSaveDocument(const char* path) {
+    // A name that was chosen just now has been asked about.
+    if (platform::diskPath(path) == platform::diskPath(m_strPathName) && !KV_mayReplace(path, m_savedFile))
+        return FALSE;
     MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
     if (frame) frame->stopAutosaveTimer();
     // However this ends, work goes on being saved.
@@ -210,7 +207,8 @@ BOOL MFC_KavroDoc::OnSaveDocument(const char* path) {
         error->Delete();
         return FALSE;
     }
-    m_undoStack.clear();
+    m_savedFile = platform::fileStamp(path);
+    m_level->forgetNewerParts();
     SetModifiedFlag(FALSE);
     m_autosavePending = false;
 
@@ -227,15 +225,34 @@ BOOL MFC_KavroDoc::OnSaveDocument(const char* path) {
 BOOL MFC_KavroDoc::DoSave(const char* path, BOOL replace) {
     CString name = path;
     if (name.IsEmpty()) {
-        CFileDialog dialog(FALSE, "lv2", GetTitle(),
+        const CString old = m_strPathName.Mid(m_strPathName.ReverseFind('\\') + 1);
+        CFileDialog dialog(FALSE, "lv2", old.IsEmpty() ? GetTitle() : old,
                            OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT | OFN_EXPLORER | OFN_ENABLESIZING,
                            "Kavro files|*.lv2||", MFC_MainFrame::getInstance());
+        if (isReadOnly(m_strPathName))
+            dialog.m_ofn.lpstrTitle = "Save As: " + CString(platform::shownName(old)) + " is read-only";
         if (MFC_KavroApp* const app = MFC_KavroApp::getInstance())
             dialog.m_ofn.lpstrInitialDir = app->accessPreferences().getLevelDirectory();
         if (dialog.DoModal() != IDOK) return FALSE;
         name = dialog.GetPathName();
     }
     return CDocument::DoSave(name, replace);
+}
+
+BOOL MFC_KavroDoc::DoFileSave() {
+    const bool wouldLose = !m_strPathName.IsEmpty() && !m_level->getNewerParts().empty();
+    if (!wouldLose) return CDocument::DoFileSave();
+    AfxMessageBox(
+        CString(platform::shownName(m_strPathName)) +
+            "\n\nA newer editor has saved this level. Saving it here would remove what that one has added "
+            "to it: see the output window. Choose another name.",
+        MB_ICONEXCLAMATION);
+    return DoSave(nullptr);
+}
+
+void MFC_KavroDoc::SetPathName(const char* path, BOOL addToRecentFiles) {
+    CDocument::SetPathName(path, addToRecentFiles);
+    if (isReadOnly(m_strPathName)) SetTitle(GetTitle() + " (read-only)");
 }
 
 void MFC_KavroDoc::OnFileSave() { DoFileSave(); }

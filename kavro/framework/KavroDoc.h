@@ -2,6 +2,7 @@
 
 #include "kavro/framework/UndoStack.h"
 #include "outside/maths/Vector3.h"
+#include "platform/services/Files.h"
 #include "platform/windows/Document.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/document/HostInterfaces.h"
@@ -57,7 +58,9 @@ public:
     BOOL OnOpenDocument(const char* path) override;
     BOOL OnSaveDocument(const char* path) override;
     void OnCloseDocument() override;
+    void SetPathName(const char* path, BOOL addToRecentFiles = TRUE) override;
     BOOL DoSave(const char* path, BOOL replace = TRUE) override;
+    BOOL DoFileSave() override;
     // The level file alone: undo history, folders and the document's own name stay. False when the file was
     // not written; the user has been told.
     bool writeAutosave(const CString& path);
@@ -151,6 +154,7 @@ private:
     KV_ActivePick m_pick;
     bool m_animationPlaying = false, m_autosavePending = false;
     unsigned m_changeCount = 0;
+    platform::FileStamp m_savedFile; // as this editor has read or written it
     int m_openChanges = 0;
     bool m_isNotificationDue = false;
 };

@@ -11,15 +11,17 @@
 #include "kavro/framework/Resources.h"
 #include "kavro/framework/SceneView.h"
 #include "kavro/framework/ViewEvents.h"
-#include "kavro/framework/WritableFolder.h"
 #include "kavro/rendering/Grid.h"
 #include "kavro/rendering/RenderingContext.h"
 #include "platform/services/DiskPath.h"
+#include "platform/services/Files.h"
+#include "platform/services/Mutex.h"
 #include "platform/windows/Desktop.h"
 #include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
 
 #include <cstring>
+#include <mutex>
 #include <random>
 
 IMPLEMENT_DYNCREATE(MFC_MainFrame, CMDIFrameWnd)
@@ -133,6 +135,7 @@ BOOL MFC_MainFrame::DestroyWindow() {
 
 void MFC_MainFrame::attachDocument(MFC_KavroDoc* document) {
     m_document = document;
+    m_refusal.Empty();
     m_stateBar.enableRenderingModeCombo(document != nullptr);
     if (!document) {
         m_activeView = nullptr;
@@ -164,6 +167,14 @@ void MFC_MainFrame::OnEditorCommand(UINT id) {
         m_activeView->executeViewCommand(id);
     else
         KV_ModeMgr::instance().executeCommand(id, nullptr);
+}
+
+// A menu greys what cannot run; who presses its key hears why.
+BOOL MFC_MainFrame::OnCommand(WPARAM wParam, LPARAM lParam) {
+    KV_CommandItem* const item = lParam ? nullptr : KV_ModeMgr::instance().findItem(LOWORD(wParam));
+    if (const char* const reason = item ? item->getCommand()->getRefusal() : ""; *reason)
+        if (!item->getCommand()->canExecute()) showRefusal(reason);
+    return CMDIFrameWnd::OnCommand(wParam, lParam);
 }
 
 void MFC_MainFrame::OnUpdateEditorCommand(CCmdUI* ui) {
@@ -216,6 +227,7 @@ void MFC_MainFrame::GetMessageString(UINT id, CString& text) const {
         const bool isInView = m_activeView && m_activeView->getViewKind() == KV_SCENE_VIEW;
         text = !m_document              ? "Press Ctrl+N to begin a level, or Ctrl+O to open one."
                : !m_statusTexts.empty() ? m_statusTexts.back()
+               : !m_refusal.IsEmpty()   ? m_refusal
                : !isInView              ? "Click once into the view to work there."
                : mode                   ? mode->getNextStep()
                                         : CString();
@@ -237,6 +249,12 @@ void MFC_MainFrame::pushStatusText(const CString& text, bool push) {
 
 void MFC_MainFrame::popStatusText() {
     if (!m_statusTexts.empty()) m_statusTexts.pop_back();
+    SetMessageText(AFX_IDS_IDLEMESSAGE);
+}
+
+void MFC_MainFrame::showRefusal(const CString& reason) {
+    if (reason == m_refusal) return;
+    m_refusal = reason;
     SetMessageText(AFX_IDS_IDLEMESSAGE);
 }
 
@@ -315,6 +333,25 @@ void MFC_MainFrame::OnTimer(UINT_PTR id) {
         CMDIFrameWnd::OnTimer(id);
 }
 
+// Of the ten copies that levels of one name have, the place of the first that is free, else of the oldest. A
+// copy may be all that another editor has left of its level.
+static CString placeForAutosave(const CString& level) {
+    const std::string folder = platform::storedName(platform::writableFolder("Autosave"));
+    CString oldest;
+    platform::FileTime written = 0;
+    for (int number = 0; number < 10; ++number) {
+        CString file;
+        file.Format("%s\\AUTOSAVE%d_%s", folder.c_str(), number, level.GetString());
+        const std::optional<platform::FileInfo> info = platform::fileInfo(file);
+        if (!info) return file;
+        if (oldest.IsEmpty() || info->written < written) {
+            oldest = file;
+            written = info->written;
+        }
+    }
+    return oldest;
+}
+
 void MFC_MainFrame::autosave() {
     if (!m_document || !m_document->isAutosavePending()) return;
     // A flight of the camera changes nothing; any other tool may be in the middle of a change.
@@ -324,14 +361,14 @@ void MFC_MainFrame::autosave() {
     // A command may be asking something in the middle of a change: the next time will do.
     if (m_autosaveDeferred || m_document->getUndoStack()->getMacroDepth() > 0) return;
 
+    // Another editor that saves at the same moment would choose the same place.
+    platform::Mutex places("Kavro autosave");
+    const std::unique_lock lock(places, std::chrono::seconds(5));
     const CString path = m_document->GetPathName();
-    CString file;
-    file.Format(
-        "%s\\AUTOSAVE%d_%s", static_cast<const char*>(KV_writableFolder("Autosave")), m_autosaveCounter,
-        path.IsEmpty() ? "Untitled.lv2" : static_cast<const char*>(path.Mid(path.ReverseFind('\\') + 1)));
+    const CString file =
+        placeForAutosave(path.IsEmpty() ? "Untitled.lv2" : path.Mid(path.ReverseFind('\\') + 1));
     KV_OutputWindowController::instance().print("Autosaving to " + platform::shownName(file) + ".");
     if (!m_document->writeAutosave(file)) return;
-    m_autosaveCounter = (m_autosaveCounter + 1) % 10;
     m_document->setAutosavePending(false);
 }
 

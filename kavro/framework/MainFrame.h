@@ -42,6 +42,7 @@ public:
     // --- what it shows
     void pushStatusText(const CString& text, bool push);
     void popStatusText();
+    void showRefusal(const CString& reason); // why a key did nothing, until the next command runs
     void showGridResolution(double resolution) { m_stateBar.setGridStep(resolution); }
     void showCameraSpeed(double speed) { m_stateBar.setCameraSpeed(speed); }
     void setAngleSnapDisplay(float degrees) { m_stateBar.setAngleStep(degrees); }
@@ -58,7 +59,6 @@ public:
     // --- autosave
     void restartAutosaveTimer();
     void stopAutosaveTimer();
-    void resetAutosaveCounter() { m_autosaveCounter = 0; }
     bool isAutosaveDeferred() const { return m_autosaveDeferred; }
     void autosave(); // when the document has changed and no tool is at work
 
@@ -76,6 +76,7 @@ protected:
     void OnDropFiles(HDROP files);
     BOOL DestroyWindow() override;
 
+    BOOL OnCommand(WPARAM wParam, LPARAM lParam) override;
     void OnUpdateEditorCommand(CCmdUI* ui);
     void OnNamedCommand(UINT id);
     void OnUpdateNamedCommand(CCmdUI* ui);
@@ -98,6 +99,6 @@ private:
     MFC_KavroDoc* m_document = nullptr;
     UINT m_entityFormat = 0, m_materialFormat = 0;
     std::vector<CString> m_statusTexts; // the one that shows is the last
+    CString m_refusal;
     bool m_autosaveDeferred = false;
-    int m_autosaveCounter = 0;
 };

@@ -1,7 +1,6 @@
 #include "kavro/framework/MiniDumper.h"
 
 #include "bedrock/System.h"
-#include "kavro/framework/WritableFolder.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "platform/services/MessageBox.h"
@@ -81,9 +80,9 @@ MiniDumper::MiniDumper(const char* appName) {
 }
 
 CString MiniDumper::getDumpPath(const char* appName) {
-    const CString folder = KV_writableFolder("");
-    return (folder.IsEmpty() ? CString(platform::temporaryFolder()) : folder) + "\\crash-dump-" + appName +
-           ".dmp";
+    const std::string folder = platform::writableFolder();
+    return CString(platform::storedName(folder.empty() ? platform::temporaryFolder() : folder)) +
+           "\\crash-dump-" + appName + ".dmp";
 }
 
 // --- in the helper

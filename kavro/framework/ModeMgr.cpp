@@ -136,6 +136,7 @@ KV_CommandResult KV_ModeMgr::executeCommand(unsigned id, KV_CommandParams* param
     if (edited && !edited->getActiveEntity()) edited->pickActiveElement();
     KV_Command* const command = findCommand(id, restricted);
     if (!command || !command->canExecute()) return KV_NOT_EXECUTED;
+    if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance()) frame->showRefusal("");
 
     KV_CommandParams none;
     KV_CommandResult result;

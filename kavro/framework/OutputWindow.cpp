@@ -2,6 +2,7 @@
 
 #include "kavro/framework/ModeMgr.h"
 #include "kavro/framework/ViewEvents.h"
+#include "kavro/rendering/RenderingContext.h"
 #include "platform/windows/Clipboard.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Sound.h"
@@ -85,13 +86,11 @@ void KV_OutputWindowController::copyToClipboard(bool all) {
 // --- the window
 
 BEGIN_MESSAGE_MAP(MFC_StatusMessagesCtrl, CListCtrl)
-ON_WM_RBUTTONDOWN()
+ON_WM_CONTEXTMENU()
 END_MESSAGE_MAP()
 
-void MFC_StatusMessagesCtrl::OnRButtonDown(UINT flags, CPoint point) {
-    CListCtrl::OnRButtonDown(flags, point); // selects the row
-    ClientToScreen(&point);
-    KV_OutputWindowController::instance().onMouse(KV_EVENT_OUTPUT_MENU, flags, point);
+void MFC_StatusMessagesCtrl::OnContextMenu(CWnd*, CPoint point) {
+    KV_OutputWindowController::instance().onMouse(KV_EVENT_OUTPUT_MENU, 0, point);
 }
 
 static constexpr UINT messageList = 107, showTimer = 1;
@@ -128,6 +127,7 @@ void MFC_OutputWindow::rowAdded() {
         SetTimer(showTimer, pause.count());
     } else {
         showLastRow();
+        const KV_RenderingPause pause; // Qt paints all windows, and the level may be half changed
         UpdateWindow();
     }
 }

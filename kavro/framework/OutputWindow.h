@@ -45,7 +45,7 @@ class MFC_StatusMessagesCtrl : public CListCtrl {
     DECLARE_MESSAGE_MAP()
 
 protected:
-    void OnRButtonDown(UINT flags, CPoint point);
+    void OnContextMenu(CWnd* window, CPoint point);
 };
 
 class MFC_OutputWindow : public CSizingControlBarCF, public KV_KavroView {

@@ -51,12 +51,9 @@ constexpr struct {
 
 // Precise work: the lines leave the place itself free.
 constexpr char crossHair[] = "<path d=\"M16 3v9M16 20v9M3 16h9M20 16h9M16 16v.1\"/>";
-// The flight of the camera.
-constexpr char eye[] = "<path d=\"M3 16q13-15 26 0q-13 15-26 0z\"/><circle cx=\"16\" cy=\"16\" r=\"4\"/>";
 
 void addPointers() {
     auto& pointers = resources<CursorPicture>();
-    pointers.add(202, pointer(outlined(eye), {16, 16}));
     pointers.add(213, pointer(outlined(crossHair), {16, 16}));
     for (const auto& mode : modes) pointers.add(mode.number, pointer(arrow + outlined(mode.shapes), {1, 1}));
     // Long work: an arc that runs around.

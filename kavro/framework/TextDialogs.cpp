@@ -6,6 +6,7 @@
 #include "platform/windows/ComboBox.h"
 #include "platform/windows/DialogTemplate.h"
 #include "platform/windows/Edit.h"
+#include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
 
 #include <algorithm>
@@ -74,6 +75,10 @@ void MFC_TextInputDlg::OnOK() {
     CDialog::OnOK();
 }
 
+BEGIN_MESSAGE_MAP(MFC_TextSelDlg, CDialog)
+ON_CBN_SELCHANGE(choiceList, &MFC_TextSelDlg::OnChosen)
+END_MESSAGE_MAP()
+
 MFC_TextSelDlg::MFC_TextSelDlg(const CString& title, const CString& prompt, CWnd* parent)
     : CDialog(textSelectionDialog, parent), m_title(title), m_prompt(prompt.Left(50)) {}
 
@@ -92,10 +97,13 @@ BOOL MFC_TextSelDlg::OnInitDialog() {
     if (auto* const list = dynamic_cast<CComboBox*>(GetDlgItem(choiceList))) {
         for (const CString& choice : m_choices) list->AddString(choice);
         list->SetMinVisibleItems(15);
-        list->SetCurSel(std::max(list->FindStringExact(-1, m_selection), 0));
+        list->SetCurSel(m_selection.IsEmpty() ? -1 : std::max(list->FindStringExact(-1, m_selection), 0));
+        if (!m_choices.empty()) GetDlgItem(IDOK)->EnableWindow(list->GetCurSel() >= 0);
     }
     return TRUE;
 }
+
+void MFC_TextSelDlg::OnChosen() { GetDlgItem(IDOK)->EnableWindow(TRUE); }
 
 void MFC_TextSelDlg::OnOK() {
     GetDlgItemText(choiceList, m_selection);

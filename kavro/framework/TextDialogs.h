@@ -32,15 +32,19 @@ private:
 
 // Asks to choose one of several texts.
 class MFC_TextSelDlg : public CDialog {
+    DECLARE_MESSAGE_MAP()
+
 public:
     MFC_TextSelDlg(const CString& title, const CString& prompt, CWnd* parent = nullptr);
-    // Without `selected` it begins with the first choice as given here, wherever that one is sorted to.
+    // Without `selected` it begins with the first choice as given here, wherever that one is sorted to. With
+    // an empty one nothing is chosen, and there is no "OK" until something is.
     void setChoices(const std::vector<CString>& choices, const char* selected = nullptr, bool sort = true);
     const CString& getSelection() const { return m_selection; }
 
 protected:
     BOOL OnInitDialog() override;
     void OnOK() override;
+    void OnChosen();
 
 private:
     CString m_title, m_prompt, m_selection;

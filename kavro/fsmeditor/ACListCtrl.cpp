@@ -1,5 +1,6 @@
 #include "kavro/fsmeditor/ACListCtrl.h"
 
+#include <QWidget>
 #include <algorithm>
 
 static constexpr int width = 300, rowsShown = 10;
@@ -9,6 +10,7 @@ BOOL MFC_ACListCtrl::Create(CWnd* parent, UINT id) {
                                LVS_NOCOLUMNHEADER,
                            {0, 0, width, width}, parent, id))
         return FALSE;
+    widget()->setFocusPolicy(Qt::NoFocus);
     InsertColumn(0, "Type", LVCFMT_LEFT, width - 20);
     return TRUE;
 }

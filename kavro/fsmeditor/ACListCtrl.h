@@ -4,7 +4,8 @@
 
 #include <vector>
 
-// What could be written at the caret. The keyboard stays with the editor, which moves the selection here.
+// What could be written at the caret. The keyboard stays with the editor, which moves the selection here;
+// the mouse does, too.
 class MFC_ACListCtrl : public CListCtrl {
 public:
     BOOL Create(CWnd* parent, UINT id);

@@ -83,7 +83,8 @@ void MFC_FSMMessageEditor::showHandler(const E_FSM::Name& name) {
         format.crBackColor = m_text.getSections()[section++].color;
         SetCharFormat(LineIndex(line), LineIndex(line) + LineLength(LineIndex(line)), format);
     }
-    SetSel(0, 0);
+    const int firstMessage = handler ? LineIndex(2) : 0; // below the title and the first headline
+    SetSel(firstMessage, firstMessage);
     m_isColoring = false;
     m_checkedRevision = -1;
     checkChangedLines();
@@ -237,5 +238,5 @@ BOOL MFC_FSMMessageEditor::PreTranslateMessage(MSG* message) {
 
 void MFC_FSMMessageEditor::OnKillFocus(CWnd* other) {
     CRichEditCtrl::OnKillFocus(other);
-    if (other != &m_list) m_list.hide();
+    m_list.hide();
 }

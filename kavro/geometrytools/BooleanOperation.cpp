@@ -8,6 +8,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/geometrytools/FSMEntityPointerChangeUndo.h"
+#include "kavro/geometrytools/MeshRim.h"
 #include "platform/mfc/MessageBox.h"
 #include "scenedoc/document/PolygonValidator.h"
 #include "scenedoc/entities/EntityFactory.h"
@@ -66,32 +67,11 @@ const KV_LevelEntityMesh& findNamesake(const KV_LevelEntityMesh& first, const KV
     return first.hasExits() != second.hasExits() && first.isRoom() ? first : second;
 }
 
-// Whether every side has its counterpart. The vertices tell it at once, also of sides too short to compare.
-bool isClosed(const KV_Mesh& mesh) {
-    struct Side {
-        int to, balance, next;
-    };
-    std::vector<int> firstAt(mesh.m_vertices.size(), -1); // the sides at their lower vertex
-    std::vector<Side> sides;
-    for (const KV_Polygon& polygon : mesh.m_polygons)
-        for (const KV_Edge& edge : polygon.m_edges) {
-            const auto [from, to] = std::minmax({edge.index(0), edge.index(1)});
-            int at = firstAt[from];
-            while (at >= 0 && sides[at].to != to) at = sides[at].next;
-            if (at < 0) {
-                at = static_cast<int>(sides.size());
-                sides.push_back({to, 0, std::exchange(firstAt[from], at)});
-            }
-            sides[at].balance += edge.index(0) == from ? 1 : -1;
-        }
-    return std::all_of(sides.begin(), sides.end(), [](const Side& side) { return side.balance == 0; });
-}
-
 // What the operation leaves may fall apart where faces of the operands met nothing. A mesh of nothing but
 // such faces is one that the user has made of them. True when some went.
 bool offerToDeleteFloatingFaces(KV_LevelEntityMesh& result, KV_BooleanResult& outcome) {
     std::set<KV_Polygon*> loose;
-    if (isClosed(result) || result.connected(&loose)) return false;
+    if (!outcome.gapes || result.connected(&loose)) return false;
     const std::set<KV_Polygon*> floating = result.findFloatingFaces(loose);
     if (floating.empty() || static_cast<int>(floating.size()) == result.m_polygons.size() ||
         AfxMessageBox("Result is not fully connected. Kill floating faces?", MB_YESNO) != IDYES)
@@ -100,6 +80,7 @@ bool offerToDeleteFloatingFaces(KV_LevelEntityMesh& result, KV_BooleanResult& ou
     std::unordered_set<const KV_Polygon*> left;
     for (const KV_Polygon& polygon : result.m_polygons) left.insert(&polygon);
     std::erase_if(outcome.parts, [&](const auto& part) { return left.count(part.polygon) == 0; });
+    outcome.gapes = KV_gapes(result);
     AfxMessageBox(R_STR("Killed %d floating faces.", killed));
     return true;
 }
@@ -289,6 +270,13 @@ std::unique_ptr<KV_LevelEntityMesh> combine(const KV_LevelEntity& parent, KV_Lev
     return made;
 }
 
+// Where walls stand at a fraction of a degree to each other, now and then one does not fit. The plane of a
+// cut has no need to be closed.
+bool hasNewGap(const KV_BooleanResult& outcome, const KV_LevelEntityMesh& first,
+               const KV_LevelEntityMesh& second, KV_BooleanKind kind) {
+    return outcome.gapes && !KV_gapes(second) && (kind == KV_BooleanKind::Cut || !KV_gapes(first));
+}
+
 // Undone from the last record on: the operands come back first.
 void replaceOperands(KV_LevelEntity& parent, KV_LevelEntityMesh& first, KV_LevelEntityMesh& second,
                      KV_LevelEntityMesh* result, const KV_BooleanResult& outcome, KV_Command* command) {
@@ -360,9 +348,14 @@ KV_BooleanOutcome performBoolean(KV_LevelEntityMesh& first, KV_LevelEntityMesh& 
         KV_OutputWindowController::instance().error(result.error);
         return KV_BooleanOutcome::Failed;
     }
-    replaceOperands(*parent, first, second, made.release(), result, command);
+    KV_LevelEntityMesh* const mesh = made.release();
+    replaceOperands(*parent, first, second, mesh, result, command);
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     document.notifyDocObservers(nullptr);
     document.accessSelection()->notifyObservers(nullptr);
+    if (hasNewGap(result, first, second, kind)) // after all else: the row paints the views at once
+        KV_OutputWindowController::instance().warning(
+            R_STR("Boolean: There is a gap in %s! Undo this and move the object a little.",
+                  mesh->getName().GetString()));
     return KV_BooleanOutcome::Done;
 }

@@ -7,6 +7,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/geometrytools/PolygonCut.h"
+#include "kavro/geometrytools/Solid.h"
 #include "kavro/rendering/Grid.h"
 #include "scenedoc/document/PolygonValidator.h"
 #include "scenedoc/entities/EntityFactory.h"
@@ -16,6 +17,9 @@
 #include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
 #include "scenedoc/geometry/Polygon.h"
+
+#include <algorithm>
+#include <unordered_set>
 
 const char* findExitObstacle(KV_LevelEntityMesh& mesh, const std::vector<M_Vector3d>& outline,
                              std::vector<KV_Polygon*>& crossed) {
@@ -31,6 +35,29 @@ const char* findExitObstacle(KV_LevelEntityMesh& mesh, const std::vector<M_Vecto
     // Exits that the outline only touches stay as they are.
     std::erase_if(crossed, [](const KV_Polygon* polygon) { return polygon->isExitPolygon(); });
     return nullptr;
+}
+
+// What hangs free in the air hangs together with neither side of an exit. It stays in the room around it.
+static void sortFreePieces(KV_LevelEntityMesh& mesh, const KV_Polygon* far,
+                           std::vector<KV_Polygon*>& nearSide, std::vector<KV_Polygon*>& farSide) {
+    const std::unordered_set<const KV_Polygon*> walls(nearSide.begin(), nearSide.end());
+    const KV_MeshShape shape(mesh, {});
+    const KV_Solid room(shape, [&](const KV_Polygon& polygon) {
+        return !walls.count(&polygon) ||
+               walls.count(polygon.m_pExitDestination); // or an exit within the room
+    });
+    std::unordered_set<const KV_Polygon*> inside;
+    for (const std::vector<KV_Polygon*>& piece : mesh.findPieces()) {
+        if (walls.count(piece.front()) || std::find(piece.begin(), piece.end(), far) != piece.end()) continue;
+        M_Vector3d middle;
+        for (const KV_Edge& edge : piece.front()->m_edges) middle += edge.getLocal(0);
+        if (room.contains(middle / static_cast<double>(piece.front()->m_edges.size())))
+            inside.insert(piece.begin(), piece.end());
+    }
+    const auto moved = std::stable_partition(
+        farSide.begin(), farSide.end(), [&](const KV_Polygon* polygon) { return !inside.count(polygon); });
+    nearSide.insert(nearSide.end(), moved, farSide.end());
+    farSide.erase(moved, farSide.end());
 }
 
 void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& room, const std::vector<M_Vector3d>& outline,
@@ -96,6 +123,7 @@ void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& room, const std::vector
     std::vector<KV_Polygon*> first, second;
     std::vector<KV_LevelEntityMesh*> results{mesh};
     if (mesh->separated(near, first, second)) {
+        sortFreePieces(*mesh, far, first, second);
         KV_VirtualNodeParentChildRelationUndo* const nodes = createVirtualNodeParentChildRelationUndo();
         std::vector<KV_LevelEntity*> others;
         for (KV_LevelEntity* child : mesh->getChildren())

@@ -1,8 +1,11 @@
 #include "kavro/geometrytools/MeshBoolean.h"
 
 #include "kavro/geometrytools/CornerJoin.h"
+#include "kavro/geometrytools/MeshRim.h"
 #include "kavro/geometrytools/PlanarCut.h"
+#include "kavro/geometrytools/Regions.h"
 #include "kavro/geometrytools/Solid.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/PointGrid.h"
 #include "scenedoc/geometry/Polygon2D.h"
@@ -51,10 +54,11 @@ struct Division {
 using SharedPlanes = std::vector<int>;
 
 struct Side {
-    Side(KV_MeshShape meshShape, SharedPlanes sharedPlanes)
+    Side(KV_MeshShape meshShape, SharedPlanes sharedPlanes,
+         const std::unordered_set<const KV_Polygon*>& boundNothing = {})
         : shape(std::move(meshShape)), planes(std::move(sharedPlanes)) {
-        solid.emplace(shape, [this](const KV_Polygon& polygon) {
-            return polygon.getExitDestinationMesh() == &shape.mesh;
+        solid.emplace(shape, [&](const KV_Polygon& polygon) {
+            return polygon.getExitDestinationMesh() == &shape.mesh || boundNothing.count(&polygon);
         });
     }
 
@@ -284,7 +288,7 @@ bool divide(const Side& side, std::size_t number, const Side& other, Division& d
         convexPartsOf(side.shape, *side.shape.walls[number].polygon, contact.space);
     if (contact.touching.empty() && std::none_of(whole.begin(), whole.end(), [&](const KV_PlanarRing& ring) {
             return std::any_of(contact.cuts.begin(), contact.cuts.end(),
-                               [&](const KV_PlanarCut& cut) { return KV_touches(ring, cut); });
+                               [&](const KV_PlanarCut& cut) { return KV_reaches(ring, cut, -KV_SamePlace); });
         }))
         return false;
     for (const KV_PlanarRing& ring : whole) KV_divide(ring, contact.cuts, division.parts);
@@ -293,42 +297,29 @@ bool divide(const Side& side, std::size_t number, const Side& other, Division& d
     return true;
 }
 
-// Polygons that hang together, and of which the other surface stays clear, lie all inside or all outside.
-class ClearRegions {
-public:
-    explicit ClearRegions(const KV_MeshShape& shape) : m_shape(shape), m_first(shape.corners.size()) {
-        std::iota(m_first.begin(), m_first.end(), 0);
-    }
-    void add(const KV_MeshShape::Wall& wall) {
-        for (const auto& [from, to] : m_shape.sidesOf(wall)) {
-            const int a = find(from), b = find(to);
-            m_first[std::max(a, b)] = std::min(a, b);
-        }
-    }
-    int find(int vertex) { // a vertex that stands for the region
-        while (m_first[vertex] != vertex) vertex = m_first[vertex] = m_first[m_first[vertex]];
-        return vertex;
-    }
-
-private:
-    const KV_MeshShape& m_shape;
-    std::vector<int> m_first;
-};
-
 // Repairing a mesh that is hardly there leaves polygons without an outline.
 bool isBroken(const KV_MeshShape::Wall& wall) {
     return wall.sideCount == 0 || wall.polygon->m_triangles.empty();
 }
 
+// Corners that lay a hair's breadth apart can fall together in a plane that both meshes share.
+bool hasFoldedSide(const KV_MeshShape& shape, const KV_MeshShape::Wall& wall) {
+    const auto sides = shape.sidesOf(wall);
+    return std::any_of(sides.begin(), sides.end(), [&](const KV_MeshShape::Side& side) {
+        return (shape.corners[side[1]] - shape.corners[side[0]]).lengthSquared() < Near * Near;
+    });
+}
+
 void splitAgainst(Side& side, const Side& other) {
     const std::vector<KV_MeshShape::Wall>& walls = side.shape.walls;
     side.divisions.resize(walls.size());
-    ClearRegions regions(side.shape);
+    // Polygons that hang together, and of which the other surface stays clear, lie all inside or all outside.
+    KV_Regions regions(side.shape.corners.size());
     std::vector<std::size_t> clear;
     for (std::size_t i = 0; i < walls.size(); ++i)
         if (!isBroken(walls[i]) && !divide(side, i, other, side.divisions[i])) {
             clear.push_back(i);
-            regions.add(walls[i]);
+            for (const auto& [from, to] : side.shape.sidesOf(walls[i])) regions.join(from, to);
         }
     std::vector<signed char> inside(side.shape.corners.size(), -1); // of regions; -1 is unknown
     for (const std::size_t i : clear) {
@@ -344,34 +335,15 @@ void splitAgainst(Side& side, const Side& other) {
     }
 }
 
-// Whoever looks into an open mesh is inside of it, however far away. A plane that cuts it ends within the
-// outline of what it meets there; for a closed mesh that changes nothing.
-void endWithMesh(Side& plane, const Side& mesh) {
-    for (std::size_t i = 0; i < plane.shape.walls.size(); ++i) {
-        const Contact contact(plane, i, mesh);
-        std::vector<Point> met;
-        for (const KV_PlanarCut& cut : contact.cuts) met.insert(met.end(), {cut.from, cut.to});
-        const KV_PlanarRing outline = KV_ringAround(std::move(met));
-        const bool isFlat = outline.size() < 3 || KV_isSliver(outline, Near);
-        std::vector<KV_PlanarCut> sides;
-        for (std::size_t from = 0; from < outline.size(); ++from) {
-            const Point &a = outline[from], &b = outline[(from + 1) % outline.size()];
-            sides.push_back({a, b, across(b - a)});
-        }
-        const Division whole = std::exchange(plane.divisions[i], {});
-        Division& ended = plane.divisions[i];
-        for (std::size_t part = 0; part < whole.parts.size(); ++part) {
-            const std::size_t first = ended.parts.size();
-            KV_divide(whole.parts[part], sides, ended.parts);
-            const bool isDivided = ended.parts.size() > first + 1;
-            for (std::size_t piece = first; piece < ended.parts.size(); ++piece) {
-                const Point middle = KV_middleOf(ended.parts[piece]);
-                ended.places.push_back(isFlat || !containsPoint(outline, middle) ? Place::Outside
-                                       : isDivided ? placeOf(middle, contact, *mesh.solid)
-                                                   : whole.places[part]);
-            }
-        }
-    }
+// Whoever looks into an open mesh is inside of it, however far away: a plane that cuts it has to meet the
+// lids, too, which are the last walls of the mesh for so long.
+void splitPlane(Side& plane, Side& mesh, std::size_t lids) {
+    if (mesh.solid->isEmpty())
+        plane.divisions.resize(plane.shape.walls.size()); // all of it is outside
+    else
+        splitAgainst(plane, mesh);
+    mesh.shape.walls.erase(mesh.shape.walls.end() - static_cast<std::ptrdiff_t>(lids),
+                           mesh.shape.walls.end());
 }
 
 // Sorts the parts of a polygon into those that stay and the others. What is too thin to count decides
@@ -453,7 +425,8 @@ private:
               isKeptFar(walls.size()), vertices(side.shape.corners.size(), -1) {
             std::vector<bool> isMet(side.shape.corners.size());
             for (std::size_t i = 0; i < walls.size(); ++i)
-                if (!side.divisions[i].parts.empty() || isBroken(walls[i]))
+                if (!side.divisions[i].parts.empty() || isBroken(walls[i]) ||
+                    hasFoldedSide(side.shape, walls[i]))
                     for (const auto& [from, to] : side.shape.sidesOf(walls[i])) isMet[from] = true;
             for (std::size_t i = 0; i < walls.size(); ++i) {
                 for (const auto& [from, to] : side.shape.sidesOf(walls[i]))
@@ -569,22 +542,31 @@ KV_BooleanResult KV_combineMeshes(const KV_BooleanOperand& first, const KV_Boole
                                   KV_BooleanKind kind, KV_Mesh& result, const KV_MovePivot& movePivot) {
     KV_BooleanResult outcome;
     KV_MeshShape shapes[2] = {{first.mesh, first.toResult}, {second.mesh, second.toResult}};
+    KV_Closing closing;
+    if (kind == KV_BooleanKind::Cut) {
+        closing = KV_closeMesh(second.mesh);
+        for (const KV_Polygon& lid : closing.lids->m_polygons) shapes[1].addWall(lid);
+    }
     SharedPlanes planes[2];
     unifyPlanes(shapes[0], shapes[1], planes[0], planes[1]);
-    Side a(std::move(shapes[0]), std::move(planes[0])), b(std::move(shapes[1]), std::move(planes[1]));
+    Side a(std::move(shapes[0]), std::move(planes[0])),
+        b(std::move(shapes[1]), std::move(planes[1]), closing.boundNothing);
     for (const Side* side : {&a, &b})
-        if (side->solid->isEmpty()) {
+        if (side->solid->isEmpty() && (side == &a || closing.boundNothing.empty())) {
             outcome.error = CString("Boolean: m") + (side == &a ? "1" : "2") +
                             "'s bounding BSP cannot be built! -- Invalid geometry. Fetching is recommended.";
             return outcome;
         }
-    splitAgainst(a, b);
+    if (kind == KV_BooleanKind::Cut)
+        splitPlane(a, b, static_cast<std::size_t>(closing.lids->m_polygons.size()));
+    else
+        splitAgainst(a, b);
     splitAgainst(b, a);
-    if (kind == KV_BooleanKind::Cut) endWithMesh(a, b);
     for (const Side* side : {&a, &b})
         if ((outcome.lostExit = findLostExit(*side, side == &a, kind))) return outcome;
     for (Side* side : {&a, &b}) side->solid.reset(); // the polygons to come can use its memory
     outcome.parts = Assembly(a, b, kind, result).build(movePivot);
     if (result.m_polygons.size() == 0) outcome.error = "Boolean: Nothing would be left!";
+    outcome.gapes = KV_gapes(result);
     return outcome;
 }

@@ -26,6 +26,7 @@ struct KV_BooleanResult {
         KV_Polygon* polygon;      // of the result
     };
     std::vector<Part> parts; // those of the first operand come before the others, all in its order
+    bool gapes = false;      // somewhere, by more than a millimetre
 };
 
 // Told the middle of all corners of the result before most of its polygons are made, it may move the pivot of

@@ -23,6 +23,8 @@ public:
 
     KV_MeshShape(const KV_Mesh& mesh, const M_Matrix4x3d& toSpace);
 
+    void addWall(const KV_Polygon& polygon); // with the same vertices
+
     static M_Plane3d s_move(const M_Plane3d& plane, const M_Matrix4x3d& map);
 
     std::span<const Side> sidesOf(const Wall& wall) const {
@@ -35,5 +37,6 @@ public:
     std::vector<Wall> walls;         // its polygons
 
 private:
+    const bool m_moves; // numbers that need no change keep their last digit
     std::vector<Side> m_sides;
 };

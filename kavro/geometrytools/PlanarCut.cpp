@@ -22,8 +22,14 @@ double lengthOf(const KV_PlanarRing& ring) {
     return length;
 }
 
-// Whether a stretch of the cut lies at least `depth` inside of the ring; below zero, outside.
-bool reaches(const KV_PlanarRing& ring, const KV_PlanarCut& cut, double depth) {
+} // namespace
+
+KV_PlanarRing KV_counterClockwise(KV_PlanarRing ring) {
+    if (twiceAreaOf(ring) < 0) std::reverse(ring.begin(), ring.end());
+    return ring;
+}
+
+bool KV_reaches(const KV_PlanarRing& ring, const KV_PlanarCut& cut, double depth) {
     const Point along = cut.to - cut.from;
     double enter = 0, leave = 1;
     for (std::size_t i = 0; i < ring.size(); ++i) {
@@ -39,36 +45,6 @@ bool reaches(const KV_PlanarRing& ring, const KV_PlanarCut& cut, double depth) {
     return depth < 0 || (leave - enter) * along.length() > KV_SamePlace;
 }
 
-} // namespace
-
-KV_PlanarRing KV_counterClockwise(KV_PlanarRing ring) {
-    if (twiceAreaOf(ring) < 0) std::reverse(ring.begin(), ring.end());
-    return ring;
-}
-
-KV_PlanarRing KV_ringAround(std::vector<Point> points) {
-    std::sort(points.begin(), points.end(),
-              [](const Point& a, const Point& b) { return a.x < b.x || (a.x == b.x && a.y < b.y); });
-    points.erase(std::unique(points.begin(), points.end()), points.end());
-    KV_PlanarRing ring;
-    for (int half = 0; half < 2; ++half) { // below, from left to right, then back above
-        const std::size_t first = ring.size();
-        for (const Point& point : points) {
-            while (ring.size() > first + 1 &&
-                   cross(ring.back() - ring[ring.size() - 2], point - ring.back()) <= 0)
-                ring.pop_back();
-            ring.push_back(point);
-        }
-        if (!ring.empty()) ring.pop_back(); // where the other half starts
-        std::reverse(points.begin(), points.end());
-    }
-    return ring;
-}
-
-bool KV_touches(const KV_PlanarRing& ring, const KV_PlanarCut& cut) {
-    return reaches(ring, cut, -KV_SamePlace);
-}
-
 void KV_divide(KV_PlanarRing ring, std::vector<KV_PlanarCut> cuts, std::vector<KV_PlanarRing>& pieces) {
     struct Task {
         KV_PlanarRing ring;
@@ -81,7 +57,7 @@ void KV_divide(KV_PlanarRing ring, std::vector<KV_PlanarCut> cuts, std::vector<K
         Task task = std::move(open.back());
         open.pop_back();
         std::erase_if(task.cuts,
-                      [&](const KV_PlanarCut& cut) { return !reaches(task.ring, cut, KV_SamePlace); });
+                      [&](const KV_PlanarCut& cut) { return !KV_reaches(task.ring, cut, KV_SamePlace); });
         if (task.cuts.empty()) {
             pieces.push_back(std::move(task.ring));
             continue;

@@ -17,10 +17,8 @@ struct KV_PlanarCut {
 inline constexpr double KV_SamePlace = 1e-7;
 
 KV_PlanarRing KV_counterClockwise(KV_PlanarRing ring);
-// The convex ring around points; less than three corners when they lie on one line.
-KV_PlanarRing KV_ringAround(std::vector<M_Vector2d> points);
-// Whether a cut comes to the ring, be it only to its edge.
-bool KV_touches(const KV_PlanarRing& ring, const KV_PlanarCut& cut);
+// Whether a stretch of a cut lies at least this deep inside of a ring; below zero, outside.
+bool KV_reaches(const KV_PlanarRing& ring, const KV_PlanarCut& cut, double depth);
 // Divides a ring until no cut runs through a piece. Cuts go on along their lines to the edge of their piece.
 void KV_divide(KV_PlanarRing ring, std::vector<KV_PlanarCut> cuts, std::vector<KV_PlanarRing>& pieces);
 

@@ -83,7 +83,12 @@ void KV_PortalMode::onMouseMove(unsigned, int, int) {
     if (!document) return;
     takeView();                    // the level may have been opened since
     document->pickActiveElement(); // the view leaves that to who has the mouse
-    m_gridPoint = document->getGrid()->getCursorPoint();
+    lookForCorner();
+}
+
+// Keys change what is under a mouse that rests: which faces it reaches, and where the grid lies.
+void KV_PortalMode::lookForCorner() {
+    m_gridPoint = MFC_KavroDoc::getActive()->getGrid()->getCursorPoint();
     m_obstacle = findCandidate();
 }
 
@@ -142,15 +147,14 @@ bool KV_PortalMode::addPoint() {
 void KV_PortalMode::onMouseButton(UINT message, unsigned, int, int) {
     if (m_drawing && !mesh()) endDrawing(); // an undo may have taken the room away
     if (m_drawing) {
-        if (message == WM_LBUTTONDOWN) addPoint();
+        if (message == WM_LBUTTONDOWN) lookForCorner(), addPoint();
         if (message == WM_RBUTTONDOWN) createPortal();
         return;
     }
     if (message != WM_LBUTTONDOWN) return;
     m_document = MFC_KavroDoc::getActive();
     if (!m_document) return;
-    m_gridPoint = m_document->getGrid()->getCursorPoint();
-    m_obstacle = findCandidate();
+    lookForCorner();
     if (m_obstacle) return playRefuseSound();
     m_mesh = m_document->getActiveEntity();
     const KV_Grid& grid = *m_document->getGrid();
@@ -193,10 +197,10 @@ void KV_PortalMode::createPortal() {
 }
 
 void KV_PortalMode::drawOutline(KV_RenderingContext& context) {
+    lookForCorner();
     const G_Color colour = m_obstacle ? G_Color(255, 0, 0) : G_Color(255, 255, 255);
-    bool clipped = false;
-    const M_Vector2 at = context.getCamera()->getViewportCoordinate(M_Vector3(m_candidate), &clipped);
-    if (!clipped) drawCrossMark({at.x * 640, at.y * 480}, {255, 255, 255});
+    M_Vector2 at;
+    if (findOnScreen(*context.getCamera(), m_candidate, at)) drawCrossMark(at, {255, 255, 255});
     const KV_LevelEntityMesh* const room = mesh();
     if (!m_drawing || !room || m_points.empty()) return;
     constexpr float pull = 0.2f;

@@ -38,6 +38,7 @@ private:
     void takeView();
     void endDrawing();
     KV_LevelEntityMesh* mesh() const; // null when there is none, or it has left the level
+    void lookForCorner();
     const char* findCandidate();
     bool addPoint();
     void createPortal();

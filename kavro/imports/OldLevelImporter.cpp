@@ -34,6 +34,7 @@ bool KV_OldLevelImporter::convert(const CString& from, const CString& to) {
         checkLevel(level);
         R_MemoryFile file(0x80000u, to);
         file.write(level.getAddress(), level.getSize());
+        file.waitForDisk();
         file.destruct();
     } catch (const CException* error) {
         char reason[512] = "";

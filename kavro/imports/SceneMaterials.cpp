@@ -1,19 +1,36 @@
 #include "kavro/imports/SceneMaterials.h"
 
+#include "bedrock/File.h"
 #include "kavro/edits/EntityTransfer.h"
 #include "kavro/edits/MaterialUndo.h"
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/OutputWindow.h"
+#include "platform/services/DiskPath.h"
 #include "scenedoc/materials/MaterialWrapper.h"
 #include "scenedoc/materials/TextureList.h"
 
 #include <memory>
+#include <set>
 
-static KV_Texture* findTexture(const CString& name) {
+using Names = std::set<R_StringI>;
+
+static KV_Texture* findTexture(const CString& name, Names& missing) {
     KV_TextureList& textures = *MFC_KavroDoc::getActive()->accessTextures();
-    return !name.IsEmpty() && textures.add(name, false) ? textures.get(name) : nullptr;
+    if (name.IsEmpty()) return nullptr;
+    if (textures.add(name, false)) return textures.get(name);
+    missing.insert(name.GetString());
+    return nullptr;
 }
 
-static std::unique_ptr<KV_Material> makeMaterial(const KV_AsciiScene::Material& from) {
+// With their folders: where a name has none of its own, nobody expects the program's.
+static void reportMissing(const Names& missing) {
+    for (const R_StringI& name : missing)
+        KV_OutputWindowController::instance().warning(
+            ("Couldn't load the picture " + platform::shownName(R_File::getFullPathName(name.c_str())))
+                .c_str());
+}
+
+static std::unique_ptr<KV_Material> makeMaterial(const KV_AsciiScene::Material& from, Names& missing) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     auto material = std::make_unique<KV_Material>();
     material->editName() = from.name;
@@ -25,14 +42,14 @@ static std::unique_ptr<KV_Material> makeMaterial(const KV_AsciiScene::Material& 
     material->setAlphaTestValue(static_cast<unsigned>(from.alphaReference));
     material->setBlendType(from.blendType);
 
-    KV_Texture* diffuse = findTexture(from.diffuseTexture);
+    KV_Texture* diffuse = findTexture(from.diffuseTexture, missing);
     const KV_Material* const standard = document.getMaterials()->getDefaultMaterial();
     if (!diffuse && standard) diffuse = standard->getTexture();
     if (diffuse) material->addDiffuseTexture(diffuse);
-    material->setDetailTexture(findTexture(from.detailTexture));
+    material->setDetailTexture(findTexture(from.detailTexture, missing));
     if (!from.detailTexture.IsEmpty() && !material->hasDetailTexture()) material->setBlendType(BLEND_NONE);
-    material->setReflectionTexture(findTexture(from.reflectionTexture));
-    material->setGlossTexture(findTexture(from.glossTexture));
+    material->setReflectionTexture(findTexture(from.reflectionTexture, missing));
+    material->setGlossTexture(findTexture(from.glossTexture, missing));
     const bool reflects = from.reflectionTexture.IsEmpty() || material->hasReflectionTexture();
     const bool shines = from.glossTexture.IsEmpty() || material->hasGlossTexture();
     material->setUsesReflection(from.reflection && reflects);
@@ -51,8 +68,9 @@ static KV_MaterialsCategory* findCategory(const CString& name, KV_EntityTransfer
 
 std::vector<KV_Material*> KV_addSceneMaterials(const KV_AsciiScene& scene, KV_EntityTransfer& transfer) {
     std::vector<KV_Material*> materials;
+    Names missing;
     for (const KV_AsciiScene::Material& from : scene.materials) {
-        std::unique_ptr<KV_Material> made = makeMaterial(from);
+        std::unique_ptr<KV_Material> made = makeMaterial(from, missing);
         KV_MaterialsCategory& category = *findCategory(from.category, transfer);
         // One that is there already is taken, and the new one is gone.
         KV_Material* const material = category.setUniqueName(made.release(), true);
@@ -65,5 +83,6 @@ std::vector<KV_Material*> KV_addSceneMaterials(const KV_AsciiScene& scene, KV_En
         }
         materials.push_back(material);
     }
+    reportMissing(missing);
     return materials;
 }

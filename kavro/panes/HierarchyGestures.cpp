@@ -97,14 +97,15 @@ void MFC_HierarchyTree::OnLButtonDblClk(UINT flags, CPoint point) {
     m_controller->sendEvent(KV_EVENT_HIERARCHY_DOUBLE_CLICK, flags, onScreen);
 }
 
-void MFC_HierarchyTree::OnRButtonDown(UINT flags, CPoint point) {
+void MFC_HierarchyTree::OnRButtonDown(UINT, CPoint point) {
     SetFocus();
     const HTREEITEM item = itemAt(point);
     if (item && !isSelected(item)) selectOnly(item);
     if (item) setCaret(item); // for what its menu does to it alone
-    CPoint onScreen = point;
-    ClientToScreen(&onScreen);
-    m_controller->sendEvent(KV_EVENT_HIERARCHY_MENU, flags, onScreen);
+}
+
+void MFC_HierarchyTree::OnContextMenu(CWnd*, CPoint point) {
+    m_controller->sendEvent(KV_EVENT_HIERARCHY_MENU, 0, point);
 }
 
 // ------------------------------------------------------------------------------------------------------ keys

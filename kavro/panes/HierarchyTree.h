@@ -46,6 +46,7 @@ protected:
     void OnLButtonUp(UINT flags, CPoint point);
     void OnLButtonDblClk(UINT flags, CPoint point);
     void OnRButtonDown(UINT flags, CPoint point);
+    void OnContextMenu(CWnd* window, CPoint point);
     void OnMouseMove(UINT flags, CPoint point);
     void OnCaptureChanged(CWnd* window);
     void OnTimer(UINT_PTR id);

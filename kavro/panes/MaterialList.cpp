@@ -19,6 +19,7 @@ ON_NOTIFY_REFLECT(LVN_BEGINLABELEDIT, &MFC_MaterialList::OnBeginLabelEdit)
 ON_NOTIFY_REFLECT(LVN_ENDLABELEDIT, &MFC_MaterialList::OnEndLabelEdit)
 ON_NOTIFY_REFLECT(NM_DBLCLK, &MFC_MaterialList::OnDoubleClick)
 ON_WM_RBUTTONDOWN()
+ON_WM_CONTEXTMENU()
 ON_WM_SETFOCUS()
 ON_WM_KILLFOCUS()
 END_MESSAGE_MAP()
@@ -139,15 +140,17 @@ void MFC_MaterialList::OnDoubleClick(NMHDR* header, LRESULT* result) {
     m_view.sendEvent(KV_EVENT_MATERIAL_DOUBLE_CLICK, 0, place);
 }
 
-void MFC_MaterialList::OnRButtonDown(UINT flags, CPoint point) {
+void MFC_MaterialList::OnRButtonDown(UINT, CPoint point) {
     SetFocus();
     const int row = HitTest(point);
     if (row >= 0 && !GetItemState(row, LVIS_SELECTED)) {
         SetItemState(-1, 0, LVIS_SELECTED);
         SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
     }
-    ClientToScreen(&point);
-    m_view.sendEvent(KV_EVENT_MATERIAL_MENU, flags, point);
+}
+
+void MFC_MaterialList::OnContextMenu(CWnd*, CPoint point) {
+    m_view.sendEvent(KV_EVENT_MATERIAL_MENU, 0, point);
 }
 
 void MFC_MaterialList::OnSetFocus(CWnd* other) {

@@ -31,6 +31,7 @@ protected:
     void OnEndLabelEdit(NMHDR* header, LRESULT* result);
     void OnDoubleClick(NMHDR* header, LRESULT* result);
     void OnRButtonDown(UINT flags, CPoint point);
+    void OnContextMenu(CWnd* window, CPoint point);
     void OnSetFocus(CWnd* other);
     void OnKillFocus(CWnd* other);
 

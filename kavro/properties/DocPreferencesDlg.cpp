@@ -26,7 +26,8 @@ enum : int {
     StopAtEnergy,
     IgnorePortals,
     ExportParameters,
-    BackgroundColor
+    BackgroundColor,
+    RoomsInEditor
 };
 
 constexpr struct {
@@ -38,6 +39,7 @@ constexpr struct {
     {"   Frontplane", Frontplane},
     {"   FOV", FieldOfView},
     {"   Connected rooms", ConnectedRooms},
+    {"      in the editor", RoomsInEditor},
     {"   Background color", BackgroundColor},
     {"Viewport"},
     {"   Display statistics", DisplayStatistics},
@@ -91,6 +93,8 @@ bool KV_DocPreferencesDlg::createOptions(KV_PropertyViewer& viewer) {
     }
     KV_OptionExchange exchange(list, KV_OptionExchange::Fill);
     exchangeNumbers(exchange, *m_preferences);
+    list.addTextOption(RoomsInEditor, "the display filter (F1) decides");
+    list.enableOption(RoomsInEditor, false);
     list.addTextOption(AngleSnap, m_preferences->getAngleSnapStepsText());
     list.addTextOption(GridScaleSteps, m_preferences->getGridScaleStepsText());
     list.addTextOption(ExportParameters, m_preferences->getExportParamsText());

@@ -125,8 +125,11 @@ bool KV_NodePropertyACVisitor::exchangeName(KV_LevelEntity& entity) {
         if (m_undo) m_undo->keep(entity, KV_EntityName{old});
         return true;
     }
-    if (!m_errors.empty()) m_errors += "\n";
-    m_errors += R_STR("Not a valid entity name! %s", validator.getLastNameFaultDescription().c_str());
+    const std::string fault =
+        R_STR("Not a valid entity name! %s", validator.getLastNameFaultDescription().c_str());
+    // Of many entities most have the same.
+    if (('\n' + m_errors + '\n').find('\n' + fault + '\n') == std::string::npos)
+        m_errors += m_errors.empty() ? fault : '\n' + fault;
     m_list.focusOption(Name);
     return false;
 }

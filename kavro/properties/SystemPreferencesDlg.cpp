@@ -108,6 +108,7 @@ bool KV_SystemPreferencesDlg::applyOptions(KV_PropertyViewer& viewer) {
     exchangeAll(exchange, *m_preferences);
     MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
     if (frame && interval != m_preferences->autoSaveInterval) frame->restartAutosaveTimer();
+    m_preferences->writeProfile(AfxGetApp()); // a crash must not take them along
     writeLayout("System");
     return true;
 }

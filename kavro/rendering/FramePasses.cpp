@@ -21,6 +21,7 @@
 #include "scenedoc/geometry/Polygon.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <numbers>
 
@@ -45,10 +46,14 @@ void KV_RenderingContext::collect() {
     const KV_Camera& camera = *level->getKVCamera();
     const KV_DocumentPreferences& preferences = *document.getPreferences();
     m_camera.setMatrix({M_Matrix3(camera.getMatrix()), M_Vector3(camera.readPosition())});
-    m_camera.setFov(static_cast<float>(preferences.getFOV() * std::numbers::pi / 180));
+    // The field of view is that of a picture of four to three, which the view shows whole: where it is wider
+    // it keeps the height, else the width.
+    const double aspect = static_cast<double>(m_areaHeight) / m_areaWidth;
+    const double halfWidth = std::tan(preferences.getFOV() * std::numbers::pi / 360);
+    m_camera.setFov(static_cast<float>(2 * std::atan(halfWidth * std::max(0.75 / aspect, 1.0))));
+    m_camera.setAspectRatio(static_cast<float>(aspect));
     m_camera.setNear(static_cast<float>(preferences.getFrontplane()));
     m_camera.setFar(static_cast<float>(preferences.getBackplane()));
-    m_camera.setAspectRatio(m_square ? 1 : 0.75f);
     m_viewVolume = m_camera.getViewVolume();
 
     if (!m_plainRender) {
@@ -56,7 +61,7 @@ void KV_RenderingContext::collect() {
         M_Matrix3d axes;
         for (int i = 0; i < 3; ++i)
             for (int j = 0; j < 3; ++j) axes[i][j] = camera.getMatrix()[j][i];
-        drawAxes2D(axes, {40, 440}, 32);
+        drawAxes2D(axes, {40, m_camera.getScreenSize().y - 40}, 32);
     }
     {
         const R_Profile profile("Prerender");
@@ -64,8 +69,8 @@ void KV_RenderingContext::collect() {
             renderer->isVisible();
     }
     if (m_plainRender) return;
+    highlightActiveEntity(); // or forget what the mouse was over, when that is gone
     if (m_modeHook) m_modeHook->drawOutline(*this);
-    highlightActiveEntity();
     drawHiddenRoomBoxes();
     drawSelectionBoxes();
     drawRadiosityMarks();
@@ -171,7 +176,7 @@ void KV_RenderingContext::drawUngroupedBoxes() {
 void KV_RenderingContext::drawLocators() {
     if (MFC_DisplayFilterDlg::instance().getFilter().LocatorIcons)
         for (const M_Vector3d& place : m_locators)
-            queueSprite(M_Vector3(place), 0.05f, {255, 255, 255}, m_crossHair.get());
+            queueSprite(M_Vector3(place), 24, {255, 255, 255}, m_crossHair.get());
     for (std::size_t i = 0; i < m_highlightedOutline.size(); ++i)
         drawPulledLine(m_highlightedOutline[i], m_highlightedOutline[(i + 1) % m_highlightedOutline.size()],
                        {255, 0, 255}, 0.2f);
@@ -214,13 +219,13 @@ void KV_RenderingContext::drawMeasuredPoint() {
         m_measuredEntity = nullptr;
         return;
     }
-    queueSprite(M_Vector3(m_measuredPoint), 0.075f, {255, 255, 255}, m_crossHair.get());
-    bool clipped = false;
-    const M_Vector2 at = m_camera.getViewportCoordinate(M_Vector3(m_measuredPoint), &clipped);
-    if (clipped) return;
+    queueSprite(M_Vector3(m_measuredPoint), 36, {255, 255, 255}, m_crossHair.get());
+    M_Vector2 at;
+    if (!findOnScreen(m_camera, m_measuredPoint, at)) return;
     char text[64];
     std::snprintf(text, sizeof text, "%.3lf (%d)", distance, m_measuredEntity->getEntityId());
-    m_text->drawText(M_Vector2(at.x, at.y - 0.0625f), text, R::TextRenderer::Center);
+    const M_Vector2 screen = m_camera.getScreenSize();
+    m_text->drawText(M_Vector2(at.x / screen.x, (at.y - 30) / screen.y), text, R::TextRenderer::Center);
 }
 
 void KV_RenderingContext::setHighlightedPolygon(const KV_Polygon* polygon) {

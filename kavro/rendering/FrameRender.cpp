@@ -14,19 +14,17 @@
 
 #include <QWidget>
 #include <algorithm>
+#include <cmath>
 
-// The picture is four units wide and three high, at the view's top left corner.
 void KV_RenderingContext::fitToWindow() {
-    const int w = std::max(m_windowWidth, 1), h = std::max(m_windowHeight, 1);
-    if (m_square)
-        m_areaWidth = m_areaHeight = std::min(w, h);
-    else if (static_cast<float>(w) / static_cast<float>(h) <= 1.3333334f)
-        m_areaWidth = w, m_areaHeight = std::clamp(w * 480 / 640, 1, h);
-    else
-        m_areaHeight = h, m_areaWidth = std::clamp(h * 640 / 480, 1, w);
+    m_areaWidth = std::max(m_windowWidth, 1);
+    m_areaHeight = std::max(m_windowHeight, 1);
+    if (m_square) m_areaWidth = m_areaHeight = std::min(m_areaWidth, m_areaHeight);
     // As many pixels as the screen has there, up to what the device draws.
-    m_width = std::min(static_cast<int>(m_areaWidth * m_density), Width);
-    m_height = std::min(static_cast<int>(m_areaHeight * m_density), Height);
+    const double density = std::min(
+        {m_density, static_cast<double>(Width) / m_areaWidth, static_cast<double>(Height) / m_areaHeight});
+    m_width = std::max(static_cast<int>(std::lround(m_areaWidth * density)), 1);
+    m_height = std::max(static_cast<int>(std::lround(m_areaHeight * density)), 1);
 }
 
 void KV_RenderingContext::resize(int width, int height) {
@@ -47,6 +45,10 @@ void KV_RenderingContext::grabFrame(G_Image* image) const { D::Device::getInstan
 
 void KV_RenderingContext::render() {
     if (!m_enabled || m_rendering || !m_view->getKavroDoc() || !m_view->getKavroDoc()->getLevel()) return;
+    if (KV_RenderingPause::isActive()) {
+        m_redrawWanted = true;
+        return;
+    }
     m_rendering = true;
     sm_current = this;
     KV_ProfilingOverlay& profiling = KV_ProfilingOverlay::instance();
@@ -147,10 +149,12 @@ void KV_RenderingContext::flush() {
     }
     {
         const R_Profile profile("Sprites");
+        const M_Vector2 screen = m_camera.getScreenSize();
         for (const QueuedSprite& sprite : m_spriteQueue) {
             bool clipped = false;
             const M_Vector2 at = m_camera.getViewportCoordinate(sprite.position, &clipped);
-            if (!clipped) m_sprites->draw(at, sprite.size, sprite.colour, sprite.texture);
+            const M_Vector2 size(sprite.size / screen.x, sprite.size / screen.y);
+            if (!clipped) m_sprites->draw(at, size, sprite.colour, sprite.texture);
         }
     }
     device.endScene();

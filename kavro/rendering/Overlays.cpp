@@ -14,18 +14,22 @@
 #include <cstdio>
 #include <vector>
 
+static M_Vector2 screenSize() { return KV_RenderingContext::getCurrent()->getCamera()->getScreenSize(); }
+
 bool findOnScreen(const R::Camera& camera, const M_Vector3d& point, M_Vector2& at) {
     bool clipped = false;
+    const M_Vector2 screen = camera.getScreenSize();
     at = camera.getViewportCoordinate(M_Vector3(point), &clipped);
-    at = {at.x * 640, at.y * 480};
+    at = {at.x * screen.x, at.y * screen.y};
     return !clipped;
 }
 
 void drawLine2D(const M_Vector2& a, const M_Vector2& b, const G_Color& colour) {
     R::LineRenderer* const lines = R::LineRenderer::getInstance();
     if (!lines) return;
+    const M_Vector2 screen = screenSize();
     lines->setColor(colour);
-    lines->drawLine(M_Vector2(a.x / 640, a.y / 480), M_Vector2(b.x / 640, b.y / 480));
+    lines->drawLine(M_Vector2(a.x / screen.x, a.y / screen.y), M_Vector2(b.x / screen.x, b.y / screen.y));
 }
 
 void drawSquareMark(const M_Vector2& centre, const G_Color& colour) {
@@ -43,11 +47,12 @@ void drawCrossMark(const M_Vector2& centre, const G_Color& colour) {
         for (const float y : {-half, half}) drawLine2D(centre, {centre.x + x, centre.y + y}, colour);
 }
 
-// Lines are as wide as a pixel, of which a picture has more than that screen.
+// Lines are as wide as a pixel, and the screen has others than the picture.
 void drawFrame2D(float width, const G_Color& colour) {
-    constexpr float pixel = 640.0f / KV_RenderingContext::Width;
+    const M_Vector2 end = screenSize();
+    const float pixel = end.x / static_cast<float>(KV_RenderingContext::getCurrent()->getWidth());
     for (float in = pixel / 2; in < width; in += pixel) {
-        const M_Vector2 corners[] = {{in, in}, {640 - in, in}, {640 - in, 480 - in}, {in, 480 - in}};
+        const M_Vector2 corners[] = {{in, in}, {end.x - in, in}, {end.x - in, end.y - in}, {in, end.y - in}};
         for (int i = 0; i < 4; ++i) drawLine2D(corners[i], corners[(i + 1) % 4], colour);
     }
 }
@@ -144,7 +149,7 @@ void KV_ProfilingOverlay::draw() const {
 void KV_ProfilingOverlay::advanceOverlayRow() {
     const R::TextRenderer* const renderer = R::TextRenderer::getInstance();
     if (renderer && renderer->getFont())
-        m_textY += renderer->getFont()->getLineHeight() * renderer->getScale() * 1.1f;
+        m_textY += renderer->getFont()->getLineHeight() * renderer->getScale() * 1.1f * 480 / screenSize().y;
 }
 
 void KV_ProfilingOverlay::drawProfileRows() {

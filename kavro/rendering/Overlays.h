@@ -11,7 +11,8 @@ namespace R {
 class Camera;
 }
 
-// Lines and marks over the scene. Places in two dimensions are those of a screen of 640 by 480.
+// Lines and marks over the scene. Places in two dimensions are those of the camera's screen
+// (R::Camera::getScreenSize).
 
 // Where a place in the world is seen; false when it is not, behind the camera.
 bool findOnScreen(const R::Camera& camera, const M_Vector3d& point, M_Vector2& at);

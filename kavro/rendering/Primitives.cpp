@@ -150,18 +150,17 @@ void KV_MarkerMesh::draw() {
 
 KV_SpriteBatch::KV_SpriteBatch() : m_vertices(4096, D::Buffer::Dynamic, format(1, 1)) {}
 
-void KV_SpriteBatch::draw(const M_Vector2& position, float size, const G_Color& colour,
+void KV_SpriteBatch::draw(const M_Vector2& position, const M_Vector2& size, const G_Color& colour,
                           KV_RenderTexture* texture) {
-    const float width = size * 0.75f, height = size; // the picture is four units wide and three high
-    if (position.x < -width / 2 || position.x > 1 + width / 2 || position.y < -height / 2 ||
-        position.y > 1 + height / 2)
+    if (position.x < -size.x / 2 || position.x > 1 + size.x / 2 || position.y < -size.y / 2 ||
+        position.y > 1 + size.y / 2)
         return;
     const int first = m_vertices.lock(4);
     constexpr M_Vector2 corners[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
     for (int i = 0; i < 4; ++i) {
         m_vertices.setPosition(i, 0,
-                               {(position.x + (corners[i].x - 0.5f) * width) * 2 - 1,
-                                1 - (position.y + (corners[i].y - 0.5f) * height) * 2, 0});
+                               {(position.x + (corners[i].x - 0.5f) * size.x) * 2 - 1,
+                                1 - (position.y + (corners[i].y - 0.5f) * size.y) * 2, 0});
         m_vertices.setColor(i, 0, colour);
         m_vertices.setUV(i, 0, corners[i]);
     }

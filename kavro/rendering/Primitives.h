@@ -56,8 +56,9 @@ private:
 class KV_SpriteBatch {
 public:
     KV_SpriteBatch();
-    // The place is in viewport units (0 to 1), the size in those of its height.
-    void draw(const M_Vector2& position, float size, const G_Color& colour, KV_RenderTexture* texture);
+    // Both in viewport units: 0 to 1 across and down.
+    void draw(const M_Vector2& position, const M_Vector2& size, const G_Color& colour,
+              KV_RenderTexture* texture);
 
 private:
     D::VBuffer m_vertices;

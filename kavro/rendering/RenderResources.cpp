@@ -1,4 +1,5 @@
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/SceneView.h"
 #include "kavro/framework/SystemPreferences.h"
 #include "kavro/rendering/MeshRenderer.h"
@@ -30,10 +31,23 @@ static G_Image plainImage(int size, const G_Color& colour) {
     return createChequeredImage(size, colour, colour);
 }
 
+// Nobody else would tell a designer with a slow view that the card in their machine is not used.
+static void tellWhenProcessorDraws(const D::Direct3D& direct3D) {
+    static bool told = false;
+    D3DCAPS9 caps;
+    if (told || FAILED(direct3D.getD3D()->GetDeviceCaps(D3DADAPTER_DEFAULT, D3DDEVTYPE_HAL, &caps)) ||
+        caps.DevCaps & D3DDEVCAPS_HWRASTERIZATION)
+        return;
+    told = true;
+    KV_OutputWindowController::instance().print("The processor draws the views, since no graphics card can "
+                                                "be used. Large levels are slow to move in.");
+}
+
 void KV_RenderingContext::createResources() {
     // There is one device for the program: other views share it while they live.
     m_direct3D = std::make_unique<D::Direct3D>();
     m_direct3D->createDevice(m_view->GetSafeHwnd(), Width, Height, D::Direct3D::Windowed);
+    tellWhenProcessorDraws(*m_direct3D);
     KV_RenderTexture::setFactory(D::createTexture);
 
     const std::string images =

@@ -47,6 +47,20 @@ public:
     virtual void drawOutline(class KV_RenderingContext& context) = 0;
 };
 
+// For the length of a scope scene views keep their last picture: the level may be half read or half changed.
+class KV_RenderingPause {
+public:
+    KV_RenderingPause() { ++s_count; }
+    ~KV_RenderingPause() { --s_count; }
+    KV_RenderingPause(const KV_RenderingPause&) = delete;
+    KV_RenderingPause& operator=(const KV_RenderingPause&) = delete;
+
+    static bool isActive() { return s_count > 0; }
+
+private:
+    static inline int s_count = 0;
+};
+
 // Draws the level in one scene view: device, camera, textures and materials, and what waits to be drawn in
 // the frame.
 //
@@ -56,7 +70,7 @@ public:
 // entities and polygons.
 class KV_RenderingContext {
 public:
-    static constexpr int Width = 1600, Height = 1200; // of the picture that a view shows at most
+    static constexpr int Width = 2560, Height = 1600; // of the picture that a view shows at most
 
     explicit KV_RenderingContext(MFC_SceneView* view);
     ~KV_RenderingContext();
@@ -69,9 +83,8 @@ public:
     void render();                                       // one frame, at once
     bool takeNewPicture() { return m_frames.takeNew(); } // one that was drawn outside of a paint
     void paint(CDC& dc);                                 // shows the last one in the view, black around it
-    void setEnabled(bool enabled) { m_enabled = enabled; }
-    bool isEnabled() const { return m_enabled; }
-    void resize(int width, int height); // of the view
+    bool isEnabled() const { return m_enabled; }         // until it fails
+    void resize(int width, int height);                  // of the view
     void requestFrame() { m_redrawWanted = true; }
     bool isRedrawWanted() const { return m_redrawWanted; } // a frame soon, without any input
     // Why nothing is drawn any more, once; else empty. The user is told outside of the paint that failed.
@@ -130,6 +143,7 @@ public:
     const std::vector<Drawn>& getDrawn() const { return m_drawn; }
     void forgetDrawn() { m_drawn.clear(); } // after a change of the level
     void queueBounds(const KV_LevelEntity* entity, const G_Color& colour);
+    // The size is that on the screen of R::Camera::getScreenSize.
     void queueSprite(const M_Vector3& position, float size, const G_Color& colour, KV_RenderTexture* texture);
     KV_PrimitiveMesh* getCube() const { return m_cube.get(); }
     KV_PrimitiveMesh* getCone() const { return m_cone.get(); }

@@ -19,6 +19,7 @@ public:
     void requestTest() { m_roomTestRequested = true; } // after a change of the level
 
     bool isHidden(const KV_LevelEntity* entity) const { return m_hiddenRooms.count(entity) != 0; }
+    int getHiddenCount() const { return static_cast<int>(m_hiddenRooms.size()); }
     bool isInsideCurrentRoom() const { return m_insideCurrentRoom; }
     KV_LevelEntity* getCurrentRoom() const { return m_currentRoom; }
     // Since the camera came to rest, counted down from 0.5.

@@ -127,11 +127,36 @@ protected:
         FAIL() << m_last;
     }
 
+    // The file holds nothing that undo alone still knows.
+    void save() {
+        gui::key(view(), Qt::Key_S, Qt::ControlModifier);
+        ASSERT_FALSE(document()->IsModified()) << m_last;
+        KV_Document copy;
+        R_MemoryFile saved(file.c_str(), R_MemoryFile::FileMethod);
+        copy.load(saved);
+        for (const KV_Texture& texture : copy.accessTextures()->list())
+            ASSERT_TRUE(texture.isReferenced()) << texture.name() << " after " << m_last;
+        for (const auto& [id, lightmap] : copy.accessLightmapPool()->lightmaps())
+            ASSERT_GT(lightmap->getRefCount(), 0) << id << " after " << m_last;
+    }
+
     std::vector<KV_Command*> m_edits; // those that have left a step, which are run more often
     std::string m_last;
     const testkit::Messages m_yes;
 
 private:
+    // Windows are painted while somebody reads a message.
+    const struct Painter {
+        Painter() {
+            inner = platform::setMessageBoxHook([this](const platform::Message& message) {
+                if (document() && document()->getRenderingContext())
+                    document()->getRenderingContext()->render();
+                return inner(message);
+            });
+        }
+        ~Painter() { platform::setMessageBoxHook(inner); }
+        platform::MessageBoxHook inner;
+    } m_painter;
     QTimer m_hand;
     int m_answer = 0;
 };
@@ -154,12 +179,30 @@ TEST_F(RandomEditingTest, WhatUndoBringsBackIsDrawnAnew) {
     expectTheViewToBeUpToDate();
 }
 
+// The others have been loaded anew when the user reads of the damaged one, and the view is painted behind
+// that.
+TEST_F(RandomEditingTest, ADamagedPictureLeavesTheFormerOne) {
+    (void)picture();
+    KV_Texture* const planks = document()->accessTextures()->get("textures\\planks.dds");
+    ASSERT_TRUE(planks);
+    const std::string source = testkit::readFile(testkit::source("samples/textures/planks.dds"));
+    planks->setName(folder.write("planks.dds", source.substr(0, 200)).c_str());
+    for (KV_Command* command : runnable())
+        if (command->getName() == "Refresh All Materials") modes().executeCommand(command->getId(), nullptr);
+    ASSERT_EQ(m_yes.texts.size(), 1u);
+    EXPECT_FALSE(planks->isPlaceholder());
+    expectTheViewToBeUpToDate();
+}
+
 TEST_F(RandomEditingTest, TheViewAndUndoFollow) {
     std::map<std::uint64_t, std::pair<std::string, LevelState>> before; // by the number of the step
     const int count = commands(150);
     for (int i = 0; i < count; ++i) {
         SCOPED_TRACE(i);
         if (i % 100 == 0) {
+            close();
+            std::filesystem::copy_file(testkit::source("samples/tworooms.lv2"), file,
+                                       std::filesystem::copy_options::overwrite_existing);
             open(file);
             before.clear();
         }
@@ -168,6 +211,8 @@ TEST_F(RandomEditingTest, TheViewAndUndoFollow) {
         act();
         ASSERT_NO_FATAL_FAILURE(expectTheViewToBeUpToDate());
         if (newestStep() > number) before[newestStep()] = {m_last, state};
+        if (upTo(4) == 0) save();
+        if (HasFatalFailure()) return;
         if (upTo(4)) continue;
         for (int undos = upTo(6); undos >= 0 && newestStep(); --undos) {
             const auto& [name, former] = before[newestStep()];

@@ -24,6 +24,13 @@ void KV_TextureMode::leave() {
     KV_MainMode::leave();
 }
 
+CString KV_TextureMode::getNextStep() const {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    if (!document || !document->getActiveTriMeshTriangle()) return KV_MainMode::getNextStep();
+    return "Imported meshes are painted in the materials: \"Memorize\" the new one, then \"Replace with\" "
+           "on the old one.";
+}
+
 bool KV_SetPlanarMappingModeCommand::canExecute() { return MFC_KavroDoc::getActive(); }
 
 KV_CommandResult KV_SetPlanarMappingModeCommand::execute(KV_CommandParams*) {

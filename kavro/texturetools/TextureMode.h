@@ -10,6 +10,7 @@ public:
         : KV_MainMode(Texture, 211, "Texture Mode", "Click a face to paint it with the selected material.") {}
     void enter() override;
     void leave() override;
+    CString getNextStep() const override;
 
 private:
     bool m_wasAnimated = false;

@@ -18,7 +18,7 @@
         td.number, th.number { text-align: right }
         td.number, .finished, .failed, .canceled { white-space: nowrap }
         td.action { text-align: right }
-        a { color: #b02a1a } .failed { color: #b02a1a } .canceled { color: #96690a } .none { color: #666 }
+        a { color: #b02a1a } .failed, .lost { color: #b02a1a } .canceled { color: #96690a } .none { color: #666 }
       </style>
     </head>
     <body>
@@ -26,23 +26,8 @@
       <xsl:apply-templates select="currenttask"/>
       <xsl:if test="not(currenttask)"><p class="none">No level is being lit.</p></xsl:if>
 
-      <xsl:if test="pendingtask">
-        <h2>Waiting</h2>
-        <table>
-          <tr><th>Level</th><th>From</th><th class="number">Size</th><th/></tr>
-          <xsl:for-each select="pendingtask">
-            <tr>
-              <td><xsl:value-of select="filename"/></td>
-              <td><xsl:value-of select="submitter"/></td>
-              <td class="number"><xsl:value-of select="filesize"/></td>
-              <td class="action"><a href="{cancelURI}">Cancel</a></td>
-            </tr>
-          </xsl:for-each>
-        </table>
-      </xsl:if>
-
       <h2>Clients</h2>
-      <xsl:if test="not(client)"><p class="none">None has connected.</p></xsl:if>
+      <xsl:if test="not(client[@status != 'lost'])"><p class="none">No client is connected.</p></xsl:if>
       <xsl:if test="client">
         <table>
           <tr>
@@ -54,12 +39,27 @@
               <td><xsl:value-of select="name"/></td>
               <td><xsl:value-of select="ip"/></td>
               <td class="number"><xsl:value-of select="speed"/></td>
-              <td class="number">
-                <xsl:value-of select="cell"/><xsl:if test="@status = 'free'">free</xsl:if>
+              <td class="number {@status}">
+                <xsl:value-of select="cell"/><xsl:if test="not(cell)"><xsl:value-of select="@status"/></xsl:if>
               </td>
               <td class="number"><xsl:value-of select="energy"/></td>
-              <td class="number"><xsl:value-of select="rendertime"/></td>
+              <td class="number"><xsl:value-of select="rendertime"/><xsl:value-of select="losttime"/></td>
               <td class="action"><a href="{dropURI}">Drop</a></td>
+            </tr>
+          </xsl:for-each>
+        </table>
+      </xsl:if>
+
+      <xsl:if test="pendingtask">
+        <h2>Waiting</h2>
+        <table>
+          <tr><th>Level</th><th>From</th><th class="number">Size</th><th/></tr>
+          <xsl:for-each select="pendingtask">
+            <tr>
+              <td><xsl:value-of select="filename"/></td>
+              <td><xsl:value-of select="submitter"/></td>
+              <td class="number"><xsl:value-of select="filesize"/></td>
+              <td class="action"><a href="{cancelURI}">Cancel</a></td>
             </tr>
           </xsl:for-each>
         </table>

@@ -28,6 +28,7 @@ void CalculationServer::start(const Settings& settings, TaskCallback callback) {
         throw;
     }
     m_settings = settings;
+    m_shareWatch = ShareWatch(settings.shareLimit);
     m_callback = std::move(callback);
 }
 
@@ -36,6 +37,10 @@ void CalculationServer::stop() {
     m_httpServer.reset();
     // No longer the current one, so that nobody tries again when it cannot be saved.
     Task* const task = std::exchange(m_currentTask, nullptr);
+    for (const Task& pending : m_pendingTasks)
+        if (pending.stage != Task::Stage::Importing)
+            consolePrintf("To be sent again: '%s' from %s\n", pending.documentPath.c_str(),
+                          pending.submitter.c_str());
     disconnectAll();
     if (task) {
         if (task->stage == Task::Stage::Exporting) m_conversion.terminate();
@@ -49,6 +54,7 @@ void CalculationServer::stop() {
     removeResults();
     m_pendingTasks.clear();
     m_finishedTasks.clear();
+    m_lostClients.clear();
     close();
 }
 
@@ -57,6 +63,7 @@ bool CalculationServer::poll() {
         bool worked = handleDisconnection();
         worked |= handleTimeouts();
         worked |= advanceTask();
+        worked |= takeResults();
         worked |= sendCells();
         if (const std::unique_ptr<N_Message> message = receive()) {
             handleMessage(*message);
@@ -76,11 +83,7 @@ bool CalculationServer::handleDisconnection() {
         const Clients::iterator client = find(*clients, connection);
         if (client == clients->end()) continue;
         consolePrintf("Client %s disconnected.\n", client->name.c_str());
-        if (!client->cellFile.empty()) platform::removeFile(client->cellFile); // unless it has been read
-        if (clients == &m_processingClients)
-            restoreCell(client);
-        else
-            clients->erase(client);
+        loseClient(*clients, client);
     }
     printStatus();
     return true;
@@ -94,7 +97,7 @@ bool CalculationServer::handleTimeouts() {
             continue;
         consolePrintf("Client %s timeout, no ALIVE in %d seconds!\n", silent->name.c_str(),
                       int(m_aliveTimeout.count()));
-        dropProcessingClient(silent);
+        dropClient(m_processingClients, silent);
         printStatus();
         found = true;
     }
@@ -152,14 +155,11 @@ void CalculationServer::disconnect(unsigned connection) {
 }
 
 void CalculationServer::dropPeer(unsigned connection) {
-    const Clients::iterator processing = find(m_processingClients, connection);
-    const Clients::iterator free = find(m_freeClients, connection);
-    if (processing != m_processingClients.end())
-        dropProcessingClient(processing);
-    else if (free != m_freeClients.end())
-        dropFreeClient(free);
-    else
-        disconnect(connection);
+    for (Clients* clients : {&m_processingClients, &m_freeClients}) {
+        const Clients::iterator client = find(*clients, connection);
+        if (client != clients->end()) return dropClient(*clients, client);
+    }
+    disconnect(connection);
 }
 
 } // namespace GI

@@ -4,11 +4,13 @@
 #include "gi/stream/MemBinStream.h"
 #include "lighting/bouncehub/Task.h"
 #include "lighting/serverkit/HTTPServer.h"
+#include "lighting/serverkit/ShareWatch.h"
 #include "platform/services/Process.h"
 
 #include <functional>
 #include <list>
 #include <memory>
+#include <random>
 #include <string>
 
 namespace GI {
@@ -19,7 +21,7 @@ namespace GI {
 // its cells, lightprep puts the light into a copy of the level. A cell goes to the fastest free client. What
 // comes back is its light maps and the light that leaves through its portals, which makes its neighbours wait
 // for a client again. A client that is lost loses nothing: its cell waits again, with all light that was sent
-// along.
+// along. While the share is away, the server waits for it.
 //
 // Everything happens in poll. CalculationServer.cpp holds the loop and the messages, ServerTasks.cpp the
 // tasks, ServerClients.cpp the clients and their cells, ServerStatus.cpp the status page.
@@ -30,6 +32,8 @@ public:
     struct Settings {
         std::string shareDirectory, sharedDBDirectory; // full names
         unsigned port = 0, httpPort = HTTPServer::StandardPort;
+        std::chrono::milliseconds shareLimit = std::chrono::minutes(5);  // for a share that is away or full
+        std::chrono::milliseconds resultLimit = std::chrono::seconds(5); // for a result to show there
     };
     using TaskCallback = std::function<void(const Task&)>;
 
@@ -39,7 +43,8 @@ public:
     // Throws an InvalidShareDirException, or an N_NetException when a port is taken. The callback hears of
     // every task that has ended.
     void start(const Settings& settings, TaskCallback callback = {});
-    // Ends the running task with the light that it has. Throws a ServerFailure when it cannot be saved.
+    // Ends the running task with the light that it has, and says which levels it forgets. Throws a
+    // ServerFailure when the light cannot be saved.
     void stop();
     // One pass over everything that has happened. True when there was anything to do. Throws a ServerFailure.
     bool poll();
@@ -69,6 +74,14 @@ private:
         std::uint32_t cell = NoID, dispatch = 0;
         std::string cellFile = {};
         Clock::time_point dispatchTime = {}, lastAlive = {};
+        // Its answer, while the share does not show it.
+        std::string result = {};
+        Patience resultPatience{{}};
+
+        // Answers in a row that were none, and whether others have answered well meanwhile.
+        unsigned failures = 0;
+        bool othersSucceed = false;
+        std::time_t lossTime = 0;
     };
     using Clients = std::list<Client>;
 
@@ -87,11 +100,13 @@ private:
     bool startTask();
     void startLighting(Task& task);
     void finishTask(Task& task);
+    void convert(Task& task, Task::Stage stage);
+    bool hasConverted(const Task& task);
     void finishConversion(Task& task);
     void endTask(Task& task, Task::Outcome outcome);
     void cancelTask(unsigned id);
     bool isLighting() const { return m_currentTask && m_currentTask->scene; }
-    bool startConversion(Task& task, Task::Stage stage, const std::vector<std::string>& arguments);
+    bool isShareAway();
 
     // --- clients
     void registerClient(const N_Message& message);
@@ -99,10 +114,15 @@ private:
     bool sendCells();
     bool sendCell();
     void finishCell(const N_Message& message);
-    void restoreCell(Clients::iterator client);
-    void dropProcessingClient(Clients::iterator client);
-    void dropFreeClient(Clients::iterator client);
+    bool takeResults();
+    void takeResult(Clients::iterator client);
+    void refuseResult(Clients::iterator client, TaskScene::Result result);
+    void loseClient(Clients& from, Clients::iterator client);
+    void dropClient(Clients& from, Clients::iterator client);
     void disconnectAll();
+    bool hasDispatched(std::uint32_t number) const {
+        return number > m_firstDispatch && number <= m_lastDispatch;
+    }
     void removeResults(); // that nobody has taken
     void kickClient(unsigned id);
     void kickAll();
@@ -125,9 +145,14 @@ private:
     platform::Process m_conversion;
     Clients m_freeClients;       // the fastest first
     Clients m_processingClients; // in the order in which they got their cells
+    Clients m_lostClients;       // until they come back, or somebody drops them; the oldest first
+    ShareWatch m_shareWatch;
+    Patience m_dispatchPatience{{}}; // with a share that takes no cell files
     std::chrono::seconds m_aliveTimeout{900};
     unsigned m_nextClient = 0, m_nextTask = 0;
-    std::uint32_t m_lastDispatch = 0;
+    // Another server on the same share hardly uses the same numbers, and keeps its results.
+    const std::uint32_t m_firstDispatch = std::random_device()() / 2;
+    std::uint32_t m_lastDispatch = m_firstDispatch;
 };
 
 } // namespace GI

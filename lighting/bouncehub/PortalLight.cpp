@@ -3,6 +3,7 @@
 #include "gi/stream/Console.h"
 #include "gi/stream/FileBinStream.h"
 #include "lighting/bouncehub/ServerFailure.h"
+#include "lighting/bouncehub/ShareDirectory.h"
 #include "platform/services/Files.h"
 
 namespace GI {
@@ -33,26 +34,25 @@ void PortalLight::add(const LumigraphContainer& container, const Lumigraph& ligh
 }
 
 float PortalLight::energy(const LumigraphContainer& container) const {
-    try {
-        InFileBinStream file(path(container.lumigraphName), true);
-        return float(Lumigraph::readEnergy(file));
-    } catch (const StreamError&) {
-        throw ServerFailure("\n\n\nCouldn't read total energy from %s, exiting..\n\n\n",
-                            container.lumigraphName.c_str());
-    }
+    double energy = 0;
+    const std::string& name = container.lumigraphName;
+    const bool read = insistOn("read ", name, [&] {
+        InFileBinStream file(path(name), true);
+        energy = Lumigraph::readEnergy(file);
+        return true;
+    });
+    if (!read) throw ServerFailure("\n\n\nCouldn't read total energy from %s, exiting..\n\n\n", name.c_str());
+    return float(energy);
 }
 
 void PortalLight::copyTo(BinStream& cellFile, const LumigraphContainer& container) const {
-    const char* name = container.lumigraphName.c_str();
-    InFileBinStream file(path(name));
-    if (!file.good()) throw ServerFailure("Couldn't open lumigraph %s for reading, exiting..\n", name);
+    InFileBinStream file(path(container.lumigraphName));
+    if (!file.good()) return cellFile.fail();
     char block[65536];
     for (std::uint64_t left = file.size(); left != 0;) {
         const std::size_t count = std::min<std::uint64_t>(left, sizeof block);
-        if (file.read(block, count) != count)
-            throw ServerFailure("Couldn't read lumigraph from %s, exiting..\n", name);
-        if (cellFile.write(block, count) != count)
-            throw ServerFailure("Couldn't write lumigraph into cell file, exiting..\n");
+        if (file.read(block, count) != count) return cellFile.fail();
+        cellFile.write(block, count);
         left -= count;
     }
 }
@@ -92,24 +92,32 @@ void PortalLight::remove(const LumigraphContainer& container) {
 }
 
 std::optional<Lumigraph> PortalLight::load(const std::string& name) const {
-    try {
+    std::optional<Lumigraph> lumigraph;
+    const bool read = insistOn("read ", name, [&] {
         InFileBinStream file(path(name), true);
-        std::optional<Lumigraph> lumigraph(std::in_place);
-        file >> *lumigraph;
-        return lumigraph;
-    } catch (const StreamError&) {
-        return {};
-    }
+        file >> lumigraph.emplace();
+        return true;
+    });
+    return read ? std::move(lumigraph) : std::nullopt;
 }
 
 bool PortalLight::save(Lumigraph& lumigraph, const std::string& name) const {
-    try {
+    return insistOn("write ", name, [&] {
         OutFileBinStream file(path(name));
         file << lumigraph;
         return file.close();
-    } catch (const StreamError&) {
-        return false;
-    }
+    });
+}
+
+bool PortalLight::insistOn(const char* action, const std::string& name,
+                           const std::function<bool()>& act) const {
+    return insist(action + name, m_shareLimit, [&] {
+        try {
+            return act();
+        } catch (const StreamError&) {
+            return false;
+        }
+    });
 }
 
 } // namespace GI

@@ -3,6 +3,8 @@
 #include "gi/scene/Lumigraph.h"
 #include "gi/scene/LumigraphContainer.h"
 
+#include <chrono>
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -15,10 +17,12 @@ namespace GI {
 // When a client gets the cell, the other one keeps what was sent with it, so that nothing is lost with the
 // client. The portal's container names both, and the two change places with every cell that is sent.
 //
-// All operations throw a ServerFailure when a file cannot be read or written.
+// All operations wait for a share that is away, and throw a ServerFailure when a file still cannot be read or
+// written after the limit.
 class PortalLight {
 public:
-    explicit PortalLight(std::string folder) : m_folder(std::move(folder)) {}
+    PortalLight(std::string folder, std::chrono::milliseconds shareLimit)
+        : m_folder(std::move(folder)), m_shareLimit(shareLimit) {}
 
     // Makes both files of a new container. The lumigraph is empty and gives the grids and the frame.
     void create(const LumigraphContainer& container, const Lumigraph& empty);
@@ -28,7 +32,8 @@ public:
     void add(const LumigraphContainer& container, const Lumigraph& light);
     float energy(const LumigraphContainer& container) const; // of what has been collected
 
-    // Appends what has been collected to a cell file.
+    // Appends what has been collected to a cell file. Waits for nothing: when it fails, so does the stream,
+    // and the cell file is begun anew.
     void copyTo(BinStream& cellFile, const LumigraphContainer& container) const;
     // The client has the cell: collecting starts anew.
     void markSent(LumigraphContainer& container);
@@ -43,8 +48,11 @@ private:
     std::string path(const std::string& name) const { return m_folder + "\\" + name; }
     std::optional<Lumigraph> load(const std::string& name) const;
     bool save(Lumigraph& lumigraph, const std::string& name) const;
+    // Does something with a file until it succeeds. A StreamError is a failure.
+    bool insistOn(const char* action, const std::string& name, const std::function<bool()>& act) const;
 
     std::string m_folder;
+    std::chrono::milliseconds m_shareLimit;
     std::map<std::uint32_t, Lumigraph> m_empty; // with the grids and frame of each container
 };
 

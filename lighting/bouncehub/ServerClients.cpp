@@ -2,16 +2,21 @@
 #include "gi/stream/Console.h"
 #include "lighting/bouncehub/CalculationServer.h"
 #include "lighting/bouncehub/Messages.h"
+#include "lighting/bouncehub/ServerFailure.h"
 #include "lighting/serverkit/ShareFiles.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
 #include <algorithm>
 #include <charconv>
-#include <thread>
+#include <ctime>
 
 namespace GI {
 
 namespace {
+
+constexpr unsigned FailuresBorne = 3;
+constexpr std::size_t LostClientsKept = 100;
 
 // The number under which the cell of a result was sent: results begin with it. 0 for other files.
 std::uint32_t dispatchOf(const std::string& fileName) {
@@ -47,22 +52,32 @@ void CalculationServer::registerClient(const N_Message& message) {
         return;
     }
     ++m_nextClient;
+    const auto lost = std::ranges::find(m_lostClients, name, &Client::name);
+    if (lost != m_lostClients.end()) { // it is back
+        added.front().failures = lost->failures;
+        added.front().othersSucceed = lost->othersSucceed;
+        m_lostClients.erase(lost);
+    }
     addFreeClient(added, added.begin());
     printStatus();
 }
 
 void CalculationServer::addFreeClient(Clients& from, Clients::iterator client) {
     client->cell = NoID;
+    client->result.clear();
     const auto slower = std::find_if(m_freeClients.begin(), m_freeClients.end(),
                                      [&](const Client& other) { return other.speed < client->speed; });
     m_freeClients.splice(slower, from, client);
 }
 
 bool CalculationServer::sendCells() {
+    const auto isPossible = [&] {
+        return isLighting() && !m_freeClients.empty() &&
+               m_currentTask->scene->getQueue().greatestEnergy() > 0;
+    };
+    if (!isPossible()) m_dispatchPatience = Patience(m_settings.shareLimit);
     bool sent = false;
-    while (isLighting() && !m_freeClients.empty() && m_currentTask->scene->getQueue().greatestEnergy() > 0 &&
-           sendCell())
-        sent = true;
+    while (isPossible() && m_dispatchPatience.isDue() && sendCell()) sent = true;
     if (sent) printStatus();
     return sent;
 }
@@ -74,11 +89,14 @@ bool CalculationServer::sendCell() {
     std::snprintf(number, sizeof number, "%08X", client.connection);
     const std::string fileName = unusedNameInShare(m_settings.shareDirectory, "CELLDISPATCH") + number;
     if (!scene.writeCellFile(fileName)) {
-        consolePrintf("Couldn't open temp file for writing cell contents for client %s!",
-                      client.name.c_str());
-        std::this_thread::sleep_for(std::chrono::milliseconds(200)); // the share may come back
+        if (!m_dispatchPatience.isStrained())
+            consolePrintf("Couldn't open temp file for writing cell contents for client %s!\n",
+                          client.name.c_str());
+        if (!m_dispatchPatience.bearsFailure())
+            throw ServerFailure("Error writing cell. Disk full? Exiting..\n");
         return false;
     }
+    m_dispatchPatience = Patience(m_settings.shareLimit);
 
     const std::uint32_t dispatch = m_lastDispatch + 1;
     OutMemBinStream payload;
@@ -86,7 +104,7 @@ bool CalculationServer::sendCell() {
     if (!trySend(CELL_TASK, client.connection, payload)) {
         platform::removeFile(fileName);
         consolePrintf(" packet send failed, disconnecting client\n");
-        dropFreeClient(m_freeClients.begin());
+        dropClient(m_freeClients, m_freeClients.begin());
         return true;
     }
     client.cell = scene.markSent();
@@ -104,59 +122,108 @@ void CalculationServer::finishCell(const N_Message& message) {
     payload >> fileName;
     fileName = nameInShare(m_settings.shareDirectory, fileName);
     const std::uint32_t dispatch = dispatchOf(fileName);
-    if (dispatch == 0 || dispatch > m_lastDispatch) throw StreamError(); // no result at all
+    if (!hasDispatched(dispatch)) throw StreamError(); // no result at all
 
     const Clients::iterator client = find(m_processingClients, message.getConnection());
     if (client == m_processingClients.end() || client->dispatch != dispatch) {
         consolePrintf(" client sent scene, even it was timeouted\n");
-    } else {
-        consolePrintf(" cell %d ready\n", int(client->cell));
-        if (m_currentTask->scene->takeResult(client->cell, fileName))
-            addFreeClient(m_processingClients, client);
-        else
-            dropProcessingClient(client);
+        platform::removeFile(fileName);
+        return printStatus();
     }
-    platform::removeFile(fileName);
+    consolePrintf(" cell %d ready\n", int(client->cell));
+    client->result = fileName;
+    client->resultPatience = Patience(m_settings.resultLimit);
+    takeResult(client);
+}
+
+bool CalculationServer::takeResults() {
+    bool found = false;
+    for (Clients::iterator next = m_processingClients.begin(); next != m_processingClients.end();) {
+        const Clients::iterator client = next++;
+        if (client->result.empty() || !client->resultPatience.isDue()) continue;
+        takeResult(client);
+        found = true;
+    }
+    return found;
+}
+
+void CalculationServer::takeResult(Clients::iterator client) {
+    const TaskScene::Result result = m_currentTask->scene->takeResult(client->cell, client->result);
+    // The share may show the file, or all of it, later to this machine than to the client's.
+    if (result != TaskScene::Result::Taken && client->resultPatience.bearsFailure()) return;
+    platform::removeFile(client->result);
+    if (result == TaskScene::Result::Taken) {
+        for (Clients* clients : {&m_freeClients, &m_processingClients, &m_lostClients})
+            for (Client& other : *clients) other.othersSucceed = true;
+        client->failures = 0;
+        addFreeClient(m_processingClients, client);
+    } else {
+        refuseResult(client, result);
+    }
     printStatus();
 }
 
-void CalculationServer::restoreCell(Clients::iterator client) {
-    if (isLighting()) m_currentTask->scene->takeBack(client->cell);
-    m_processingClients.erase(client);
+void CalculationServer::refuseResult(Clients::iterator client, TaskScene::Result result) {
+    const char* const name = client->name.c_str();
+    if (result == TaskScene::Result::Missing)
+        consolePrintf("Couldn't open %s for reading finished cell, disconnecting client %s..\n",
+                      platform::shownName(client->result).c_str(), name);
+    else
+        consolePrintf("Couldn't read finished cell, disconnecting client %s..\n", name);
+
+    // It would come back and get the next cell. When nobody's results arrive, the fault is not with the
+    // clients.
+    if (client->failures++ == 0) client->othersSucceed = false;
+    if (client->failures >= FailuresBorne && client->othersSucceed) {
+        consolePrintf("Client %s has failed %u times in a row, and others have not. Sending it away..\n",
+                      name, client->failures);
+        trySend(SERVER_CLIENT_KICK, client->connection);
+        client->failures = 0;
+    }
+    dropClient(m_processingClients, client);
 }
 
-void CalculationServer::dropProcessingClient(Clients::iterator client) {
-    disconnect(client->connection);
-    platform::removeFile(client->cellFile); // unless it has been read
-    restoreCell(client);
+// Its connection is gone. What it had waits for another client, and it stays on the page, since somebody may
+// have to look after it.
+void CalculationServer::loseClient(Clients& from, Clients::iterator client) {
+    if (!client->cellFile.empty()) platform::removeFile(client->cellFile); // unless it has been read
+    client->lossTime = std::time(nullptr);
+    m_lostClients.splice(m_lostClients.end(), from, client);
+    if (client->cell != NoID && isLighting()) m_currentTask->scene->takeBack(client->cell);
+    if (m_lostClients.size() > LostClientsKept) m_lostClients.pop_front();
 }
 
-void CalculationServer::dropFreeClient(Clients::iterator client) {
+void CalculationServer::dropClient(Clients& from, Clients::iterator client) {
     disconnect(client->connection);
-    m_freeClients.erase(client);
+    loseClient(from, client);
 }
 
 void CalculationServer::disconnectAll() {
-    while (!m_processingClients.empty()) dropProcessingClient(m_processingClients.begin());
-    while (!m_freeClients.empty()) dropFreeClient(m_freeClients.begin());
+    for (Clients* clients : {&m_processingClients, &m_freeClients})
+        while (!clients->empty()) dropClient(*clients, clients->begin());
 }
 
 void CalculationServer::removeResults() {
     for (const platform::FileInfo& file :
          platform::listFolder(m_settings.shareDirectory + "\\*CELLFINISHED*"))
-        if (const std::uint32_t dispatch = dispatchOf(file.name); dispatch != 0 && dispatch <= m_lastDispatch)
+        if (hasDispatched(dispatchOf(file.name)))
             platform::removeFile(m_settings.shareDirectory + "\\" + file.name);
 }
 
+// Whoever is frozen does not read the message, or only later. So nobody waits for its answer.
 void CalculationServer::kickClient(unsigned id) {
-    for (const Clients* clients : {&m_freeClients, &m_processingClients})
-        for (const Client& client : *clients)
-            if (client.id == id) trySend(SERVER_CLIENT_KICK, client.connection);
+    for (Clients* clients : {&m_freeClients, &m_processingClients}) {
+        const auto client = std::ranges::find(*clients, id, &Client::id);
+        if (client == clients->end()) continue;
+        trySend(SERVER_CLIENT_KICK, client->connection);
+        dropClient(*clients, client);
+    }
+    m_lostClients.remove_if([&](const Client& client) { return client.id == id; });
 }
 
 void CalculationServer::kickAll() {
     for (const Clients* clients : {&m_processingClients, &m_freeClients})
-        for (const Client& client : *clients) trySend(SERVER_CLIENT_KICK, client.connection);
+        while (!clients->empty()) kickClient(clients->front().id);
 }
 
 void CalculationServer::reinitProcessingClients() {

@@ -149,6 +149,11 @@ std::string CalculationServer::getStatusPage() const {
         page.add("energy", number(isLighting() ? m_currentTask->scene->getSentEnergy(client.cell) : 0));
         page.addURI("dropURI", dropClientURI(client.id)).close("client");
     }
+    for (const Client& client : m_lostClients) {
+        addClient(client, " status=\"lost\"");
+        page.add("losttime", localTime(client.lossTime)).addURI("dropURI", dropClientURI(client.id));
+        page.close("client");
+    }
     return page.close("server_status").text;
 }
 

@@ -5,7 +5,10 @@
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
+#include <malloc.h>
+
 #include <algorithm>
+#include <utility>
 
 namespace GI {
 
@@ -16,6 +19,15 @@ constexpr std::size_t FinishedTasksKept = 1000;
 std::uint64_t sizeOf(const std::string& name) {
     const std::optional<platform::FileInfo> file = platform::fileInfo(name);
     return file ? file->size : 0;
+}
+
+// What stays of a task that fails, for whoever looks into the reason: the scene with the light, or what was
+// sent.
+std::string leftOf(const Task& task) {
+    const std::string& name = task.stage == Task::Stage::Importing ? task.workingSceneFile
+                              : task.needsConversion()             ? task.levelFile
+                                                                   : task.sceneFile;
+    return platform::fileInfo(name) ? name : "";
 }
 
 } // namespace
@@ -45,39 +57,57 @@ bool CalculationServer::advanceTask() {
         return true;
     }
     if (m_conversion.isRunning()) return false;
-    if (task.stage == Task::Stage::Importing)
+    const bool failed = !hasConverted(task);
+    if ((failed || task.interrupted) && isShareAway()) {
+        task.interrupted = true;
+        return false;
+    }
+    if (std::exchange(task.interrupted, false))
+        convert(task, task.stage);
+    else if (task.stage == Task::Stage::Importing)
         finishConversion(task);
-    else if (m_conversion.exitCode() == 0)
-        startLighting(task);
-    else
+    else if (failed)
         endTask(task, Task::Outcome::Failed);
+    else
+        startLighting(task);
     return true;
 }
 
 bool CalculationServer::startTask() {
     Task& task = m_pendingTasks.front();
     if (task.needsConversion()) {
-        if (isAwaited(task.levelFile, task.startTime)) return false;
+        if (isAwaited(task.levelFile, task.startTime) || isShareAway()) return false;
         task.fileSize = sizeOf(task.levelFile);
     }
     m_currentTask = &task;
     task.startTime = Clock::now();
     if (task.needsConversion())
-        startConversion(task, Task::Stage::Exporting, {"/e", task.levelFile, task.sceneFile});
+        convert(task, Task::Stage::Exporting);
     else
         startLighting(task);
     return true;
 }
 
+bool CalculationServer::isShareAway() {
+    return m_shareWatch.isAway([&] {
+        return std::ranges::any_of(m_pendingTasks, [](const Task& task) {
+            return task.needsConversion() && hasArrived(task.levelFile);
+        });
+    });
+}
+
 void CalculationServer::startLighting(Task& task) {
     const std::string name = task.sceneFile.substr(task.sceneFile.find_last_of("/\\") + 1);
     try {
-        task.scene = std::make_unique<TaskScene>(task.sceneFile, task.workingSceneFile,
-                                                 m_settings.shareDirectory + "\\temp_" + name);
+        task.scene =
+            std::make_unique<TaskScene>(task.sceneFile, task.workingSceneFile,
+                                        m_settings.shareDirectory + "\\temp_" + name, m_settings.shareLimit);
     } catch (const VersionConflictException&) {
         consolePrintf("version conflict, skipping task..\n");
         return endTask(task, Task::Outcome::Failed);
     } catch (const StreamError&) {
+        task.interrupted = task.needsConversion() && isShareAway();
+        if (task.interrupted) return;
         consolePrintf("Couldn't read from file '%s', skipping task!\n",
                       platform::shownName(task.sceneFile).c_str());
         return endTask(task, Task::Outcome::Failed);
@@ -89,42 +119,48 @@ void CalculationServer::startLighting(Task& task) {
 
 void CalculationServer::finishTask(Task& task) {
     consolePrintf("Finishing task...");
-    const std::unique_ptr<TaskScene> scene = std::move(task.scene);
-    scene->finish();
+    task.scene->finish();
+    task.scene.reset();
     task.outputFile = task.workingSceneFile;
     if (!task.needsConversion()) return endTask(task, task.outcome);
     const char* const ending = task.outcome == Task::Outcome::Canceled ? "_canceled" : "_done";
-    const std::string result = resultName(m_settings.shareDirectory, task.workingSceneFile, ending);
-    if (startConversion(task, Task::Stage::Importing, {"/i", task.workingSceneFile, result, task.levelFile}))
-        task.outputFile = result;
+    task.outputFile = reserveResult(m_settings.shareDirectory, task.workingSceneFile, ending);
+    convert(task, Task::Stage::Importing);
+}
+
+void CalculationServer::convert(Task& task, Task::Stage stage) {
+    task.stage = stage;
+    std::vector<std::string> arguments = {m_settings.sharedDBDirectory, "/e", task.levelFile, task.sceneFile};
+    if (stage == Task::Stage::Importing)
+        arguments = {m_settings.sharedDBDirectory, "/i", task.workingSceneFile, task.outputFile,
+                     task.levelFile};
+    if (m_conversion.start("lightprep.exe", arguments)) return;
+    consolePrintf("Couldn't spawn lightprep.exe!\n");
+    endTask(task, Task::Outcome::Failed);
+}
+
+// Where the share has gone, the system may show an empty folder, and what is written there is lost. So the
+// level has to be there too.
+bool CalculationServer::hasConverted(const Task& task) {
+    return m_conversion.exitCode() == 0 && hasArrived(task.levelFile) &&
+           hasArrived(task.stage == Task::Stage::Importing ? task.outputFile : task.sceneFile);
 }
 
 void CalculationServer::finishConversion(Task& task) {
-    if (m_conversion.exitCode() != 0) {
-        // The light is still in the scene, and the level there too.
-        task.outputFile = task.workingSceneFile;
-        return endTask(task, Task::Outcome::Failed);
-    }
-    for (const std::string& name : {task.workingSceneFile, task.levelFile, task.sceneFile})
-        platform::removeFile(name);
+    if (!hasConverted(task)) return endTask(task, Task::Outcome::Failed);
+    for (const std::string& name : {task.workingSceneFile, task.sceneFile}) platform::removeFile(name);
+    removeLevelCopy(task.levelFile);
     endTask(task, task.outcome);
 }
 
-bool CalculationServer::startConversion(Task& task, Task::Stage stage,
-                                        const std::vector<std::string>& arguments) {
-    std::vector<std::string> all = {m_settings.sharedDBDirectory};
-    all.insert(all.end(), arguments.begin(), arguments.end());
-    if (m_conversion.start("lightprep.exe", all)) {
-        task.stage = stage;
-        return true;
-    }
-    consolePrintf("Couldn't spawn lightprep.exe!\n");
-    endTask(task, Task::Outcome::Failed);
-    return false;
-}
-
 void CalculationServer::endTask(Task& task, Task::Outcome outcome) {
-    if (outcome != Task::Outcome::Failed) consolePrintf("..done.\n");
+    if (outcome == Task::Outcome::Failed) {
+        if (task.stage == Task::Stage::Importing) releaseResult(task.outputFile);
+        task.outputFile = leftOf(task);
+    } else {
+        consolePrintf("..done.\n");
+    }
+    task.stage = Task::Stage::Ended;
     task.outcome = outcome;
     task.finishTime = std::time(nullptr);
     task.renderTime = std::chrono::floor<std::chrono::seconds>(Clock::now() - task.startTime);
@@ -133,6 +169,7 @@ void CalculationServer::endTask(Task& task, Task::Outcome outcome) {
                                     [&](const Task& pending) { return &pending == &task; });
     m_finishedTasks.splice(m_finishedTasks.end(), m_pendingTasks, ended);
     if (m_finishedTasks.size() > FinishedTasksKept) m_finishedTasks.pop_front();
+    ::malloc_trim(0); // a large level has left hundreds of megabytes, which nobody uses
     if (m_callback) m_callback(task);
 }
 
@@ -144,10 +181,10 @@ void CalculationServer::cancelTask(unsigned id) {
     case Task::Stage::Exporting:
         m_conversion.terminate();
         m_currentTask = nullptr;
+        platform::removeFile(task->sceneFile);
         [[fallthrough]];
     case Task::Stage::Waiting:
-        if (task->needsConversion())
-            for (const std::string& name : {task->levelFile, task->sceneFile}) platform::removeFile(name);
+        removeLevelCopy(task->levelFile);
         m_pendingTasks.erase(task);
         break;
     case Task::Stage::Lighting:
@@ -155,8 +192,9 @@ void CalculationServer::cancelTask(unsigned id) {
         reinitProcessingClients();
         finishTask(*task);
         break;
-    case Task::Stage::Importing:
-        break; // the level is lit already
+    case Task::Stage::Importing: // the level is lit already
+    case Task::Stage::Ended:
+        break;
     }
 }
 

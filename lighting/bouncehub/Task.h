@@ -11,7 +11,7 @@ namespace GI {
 
 // One level to be lit.
 struct Task {
-    enum class Stage { Waiting, Exporting, Lighting, Importing };
+    enum class Stage { Waiting, Exporting, Lighting, Importing, Ended };
     enum class Outcome { Finished, Canceled, Failed };
 
     bool needsConversion() const { return !levelFile.empty(); }
@@ -21,11 +21,12 @@ struct Task {
     std::string workingSceneFile; // with the light so far
     std::string submitter;
     std::string documentPath;    // the level on its designer's machine
-    std::string outputFile = {}; // the lit level or scene
+    std::string outputFile = {}; // the lit level or scene; of a task that failed what is left in the share
 
     unsigned id = 0;
     std::uint64_t fileSize = 0;
     Stage stage = Stage::Waiting;
+    bool interrupted = false; // the share is away, and lightprep runs again when it is back
     Outcome outcome = Outcome::Finished;
     std::unique_ptr<TaskScene> scene = {};                // while it is being lit
     std::chrono::steady_clock::time_point startTime = {}; // until it starts, that of its arrival

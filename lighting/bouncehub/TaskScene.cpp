@@ -6,6 +6,7 @@
 #include "lighting/bouncehub/CellFile.h"
 #include "lighting/bouncehub/CoverageMapGenerator.h"
 #include "lighting/bouncehub/ServerFailure.h"
+#include "lighting/bouncehub/ShareDirectory.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
@@ -48,14 +49,17 @@ PortalFrame farSide(PortalFrame frame) {
 
 } // namespace
 
-TaskScene::TaskScene(const std::string& sceneFile, std::string workingFile, std::string folder)
-    : m_workingFile(std::move(workingFile)), m_folder(std::move(folder)), m_portalLight(m_folder) {
+TaskScene::TaskScene(const std::string& sceneFile, std::string workingFile, std::string folder,
+                     std::chrono::milliseconds shareLimit)
+    : m_workingFile(std::move(workingFile)), m_folder(std::move(folder)), m_shareLimit(shareLimit),
+      m_portalLight(m_folder, shareLimit) {
     InFileBinStream file(sceneFile, true);
     file >> m_scene;
     for (const auto& [id, cell] : m_scene.cells) require(file, isSound(cell));
     file.close();
 
-    if (!platform::createFolder(m_folder)) consolePrintf("couldn't create task directory\n");
+    if (!insist("create the task's folder", m_shareLimit, [&] { return platform::createFolder(m_folder); }))
+        throw ServerFailure("couldn't create task directory\n");
     try {
         for (auto& [id, cell] : m_scene.cells) {
             cell.id = id;
@@ -66,9 +70,10 @@ TaskScene::TaskScene(const std::string& sceneFile, std::string workingFile, std:
         createPortalLight();
         createLightMaps();
         consolePrintf("saving working file...\n");
-        writeWorkingFile("Couldn't write temp scene, exiting..\n");
+        if (!writeWorkingFile()) throw ServerFailure("Couldn't write temp scene, exiting..\n");
     } catch (...) {
-        removeFiles();
+        removePortalLight();
+        removeFolder();
         throw;
     }
     consolePrintf("--- Task initialized.\n");
@@ -149,12 +154,22 @@ bool TaskScene::hasLightMaps() const {
     return true;
 }
 
-void TaskScene::writeWorkingFile(const char* failure) {
-    OutFileBinStream file(m_workingFile);
-    m_scene.lightMapOffsets = &m_lightMapOffsets;
-    file << m_scene;
-    m_scene.lightMapOffsets = nullptr;
-    if (!file.close()) throw ServerFailure("%s", failure);
+// Where the share has gone, the system may show an empty folder under its name, which takes new files too.
+bool TaskScene::isShareThere() const { return platform::fileInfo(m_folder).has_value(); }
+
+bool TaskScene::waitForShare() const {
+    return insist("find the share", m_shareLimit, [&] { return isShareThere(); });
+}
+
+bool TaskScene::writeWorkingFile() {
+    return insist("write " + platform::shownName(m_workingFile), m_shareLimit, [&] {
+        OutFileBinStream file(m_workingFile);
+        m_scene.lightMapOffsets = &m_lightMapOffsets;
+        file << m_scene;
+        m_scene.lightMapOffsets = nullptr;
+        if (!isShareThere()) file.fail();
+        return file.close();
+    });
 }
 
 float TaskScene::getSentEnergy(std::uint32_t cell) const {
@@ -169,8 +184,8 @@ bool TaskScene::writeCellFile(const std::string& name) const {
     if (!file.good()) return false;
     writeCell(file, m_scene, cell, next.ownLight);
     for (const std::uint32_t portal : cell.portalIDs) m_portalLight.copyTo(file, containerOf(portal));
-    if (!file.close()) throw ServerFailure("Error writing cell. Disk full? Exiting..\n");
-    return true;
+    if (!isShareThere()) file.fail();
+    return file.close();
 }
 
 std::uint32_t TaskScene::markSent() {
@@ -181,24 +196,20 @@ std::uint32_t TaskScene::markSent() {
     return sent.cell;
 }
 
-bool TaskScene::takeResult(std::uint32_t id, const std::string& fileName) {
+TaskScene::Result TaskScene::takeResult(std::uint32_t id, const std::string& fileName) {
+    if (!waitForShare()) throw ServerFailure("Couldn't find the share, exiting..\n");
     const Cell& cell = m_scene.cells.at(id);
     FinishedCell result;
     try {
         InFileBinStream file(fileName);
-        if (!file.good()) {
-            consolePrintf("Couldn't open %s for reading finished cell, disconnecting client..\n",
-                          platform::shownName(fileName).c_str());
-            return false;
-        }
+        if (!file.good()) return Result::Missing;
         file.setThrowOnFailure(true);
         result.read(file, m_scene, cell);
         for (std::size_t i = 0; i < cell.portalIDs.size(); ++i)
             require(file, !result.portalLight[i] ||
                               m_portalLight.fits(containerOf(cell.portalIDs[i]), *result.portalLight[i]));
     } catch (const std::exception&) { // also one that asks for more memory than there is
-        consolePrintf("Couldn't read finished cell, disconnecting client..\n");
-        return false;
+        return Result::Unsound;
     }
 
     for (const auto& [lightMap, texture] : result.lightMaps) {
@@ -221,7 +232,7 @@ bool TaskScene::takeResult(std::uint32_t id, const std::string& fileName) {
     updateWorkingFile(result.lightMaps);
     m_sent.erase(id);
     m_queue.insert({arrived, id, false});
-    return true;
+    return Result::Taken;
 }
 
 void TaskScene::passOn(std::uint32_t portal, const Lumigraph& light) {
@@ -233,12 +244,15 @@ void TaskScene::passOn(std::uint32_t portal, const Lumigraph& light) {
 }
 
 void TaskScene::updateWorkingFile(const Scene::Table<Texture>& lightMaps) {
-    OutFileBinStream file(m_workingFile, OutFileBinStream::Mode::Update);
-    for (const auto& [id, light] : lightMaps) {
-        file.setPosition(m_lightMapOffsets.at(id));
-        file << m_scene.lightMaps.at(id);
-    }
-    if (!file.close()) throw ServerFailure("Couldn't update lightmaps into master scene file, exiting..\n");
+    const bool updated = insist("write " + platform::shownName(m_workingFile), m_shareLimit, [&] {
+        OutFileBinStream file(m_workingFile, OutFileBinStream::Mode::Update);
+        for (const auto& [id, light] : lightMaps) {
+            file.setPosition(m_lightMapOffsets.at(id));
+            file << m_scene.lightMaps.at(id);
+        }
+        return file.close();
+    });
+    if (!updated) throw ServerFailure("Couldn't update lightmaps into master scene file, exiting..\n");
 }
 
 void TaskScene::takeBack(std::uint32_t id) {
@@ -252,13 +266,20 @@ void TaskScene::takeBack(std::uint32_t id) {
 }
 
 void TaskScene::finish() {
-    removeFiles();
-    writeWorkingFile("Couldn't save finished document, exiting..\n");
+    const char* const failure = "Couldn't save finished document, exiting..\n";
+    if (!waitForShare()) throw ServerFailure("%s", failure);
+    removePortalLight(); // first: a full disk needs its room
+    const bool written = writeWorkingFile();
+    removeFolder();
+    if (!written) throw ServerFailure("%s", failure);
 }
 
-void TaskScene::removeFiles() {
+void TaskScene::removePortalLight() {
     for (const auto& [id, container] : m_scene.lumigraphs) m_portalLight.remove(container);
     m_scene.lumigraphs.clear();
+}
+
+void TaskScene::removeFolder() {
     if (!platform::removeFolder(m_folder)) consolePrintf("couldn't remove task directory\n");
 }
 

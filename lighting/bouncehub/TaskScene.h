@@ -14,26 +14,29 @@ namespace GI {
 // passes between them. It knows files, but no clients and no network.
 //
 // All light is in one of three places: in the light maps, which the working scene file holds after every
-// cell; in the portals' lumigraph files; or still unspread in a cell that has not been lit yet. What fails
-// for want of disk space throws a ServerFailure.
+// cell; in the portals' lumigraph files; or still unspread in a cell that has not been lit yet. All
+// operations wait for a share that is away or full, unless they say otherwise, and throw a ServerFailure
+// after the limit.
 class TaskScene {
 public:
     // Reads the scene and makes it ready. The folder is for the portals' light and gone at the end. Throws a
     // StreamError or a VersionConflictException when the file holds no scene.
-    TaskScene(const std::string& sceneFile, std::string workingFile, std::string folder);
+    TaskScene(const std::string& sceneFile, std::string workingFile, std::string folder,
+              std::chrono::milliseconds shareLimit);
 
     const Scene& getScene() const { return m_scene; }
     const CellQueue& getQueue() const { return m_queue; }
     float getTotalEnergy() const { return m_totalEnergy; } // that the cells give off at first
     float getSentEnergy(std::uint32_t cell) const;         // of one that a client has
 
-    // Writes the first cell of the queue for a client. False when there can be no such file.
+    // Writes the first cell of the queue for a client. False, at once, when the share does not take it.
     bool writeCellFile(const std::string& name) const;
     // The client has been told: the cell leaves the queue. Returns its id.
     std::uint32_t markSent();
-    // Takes what a client has returned, and the cell waits for the light that arrived meanwhile. False, and
-    // nothing has changed, when the file does not hold a sound result.
-    bool takeResult(std::uint32_t cell, const std::string& fileName);
+    // Takes what a client has returned, and the cell waits for the light that arrived meanwhile. Otherwise
+    // nothing has changed: there is no such file, or no sound result in it.
+    enum class Result { Taken, Missing, Unsound };
+    Result takeResult(std::uint32_t cell, const std::string& fileName);
     // The client is lost: the cell waits again, with all that was sent.
     void takeBack(std::uint32_t cell);
 
@@ -45,7 +48,7 @@ private:
     void createPortalLight(std::uint32_t portal);
     void createLightMaps();
     bool hasLightMaps() const;
-    void writeWorkingFile(const char* failure);
+    bool writeWorkingFile();
     void updateWorkingFile(const Scene::Table<Texture>& lightMaps);
     void passOn(std::uint32_t portal, const Lumigraph& light);
     const LumigraphContainer& containerOf(std::uint32_t portal) const {
@@ -54,10 +57,14 @@ private:
     LumigraphContainer& containerOf(std::uint32_t portal) {
         return m_scene.lumigraphs.at(m_scene.portals.at(portal).lumigraphID);
     }
-    void removeFiles();
+    bool isShareThere() const;
+    bool waitForShare() const;
+    void removePortalLight();
+    void removeFolder();
 
     Scene m_scene;
     std::string m_workingFile, m_folder;
+    std::chrono::milliseconds m_shareLimit;
     PortalLight m_portalLight;
     Scene::LightMapOffsets m_lightMapOffsets;             // in the working file
     std::map<std::uint32_t, std::uint32_t> m_portalCells; // the cell of each portal

@@ -1,34 +1,53 @@
 #include "gi/net/NetException.h"
 #include "gi/stream/Console.h"
 #include "lighting/bouncehub/CalculationServer.h"
-#include "lighting/bouncehub/ServerFailure.h"
 #include "lighting/bouncehub/ShareDirectory.h"
 #include "lighting/serverkit/ConfigFile.h"
 #include "lighting/serverkit/MainLoop.h"
 
+#include <optional>
+#include <string_view>
+
 using namespace GI;
 
-// Lights the levels that editors send, and first the scene that an argument names.
-int main(int argc, char** argv) {
+// Shows what it reads, and what it misses. Nothing when no server can start with it.
+static std::optional<CalculationServer::Settings> readSettings() {
     consolePrintf("Reading config.txt...");
     ConfigFile config("config.txt");
     if (!config.good()) {
         consolePrintf("FAILED to read config!");
-        return 1;
+        return {};
     }
-    CalculationServer::Settings settings;
     const auto echo = [&] { consolePrintf("%s\n", config.getLine().c_str()); };
-    settings.shareDirectory = config.readFolder("ShareDir").value_or("");
+    const auto shareDirectory = config.readFolder("ShareDir");
     echo();
-    settings.sharedDBDirectory = config.readFolder("X_SharedDBDir").value_or("");
+    const auto sharedDBDirectory = config.readFolder("X_SharedDBDir");
     echo();
-    settings.port = unsigned(config.readInteger("Port").value_or(-1));
+    const auto port = config.readInteger("Port");
     echo();
-    settings.httpPort = unsigned(config.readInteger("HTTPPort").value_or(int(HTTPServer::StandardPort)));
+    if (!config.getComplaint().empty()) consolePrintf("%s\n", config.getComplaint().c_str());
+    if (!shareDirectory || !port) return {};
+    const int httpPort = config.readInteger("HTTPPort").value_or(int(HTTPServer::StandardPort));
+    return CalculationServer::Settings{.shareDirectory = *shareDirectory,
+                                       .sharedDBDirectory = sharedDBDirectory.value_or(""),
+                                       .port = unsigned(*port),
+                                       .httpPort = unsigned(httpPort)};
+}
 
+// Lights the levels that editors send, and first the scene that an argument names.
+int main(int argc, char** argv) {
+    if (argc > 1 && argv[1] == std::string_view("--help")) {
+        consolePrintf("Usage: bouncehub [SCENE]\n"
+                      "Lights the levels that editors send, and first a scene that lightprep has made.\n"
+                      "Reads config.txt in the current folder, which has these lines:\n"
+                      "ShareDir=FOLDER\nX_SharedDBDir=FOLDER\nPort=NUMBER\nHTTPPort=NUMBER\n");
+        return 0;
+    }
+    const std::optional<CalculationServer::Settings> settings = readSettings();
+    if (!settings) return 1;
     try {
         CalculationServer server;
-        server.start(settings);
+        server.start(*settings);
         server.setAliveTimeout(std::chrono::minutes(30));
         if (argc > 1) server.addSceneTask(argv[1]);
         runUntilStopped([&] { return server.poll(); });
@@ -36,7 +55,7 @@ int main(int argc, char** argv) {
         return 0;
     } catch (const InvalidShareDirException& error) {
         consolePrintf("Invalid share directory: %s!", error.what());
-    } catch (const ServerFailure& failure) {
+    } catch (const std::exception& failure) {
         consolePrintf("%s", failure.what());
     } catch (const N_NetException* error) {
         consolePrintf("%s\n", error->getErrorMessage());

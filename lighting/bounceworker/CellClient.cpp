@@ -80,7 +80,7 @@ CellClient::Turn CellClient::clientStep() {
         }
     }
     if (m_task) work();
-    return message || m_task ? Turn::Busy : Turn::Idle;
+    return message || (m_task && m_task->stage == Task::Stage::Lighting) ? Turn::Busy : Turn::Idle;
 }
 
 void CellClient::connect() {
@@ -137,9 +137,21 @@ void CellClient::closeConnection() {
 }
 
 void CellClient::work() {
+    switch (m_task->stage) {
+    case Task::Stage::Arriving:
+        return tryInShare(&CellClient::readCell);
+    case Task::Stage::Lighting:
+        return light();
+    case Task::Stage::Leaving:
+        return tryInShare(&CellClient::sendFinishedCell);
+    }
+}
+
+void CellClient::light() {
     if (!m_task->solver->step()) {
         m_task->solver->finishCell();
-        sendFinishedCell();
+        m_task->stage = Task::Stage::Leaving;
+        m_task->patience = Patience(m_shareLimit);
         return;
     }
     const std::time_t now = std::time(nullptr);

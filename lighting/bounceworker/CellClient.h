@@ -2,6 +2,7 @@
 
 #include "gi/net/DatagramService.h"
 #include "lighting/bounceworker/RadiositySolver.h"
+#include "lighting/serverkit/Patience.h"
 
 #include <ctime>
 #include <optional>
@@ -36,17 +37,24 @@ public:
     enum class Turn { Idle, Busy, SentAway };
     Turn clientStep();
 
+    // How long the share may be away, full or late, before the client gives up.
+    void setShareLimit(std::chrono::milliseconds limit) { m_shareLimit = limit; }
+
 private:
-    // A cell in work.
+    // A cell, from the server's message to the answer.
     struct Task {
-        std::string shareDirectory;
+        std::string shareDirectory, cellFile;
         std::uint32_t clientId; // given by the server for this cell alone
-        Scene scene;
-        std::vector<std::uint32_t>
-            lumigraphIds; // of the cell's portals, in the order in which the files hold them
-        RadiositySolver::Lumigraphs incomingLumigraphs, outgoingLumigraphs;
-        std::optional<RadiositySolver> solver;
-        std::time_t lastAliveTime;
+        Patience patience;      // with the share
+
+        enum class Stage { Arriving, Lighting, Leaving };
+        Stage stage = Stage::Arriving;
+        Scene scene = {};
+        // Of the cell's portals, in the order in which the files hold them.
+        std::vector<std::uint32_t> lumigraphIds = {};
+        RadiositySolver::Lumigraphs incomingLumigraphs = {}, outgoingLumigraphs = {};
+        std::optional<RadiositySolver> solver = {};
+        std::time_t lastAliveTime = 0;
     };
 
     void connect();
@@ -54,10 +62,14 @@ private:
     void lookForLoss();
     void lookForTimeout();
     void work();
+    void light();
     void closeConnection();
 
     void handleCellTask(const N_Message& message);
+    void tryInShare(void (CellClient::*step)());
+    void readCell();
     void sendFinishedCell();
+    std::string writeFinishedCell();
     void abortCell();
 
     const ServerAddress m_server;
@@ -66,6 +78,7 @@ private:
     std::time_t m_lastConnectTime = 0;
     bool m_reported = false;
     std::unique_ptr<Task> m_task;
+    std::chrono::milliseconds m_shareLimit = std::chrono::seconds(30);
 };
 
 } // namespace GI

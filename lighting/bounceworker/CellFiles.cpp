@@ -4,6 +4,7 @@
 #include "gi/stream/MemBinStream.h"
 #include "lighting/bouncehub/Messages.h"
 #include "lighting/bounceworker/CellClient.h"
+#include "lighting/serverkit/ShareFiles.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
@@ -57,16 +58,30 @@ Lumigraph emptyCopy(const Lumigraph& lumigraph) {
 
 void CellClient::handleCellTask(const N_Message& message) {
     if (m_task) abortCell();
-    auto task = std::make_unique<Task>();
-    std::string name;
+    std::string share, name;
+    std::uint32_t id;
     InMemBinStream payload(message.getPayload(), message.getSize());
-    payload >> task->shareDirectory >> name >> task->clientId;
-    if (!payload.good()) {
+    payload >> share >> name >> id;
+    if (payload.good())
+        m_task.reset(new Task{share, inFolder(share, name), id, Patience(m_shareLimit)});
+    else
         consolePrintf("UNKNOWN MESSAGE\n");
-        return;
-    }
-    name = inFolder(task->shareDirectory, name);
+}
 
+// The share can be away, full, or late to show what another machine has written. So a step that fails is
+// taken again from its beginning.
+void CellClient::tryInShare(void (CellClient::*step)()) {
+    if (!m_task->patience.isDue()) return;
+    try {
+        (this->*step)();
+    } catch (const ClientFailure&) {
+        if (!m_task->patience.bearsFailure()) throw;
+    }
+}
+
+void CellClient::readCell() {
+    const std::string& name = m_task->cellFile;
+    std::unique_ptr<Task> task(new Task{m_task->shareDirectory, name, m_task->clientId, m_task->patience});
     InFileBinStream file(name);
     if (!file.good()) throw ClientFailure(withName("Couldn't open %s for reading cell, exiting..", name));
     Scene& scene = task->scene;
@@ -80,9 +95,6 @@ void CellClient::handleCellTask(const N_Message& message) {
         throw ClientFailure(withName("Couldn't read cell from %s, exiting..", name));
     }
     const Cell& cell = scene.cells.begin()->second;
-    consolePrintf("scene with cell %d\n", int(cell.id));
-    task->lastAliveTime = std::time(nullptr);
-
     float energy = cell.energy;
     for (const std::uint32_t id : task->lumigraphIds) {
         Lumigraph& incoming = task->incomingLumigraphs[id];
@@ -94,9 +106,7 @@ void CellClient::handleCellTask(const N_Message& message) {
         energy += float(incoming.energy());
         task->outgoingLumigraphs[id] = emptyCopy(incoming);
     }
-    file.close();
-    platform::removeFile(name);
-
+    consolePrintf("scene with cell %d\n", int(cell.id));
     consolePrintf("Quality settings:\n VP %d\nMaxE/shoot %.1f%%\nMinShootE %.1f%%\n%s\n\n",
                   int(scene.viewportSize), double(scene.maxEnergyPerShoot), double(scene.minShootEnergy),
                   scene.ignorePortals ? "IGNORE PORTALS" : "");
@@ -105,15 +115,34 @@ void CellClient::handleCellTask(const N_Message& message) {
     } catch (const std::exception& error) {
         throw ClientFailure(withName("Couldn't read cell from %s, exiting..", name) + " " + error.what());
     }
+    file.close();
+    platform::removeFile(name);
+    task->lastAliveTime = std::time(nullptr);
+    task->stage = Task::Stage::Lighting;
     m_task = std::move(task);
 }
 
 void CellClient::sendFinishedCell() {
+    const std::string name = writeFinishedCell();
+    try {
+        OutMemBinStream payload;
+        payload << name;
+        m_service.send(N_Message(CELL_FINISHED, payload.getData(), payload.getSize()), m_connection);
+        consolePrintf("scene sent to server.\n");
+    } catch (const N_NetException*) {
+        consolePrintf(" packet send failed\n");
+        platform::removeFile(name);
+    }
+    abortCell();
+}
+
+// Returns the file's name.
+std::string CellClient::writeFinishedCell() {
     Task& task = *m_task;
-    // No other result has the name: the server gives each cell a new id.
+    // Other servers on the same share give the same ids.
     char prefix[9];
     std::snprintf(prefix, sizeof prefix, "%08X", task.clientId);
-    const std::string name = inFolder(task.shareDirectory, prefix + std::string("CELLFINISHED"));
+    const std::string name = unusedNameInShare(task.shareDirectory, prefix + std::string("CELLFINISHED"));
 
     OutFileBinStream file(name);
     if (!file.good()) throw ClientFailure("Couldn't open temp file for sending. Exiting..\n");
@@ -141,17 +170,7 @@ void CellClient::sendFinishedCell() {
         if (!file.good()) throw ClientFailure("Couldn't write lumigraph into temp file. Exiting..\n");
     }
     if (!file.close()) throw ClientFailure("Couldn't write scene into temp file. Exiting..\n");
-
-    try {
-        OutMemBinStream payload;
-        payload << name;
-        m_service.send(N_Message(CELL_FINISHED, payload.getData(), payload.getSize()), m_connection);
-        consolePrintf("scene sent to server.\n");
-    } catch (const N_NetException*) {
-        consolePrintf(" packet send failed\n");
-        platform::removeFile(name);
-    }
-    abortCell();
+    return name;
 }
 
 } // namespace GI

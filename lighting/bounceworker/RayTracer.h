@@ -1,9 +1,8 @@
 #pragma once
 
 #include "lighting/bounceworker/CellSurfaces.h"
+#include "lighting/bounceworker/Embree.h"
 #include "lighting/bounceworker/PointBatch.h"
-
-#include <embree3/rtcore.h>
 
 #include <span>
 #include <vector>

@@ -28,6 +28,26 @@ int firstPixel(double position, int width) {
     return whole + (inside > whole);
 }
 
+// Turns places into the coordinates (x w, y w, w), of which w is 1 on the picture plane.
+class Projection {
+public:
+    explicit Projection(const View& view) : m_eye(view.eye) {
+        const Vector right(view.right), down(view.down), corner(view.corner);
+        const double volume = right.dot(down ^ corner);
+        m_toX = (down ^ corner) / volume;
+        m_toY = (corner ^ right) / volume;
+        m_toW = (right ^ down) / volume;
+    }
+    Vector operator()(const M_Vector3& place) const {
+        const Vector d(place - m_eye);
+        return {m_toX.dot(d), m_toY.dot(d), m_toW.dot(d)};
+    }
+
+private:
+    M_Vector3 m_eye;
+    Vector m_toX, m_toY, m_toW;
+};
+
 } // namespace
 
 void SoftRenderer::init(int width, int height, int samples) {
@@ -51,28 +71,34 @@ float SoftRenderer::sampleX(int row) const {
     return (float(Columns[row % m_samples] >> shift) + 0.5f) / float(m_samples);
 }
 
-// Nothing is cut. In the coordinates (x w, y w, w), of which w is 1 on the picture plane, the sides of a
-// triangle are planes through the eye, also where it reaches behind the eye; and neighbours compute the same
-// side.
-void SoftRenderer::render(const View& view, std::span<const Facet> facets) {
-    const Vector right(view.right), down(view.down), corner(view.corner);
-    const double volume = right.dot(down ^ corner);
-    const Vector toX = (down ^ corner) / volume, toY = (corner ^ right) / volume,
-                 toW = (right ^ down) / volume;
-    const double width = view.width, height = view.height;
+// How near a triangle is at a pixel, and how that changes.
+struct SoftRenderer::Nearness {
+    float atCorner, perX, perY;
 
-    for (std::uint32_t f = 0; f < facets.size(); ++f) {
-        const Facet& facet = facets[f];
-        // Seen from within its plane a triangle is a line.
-        const float depth = -facet.height(view.eye);
-        if (std::abs(depth) < 1e-6f) continue;
+    Nearness(const View& view, const Facet& facet, float depth) {
+        // Walls can stand back to back in one plane: the one that faces the eye is the nearer one.
+        const M_Vector3 plane = facet.normal * ((depth < 0 ? 1 : 0.9999f) / depth);
+        atCorner = plane.dot(view.corner);
+        perX = plane.dot(view.right);
+        perY = plane.dot(view.down);
+    }
+};
 
-        Vector at[3];
+// What a triangle takes up of the picture: in each row what lies between its sides.
+//
+// Nothing is cut. In the coordinates of the projection the sides are planes through the eye, also where the
+// triangle reaches behind the eye; and neighbours compute the same side.
+struct SoftRenderer::Outline {
+    double top = 0, bottom = 0;
+    Side starts[4], ends[4];
+    int startCount = 0, endCount = 0;
+    bool reachesEye = false, empty = false;
+
+    // Finds the rows. False when the triangle lies beside the picture or behind the eye.
+    bool findRows(const View& view, const Vector (&corners)[3]) {
+        const double width = view.width, height = view.height;
         bool behind = true, before = true, left = true, beyond = true, above = true, below = true;
-        double top = height, bottom = 0;
-        for (int i = 0; i < 3; ++i) {
-            const Vector d(facet.corners[i] - view.eye);
-            const Vector p = at[i] = {toX.dot(d), toY.dot(d), toW.dot(d)};
+        for (const Vector& p : corners) {
             behind &= p.z <= view.nearest;
             before &= p.z > view.nearest;
             left &= p.x <= 0;
@@ -80,65 +106,83 @@ void SoftRenderer::render(const View& view, std::span<const Facet> facets) {
             above &= p.y <= 0;
             below &= p.y >= height * p.z;
         }
-        if (behind || left || beyond || above || below) continue;
+        if (behind || left || beyond || above || below) return false;
+        reachesEye = !before;
+        top = before ? height : 0;
+        bottom = before ? 0 : height;
         if (before) {
-            for (const Vector& p : at) {
+            for (const Vector& p : corners) {
                 top = std::min(top, p.y / p.z);
                 bottom = std::max(bottom, p.y / p.z);
             }
-        } else {
-            top = 0;
-            bottom = height;
         }
+        return true;
+    }
 
-        // How near the triangle is at a pixel, and how that changes. Walls can stand back to back in one
-        // plane: the one that faces the eye is the nearer one.
-        const M_Vector3 plane = facet.normal * ((depth < 0 ? 1 : 0.9999f) / depth);
-        const float nearness = plane.dot(view.corner), perX = plane.dot(view.right),
-                    perY = plane.dot(view.down);
-
-        Side starts[4], ends[4];
-        int startCount = 0, endCount = 0;
-        bool empty = false;
-        // What is seen has a x + b y + c > 0.
-        const auto bound = [&](double a, double b, double c) {
-            if (a > 0)
-                starts[startCount++] = {-c / a, -b / a};
-            else if (a < 0)
-                ends[endCount++] = {-c / a, -b / a};
-            else if (b > 0)
-                top = std::max(top, -c / b);
-            else if (b < 0)
-                bottom = std::min(bottom, -c / b);
-            else
-                empty |= c <= 0;
-        };
-        const double side = at[0].dot(at[1] ^ at[2]) < 0 ? -1 : 1;
+    void findSides(const Vector (&corners)[3]) {
+        const double side = corners[0].dot(corners[1] ^ corners[2]) < 0 ? -1 : 1;
         for (int i = 0; i < 3; ++i) {
-            const Vector edge = (at[i] ^ at[(i + 1) % 3]) * side;
+            const Vector edge = (corners[i] ^ corners[(i + 1) % 3]) * side;
             bound(edge.x, edge.y, edge.z);
         }
-        if (!before) bound(-perX, -perY, 1 / double(view.nearest) - nearness);
-        if (empty) continue;
+    }
 
-        const bool opaque = facet.opaque();
-        if (!opaque && m_layers.empty()) m_layers.assign(index(rows()), -1);
-        const int first = firstPixel(top * m_samples - 0.5, rows()),
-                  last = firstPixel(bottom * m_samples - 0.5, rows());
-        for (int row = first; row < last; ++row) {
-            const double y = (row + 0.5) / m_samples;
-            const float x = sampleX(row);
-            double from = 0, to = width;
-            for (int i = 0; i < startCount; ++i) from = std::max(from, starts[i].at(y) - x);
-            for (int i = 0; i < endCount; ++i) to = std::min(to, ends[i].at(y) - x);
-            const int start = firstPixel(from, m_width), end = firstPixel(to, m_width);
-            if (start >= end) continue;
-            const float near = nearness + perX * (float(start) + x) + perY * float(y);
-            if (opaque)
-                drawSpan(row, start, end, f, near, perX);
-            else
-                addLayers(row, start, end, f, near, perX);
-        }
+    void endBeforeEye(const View& view, const Nearness& nearness) {
+        if (reachesEye) bound(-nearness.perX, -nearness.perY, 1 / double(view.nearest) - nearness.atCorner);
+    }
+
+private:
+    // What is seen has a x + b y + c > 0.
+    void bound(double a, double b, double c) {
+        if (a > 0)
+            starts[startCount++] = {-c / a, -b / a};
+        else if (a < 0)
+            ends[endCount++] = {-c / a, -b / a};
+        else if (b > 0)
+            top = std::max(top, -c / b);
+        else if (b < 0)
+            bottom = std::min(bottom, -c / b);
+        else
+            empty |= c <= 0;
+    }
+};
+
+void SoftRenderer::render(const View& view, std::span<const Facet> facets) {
+    const Projection project(view);
+    for (std::uint32_t i = 0; i < facets.size(); ++i) {
+        const Facet& facet = facets[i];
+        // Seen from within its plane a triangle is a line.
+        const float depth = -facet.height(view.eye);
+        if (std::abs(depth) < 1e-6f) continue;
+
+        const Vector corners[3] = {project(facet.corners[0]), project(facet.corners[1]),
+                                   project(facet.corners[2])};
+        Outline outline;
+        if (!outline.findRows(view, corners)) continue;
+        const Nearness nearness(view, facet, depth);
+        outline.findSides(corners);
+        outline.endBeforeEye(view, nearness);
+        if (!outline.empty) fill(outline, nearness, i, facet.opaque());
+    }
+}
+
+void SoftRenderer::fill(const Outline& outline, const Nearness& nearness, std::uint32_t facet, bool opaque) {
+    if (!opaque && m_layers.empty()) m_layers.assign(index(rows()), -1);
+    const int first = firstPixel(outline.top * m_samples - 0.5, rows()),
+              last = firstPixel(outline.bottom * m_samples - 0.5, rows());
+    for (int row = first; row < last; ++row) {
+        const double y = (row + 0.5) / m_samples;
+        const float x = sampleX(row);
+        double from = 0, to = m_width;
+        for (int i = 0; i < outline.startCount; ++i) from = std::max(from, outline.starts[i].at(y) - x);
+        for (int i = 0; i < outline.endCount; ++i) to = std::min(to, outline.ends[i].at(y) - x);
+        const int start = firstPixel(from, m_width), end = firstPixel(to, m_width);
+        if (start >= end) continue;
+        const float near = nearness.atCorner + nearness.perX * (float(start) + x) + nearness.perY * float(y);
+        if (opaque)
+            drawSpan(row, start, end, facet, near, nearness.perX);
+        else
+            addLayers(row, start, end, facet, near, nearness.perX);
     }
 }
 

@@ -42,6 +42,9 @@ private:
     std::size_t index(int row) const { return std::size_t(row) * std::size_t(m_width); }
     // Where in its pixel the sample of a row lies.
     float sampleX(int row) const;
+    struct Outline;
+    struct Nearness;
+    void fill(const Outline& outline, const Nearness& nearness, std::uint32_t facet, bool opaque);
     void drawSpan(int row, int from, int to, std::uint32_t facet, float nearness, float step);
     void addLayers(int row, int from, int to, std::uint32_t facet, float nearness, float step);
 

@@ -5,9 +5,17 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <string_view>
 #include <thread>
 
-int main() {
+int main(int argc, char** argv) {
+    if (argc > 1 && argv[1] == std::string_view("--help")) {
+        GI::consolePrintf(
+            "Usage: bounceworker\n"
+            "Lights cells of levels for a bouncehub, until that sends it away.\n"
+            "Reads config.txt in the current folder: the server's address, and below it the port.\n");
+        return 0;
+    }
     // Whoever works at this machine comes first.
     ::setpriority(PRIO_PROCESS, 0, 5);
     try {

@@ -7,6 +7,7 @@
 #include "lighting/lightprep/Arguments.h"
 #include "platform/direct3d/Direct3D9.h"
 #include "platform/services/DiskPath.h"
+#include "platform/services/Text.h"
 #include "platform/windows/DC.h"
 #include "platform/windows/Keys.h"
 #include "platform/windows/Wnd.h"
@@ -73,6 +74,9 @@ void CMyD3DApplication::initApplication() {
 
 void CMyD3DApplication::loadLevel(const std::string& path) {
     m_document = std::make_unique<KV_Document>();
+    m_document->setErrorCallback([](int, const CString& text) {
+        std::fprintf(stderr, "%s\n", platform::readable(std::string(text)).c_str());
+    });
     R_MemoryFile file(path.c_str(), R_MemoryFile::FileMethod);
     m_document->load(file);
     m_document->accessLevel()->handleParenting(true);
@@ -184,6 +188,7 @@ void CMyD3DApplication::storeResults() {
 void CMyD3DApplication::saveOutputLevel() const {
     R_MemoryFile file(0x4000, m_outputPath.c_str());
     m_document->save(file);
+    file.waitForDisk();
     file.destruct(); // throws when not all of it could be written
 }
 

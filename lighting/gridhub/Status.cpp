@@ -33,11 +33,13 @@ std::string gridhub::statusText(bool html) const {
     text += "Finished tasks\n";
     for (const VolumeTask& task : m_finishedTasks) {
         const std::string time = " (finished in " + duration(task.endTime - task.startTime) + ")";
-        if (html && task.succeeded)
+        const char* const mark =
+            task.outcome == VolumeTask::Outcome::Canceled ? ", CANCELED\n" : ", FAILED\n";
+        if (html && task.outcome == VolumeTask::Outcome::Finished)
             text += "   <a href=\"file://" + shown(platform::shownName(task.resultFile)) + "\">" +
                     shown(task.documentPath) + "</a> from " + shown(task.submitter) + time + "\n";
         else
-            text += "   " + described(task) + time + (html ? ", CANCELED\n" : "\n");
+            text += "   " + described(task) + time + (html ? mark : "\n");
     }
     return text;
 }
@@ -66,7 +68,7 @@ std::string gridhub::executeCommand(const HTTPServer::Parameters& parameters) {
     const bool meant = process == parameters.end() || process->second == std::to_string(m_client.id());
     // One that has ended by itself keeps its result.
     if (command != parameters.end() && command->second == "canceltask" && meant && m_client.isRunning()) {
-        endTask(true);
+        endTask(VolumeTask::Outcome::Canceled);
         printStatus();
     }
     return "/";

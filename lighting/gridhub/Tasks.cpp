@@ -3,8 +3,8 @@
 #include "lighting/serverkit/EditorMessages.h"
 #include "lighting/serverkit/ShareFiles.h"
 #include "platform/services/DiskPath.h"
-#include "platform/services/Files.h"
 
+#include <algorithm>
 #include <cstdio>
 
 namespace GI {
@@ -25,7 +25,7 @@ void gridhub::newTask(const N_Message& message) {
 bool gridhub::startTask() {
     if (m_clientRunning || m_pendingTasks.empty() || Clock::now() < m_nextAttempt) return false;
     const VolumeTask& task = m_pendingTasks.front();
-    if (isAwaited(task.levelFile, task.submitTime)) return false;
+    if (isAwaited(task.levelFile, task.submitTime) || isShareAway()) return false;
     spawnClient();
     if (m_clientRunning)
         consolePrintf("Started new task '%s'.\n", platform::shownName(task.levelFile).c_str());
@@ -37,7 +37,8 @@ void gridhub::spawnClient() {
     VolumeTask& task = m_pendingTasks.front();
     task.startTime = Clock::now();
     // Only now: of two equal levels in the queue, the second finds the first one's result.
-    task.resultFile = resultName(m_settings.shareDirectory, task.levelFile, "_done");
+    if (task.resultFile.empty())
+        task.resultFile = reserveResult(m_settings.shareDirectory, task.levelFile, "_done");
     if (task.resultFile == task.levelFile + "_done.lv2")
         consolePrintf("Couldn't find \".LV2\" tag in filename!\n");
     char resolution[32];
@@ -55,23 +56,36 @@ void gridhub::spawnClient() {
 
 bool gridhub::finishTask() {
     if (!m_clientRunning || m_client.isRunning()) return false;
-    endTask(m_client.exitCode() != 0);
+    // Where the share has gone, the system may show an empty folder, and what is written there is lost. So
+    // the level has to be there too.
+    const VolumeTask& task = m_pendingTasks.front();
+    if (m_client.exitCode() == 0 && hasArrived(task.levelFile) && hasArrived(task.resultFile))
+        endTask(VolumeTask::Outcome::Finished);
+    else if (isShareAway())
+        m_clientRunning = false; // it had to fail, and starts again when the share is back
+    else
+        endTask(VolumeTask::Outcome::Failed);
     printStatus();
     return true;
 }
 
-void gridhub::endTask(bool failed) {
-    const bool canceled = m_client.isRunning();
-    if (canceled) {
+bool gridhub::isShareAway() {
+    return m_shareWatch.isAway(
+        [&] { return std::ranges::any_of(m_pendingTasks, hasArrived, &VolumeTask::levelFile); });
+}
+
+void gridhub::endTask(VolumeTask::Outcome outcome) {
+    if (m_client.isRunning()) {
         consolePrintf("gridbake was still active! Forcing termination..");
         m_client.terminate();
         consolePrintf("Termination succesful.\n");
     }
     VolumeTask& task = m_pendingTasks.front();
     task.endTime = Clock::now();
-    task.succeeded = !failed;
+    task.outcome = outcome;
+    if (outcome != VolumeTask::Outcome::Finished) releaseResult(task.resultFile);
     // A level that could not be lit is kept, for whoever looks into the reason.
-    if (task.succeeded || canceled) platform::removeFile(task.levelFile);
+    if (outcome != VolumeTask::Outcome::Failed) removeLevelCopy(task.levelFile);
     m_finishedTasks.push_back(std::move(task));
     if (m_finishedTasks.size() > FinishedTasksKept) m_finishedTasks.pop_front();
     m_pendingTasks.pop_front();

@@ -6,6 +6,15 @@
 
 namespace GI {
 
+gridhub::~gridhub() {
+    for (const VolumeTask& task : m_pendingTasks) {
+        const bool runs = m_clientRunning && &task == &m_pendingTasks.front(); // gridbake finishes it
+        if (!runs)
+            consolePrintf("To be sent again: '%s' from %s\n", task.documentPath.c_str(),
+                          task.submitter.c_str());
+    }
+}
+
 void gridhub::init(const Settings& settings) {
     m_settings = settings;
     try {

@@ -3,6 +3,7 @@
 #include "gi/net/DatagramService.h"
 #include "lighting/gridhub/VolumeTask.h"
 #include "lighting/serverkit/HTTPServer.h"
+#include "lighting/serverkit/ShareWatch.h"
 #include "platform/services/Process.h"
 
 #include <deque>
@@ -26,6 +27,10 @@ public:
         unsigned port = 0, httpPort = HTTPServer::StandardPort;
     };
 
+    gridhub() = default;
+    // Says which levels it forgets.
+    ~gridhub() override;
+
     // Throws an N_NetException when a port is taken.
     void init(const Settings& settings);
     // One pass over everything that has happened. True when there was anything to do.
@@ -45,7 +50,8 @@ private:
     bool startTask();
     void spawnClient();
     bool finishTask();
-    void endTask(bool failed);
+    void endTask(VolumeTask::Outcome outcome);
+    bool isShareAway();
 
     // --- status
     void printStatus() const;
@@ -56,6 +62,7 @@ private:
     Settings m_settings;
     std::deque<VolumeTask> m_pendingTasks;  // in the order of their arrival; the running one is the first
     std::deque<VolumeTask> m_finishedTasks; // the oldest first
+    ShareWatch m_shareWatch;
     bool m_clientRunning = false;
     platform::Process m_client; // left alone when the server ends
     Clock::time_point m_nextAttempt = {};

@@ -4,9 +4,19 @@
 #include "lighting/serverkit/ConfigFile.h"
 #include "lighting/serverkit/MainLoop.h"
 
+#include <string_view>
+
 using namespace GI;
 
-int main() {
+int main(int argc, char** argv) {
+    if (argc > 1 && argv[1] == std::string_view("--help")) {
+        consolePrintf("Usage: gridhub\n"
+                      "Has the volume lighting of levels calculated that editors send.\n"
+                      "Reads config.txt in the current folder, which has these lines:\n"
+                      "ShareDir=FOLDER\nX_SharedDBDir=FOLDER\nPort=NUMBER\nResolution=NUMBER\n"
+                      "HTTPPort=NUMBER\n");
+        return 0;
+    }
     consolePrintf("gridhub\n=======================\n\nReading config.txt...");
     ConfigFile config("config.txt");
     const auto shareDirectory = config.readFolder("ShareDir"),
@@ -15,7 +25,7 @@ int main() {
     const auto resolution = config.readFloat("Resolution");
     const auto httpPort = config.readInteger("HTTPPort");
     if (!shareDirectory || !sharedDBDirectory || !port || !resolution) {
-        consolePrintf("FAILED to read config!\n");
+        consolePrintf("FAILED to read config! %s\n", config.getComplaint().c_str());
         return 1;
     }
     if (!(*resolution >= 0.1f && *resolution <= 4.0f)) {

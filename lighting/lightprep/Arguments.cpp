@@ -72,5 +72,6 @@ void CV_Arguments::runImport() const {
     GI::InFileBinStream scene(m_inputFile, true);
     R_MemoryFile result(0x40000, m_outputFile.c_str());
     CV_Import(scene, level).importLightmaps(result);
+    result.waitForDisk();
     result.destruct(); // throws when not all of it could be written
 }

@@ -3,6 +3,7 @@
 #include "gi/stream/BinStream.h"
 #include "gi/stream/Console.h"
 #include "outside/mathgfx/ImageCollection.h"
+#include "platform/services/Text.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 
@@ -67,6 +68,9 @@ void checkBorder(const MappedTriangle& triangle, const M_PlanarSpace3d& space, c
 } // namespace
 
 CV_Import::CV_Import(GI::BinStream& scene, R_MemoryFile& sourceLevel) {
+    m_document.setErrorCallback([](int, const CString& text) {
+        GI::consolePrintf("%s\n", platform::readable(std::string(text)).c_str());
+    });
     m_document.load(sourceLevel);
     try {
         scene >> m_scene;

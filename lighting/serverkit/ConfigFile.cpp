@@ -12,6 +12,11 @@ namespace {
 
 constexpr std::string_view Blanks = " \t\r";
 
+std::optional<std::string> toText(std::string_view text) {
+    if (text.empty()) return {};
+    return std::string(text);
+}
+
 template <class Number> std::optional<Number> toNumber(std::string_view text) {
     Number number;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
@@ -21,17 +26,21 @@ template <class Number> std::optional<Number> toNumber(std::string_view text) {
 
 } // namespace
 
-ConfigFile::ConfigFile(std::string_view name) : m_file(platform::diskPath(name)) {}
+ConfigFile::ConfigFile(std::string_view name) : m_name(name), m_file(platform::diskPath(name)) {}
 
-std::optional<std::string> ConfigFile::readText(std::string_view key) {
-    const std::string_view value = readValue(key);
-    if (value.empty()) return {};
-    return std::string(value);
+template <class Convert> auto ConfigFile::read(std::string_view key, Convert convert) {
+    auto value = convert(readValue(key));
+    if (!value && m_complaint.empty())
+        m_complaint =
+            m_name + ", line " + std::to_string(m_lineNumber) + ": " + std::string(key) + "=… was expected";
+    return value;
 }
 
-std::optional<int> ConfigFile::readInteger(std::string_view key) { return toNumber<int>(readValue(key)); }
+std::optional<std::string> ConfigFile::readText(std::string_view key) { return read(key, toText); }
 
-std::optional<float> ConfigFile::readFloat(std::string_view key) { return toNumber<float>(readValue(key)); }
+std::optional<int> ConfigFile::readInteger(std::string_view key) { return read(key, toNumber<int>); }
+
+std::optional<float> ConfigFile::readFloat(std::string_view key) { return read(key, toNumber<float>); }
 
 std::optional<std::string> ConfigFile::readFolder(std::string_view key) {
     std::optional<std::string> name = readText(key);
@@ -41,6 +50,7 @@ std::optional<std::string> ConfigFile::readFolder(std::string_view key) {
 }
 
 std::string_view ConfigFile::readValue(std::string_view key) {
+    ++m_lineNumber;
     m_line.clear(); // behind the last line nothing is read into it
     std::getline(m_file, m_line);
     while (m_line.ends_with('\r')) m_line.pop_back();

@@ -24,12 +24,19 @@ public:
     std::optional<std::string> readFolder(std::string_view key);
 
     const std::string& getLine() const { return m_line; } // the last one that was read
+    // What was missing first: "config.txt, line 3: Port=… was expected". Empty when nothing was.
+    const std::string& getComplaint() const { return m_complaint; }
 
 private:
     std::string_view readValue(std::string_view key);
+    // What the next line holds for the key; nothing when the conversion makes nothing of it.
+    template <class Convert> auto read(std::string_view key, Convert convert);
 
+    const std::string m_name;
     std::ifstream m_file;
     std::string m_line;
+    int m_lineNumber = 0;
+    std::string m_complaint;
 };
 
 } // namespace GI

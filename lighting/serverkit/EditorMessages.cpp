@@ -6,7 +6,11 @@
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
+#include <algorithm>
+
 namespace GI {
+
+static constexpr std::size_t LongestShownName = 260;
 
 SentLevel readSentLevel(const N_Message& message, std::string_view share) {
     InMemBinStream payload(message.getPayload(), message.getSize(), true);
@@ -22,6 +26,7 @@ SentLevel readSentLevel(const N_Message& message, std::string_view share) {
 std::string readName(BinStream& payload) {
     std::string name;
     payload >> name;
+    name.resize(std::min(name.size(), LongestShownName));
     for (char& c : name)
         if (static_cast<unsigned char>(c) < ' ') c = '?';
     return name;
@@ -37,10 +42,13 @@ void sendShareLocation(N_DatagramService& service, unsigned connection, std::str
     }
 }
 
-bool isAwaited(const std::string& levelFile, std::chrono::steady_clock::time_point announced) {
-    if (std::chrono::steady_clock::now() - announced >= std::chrono::seconds(30)) return false;
+bool hasArrived(const std::string& levelFile) {
     const std::optional<platform::FileInfo> file = platform::fileInfo(levelFile);
-    return !file || file->size == 0;
+    return file && file->size != 0;
+}
+
+bool isAwaited(const std::string& levelFile, std::chrono::steady_clock::time_point announced) {
+    return std::chrono::steady_clock::now() - announced < std::chrono::seconds(30) && !hasArrived(levelFile);
 }
 
 } // namespace GI

@@ -29,12 +29,14 @@ struct SentLevel {
 
 // Throws a StreamError when the message names no level.
 SentLevel readSentLevel(const N_Message& message, std::string_view share);
-// A name for people, on the console and the status page.
+// A name for people, on the console and the status page. The end of a very long one is left out.
 std::string readName(BinStream& payload);
 
 void sendShareLocation(N_DatagramService& service, unsigned connection, std::string_view share,
                        unsigned httpPort);
 
+// Whether a level can be read in the share. An empty file only keeps its name.
+bool hasArrived(const std::string& levelFile);
 // Editors announce a level before they have closed its file. True while it may still come.
 bool isAwaited(const std::string& levelFile, std::chrono::steady_clock::time_point announced);
 

@@ -20,27 +20,30 @@ volatile sig_atomic_t stopRequested = 0;
 class Keyboard {
 public:
     Keyboard() : m_usable(isInFront() && ::tcgetattr(STDIN_FILENO, &m_lines) == 0) {
+        isWatched = true;
         if (!m_usable) return;
         termios keys = m_lines;
         keys.c_lflag &= ~tcflag_t(ICANON);
         ::tcsetattr(STDIN_FILENO, TCSANOW, &keys);
     }
     ~Keyboard() {
+        isWatched = false;
         // Takes the pressed key along, which the shell would get otherwise.
         if (m_usable && isInFront()) ::tcsetattr(STDIN_FILENO, TCSAFLUSH, &m_lines);
     }
     Keyboard(const Keyboard&) = delete;
     Keyboard& operator=(const Keyboard&) = delete;
 
-    bool isPressed() const {
+    static bool isPressed() {
         pollfd keys = {STDIN_FILENO, POLLIN, 0};
-        return isInFront() && ::poll(&keys, 1, 0) == 1 && (keys.revents & POLLIN);
+        return isWatched && isInFront() && ::poll(&keys, 1, 0) == 1 && (keys.revents & POLLIN);
     }
 
 private:
     // Keys that are typed while the program runs in the background are the shell's.
     static bool isInFront() { return ::isatty(STDIN_FILENO) && ::tcgetpgrp(STDIN_FILENO) == ::getpgrp(); }
 
+    static inline bool isWatched = false; // by the loop; before and after it keys mean something else
     termios m_lines;
     const bool m_usable;
 };
@@ -85,8 +88,14 @@ void runUntilStopped(const std::function<bool()>& pass) {
     allowManyFiles();
     const Keyboard keyboard;
     const EndSignals signals;
-    while (!stopRequested && !keyboard.isPressed())
+    while (!isToStop())
         if (!pass()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+}
+
+// Stays true after the loop: whoever puts the server's work away waits for nothing either.
+bool isToStop() {
+    if (!stopRequested && Keyboard::isPressed()) stopRequested = SIGINT;
+    return stopRequested;
 }
 
 } // namespace GI

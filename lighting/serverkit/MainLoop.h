@@ -8,4 +8,7 @@ namespace GI {
 // end. The pass says whether it found work: then the next one follows at once, else after a short rest.
 void runUntilStopped(const std::function<bool()>& pass);
 
+// Whether the loop is to end, for a pass that waits for something.
+bool isToStop();
+
 } // namespace GI

@@ -10,6 +10,10 @@ namespace GI {
 
 namespace {
 
+// Stands in the name of each copy that an editor leaves in the share, before the level's own name.
+constexpr std::string_view Mark = "__orig_";
+constexpr std::size_t LongestFileName = 255;
+
 std::string_view lastPart(std::string_view name) { return name.substr(name.find_last_of("/\\") + 1); }
 
 std::string in(std::string_view folder, std::string_view name) {
@@ -21,7 +25,7 @@ std::string in(std::string_view folder, std::string_view name) {
 std::string nameInShare(std::string_view share, std::string_view name) {
     const std::string_view last = lastPart(name);
     const bool printable = std::ranges::all_of(last, [](unsigned char c) { return c >= ' '; });
-    if (last.empty() || last == "." || last == ".." || !printable) return {};
+    if (last.empty() || last == "." || last == ".." || last.size() > LongestFileName || !printable) return {};
     return in(share, last);
 }
 
@@ -37,7 +41,6 @@ std::string unusedNameInShare(std::string_view share, std::string_view prefix) {
 }
 
 std::string resultName(std::string_view share, std::string_view file, std::string_view ending) {
-    constexpr std::string_view Mark = "__orig_";
     const std::string_view name = lastPart(file);
     const std::size_t mark = name.rfind(Mark);
     if (mark == name.npos) return std::string(file) + "_finished.lv2";
@@ -53,6 +56,26 @@ std::string resultName(std::string_view share, std::string_view file, std::strin
     for (int number = 2; platform::fileInfo(result); ++number)
         result = stem + std::to_string(number) + ".lv2";
     return result;
+}
+
+std::string reserveResult(std::string_view share, std::string_view file, std::string_view ending) {
+    for (std::string last;;) {
+        std::string name = resultName(share, file, ending);
+        std::FILE* const reserved = platform::openFile(name, "wbx");
+        if (reserved) std::fclose(reserved);
+        // A file that was not renamed has one result, which is written anew.
+        if (reserved || name == last) return name;
+        last = std::move(name);
+    }
+}
+
+void releaseResult(std::string_view name) {
+    const std::optional<platform::FileInfo> file = platform::fileInfo(name);
+    if (file && file->size == 0) platform::removeFile(name);
+}
+
+void removeLevelCopy(std::string_view name) {
+    if (lastPart(name).find(Mark) != name.npos) platform::removeFile(name);
 }
 
 } // namespace GI

@@ -7,7 +7,7 @@
 namespace GI {
 
 // The share's own file that a message or a scene names: whatever folders the name leads through, only its
-// last part counts. Empty when there is none, or one that no console can show.
+// last part counts. Empty when there is none, or one that no disk takes or no console can show.
 std::string nameInShare(std::string_view share, std::string_view name);
 
 // Begins with the prefix and belongs to no file yet.
@@ -17,5 +17,15 @@ std::string unusedNameInShare(std::string_view share, std::string_view prefix);
 // as "cellar_done.lv2", or "cellar_done2.lv2" when there is one. `ending` is "_done" here. A file that was
 // named otherwise is not renamed: its result lies beside it.
 std::string resultName(std::string_view share, std::string_view file, std::string_view ending);
+
+// The same name, which belongs to the caller from now on: an empty file keeps it from other servers until the
+// level is written over it.
+std::string reserveResult(std::string_view share, std::string_view file, std::string_view ending);
+// The level was not written. A file that is not empty stays.
+void releaseResult(std::string_view name);
+
+// Deletes the copy of a level that an editor has left in the share. Whoever reaches the server can announce
+// any other file there, and those stay.
+void removeLevelCopy(std::string_view name);
 
 } // namespace GI

@@ -4,6 +4,7 @@
 #include "bedrock/Script.h"
 #include "platform/services/DiskPath.h"
 
+#include <algorithm>
 #include <climits>
 
 const X_SharedDB* X_SharedDB::m_pInstance = nullptr;
@@ -39,7 +40,19 @@ X_SharedDB::~X_SharedDB() {
     if (m_pInstance == this) m_pInstance = nullptr;
 }
 
+std::vector<platform::FileInfo> X_SharedDB::listScripts() const {
+    return platform::listFolder(m_directory + "\\*.txt");
+}
+
+bool X_SharedDB::hasChanged() const {
+    return !std::ranges::equal(m_scripts, listScripts(),
+                               [](const platform::FileInfo& a, const platform::FileInfo& b) {
+                                   return a.name == b.name && a.size == b.size && a.written == b.written;
+                               });
+}
+
 void X_SharedDB::construct() {
+    m_scripts = listScripts(); // first: what changes while they are read counts as changed
     X_SharedDBContainer<X_SharedDBRecord> strings;
     const bool found[] = {
         read(m_directory, "SurfaceMaterial", m_surfaceMaterials),

@@ -2,6 +2,7 @@
 
 #include "bedrock/Exception.h"
 #include "outside/commonstore/Records.h"
+#include "platform/services/Files.h"
 
 #include <string>
 
@@ -32,6 +33,7 @@ public:
 
     void construct(); // throws an R_Exception* that names the file
     bool isConstructed() const { return m_constructed; }
+    bool hasChanged() const; // a script was written, added or removed since
 
     // A kind without a script has an empty container.
     const auto* getSurfaceMaterialContainer() const { return &m_surfaceMaterials; }
@@ -57,7 +59,10 @@ public:
 private:
     static const X_SharedDB* m_pInstance;
 
+    std::vector<platform::FileInfo> listScripts() const;
+
     std::string m_directory;
+    std::vector<platform::FileInfo> m_scripts; // as they were read
     bool m_constructed = false;
     X_SharedDBSurfaceMaterialContainer m_surfaceMaterials;
     X_SharedDBContainer<X_SharedDBPhysicalMaterial> m_physicalMaterials;

@@ -2,10 +2,12 @@
 
 #include "particles/sparkedit/DisplaySettings.h"
 #include "platform/windows/App.h"
+#include "platform/windows/Rect.h"
 
 #include <array>
 #include <functional>
 #include <memory>
+#include <optional>
 
 class CMultiDocTemplate;
 class CView;
@@ -13,7 +15,8 @@ class P_Device;
 
 // Where the next preview opens in the main window, and how large its picture is.
 struct PreviewPlace {
-    int left = 0, top = 0, width = 640, height = 480;
+    std::optional<CPoint> corner; // at first beside the lists, at the lower right
+    int width = 640, height = 480;
 };
 
 // The particle editor. One effect is open at a time; its windows belong to CEditorDoc.

@@ -220,7 +220,7 @@ void CEditorDoc::deleteEmission(const PSE_Emission& emission) {
 namespace {
 struct Whereabouts {
     PSE_ObjectWindow* window;
-    bool isEmitter;
+    bool isEmitter, isNew;
     std::size_t place, count;
     std::vector<unsigned char> contents;
 
@@ -248,16 +248,17 @@ void CEditorDoc::restore(void (PSE_History::*step)(PSE_Configuration&)) {
         const bool isEmitter = dynamic_cast<const PSE_Emitter*>(object) != nullptr;
         const std::vector<PSE_Base*> objects = getObjects(isEmitter);
         const auto place = std::ranges::find(objects, object) - objects.begin();
-        windows.push_back(
-            {window, isEmitter, static_cast<std::size_t>(place), objects.size(), PSE_store(*object)});
+        windows.push_back({window, isEmitter, object->isNew, static_cast<std::size_t>(place), objects.size(),
+                           PSE_store(*object)});
     }
     (m_history.*step)(m_effect);
 
     std::vector<CFrameWnd*> lost;
     for (const Whereabouts& each : windows) {
-        if (PSE_Base* const object = each.find(getObjects(each.isEmitter)))
+        if (PSE_Base* const object = each.find(getObjects(each.isEmitter))) {
+            object->isNew = each.isNew;
             each.window->setObject(*object);
-        else
+        } else
             lost.push_back(dynamic_cast<CView*>(each.window)->GetParentFrame());
     }
     for (CFrameWnd* window : lost) window->DestroyWindow();

@@ -47,6 +47,8 @@ void CEditorDoc::openGraph(PSE_Base& object, std::size_t index) {
 }
 
 void CEditorDoc::showObject(const PSE_Base* object) {
+    if (object)
+        for (CFrameWnd* window : getWindowsOf(object)) window->OnUpdateFrameTitle(TRUE);
     CConfigurationFormView* const page = getMainPage();
     if (!page) return;
     page->showLists();

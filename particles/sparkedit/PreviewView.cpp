@@ -9,6 +9,7 @@
 #include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
 
+#include <algorithm>
 #include <string_view>
 
 IMPLEMENT_DYNCREATE(CPreviewView, CView)
@@ -126,6 +127,12 @@ END_MESSAGE_MAP()
 
 CEditorDoc* CRenderFrame::document() { return dynamic_cast<CEditorDoc*>(GetActiveDocument()); }
 
+// Values are changed to be seen there.
+BOOL CRenderFrame::PreCreateWindow(CREATESTRUCT& create) {
+    create.dwExStyle |= WS_EX_TOPMOST;
+    return CMDIChildWnd::PreCreateWindow(create);
+}
+
 void CRenderFrame::OnUpdateFrameTitle(BOOL addToTitle) {
     CMDIChildWnd::OnUpdateFrameTitle(addToTitle);
     CString title;
@@ -141,7 +148,11 @@ void CRenderFrame::usePlace() {
     GetWindowRect(window);
     GetClientRect(client);
     m_border = window.Size() - client.Size();
-    MoveWindow(place.left, place.top, place.width + m_border.cx, place.height + m_border.cy);
+    const CSize size(place.width + m_border.cx, place.height + m_border.cy);
+    CRect room;
+    GetParent()->GetClientRect(room);
+    const CPoint free(std::max(room.Width() - size.cx, 0), std::max(room.Height() - size.cy, 0));
+    MoveWindow(CRect(place.corner.value_or(free), size));
     notePlace();
 }
 
@@ -152,7 +163,7 @@ void CRenderFrame::notePlace() {
 }
 
 void CRenderFrame::storePlace() const {
-    CEditorApp::getInstance().previewPlace = {m_place.left, m_place.top, m_place.Width() - m_border.cx,
+    CEditorApp::getInstance().previewPlace = {m_place.TopLeft(), m_place.Width() - m_border.cx,
                                               m_place.Height() - m_border.cy};
 }
 

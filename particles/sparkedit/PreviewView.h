@@ -34,7 +34,8 @@ private:
     std::unique_ptr<FrameView> m_frames;
 };
 
-// The window of the preview, which opens where the last one was closed.
+// The window of the preview, which opens where the last one was closed. It stays in front of the pages unless
+// it is maximized.
 class CRenderFrame : public CMDIChildWnd {
     DECLARE_DYNCREATE(CRenderFrame)
     DECLARE_MESSAGE_MAP()
@@ -45,6 +46,7 @@ public:
     void storePlace() const;
 
 private:
+    BOOL PreCreateWindow(CREATESTRUCT& create) override;
     CEditorDoc* document();
     void notePlace();
     void OnSize(UINT type, int width, int height);

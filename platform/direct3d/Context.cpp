@@ -1,5 +1,6 @@
 #include "platform/direct3d/Context.h"
 
+#include <dlfcn.h>
 #include <epoxy/egl.h>
 #include <epoxy/gl.h>
 
@@ -24,12 +25,22 @@ constexpr EGLint contextAttributes[] = {EGL_CONTEXT_MAJOR_VERSION,
 
 EGLContext createOn(EGLDisplay display) {
     if (display == EGL_NO_DISPLAY || !eglInitialize(display, nullptr, nullptr)) return EGL_NO_CONTEXT;
+#ifdef __SANITIZE_ADDRESS__
+    // Mesa stays until the end: what it holds would look like leaks once it has gone.
+    ::dlopen("libEGL_mesa.so.0", RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
+#endif
     if (!epoxy_has_egl_extension(display, "EGL_KHR_surfaceless_context") ||
         !epoxy_has_egl_extension(display, "EGL_KHR_no_config_context")) {
         return EGL_NO_CONTEXT;
     }
     eglBindAPI(EGL_OPENGL_API);
     return eglCreateContext(display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, contextAttributes);
+}
+
+// Mesa's renderer on the processor counts as a device, too.
+bool isProcessor(EGLDeviceEXT device) {
+    const char* const kind = eglQueryDeviceStringEXT(device, EGL_EXTENSIONS);
+    return kind && std::strstr(kind, "EGL_MESA_device_software");
 }
 
 // The graphics card when there is one that can do it, else whatever the system draws with on the processor.
@@ -47,8 +58,7 @@ EGLDisplay findDisplay() {
         EGLint count = 0;
         eglQueryDevicesEXT(devices.size(), devices.data(), &count);
         for (EGLint i = 0; i < count; ++i) {
-            const char* kind = eglQueryDeviceStringEXT(devices[i], EGL_EXTENSIONS);
-            if (kind && std::strstr(kind, "EGL_MESA_device_software")) continue;
+            if (isProcessor(devices[i])) continue;
             EGLDisplay display = eglGetPlatformDisplayEXT(EGL_PLATFORM_DEVICE_EXT, devices[i], nullptr);
             if (usable(display)) return display;
         }
@@ -74,6 +84,10 @@ std::shared_ptr<Context> Context::create() {
     std::shared_ptr<Context> context(new Context(handle));
     context->use();
     glGenFramebuffers(1, &context->m_transferFramebuffer);
+    EGLAttrib device = 0;
+    context->m_onProcessor = epoxy_has_egl_extension(EGL_NO_DISPLAY, "EGL_EXT_device_query") &&
+                             eglQueryDisplayAttribEXT(display(), EGL_DEVICE_EXT, &device) &&
+                             isProcessor(reinterpret_cast<EGLDeviceEXT>(device));
     context->m_compressedTextures = epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc");
     glGetIntegerv(GL_MAX_TEXTURE_SIZE, &context->m_maxTextureSize);
     if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic")) {

@@ -29,6 +29,7 @@ public:
         std::array<std::uint16_t, 4> version; // of the driver
     };
     Description describe();
+    bool onProcessor() const { return m_onProcessor; } // instead of a graphics card
 
     bool compressedTextures() const { return m_compressedTextures; }
     int maxTextureSize() const { return m_maxTextureSize; }
@@ -42,6 +43,7 @@ private:
 
     void* m_context;
     unsigned m_transferFramebuffer = 0;
+    bool m_onProcessor = false;
     bool m_compressedTextures = false;
     int m_maxTextureSize = 0;
     float m_maxAnisotropy = 1;

@@ -34,18 +34,6 @@ IDirect3D8* Direct3DCreate8(UINT version) {
 
 UINT IDirect3D8::GetAdapterCount() const { return 1; }
 
-HRESULT IDirect3D8::GetAdapterIdentifier(UINT adapter, DWORD, D3DADAPTER_IDENTIFIER8* identifier) const {
-    if (adapter != D3DADAPTER_DEFAULT || !identifier) return refuse("there is no such adapter");
-    const direct3d::Context::Description description = m_context->describe();
-    *identifier = {};
-    description.driver.copy(identifier->Driver, sizeof identifier->Driver - 1);
-    description.renderer.copy(identifier->Description, sizeof identifier->Description - 1);
-    const auto& [major, minor, patch, build] = description.version;
-    identifier->DriverVersion.HighPart = static_cast<LONG>(DWORD(major) << 16 | minor);
-    identifier->DriverVersion.LowPart = DWORD(patch) << 16 | build;
-    return D3D_OK;
-}
-
 UINT IDirect3D8::GetAdapterModeCount(UINT adapter) const {
     return adapter == D3DADAPTER_DEFAULT ? std::size(modes) : 0;
 }

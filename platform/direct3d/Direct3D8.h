@@ -116,19 +116,11 @@ private:
 inline constexpr UINT D3D_SDK_VERSION_8 = 220;
 inline constexpr DWORD D3DENUM_NO_WHQL_LEVEL = 2;
 
-struct D3DADAPTER_IDENTIFIER8 {
-    char Driver[512];
-    char Description[512];
-    struct {
-        DWORD LowPart;
-        LONG HighPart;
-    } DriverVersion; // four numbers of 16 bits, the first in the highest
-};
+using D3DADAPTER_IDENTIFIER8 = D3DADAPTER_IDENTIFIER9;
 
 class IDirect3D8 final : public IDirect3D9 {
 public:
     UINT GetAdapterCount() const;
-    HRESULT GetAdapterIdentifier(UINT adapter, DWORD flags, D3DADAPTER_IDENTIFIER8* identifier) const;
     // Full-screen modes are the sizes of picture that a device makes; its window stretches it.
     UINT GetAdapterModeCount(UINT adapter) const;
     HRESULT EnumAdapterModes(UINT adapter, UINT index, D3DDISPLAYMODE* mode) const;

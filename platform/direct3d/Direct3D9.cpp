@@ -14,6 +14,7 @@ D3DCAPS9 describeDevice(const Context& context) {
     caps.DevCaps = D3DDEVCAPS_DRAWPRIMTLVERTEX | D3DDEVCAPS_HWTRANSFORMANDLIGHT | D3DDEVCAPS_PUREDEVICE |
                    D3DDEVCAPS_TLVERTEXSYSTEMMEMORY | D3DDEVCAPS_TLVERTEXVIDEOMEMORY |
                    D3DDEVCAPS_TEXTURESYSTEMMEMORY | D3DDEVCAPS_TEXTUREVIDEOMEMORY;
+    if (!context.onProcessor()) caps.DevCaps |= D3DDEVCAPS_HWRASTERIZATION;
     caps.PrimitiveMiscCaps =
         D3DPMISCCAPS_CULLNONE | D3DPMISCCAPS_CULLCW | D3DPMISCCAPS_CULLCCW | D3DPMISCCAPS_TSSARGTEMP;
     caps.RasterCaps = D3DPRASTERCAPS_FOGVERTEX | D3DPRASTERCAPS_FOGTABLE | D3DPRASTERCAPS_MIPMAPLODBIAS |
@@ -47,6 +48,15 @@ D3DCAPS9 describeDevice(const Context& context) {
     return caps;
 }
 
+std::string driverVersion(const D3DADAPTER_IDENTIFIER9& adapter) {
+    const DWORD high = static_cast<DWORD>(adapter.DriverVersion.HighPart),
+                low = adapter.DriverVersion.LowPart;
+    std::string text;
+    for (const DWORD number : {high >> 16, high & 0xFFFF, low >> 16, low & 0xFFFF})
+        text += (text.empty() ? "" : ".") + std::to_string(number);
+    return text;
+}
+
 } // namespace direct3d
 
 using direct3d::refuse;
@@ -55,6 +65,18 @@ IDirect3D9* Direct3DCreate9(UINT version) {
     if (version != D3D_SDK_VERSION) return nullptr;
     std::shared_ptr<direct3d::Context> context = direct3d::Context::create();
     return context ? new IDirect3D9(std::move(context)) : nullptr;
+}
+
+HRESULT IDirect3D9::GetAdapterIdentifier(UINT adapter, DWORD, D3DADAPTER_IDENTIFIER9* identifier) const {
+    if (adapter != D3DADAPTER_DEFAULT || !identifier) return refuse("there is no such adapter");
+    const direct3d::Context::Description description = m_context->describe();
+    *identifier = {};
+    description.driver.copy(identifier->Driver, sizeof identifier->Driver - 1);
+    description.renderer.copy(identifier->Description, sizeof identifier->Description - 1);
+    const auto& [major, minor, patch, build] = description.version;
+    identifier->DriverVersion.HighPart = static_cast<LONG>(DWORD(major) << 16 | minor);
+    identifier->DriverVersion.LowPart = DWORD(patch) << 16 | build;
+    return D3D_OK;
 }
 
 HRESULT IDirect3D9::GetDeviceCaps(UINT adapter, D3DDEVTYPE type, D3DCAPS9* caps) const {

@@ -66,7 +66,7 @@ ImageFile readDds(std::span<const BYTE> file, std::string& error) {
         return {};
     }
     const DWORD levels = header[Flags] & hasLevelCount && header[LevelCount] ? header[LevelCount] : 1;
-    if (levels > std::bit_width(std::max(width, height))) {
+    if (levels > static_cast<DWORD>(std::bit_width(std::max(width, height)))) {
         return error = "the DDS picture claims " + std::to_string(levels) + " levels", ImageFile();
     }
     const bool isCube = header[MoreFlags] & isCubeMap;

@@ -9,6 +9,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <mutex>
+#include <new>
 #include <string>
 
 namespace {
@@ -19,11 +20,10 @@ std::atomic<long> blocks, bytes, allocations;
 
 void* allocate(std::size_t size) {
     void* block = std::malloc(size);
-    if (block) {
-        ++blocks;
-        ++allocations;
-        bytes += malloc_usable_size(block);
-    }
+    if (!block) throw std::bad_alloc(); // who asks never looks
+    ++blocks;
+    ++allocations;
+    bytes += malloc_usable_size(block);
     return block;
 }
 

@@ -127,10 +127,7 @@ std::string storedName(std::string_view diskPath) {
         name.clear();
         for (std::size_t start = 0, end; start <= diskPath.size(); start = end + 1) {
             end = std::min(diskPath.find('/', start), diskPath.size());
-            const std::string_view component = diskPath.substr(start, end - start);
-            const std::string text = fromUtf8(component);
-            // Only what diskPath turns back into the same spelling.
-            name += !isUtf8(text) && toUtf8(text) == component ? text : component;
+            name += storedText(diskPath.substr(start, end - start));
             if (end < diskPath.size()) name += '/';
         }
     }

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <memory>
 #include <system_error>
@@ -69,6 +70,11 @@ std::optional<FileInfo> fileInfo(std::string_view name) {
     return info;
 }
 
+FileStamp fileStamp(std::string_view name) {
+    const std::optional<FileInfo> info = fileInfo(name);
+    return info ? FileStamp{info->size, info->written} : FileStamp();
+}
+
 std::vector<FileInfo> listFolder(std::string_view pattern) {
     const std::size_t nameStart = pattern.find_last_of("/\\:") + 1;
     const std::string folderPath = diskPath(pattern.substr(0, nameStart));
@@ -125,7 +131,7 @@ bool removeFile(std::string_view name) {
     return succeeded(::unlink(path.c_str()));
 }
 
-bool copyFile(std::string_view from, std::string_view to) {
+bool copyFile(std::string_view from, std::string_view to, bool waits) {
     const std::optional<FileInfo> info = fileInfo(from);
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> source(openFile(from, "rb"), std::fclose);
     if (!info || !source) return false;
@@ -135,6 +141,7 @@ bool copyFile(std::string_view from, std::string_view to) {
     while (const std::size_t size = std::fread(buffer.data(), 1, buffer.size(), source.get()))
         if (!target.write(buffer.data(), size)) return false;
     if (std::ferror(source.get())) return fail();
+    if (waits && !target.waitForDisk()) return false;
     return target.commit() && setFileTime(to, info->written);
 }
 
@@ -144,7 +151,7 @@ bool moveFile(std::string_view from, std::string_view to) {
     if (errno != EXDEV && errno != EINVAL) return fail();
     // To another disk, or on one that cannot refuse to replace.
     if (std::error_code ignored; std::filesystem::exists(target, ignored)) return fail(EEXIST);
-    return copyFile(from, to) && waitForDisk(to) && removeFile(from);
+    return copyFile(from, to, true) && removeFile(from);
 }
 
 bool waitForDisk(std::string_view name) {
@@ -212,6 +219,20 @@ std::string programPath() {
     const std::filesystem::path path = std::filesystem::read_symlink("/proc/self/exe", error);
     succeeded(error);
     return path.string();
+}
+
+std::string writableFolder(std::string_view name) {
+    const std::string program = programPath();
+    const char *const data = std::getenv("XDG_DATA_HOME"), *const home = std::getenv("HOME");
+    const std::string own =
+        data && *data == '/' ? std::string(data) : std::string(home ? home : "") + "/.local/share";
+    for (std::string folder : {program.substr(0, program.rfind('/')), own + "/Kavro"}) {
+        if (!name.empty()) folder.append("/").append(name);
+        createFolders(folder);
+        const std::optional<FileInfo> info = fileInfo(folder);
+        if (info && info->directory && !info->readOnly) return folder;
+    }
+    return {};
 }
 
 std::FILE* openFile(std::string_view name, const char* mode) {

@@ -23,16 +23,25 @@ struct FileInfo {
 
 std::optional<FileInfo> fileInfo(std::string_view name);
 
+// Tells whether somebody has written a file since: then it has another size or time.
+struct FileStamp {
+    std::uint64_t size = 0;
+    FileTime written = 0;
+    bool operator==(const FileStamp&) const = default;
+};
+FileStamp fileStamp(std::string_view name); // empty when there is no file
+
 // The entries of one folder that match the pattern's last component ("*.zas"; "*.*" matches all), "." and
 // ".." left out, sorted ignoring case and then by bytes, so that every machine lists alike. Two entries have
 // the same name when the disk spells it in UTF-8 and in Windows-1252: the name leads to the first of them.
 std::vector<FileInfo> listFolder(std::string_view pattern);
 
-bool createFolder(std::string_view name);                  // one level; true when it exists already
-bool createFolders(std::string_view name);                 // all levels
-bool removeFolder(std::string_view name);                  // only an empty one
-bool removeFile(std::string_view name);                    // fails on a read-only one
-bool copyFile(std::string_view from, std::string_view to); // replaces the target; keeps the time
+bool createFolder(std::string_view name);  // one level; true when it exists already
+bool createFolders(std::string_view name); // all levels
+bool removeFolder(std::string_view name);  // only an empty one
+bool removeFile(std::string_view name);    // fails on a read-only one
+// Replaces the target and keeps the time. With `waits` the disk itself holds the copy before that.
+bool copyFile(std::string_view from, std::string_view to, bool waits = false);
 bool moveFile(std::string_view from, std::string_view to); // never replaces
 // Waits until the disk itself holds a file. The system takes half a minute to write what it was given, and a
 // power cut within it must not find the only other copy deleted.
@@ -53,6 +62,10 @@ std::string temporaryFile(std::string_view prefix, std::string_view folder = {})
 std::optional<std::uint64_t> freeDiskSpace(std::string_view folder);
 
 std::string programPath(); // the running program, with symbolic links resolved
+// A folder for what programs write on their own account, made if it is missing: `name` beside the program,
+// where its users look first, or below their own data when they may not write there. Empty text when both
+// fail.
+std::string writableFolder(std::string_view name = {});
 
 // fopen for a stored name. The file is closed on exec.
 std::FILE* openFile(std::string_view name, const char* mode);
@@ -81,6 +94,9 @@ public:
     // Failures stick: a later write fails too, and so does commit.
     bool write(const void* data, std::size_t size);
     bool seek(std::uint64_t position);
+    // Before the commit, for what people have made: a power cut then leaves the old file or the new one. Not
+    // every disk sees to that by itself.
+    bool waitForDisk();
 
     bool commit();
     void discard();

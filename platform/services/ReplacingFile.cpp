@@ -99,6 +99,14 @@ bool ReplacingFile::seek(std::uint64_t position) {
     return !m_error || fail(m_error);
 }
 
+bool ReplacingFile::waitForDisk() {
+    if (!m_file) return fail(EBADF);
+    // Some disks cannot be waited for.
+    if (!m_error && (std::fflush(m_file) != 0 || (::fsync(::fileno(m_file)) != 0 && errno != EINVAL)))
+        m_error = errno;
+    return !m_error || fail(m_error);
+}
+
 bool ReplacingFile::commit() {
     if (!m_file) return fail(EBADF);
     if (std::fflush(m_file) != 0 && !m_error) m_error = errno;

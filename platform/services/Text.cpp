@@ -77,6 +77,28 @@ bool isUtf8(std::string_view text) {
     return true;
 }
 
+std::string storedText(std::string_view utf8) {
+    std::string text = fromUtf8(utf8);
+    return !isUtf8(text) && toUtf8(text) == utf8 ? text : std::string(utf8);
+}
+
+template <class Convert> static std::string convertParts(std::string_view text, Convert&& convert) {
+    std::string result;
+    for (std::size_t start = 0, end; start <= text.size(); start = end + 1) {
+        end = std::min(text.find_first_of("/\\;", start), text.size());
+        result += convert(text.substr(start, end - start));
+        if (end < text.size()) result += text[end];
+    }
+    return result;
+}
+
+std::string toField(std::string_view text) {
+    return convertParts(
+        text, [](std::string_view part) { return isUtf8(part) ? std::string(part) : toUtf8(part); });
+}
+
+std::string fromField(std::string_view utf8) { return convertParts(utf8, storedText); }
+
 std::string readable(std::string_view text) {
     std::string utf8;
     utf8.reserve(text.size());

@@ -49,10 +49,21 @@ void CComboBox::attached() {
 
 QComboBox* CComboBox::box() const { return static_cast<QComboBox*>(widget()); }
 
-QString CComboBox::widgetText() const { return widget() ? box()->currentText() : QString(); }
+// An entry as it was given, beside the text that it shows.
+static constexpr int GivenText = Qt::UserRole + 1;
+static CString entryOf(const QComboBox& box, int index) {
+    return fromQt(box.itemData(index, GivenText).toString());
+}
+
+QString CComboBox::widgetText() const {
+    if (!widget()) return {};
+    const int index = box()->currentIndex();
+    const bool isEntry = index >= 0 && box()->currentText() == box()->itemText(index);
+    return toQt(isEntry ? entryOf(*box(), index) : fromField(box()->currentText()));
+}
 
 void CComboBox::setWidgetText(const QString& text) {
-    if (widget() && box()->isEditable()) box()->setEditText(text);
+    if (widget() && box()->isEditable()) box()->setEditText(toField(fromQt(text)));
 }
 
 int CComboBox::GetCount() const { return widget() ? box()->count() : 0; }
@@ -61,7 +72,7 @@ int CComboBox::AddString(const char* text) {
     int index = GetCount();
     if (GetStyle() & CBS_SORT)
         for (index = 0; index != GetCount(); ++index)
-            if (fromQt(box()->itemText(index)).CompareNoCase(text) > 0) break;
+            if (entryOf(*box(), index).CompareNoCase(text) > 0) break;
     return InsertString(index, text);
 }
 
@@ -69,7 +80,8 @@ int CComboBox::InsertString(int index, const char* text) {
     if (!widget()) return CB_ERR;
     if (index < 0) index = GetCount();
     const int selected = GetCurSel();
-    box()->insertItem(index, toQt(text));
+    box()->insertItem(index, toField(text));
+    box()->setItemData(index, toQt(text), GivenText);
     if (selected < 0) box()->setCurrentIndex(-1); // the first entry would be selected by itself
     return index;
 }
@@ -92,7 +104,7 @@ int CComboBox::find(int after, const char* text, bool whole) const {
     const int count = GetCount();
     for (int i = 1; i <= count; ++i) {
         const int index = (std::max(after, -1) + i) % count;
-        const CString entry = fromQt(box()->itemText(index));
+        const CString entry = entryOf(*box(), index);
         if ((whole ? entry : entry.Left(wanted.GetLength())).CompareNoCase(wanted) == 0) return index;
     }
     return CB_ERR;
@@ -107,7 +119,7 @@ int CComboBox::SelectString(int after, const char* start) {
 }
 
 int CComboBox::GetLBText(int index, CString& text) const {
-    text = widget() ? fromQt(box()->itemText(index)) : CString();
+    text = widget() ? entryOf(*box(), index) : CString();
     return text.GetLength();
 }
 

@@ -14,6 +14,9 @@ inline QString toQt(std::string_view text) { return QString::fromStdString(platf
 inline CString fromQt(const QString& text) { return platform::fromUtf8(text.toStdString()); }
 // For what is only read: names that the system's text cannot spell stand in it as disks spell them.
 inline QString toShown(std::string_view text) { return QString::fromStdString(platform::readable(text)); }
+// For what is edited.
+inline QString toField(std::string_view text) { return QString::fromStdString(platform::toField(text)); }
+inline CString fromField(const QString& text) { return platform::fromField(text.toStdString()); }
 
 inline QPoint toQt(const POINT& point) { return {point.x, point.y}; }
 inline CPoint fromQt(const QPoint& point) { return {point.x(), point.y()}; }

@@ -12,6 +12,8 @@ static QCursor lookOf(HCURSOR cursor) {
     if (const CursorPicture* own = resources<CursorPicture>().find(cursor))
         return QCursor(QPixmap::fromImage(own->image), own->hotSpot.x, own->hotSpot.y);
     switch (cursor) {
+    case hiddenPointer:
+        return Qt::BlankCursor;
     case IDC_WAIT:
         return Qt::WaitCursor;
     case IDC_CROSS:

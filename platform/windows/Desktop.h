@@ -12,7 +12,7 @@ int GetSystemMetrics(int what);
 
 // The mouse pointer, in coordinates of the screen.
 void GetCursorPos(POINT* point);
-void SetCursorPos(int x, int y);
+void SetCursorPos(int x, int y); // on Wayland it must be hidden (hiddenPointer), and the program run on X
 // Keeps the pointer inside a rectangle, or frees it with null. A pointer that gets out is put back.
 BOOL ClipCursor(const RECT* rect);
 BOOL GetClipCursor(RECT* rect); // the whole screen when it is free

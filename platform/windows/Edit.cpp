@@ -52,16 +52,25 @@ void CEdit::attached() {
         QObject::connect(edit, &QPlainTextEdit::textChanged, link(), changed);
 }
 
+// What a field was given. It goes back as it is when nobody has edited it.
+static constexpr char givenText[] = "givenText";
+
 // A name that was copied with the end of its line comes without it.
 QString CEdit::widgetText() const {
-    if (const QLineEdit* edit = line(this))
-        return edit->isModified() ? edit->text().remove('\r').remove('\n') : edit->text();
+    if (const QLineEdit* edit = line(this)) {
+        const QString given = edit->property(givenText).toString(), text = edit->text();
+        if (text == toField(fromQt(given))) return given;
+        return toQt(fromField(edit->isModified() ? QString(text).remove('\r').remove('\n') : text));
+    }
     if (const QPlainTextEdit* edit = lines(this)) return edit->toPlainText().replace('\n', "\r\n");
     return {};
 }
 
 void CEdit::setWidgetText(const QString& text) {
-    if (QLineEdit* edit = line(this)) edit->setText(text);
+    if (QLineEdit* edit = line(this)) {
+        edit->setProperty(givenText, text);
+        edit->setText(toField(fromQt(text)));
+    }
     if (QPlainTextEdit* edit = lines(this)) // of reports, which are only read
         edit->setPlainText(edit->isReadOnly() ? toShown(fromQt(text)) : text);
 }

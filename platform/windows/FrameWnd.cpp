@@ -16,6 +16,7 @@
 #include <QMainWindow>
 #include <QMenuBar>
 #include <QScreen>
+#include <QTimer>
 #include <QToolBar>
 #include <algorithm>
 
@@ -25,6 +26,7 @@ BEGIN_MESSAGE_MAP(CFrameWnd, CWnd)
 ON_WM_CREATE()
 ON_WM_CLOSE()
 ON_WM_SETFOCUS()
+ON_WM_SHOWWINDOW()
 ON_WM_INITMENUPOPUP()
 ON_WM_DROPFILES()
 ON_MESSAGE(WM_MENUSELECT, &CFrameWnd::OnMenuSelect)
@@ -261,7 +263,32 @@ void CFrameWnd::LoadBarState(const char* section) {
     const CString stored = AfxGetApp()->GetProfileString(section, barState);
     const QByteArray sealed = QByteArray::fromBase64(stored.GetString());
     const QByteArray state = sealed.mid(QCryptographicHash::hashLength(QCryptographicHash::Md5));
-    if (mainWindow() && sealed == sealOf(state) + state) mainWindow()->restoreState(state);
+    if (!mainWindow() || sealed != sealOf(state) + state) return;
+    // A desktop puts a pane that floats before its frame is there behind it, so such panes wait.
+    const bool isEarly = !mainWindow()->isVisible();
+    for (const CControlBar* bar : m_bars) bar->widget()->setAttribute(Qt::WA_DontShowOnScreen, isEarly);
+    mainWindow()->restoreState(state);
+    for (const CControlBar* bar : m_bars)
+        if (!bar->IsFloating()) bar->widget()->setAttribute(Qt::WA_DontShowOnScreen, false);
+}
+
+// Told right before the frame gets onto the screen.
+void CFrameWnd::OnShowWindow(BOOL show, UINT status) {
+    CWnd::OnShowWindow(show, status);
+    if (show) QTimer::singleShot(0, link(), [this] { showWaitingPanes(); });
+}
+
+void CFrameWnd::showWaitingPanes() {
+    for (const CControlBar* bar : m_bars) {
+        QWidget& pane = *bar->widget();
+        if (!pane.testAttribute(Qt::WA_DontShowOnScreen)) continue;
+        const bool isVisible = bar->IsVisible();
+        pane.hide();
+        pane.setAttribute(Qt::WA_DontShowOnScreen, false);
+        pane.setAttribute(Qt::WA_ShowWithoutActivating); // the frame keeps the keyboard
+        pane.setVisible(isVisible);
+        pane.setAttribute(Qt::WA_ShowWithoutActivating, false);
+    }
 }
 
 void CFrameWnd::RecalcLayout(BOOL) {

@@ -72,6 +72,7 @@ protected:
     void OnInitMenuPopup(CMenu* popup, UINT index, BOOL system);
     void OnDropFiles(HDROP files);
     void OnSetFocus(CWnd* other);
+    void OnShowWindow(BOOL show, UINT status);
     LRESULT OnMenuSelect(WPARAM id, LPARAM);
     void PostNcDestroy() override { delete this; }
     QWidget* createWidget(QWidget* parent, const CREATESTRUCT& create) override;
@@ -88,6 +89,8 @@ protected:
 private:
     friend class CControlBar;
     friend class CView;
+
+    void showWaitingPanes();
 
     HWND m_activeView = nullptr;
     std::vector<CControlBar*> m_bars;

@@ -21,20 +21,28 @@ void CListBox::attached() {
 
 QListWidget* CListBox::list() const { return static_cast<QListWidget*>(widget()); }
 
+// An entry as it was given, beside the text that it shows.
+static constexpr int GivenText = Qt::UserRole + 1;
+static CString entryOf(const QListWidget& list, int index) {
+    const QListWidgetItem* const item = list.item(index);
+    return item ? fromQt(item->data(GivenText).toString()) : CString();
+}
+
 int CListBox::GetCount() const { return widget() ? list()->count() : 0; }
 
 int CListBox::AddString(const char* text) {
     int index = GetCount();
     if (GetStyle() & LBS_SORT)
         for (index = 0; index != GetCount(); ++index)
-            if (fromQt(list()->item(index)->text()).CompareNoCase(text) > 0) break;
+            if (entryOf(*list(), index).CompareNoCase(text) > 0) break;
     return InsertString(index, text);
 }
 
 int CListBox::InsertString(int index, const char* text) {
     if (!widget()) return LB_ERR;
     if (index < 0) index = GetCount();
-    list()->insertItem(index, toQt(text));
+    list()->insertItem(index, toShown(text));
+    list()->item(index)->setData(GivenText, toQt(text));
     return index;
 }
 
@@ -57,6 +65,5 @@ int CListBox::SetCurSel(int index) {
 }
 
 void CListBox::GetText(int index, CString& text) const {
-    const QListWidgetItem* const item = widget() ? list()->item(index) : nullptr;
-    text = item ? fromQt(item->text()) : CString();
+    text = widget() ? entryOf(*list(), index) : CString();
 }

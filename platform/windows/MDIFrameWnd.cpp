@@ -226,6 +226,7 @@ void CMDIFrameWnd::OnActivateChild(UINT id) {
 class ChildWindow : public QMdiSubWindow {
 public:
     explicit ChildWindow(DWORD style) : m_style(style) {}
+    bool isZoomed() const { return m_isZoomed; }
 
 protected:
     void mousePressEvent(QMouseEvent* event) override {
@@ -246,6 +247,7 @@ protected:
     // While a window is maximized, Qt maximizes each that comes to the front. One without the button for it
     // would have none to go back either.
     void changeEvent(QEvent* event) override {
+        if (event->type() == QEvent::WindowStateChange) m_isZoomed = isMaximized();
         if (event->type() == QEvent::WindowStateChange && isMaximized() && !(m_style & WS_MAXIMIZEBOX))
             overrideWindowState(windowState() & ~Qt::WindowMaximized);
         else
@@ -269,6 +271,7 @@ private:
 
     DWORD m_style;
     bool m_isMoving = false;
+    bool m_isZoomed = false; // also while it is sized, when Qt forgets it for a moment
 };
 
 BOOL CMDIChildWnd::LoadFrame(UINT id, DWORD style, CWnd* parent, CCreateContext* context) {
@@ -307,6 +310,7 @@ QWidget* CMDIChildWnd::createWidget(QWidget*, const CREATESTRUCT& create) {
     }
     window->setWindowFlag(Qt::WindowMaximizeButtonHint, create.style & WS_MAXIMIZEBOX);
     window->setWindowFlag(Qt::WindowMinimizeButtonHint, create.style & WS_MINIMIZEBOX);
+    window->setWindowFlag(Qt::WindowStaysOnTopHint, create.dwExStyle & WS_EX_TOPMOST);
     m_frame->place(*window, m_frame->children().size());
     window->setFocusPolicy(Qt::NoFocus);                                       // see WindowProc
     window->setWindowIcon(window->style()->standardIcon(QStyle::SP_FileIcon)); // until it has its own
@@ -352,6 +356,10 @@ CMDIFrameWnd* CMDIChildWnd::GetMDIFrame() const { return m_frame; }
 void CMDIChildWnd::MDIActivate() { m_frame->MDIActivate(this); }
 
 void CMDIChildWnd::MDIMaximize() { ShowWindow(SW_SHOWMAXIMIZED); }
+
+BOOL CMDIChildWnd::IsZoomed() const {
+    return widget() && static_cast<const ChildWindow*>(widget())->isZoomed();
+}
 
 void CMDIChildWnd::MDIRestore() { ShowWindow(SW_RESTORE); }
 

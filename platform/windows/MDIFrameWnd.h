@@ -60,6 +60,7 @@ public:
     void ActivateFrame(int show = -1) override;
     void OnUpdateFrameTitle(BOOL addToTitle) override;
     void RecalcLayout(BOOL notify = TRUE) override;
+    BOOL IsZoomed() const override;
 
 protected:
     QWidget* createWidget(QWidget* parent, const CREATESTRUCT& create) override;

@@ -197,6 +197,8 @@ template <class T, auto function> bool menuPopup(CCmdTarget& target, MessageCall
     MESSAGE_ENTRY(WM_GETMINMAXINFO, second, &ThisClass::OnGetMinMaxInfo, MINMAXINFO*)
 // void (UINT_PTR id)
 #define ON_WM_TIMER() MESSAGE_ENTRY(WM_TIMER, first, &ThisClass::OnTimer, UINT_PTR)
+// void (BOOL shown, UINT status)
+#define ON_WM_SHOWWINDOW() MESSAGE_ENTRY(WM_SHOWWINDOW, both, &ThisClass::OnShowWindow)
 // void (CWnd* other)
 #define ON_WM_SETFOCUS() MESSAGE_ENTRY(WM_SETFOCUS, firstWindow, &ThisClass::OnSetFocus)
 #define ON_WM_KILLFOCUS() MESSAGE_ENTRY(WM_KILLFOCUS, firstWindow, &ThisClass::OnKillFocus)

@@ -41,7 +41,7 @@ protected:
 
         // What is typed in one go is one step for Undo, with the colours that it gets in between.
         const bool goesOn = types && !cursor.hasSelection() && cursor.position() == m_typedUpTo;
-        QTextCursor step(document());
+        QTextCursor step(textCursor()); // where Undo takes the caret
         if (goesOn)
             step.joinPreviousEditBlock();
         else if (changes)
@@ -79,7 +79,8 @@ private:
         const int start = cursor.selectionStart(), end = cursor.selectionEnd();
         // An empty line between two protected ones is there to be written in.
         const bool isEmptyLine = cursor.block().length() == 1;
-        if (start == end && !isEmptyLine && isProtected(start - 1) && isProtected(start)) return false;
+        const bool isBehindProtected = start == 0 || isProtected(start - 1);
+        if (start == end && !isEmptyLine && isBehindProtected && isProtected(start)) return false;
         for (int position = start; position != end; ++position)
             if (isProtected(position)) return false;
         if (currentCharFormat().boolProperty(protectedProperty)) setCurrentCharFormat({});

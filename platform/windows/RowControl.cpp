@@ -28,10 +28,22 @@ void CRowControl::SetTextColor(COLORREF color) {
 COLORREF CRowControl::GetTextColor() const { return widget() ? fromQt(view()->color(QPalette::Text)) : 0; }
 
 LRESULT CRowControl::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_SETFOCUS) {
+        NMHDR header{};
+        sendNotify(header, static_cast<int>(NM_SETFOCUS));
+    }
     if (message == WM_VSCROLL && LOWORD(wParam) <= SB_LINEDOWN)
         view()->verticalScrollBar()->triggerAction(
             LOWORD(wParam) == SB_LINEUP ? QScrollBar::SliderSingleStepSub : QScrollBar::SliderSingleStepAdd);
     return CControl::DefWindowProc(message, wParam, lParam);
+}
+
+std::optional<CPoint> CRowControl::menuPlace() {
+    const QModelIndex current = view()->currentIndex();
+    if (!current.isValid()) return {};
+    view()->scrollTo(current);
+    const QRect seen = view()->labelRect(current) & view()->viewport()->rect();
+    return fromQt(view()->viewport()->mapToGlobal(seen.center()));
 }
 
 void CRowControl::stopLabelEdit() {

@@ -11,7 +11,7 @@ class RowView;
 // Custom drawing. The parent (or the control itself, with ON_NOTIFY_REFLECT) gets NM_CUSTOMDRAW before a list
 // or tree paints, and once for each visible row when it answers CDRF_NOTIFYITEMDRAW. There it may change the
 // colours. A selected row keeps those of the selection unless CDIS_SELECTED is taken out of its state.
-inline constexpr UINT NM_DBLCLK = 0u - 3, NM_CUSTOMDRAW = 0u - 12;
+inline constexpr UINT NM_DBLCLK = 0u - 3, NM_SETFOCUS = 0u - 7, NM_CUSTOMDRAW = 0u - 12;
 inline constexpr UINT CDDS_PREPAINT = 0x00001, CDDS_ITEMPREPAINT = 0x10001;
 inline constexpr LRESULT CDRF_DODEFAULT = 0x00, CDRF_NOTIFYITEMDRAW = 0x20;
 inline constexpr UINT CDIS_SELECTED = 0x0001, CDIS_FOCUS = 0x0010;
@@ -69,6 +69,7 @@ protected:
     virtual void drawItself(DRAWITEMSTRUCT&) {}
 
     LRESULT DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) override;
+    std::optional<CPoint> menuPlace() override; // at the row with the keyboard, which comes into sight
 
     // A label is about to be edited, in m_labelEdit; FALSE refuses it. Its end comes with the new text, or
     // without one when the user gave up.

@@ -11,6 +11,7 @@
 #include <QMessageBox>
 #include <QThread>
 #include <clocale>
+#include <cstdlib>
 #include <exception>
 #include <utility>
 #include <vector>
@@ -74,10 +75,21 @@ static std::vector<std::function<void()>>& lastThings() {
 
 void atSessionEnd(std::function<void()> function) { lastThings().push_back(std::move(function)); }
 
+// On X, also where it runs beside Wayland: there a program may place its panes and move the pointer. What the
+// user has chosen stays, and programs that are started from here choose for themselves.
+static std::unique_ptr<QApplication> makeApplication(int& argc, char** argv) {
+    constexpr const char* choice = "QT_QPA_PLATFORM";
+    const bool isOurs = std::getenv("DISPLAY") && !std::getenv(choice);
+    if (isOurs) ::setenv(choice, "xcb;wayland", 0);
+    auto application = std::make_unique<QApplication>(argc, argv);
+    if (isOurs) ::unsetenv(choice);
+    return application;
+}
+
 WindowSession::WindowSession(int& argc, char** argv) {
     // Menus are filled in when they open, which a desktop that shows them elsewhere does not wait for.
     QApplication::setAttribute(Qt::AA_DontUseNativeMenuBar);
-    m_application = std::make_unique<QApplication>(argc, argv);
+    m_application = makeApplication(argc, argv);
     reportHeldKeysAsHeld();
     std::setlocale(LC_NUMERIC, "C"); // Qt has set the user's
     QApplication::setQuitOnLastWindowClosed(false);

@@ -35,7 +35,8 @@ void CView::OnPaint() {
 }
 
 void CView::OnActivateView(BOOL activate, CView*, CView*) {
-    if (activate) SetFocus();
+    // A click may have chosen a control in it already.
+    if (activate && !IsChild(GetFocus())) SetFocus();
 }
 
 // A click makes this its frame's view, with the focus.

@@ -9,6 +9,7 @@
 #include "platform/windows/Session.h"
 
 #include <QApplication>
+#include <QContextMenuEvent>
 #include <QCursor>
 #include <QDialog>
 #include <QDropEvent>
@@ -17,6 +18,7 @@
 #include <QMimeData>
 #include <QScopedValueRollback>
 #include <QUrl>
+#include <QWindow>
 #include <algorithm>
 #include <utility>
 
@@ -203,14 +205,18 @@ bool WindowEvents::input(CWnd& window, QWidget* receiver, QEvent* event) {
         if (!m_reachedDefault) event->accept(); // what a widget leaves scrolls the one around it
         break;
     }
-    case QEvent::ContextMenu:
-        if (receiver != window.clientWidget()) return false;
+    case QEvent::ContextMenu: {
+        const auto& menu = static_cast<const QContextMenuEvent&>(*event);
+        const bool isByKey = menu.reason() == QContextMenuEvent::Keyboard; // which goes to what has the focus
+        if (receiver != (isByKey ? window.widget() : window.clientWidget())) return false;
         message.message = WM_CONTEXTMENU;
         message.wParam = reinterpret_cast<WPARAM>(message.hwnd);
-        message.lParam = fromQt(static_cast<QContextMenuEvent*>(event)->globalPos()).toParam();
+        message.lParam =
+            (isByKey ? window.menuPlace() : std::nullopt).value_or(fromQt(menu.globalPos())).toParam();
         send(window, message, receiver, event);
         event->accept();
         break;
+    }
     default:
         return drop(window, static_cast<QDropEvent*>(event));
     }
@@ -235,14 +241,13 @@ bool WindowEvents::drop(CWnd& window, QDropEvent* event) {
 // What happened to the window.
 void WindowEvents::state(CWnd& window, const QWidget* receiver, QEvent* event) {
     const QWidget* const widget = window.widget();
-    const auto sizeType = [&] {
-        return widget->isMinimized()   ? SIZE_MINIMIZED
-               : widget->isMaximized() ? SIZE_MAXIMIZED
-                                       : SIZE_RESTORED;
+    const auto sizeType = [&](bool isMaximized) {
+        return widget->isMinimized() ? SIZE_MINIMIZED : isMaximized ? SIZE_MAXIMIZED : SIZE_RESTORED;
     };
     if (event->type() == QEvent::Resize) {
         if (receiver == window.clientWidget())
-            window.SendMessage(WM_SIZE, sizeType(), MAKELPARAM(receiver->width(), receiver->height()));
+            window.SendMessage(WM_SIZE, sizeType(window.IsZoomed()),
+                               MAKELPARAM(receiver->width(), receiver->height()));
         return;
     }
     if (receiver != widget) return;
@@ -294,7 +299,7 @@ void WindowEvents::state(CWnd& window, const QWidget* receiver, QEvent* event) {
         const auto& change = static_cast<const QWindowStateChangeEvent&>(*event);
         const Qt::WindowStates changed = change.oldState() ^ widget->windowState();
         if (changed & (Qt::WindowMinimized | Qt::WindowMaximized) && !change.isOverride())
-            window.SendMessage(WM_SYSCOMMAND, commands[sizeType()]);
+            window.SendMessage(WM_SYSCOMMAND, commands[sizeType(widget->isMaximized())]);
         break;
     }
     default:
@@ -510,7 +515,13 @@ bool WindowEvents::key(QWidget* receiver, QKeyEvent* event) {
     const bool types = character >= 0x20 ? character != 0x7F : code == VK_BACK;
     send(*window, message, receiver, types ? nullptr : event);
     const bool reachedDefault = m_reachedDefault;
-    if (!character || !IsWindow(self)) return true;
+    event->accept(); // the widgets around this one have been offered it already
+    if (!IsWindow(self)) return true;
+    if (pressed && reachedDefault && code == VK_F10 && event->modifiers() == Qt::ShiftModifier) {
+        QContextMenuEvent menu(QContextMenuEvent::Keyboard, {}, {}); // Qt knows the menu key alone
+        QCoreApplication::sendEvent(receiver->window()->windowHandle(), &menu);
+    }
+    if (!character) return true;
 
     const MSG typed{self, alt ? WM_SYSCHAR : WM_CHAR,
                     static_cast<unsigned char>(platform::fromUnicode(character)), details};

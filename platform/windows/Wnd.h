@@ -6,6 +6,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class CCmdUI;
@@ -76,7 +77,7 @@ public:
     BOOL ShowWindow(int show); // whether it was visible before
     BOOL IsWindowVisible() const;
     BOOL IsIconic() const;
-    BOOL IsZoomed() const;
+    virtual BOOL IsZoomed() const;
     DWORD GetStyle() const;
     BOOL ModifyStyle(DWORD remove, DWORD add, UINT flags = 0);
     void DragAcceptFiles(BOOL accept = TRUE);
@@ -149,6 +150,7 @@ public:
     void OnMove(int, int) { Default(); }
     void OnGetMinMaxInfo(MINMAXINFO*) { Default(); }
     void OnTimer(UINT_PTR) { Default(); }
+    void OnShowWindow(BOOL, UINT) { Default(); }
     void OnSetFocus(CWnd*) { Default(); }
     void OnKillFocus(CWnd*) { Default(); }
     void OnCaptureChanged(CWnd*) { Default(); }
@@ -200,6 +202,8 @@ protected:
     virtual QString widgetText() const;
     virtual void setWidgetText(const QString& text);
     virtual void styleChanged(DWORD /*old*/) {} // after ModifyStyle
+    // Where the menu key opens a menu, on the screen, when the control knows better than Qt.
+    virtual std::optional<CPoint> menuPlace() { return {}; }
     QObject* link() const;
 
     // Tells the parent, after the control's own reflected handlers.

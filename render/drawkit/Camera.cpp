@@ -32,6 +32,10 @@ void R::Camera::setProjectionMatrix(const M_Matrix4& matrix) {
     m_projectionValid = true;
 }
 
+M_Vector2 R::Camera::getScreenSize() const {
+    return m_aspectRatio > 0.75f ? M_Vector2(640, 640 * m_aspectRatio) : M_Vector2(480 / m_aspectRatio, 480);
+}
+
 M_Vector2 R::Camera::getViewportCoordinate(const M_Vector3& worldPoint, bool* clipped) const {
     const M_Vector3 point = worldPoint * getWorldToLocalMatrix();
     if (clipped) *clipped = point.z < m_near || point.z > m_far;

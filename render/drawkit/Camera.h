@@ -39,6 +39,10 @@ public:
     // Replaces what the settings above give, until the next of them changes.
     void setProjectionMatrix(const M_Matrix4& matrix);
 
+    // The screen on which marks, icons and texts are measured, so that they keep their form: 640 by 480. A
+    // picture that is wider has more at both sides of it, a higher one above and below.
+    M_Vector2 getScreenSize() const;
+
     // Where a point in the world is seen. It is clipped when it lies nearer than the near plane, or behind
     // the camera, or beyond the far plane.
     M_Vector2 getViewportCoordinate(const M_Vector3& worldPoint, bool* clipped = nullptr) const;

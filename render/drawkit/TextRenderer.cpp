@@ -59,18 +59,19 @@ void R::TextRenderer::render(Camera* camera) {
     D::Device* device = D::Device::getInstance();
     prepareOverlay(*device);
     setViewportTransforms(*device);
+    const M_Vector2 screen = camera->getScreenSize(), unit(640 / screen.x, 480 / screen.y);
     for (const Text& text : m_texts) {
         bool clipped = false;
         const M_Vector2 position = text.isInWorld ? camera->getViewportCoordinate(text.position, &clipped)
                                                   : M_Vector2(text.position.x, text.position.y);
-        if (!clipped) write(text, position);
+        if (!clipped) write(text, position, unit * text.scale);
     }
     flush();
     m_texts.clear();
 }
 
 // How much room a text takes: its widest line and all its lines.
-static M_Vector2 measure(const std::string& text, const R::Font& font, float scale) {
+static M_Vector2 measure(const std::string& text, const R::Font& font, const M_Vector2& scale) {
     float widest = 0, width = 0;
     int lines = 1;
     for (char c : text) {
@@ -81,10 +82,10 @@ static M_Vector2 measure(const std::string& text, const R::Font& font, float sca
         }
         M_Vector2 size;
         font.getGlyphSize(c, size);
-        width += size.x * scale;
+        width += size.x * scale.x;
         widest = std::max(widest, width);
     }
-    return {widest, float(lines) * font.getLineHeight() * scale};
+    return {widest, float(lines) * font.getLineHeight() * scale.y};
 }
 
 static void pivotOffset(R::TextRenderer::Pivot pivot, const M_Vector2& size, M_Vector2& position) {
@@ -107,21 +108,21 @@ static void pivotOffset(R::TextRenderer::Pivot pivot, const M_Vector2& size, M_V
 }
 
 // Texts of one font share a batch as long as they fit; only a text that is longer than a batch is split.
-void R::TextRenderer::write(const Text& text, M_Vector2 position) {
+void R::TextRenderer::write(const Text& text, M_Vector2 position, const M_Vector2& scale) {
     const auto characters = std::count_if(text.text.begin(), text.text.end(), isPrintable);
     if (text.font != m_batchFont || std::ptrdiff_t(m_batch.size()) + characters > batchSize) flush();
     m_batchFont = text.font;
 
-    pivotOffset(text.pivot, measure(text.text, *text.font, text.scale), position);
+    pivotOffset(text.pivot, measure(text.text, *text.font, scale), position);
     M_Vector2 pen = position;
     for (char c : text.text) {
         if (c == '\n') {
-            pen = {position.x, pen.y + text.font->getLineHeight() * text.scale};
+            pen = {position.x, pen.y + text.font->getLineHeight() * scale.y};
             continue;
         }
         M_Vector2 size;
         text.font->getGlyphSize(c, size);
-        size *= text.scale;
+        size = {size.x * scale.x, size.y * scale.y};
         if (isPrintable(c)) {
             if (int(m_batch.size()) == batchSize) flush();
             Quad& quad = m_batch.emplace_back();

@@ -59,7 +59,7 @@ private:
     };
 
     void add(const M_Vector3& position, bool isInWorld, const std::string& text, Pivot pivot);
-    void write(const Text& text, M_Vector2 position);
+    void write(const Text& text, M_Vector2 position, const M_Vector2& scale);
     void flush(); // draws the batch
 
     static TextRenderer* sm_pInstance;

@@ -8,6 +8,10 @@ D::Direct3D* D::Direct3D::sm_pInstance = nullptr;
 D::Direct3D::Direct3D() : m_d3d(direct3d::Pointer<IDirect3D9>::adopt(Direct3DCreate9(D3D_SDK_VERSION))) {
     if (!m_d3d) R_throw<Exception_Direct3DInitFailed>("Direct3DCreate failed");
     sm_pInstance = this;
+    D3DADAPTER_IDENTIFIER9 adapter;
+    check(m_d3d->GetAdapterIdentifier(D3DADAPTER_DEFAULT, 0, &adapter), "GetAdapterIdentifier failed");
+    Sys->verbose("Drawing with %s, driver %s %s\n", adapter.Description, adapter.Driver,
+                 direct3d::driverVersion(adapter).c_str());
 }
 
 D::Direct3D::~Direct3D() {

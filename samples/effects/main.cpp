@@ -23,7 +23,7 @@ static void save(void (*make)(PSE_Configuration&), const char* name) {
 }
 
 int main(int argc, char** argv) {
-    if (argc != 2) {
+    if (argc != 2 || *argv[1] == '-') { // --help is no folder
         std::fprintf(stderr, "Usage: makeeffects FOLDER\n");
         return 2;
     }

@@ -23,7 +23,7 @@ static void save(const KV_Document& document, const char* name) {
 }
 
 int main(int argc, char** argv) {
-    if (argc != 2) {
+    if (argc != 2 || *argv[1] == '-') { // --help is no folder
         std::fprintf(stderr, "Usage: makesample FOLDER\n");
         return 2;
     }
@@ -38,6 +38,7 @@ int main(int argc, char** argv) {
         document.createKavroLevelEntities();
         document.setInfoDocumentCreatedWithBuild("makesample");
         buildTwoRooms(document);
+        document.accessMaterials()->sort(); // as a saved level has them
         for (const KV_Texture& picture : document.accessTextures()->list())
             File->save(picture.name(), picture.getSource(), unsigned(picture.getSourceSize()));
 

@@ -2,6 +2,7 @@
 
 #include "bedrock/MemoryFile.h"
 #include "scenedoc/animation/MeshAnimation.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/entities/LevelEntity.h"
 
 #include <vector>
@@ -82,6 +83,7 @@ void KV_Animation::loadAnimations(R_MemoryFile& file) {
     auto animations = std::make_unique<KV_MeshAnimations>(keyframes.get());
     R_MemoryFile::Chunk chunk = file.peekChunk();
     R_MemoryFile& data = chunk.isValid() ? chunk : file; // older files have no chunk
+    KV_noteVersion(chunk, KAVRO_ANIMATION_VERSION);
     file.skipChunk();
 
     std::vector<std::uint8_t> bytes(data.readCount<unsigned>());

@@ -1,6 +1,7 @@
 #include "scenedoc/animation/MeshAnimation.h"
 
 #include "bedrock/MemoryFile.h"
+#include "scenedoc/document/RecordVersion.h"
 
 #include <algorithm>
 
@@ -85,6 +86,7 @@ M_Matrix4x3Template<float> KV_MeshAnimation::getMatrixAt(float time) const {
 void KV_MeshAnimation::load(R_MemoryFile& file) {
     R_MemoryFile::Chunk chunk = file.peekChunk();
     R_MemoryFile& data = chunk.isValid() ? chunk : file;
+    KV_noteVersion(chunk, KAVRO_MESH_ANIMATION_VERSION);
     file.skipChunk();
     if (!chunk.isValid()) {
         // The older form begins with an animation as it was played: its time, its ends and three curves.

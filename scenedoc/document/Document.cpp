@@ -4,6 +4,7 @@
 #include "platform/mfc/MessageBox.h"
 #include "scenedoc/document/LoadScope.h"
 #include "scenedoc/document/PolygonValidator.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/entities/EntityFactory.h"
 #include "scenedoc/entities/ExitDestinationPointerDeserializer.h"
 #include "scenedoc/entities/HierarchyUtils.h"
@@ -12,9 +13,13 @@
 #include "scenedoc/fsm/FSMChangeManager.h"
 #include "scenedoc/geometry/Polygon.h"
 
+#include <algorithm>
+#include <utility>
+
 namespace {
 
 const char* const sentinel = "KAVRO1.1"; // the first text of every level file
+constexpr int groupsVersion = 1;
 
 std::map<R_StringI, int> firstCharacterGroups() { return {{"", 0}, {"PLAYER_GROUP", 0}}; }
 
@@ -56,8 +61,17 @@ void KV_Document::save(R_MemoryFile& file) const {
             lightmaps.insert(mesh->getLightmapID());
     });
 
+    // So do textures: whoever uses one no longer belongs to the level.
+    std::set<const KV_Texture*> used;
+    for (const KV_MaterialsCategory& category : m_materials.categories())
+        for (const KV_Material* material : category.accessList())
+            for (const KV_Texture* texture : material->getAllTextures()) used.insert(texture);
+    std::vector<const KV_Texture*> textures;
+    for (const KV_Texture& texture : m_textures.list())
+        if (!texture.isReferenced() || used.count(&texture)) textures.push_back(&texture);
+
     saveDocumentVersion(file);
-    m_textures.save(file);
+    KV_TextureList::save(file, textures);
     m_materials.save(file);
     m_lightmaps.save(file, lightmaps);
     m_preferences.saveDocumentPreferences(file);
@@ -65,7 +79,7 @@ void KV_Document::save(R_MemoryFile& file) const {
     m_selection.save(file, this);
     m_camera.save(file);
 
-    file.createChunk(0, 1);
+    file.createChunk(0, groupsVersion);
     file << static_cast<unsigned>(m_aiCharacterGroups.size());
     for (const auto& [group, count] : m_aiCharacterGroups) file << group;
     file.closeChunk();
@@ -74,11 +88,19 @@ void KV_Document::save(R_MemoryFile& file) const {
 void KV_Document::load(R_MemoryFile& file) {
     clear();
     const KV_LoadScope scope(KV_LoadScope::Level);
+    int newer = KV_countNewerRecords();
+    const auto note = [&](const char* part) { // that has just been read
+        if (std::exchange(newer, KV_countNewerRecords()) != newer) m_newerParts.emplace_back(part);
+    };
     loadDocumentVersion(file);
     m_textures.load(file);
+    note("Textures");
     m_materials.load(file);
+    note("Materials");
     m_lightmaps.load(file);
+    note("Lightmaps");
     m_preferences.loadDocumentPreferences(file);
+    note("Preferences of the document");
 
     m_bLoading = true;
     int typeId;
@@ -86,6 +108,9 @@ void KV_Document::load(R_MemoryFile& file) {
     if (typeId != KV_TYPE_LEVEL) R_throw<KV_Document_Exception_InvalidFileFormat>(typeId);
     m_level.reset(static_cast<KV_KavroLevel*>(KV_EntityFactory::instance()->createEntity(typeId, this)));
     m_level->load(file);
+    newer = KV_countNewerRecords();
+    for (const KV_LevelEntity* entity : m_newerEntities)
+        m_newerParts.emplace_back(KV_HierarchyUtils::getFullyQualifiedName(entity));
 
     m_pPlayer = m_level->hasChildNamed("player");
     for (KV_LevelEntity* child : m_level->getChildren()) // one that the designer gave another name
@@ -101,6 +126,8 @@ void KV_Document::load(R_MemoryFile& file) {
     KV_FSMChangeManager::instance()->deserializeFSMs(m_level.get(), false);
     m_camera.load(file);
     loadAICharacterGroups(file);
+    note("Selection and groups of enemies");
+    reportNewerParts();
 }
 
 // What belonged to another level must not count in this one: its polygons, for one, let lightmaps go.
@@ -116,6 +143,8 @@ void KV_Document::clear() {
     m_aiCharacterGroups = firstCharacterGroups();
     m_brokenEntities.clear();
     m_brokenFSMs.clear();
+    m_newerEntities.clear();
+    m_newerParts.clear();
     m_lostEntities.clear();
     m_bAutoSelectChildren = true;
 }
@@ -133,6 +162,7 @@ void KV_Document::loadDocumentVersion(R_MemoryFile& file) {
     try {
         R_MemoryFile::Chunk chunk = file.peekChunk(); // the oldest files have none
         R_MemoryFile& data = chunk.isValid() ? chunk : file;
+        KV_noteVersion(chunk, KAVRO_DOCUMENT_VERSION);
         file.skipChunk();
         data >> text >> version;
         if (chunk.isValid() && chunk.getVersion() > 0) data >> build;
@@ -140,7 +170,8 @@ void KV_Document::loadDocumentVersion(R_MemoryFile& file) {
         R_throw<KV_Document_Exception_InvalidFileFormat>(-1);
     }
     if (text != sentinel || version != KAVRO_KV_DOCUMENT_VERSION)
-        R_throw<KV_Document_Exception_InvalidFileFormat>(version);
+        R_throw<KV_Document_Exception_InvalidFileFormat>(version, text == sentinel &&
+                                                                      version > KAVRO_KV_DOCUMENT_VERSION);
     if (!m_level) m_createdWithBuild = build; // else the stream holds a part of another level
 }
 
@@ -150,6 +181,7 @@ void KV_Document::loadAICharacterGroups(R_MemoryFile& file) {
         if (file.getRemaining() == 1) file.throwDataError(); // cut behind the chunk's first byte
         return;
     }
+    KV_noteVersion(data, groupsVersion);
     file.skipChunk();
     for (unsigned count = data.readCount<unsigned>(); count > 0; --count) {
         R_StringI group;
@@ -169,6 +201,20 @@ void KV_Document::reportBrokenEntities() {
         text.AppendFormat("\n%s", KV_HierarchyUtils::getFullyQualifiedName(entity));
     AfxMessageBox(text);
     m_brokenEntities.clear();
+}
+
+void KV_Document::addNewerEntity(const KV_LevelEntity* entity) {
+    if (m_bLoading) m_newerEntities.push_back(entity);
+}
+
+void KV_Document::reportNewerParts() const {
+    if (m_newerParts.empty()) return;
+    showMessage(2,
+                "A newer editor has saved this level. What is saved here lacks what that one has added to:");
+    constexpr std::size_t listed = 20;
+    for (std::size_t i = 0; i < std::min(m_newerParts.size(), listed); ++i) showMessage(1, m_newerParts[i]);
+    if (m_newerParts.size() > listed)
+        showMessage(1, ("and " + std::to_string(m_newerParts.size() - listed) + " more").c_str());
 }
 
 void KV_Document::addBrokenFSMDefaultStateEntity(const KV_LevelEntity* entity) {

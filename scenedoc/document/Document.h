@@ -76,6 +76,11 @@ public:
         return m_brokenFSMs;
     }
     void clearBrokenFSMDefaultStateEntityList() { m_brokenFSMs.clear(); }
+    // What a newer editor has written more of than this program reads, as people call it. Without that the
+    // rest of it would be lost if the level were saved.
+    const std::vector<CString>& getNewerParts() const { return m_newerParts; }
+    void forgetNewerParts() { m_newerParts.clear(); }  // a file without them is the level's now
+    void addNewerEntity(const KV_LevelEntity* entity); // counts only while loading
     // An entity of the tree stands for nothing any more. While the level loads, the document removes it as
     // soon as the selection has been read, which still counts it. At other times it returns false: the caller
     // sees to it.
@@ -96,6 +101,7 @@ private:
     void addPlayer(bool keepWorldPlacement);
     void loadAICharacterGroups(R_MemoryFile& file);
     void reportBrokenEntities();
+    void reportNewerParts() const;
     void removeLostEntities();
     void cursor(int code) const {
         if (m_cursorCallback) m_cursorCallback(code);
@@ -114,7 +120,8 @@ private:
     KV_Reference<KV_LevelEntity> m_pPlayer;
     bool m_bAutoSelectChildren = true;
     std::string m_createdWithBuild;
-    std::vector<const KV_LevelEntity*> m_brokenEntities, m_brokenFSMs;
+    std::vector<const KV_LevelEntity*> m_brokenEntities, m_brokenFSMs, m_newerEntities;
+    std::vector<CString> m_newerParts;
     std::vector<KV_LevelEntity*> m_lostEntities;
     bool m_bLoading = false;
     ErrorCallback m_errorCallback;
@@ -123,9 +130,10 @@ private:
 
 class KV_Document_Exception_InvalidFileFormat : public R_Exception {
 public:
-    explicit KV_Document_Exception_InvalidFileFormat(int found) {
-        setError("Invalid file format. Was expecting version [%d] got [%d]!",
-                 KV_Document::KAVRO_KV_DOCUMENT_VERSION, found);
+    explicit KV_Document_Exception_InvalidFileFormat(int found, bool isNewer = false) {
+        setError("Invalid file format. Was expecting version [%d] got [%d]!%s",
+                 KV_Document::KAVRO_KV_DOCUMENT_VERSION, found,
+                 isNewer ? "\nA newer editor has saved this file. It takes that one to open it." : "");
     }
 };
 class KV_Document_Exception_InvalidPrefabFormat : public R_Exception {

@@ -1,6 +1,7 @@
 #include "scenedoc/document/DocumentPreferences.h"
 
 #include "bedrock/MemoryFile.h"
+#include "scenedoc/document/RecordVersion.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -91,7 +92,7 @@ bool KV_DocumentPreferences::checkStepValues(const CString& text) {
 
 void KV_DocumentPreferences::loadDocumentPreferences(R_MemoryFile& file) {
     setDefaultValues();
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_DOC_PREFERENCES_VERSION);
     const unsigned version = data.getVersion();
 
     CString text;

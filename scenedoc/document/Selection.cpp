@@ -2,6 +2,7 @@
 
 #include "bedrock/MemoryFile.h"
 #include "scenedoc/document/Document.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
@@ -48,6 +49,14 @@ std::vector<unsigned> readNumbers(R_MemoryFile& file) {
 } // namespace
 
 KV_Selection::KV_Selection(const KV_Selection& other) { *this = other; }
+
+KV_LevelEntity* KV_Selection::getOnly() const {
+    if (m_entities.empty()) return nullptr;
+    KV_LevelEntity* const first = m_entities.front();
+    const bool isOnly = std::ranges::all_of(
+        m_entities, [=](const KV_LevelEntity* entity) { return entity == first || entity->isParent(first); });
+    return isOnly ? first : nullptr;
+}
 
 KV_Selection& KV_Selection::operator=(const KV_Selection& other) {
     if (this == &other) return *this;
@@ -118,7 +127,7 @@ void KV_Selection::load(R_MemoryFile& file, KV_Document* document, const KV_Leve
 
     std::vector<unsigned> selected;
     if (form == InChunk) {
-        R_MemoryFile::Chunk data = file.takeChunk();
+        R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_SELECTION_VERSION);
         std::uint8_t any, autoSelectChildren;
         data >> any;
         if (any == 1) selected = readNumbers(data);

@@ -27,6 +27,8 @@ public:
     bool isInSelection(const KV_LevelEntity* entity) const { return m_index.count(entity) != 0; }
     int getCount() const { return static_cast<int>(m_entities.size()); }
     const KV_EntityList& getEntities() const { return m_entities; }
+    // The one that all others lie below; null when several things are selected, or nothing.
+    KV_LevelEntity* getOnly() const;
     KV_SelectionIterator createIterator() const { return KV_SelectionIterator(m_entities); }
     KV_ConstSelectionIterator createConstIterator() const { return KV_ConstSelectionIterator(m_entities); }
     void forEachSelected(KV_ForEach* function);

@@ -15,10 +15,8 @@ KV_SharedDB::KV_SharedDB(const std::string& directory, bool open) : X_SharedDB(d
 
 KV_SharedDB* KV_SharedDB::createInstance() {
     const CString path = KV_Scenedoc::instance()->getSharedDBPath();
-    deleteInstance();
-    R_File::setArchiveHandling(0);
     try {
-        m_pSharedDatabase = new KV_SharedDB(path.GetString(), true);
+        return openInstance(path.GetString());
     } catch (R_Exception* error) {
         AfxMessageBox(R_STR("Unable to create shared database from location %s\n\nDetails:\n%s",
                             platform::shownName(path).c_str(), error->getErrorMessage()));
@@ -26,7 +24,14 @@ KV_SharedDB* KV_SharedDB::createInstance() {
         AfxMessageBox(
             R_STR("Unable to create shared database from location %s", platform::shownName(path).c_str()));
     }
-    return m_pSharedDatabase;
+    return nullptr;
+}
+
+KV_SharedDB* KV_SharedDB::openInstance(const std::string& directory) {
+    R_File::setArchiveHandling(0);
+    auto* const opened = new KV_SharedDB(directory, true);
+    deleteInstance();
+    return m_pSharedDatabase = opened;
 }
 
 void KV_SharedDB::deleteInstance() {
@@ -80,13 +85,13 @@ std::string KV_SharedDB::getCheckedSharedDBName(KV_EntityTypeId kind, const std:
     switch (kind) {
     case KV_TYPE_MESH:
     case KV_TYPE_TRI_MESH:
-        return check(physicalMaterials, name);
+        return check(physicalMaterials, "physical material", name);
     case KV_TYPE_ITEM:
-        return check(levelItems, name);
+        return check(levelItems, "item", name);
     case KV_TYPE_ENEMY:
-        return check(skins, name);
+        return check(skins, "skin", name);
     case KV_TYPE_FLARE:
-        return check(flares, name);
+        return check(flares, "flare", name);
     case KV_TYPE_LEVEL:
     case KV_TYPE_PREFAB:
     case KV_TYPE_FSM:
@@ -107,16 +112,30 @@ std::string KV_SharedDB::getCheckedSharedDBName(KV_EntityTypeId kind, const std:
 }
 
 std::string KV_SharedDB::getCheckedUseAnimName(const std::string& name) const {
-    return check(useAnimations, name);
+    return check(useAnimations, "use animation", name);
 }
 
-std::string KV_SharedDB::check(const Names& names, const std::string& name) const {
+std::string KV_SharedDB::check(const Names& names, const char* kind, const std::string& name) const {
     const auto found = names.find(name.c_str());
     if (found != names.end()) return found->c_str();
-    if (!m_remapName) return name;
+    if (!m_remapName || name.empty()) return name;
     // A level may name a record a hundred times: the host is asked once.
-    const auto [answer, isNew] = m_remapped.emplace(std::pair(&names, R_StringI(name.c_str())), name);
+    const auto [answer, isNew] =
+        m_remaps.try_emplace(std::pair(&names, R_StringI(name.c_str())), Remap{kind, name, name, 0});
+    Remap& remap = answer->second;
     if (isNew)
-        if (const std::string chosen = m_remapName(name, names); !chosen.empty()) answer->second = chosen;
-    return answer->second;
+        if (const std::string chosen = m_remapName(kind, name, names); !chosen.empty()) remap.to = chosen;
+    ++remap.count;
+    return remap.to;
+}
+
+std::vector<KV_SharedDB::Remap> KV_SharedDB::takeRemaps() {
+    std::erase_if(m_remaps, [](const auto& entry) { return entry.second.to == entry.second.from; });
+    std::vector<Remap> used;
+    for (auto& [name, remap] : m_remaps)
+        if (remap.count > 0) {
+            used.push_back(remap);
+            remap.count = 0;
+        }
+    return used;
 }

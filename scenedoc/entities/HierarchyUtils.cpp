@@ -210,13 +210,47 @@ void calculateBoundingBoxLocal(const KV_MeshInterface* mesh, Vector& min, Vector
     }
 }
 
+static std::vector<const KV_LevelEntity*> findEntitiesWithoutRoom(const KV_Document* document,
+                                                                  bool selectionOnly) {
+    std::vector<const KV_LevelEntity*> found;
+    for (const KV_LevelEntity* entity : document->getLevel()->getTopLevelChildren())
+        if (entity->getEntityId() != KV_TYPE_PLAYER && (!selectionOnly || entity->selected()) &&
+            !isRoom(entity))
+            found.push_back(entity);
+    return found;
+}
+
 bool areAllTopLevelEntitiesRooms(const KV_Document* document, bool selectionOnly, int& notRooms) {
-    const KV_EntityList& entities = document->getLevel()->getTopLevelChildren();
-    notRooms = static_cast<int>(std::ranges::count_if(entities, [=](const KV_LevelEntity* entity) {
-        return entity->getEntityId() != KV_TYPE_PLAYER && (!selectionOnly || entity->selected()) &&
-               !isRoom(entity);
-    }));
+    notRooms = static_cast<int>(findEntitiesWithoutRoom(document, selectionOnly).size());
     return notRooms == 0;
+}
+
+// Its faces look at what it encloses, as those of a room do.
+static bool looksInwards(const KV_Mesh& mesh) {
+    double volume = 0;
+    for (const KV_Polygon& polygon : mesh.m_polygons) {
+        if (polygon.m_edges.empty()) continue;
+        const Vector corner = polygon.m_edges.front().getLocal(0);
+        Vector area;
+        for (const KV_Edge& edge : polygon.m_edges)
+            area += (edge.getLocal(0) - corner) ^ (edge.getLocal(1) - corner);
+        volume +=
+            (corner - (mesh.getBBoxMin() + mesh.getBBoxMax()) / 2).dot(polygon.m_normal) * area.length();
+    }
+    return volume < 0;
+}
+
+std::vector<std::string> describeEntitiesWithoutRoom(const KV_Document* document, bool selectionOnly) {
+    std::vector<std::string> lines;
+    for (const KV_LevelEntity* entity : findEntitiesWithoutRoom(document, selectionOnly)) {
+        const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity);
+        const bool isClosedRoom = mesh && !mesh->isDynamic() && !mesh->isTrigger() && looksInwards(*mesh);
+        lines.push_back(getFullyQualifiedName(entity) +
+                        std::string(isClosedRoom
+                                        ? " is a room without an exit: a portal has to lead to the next room."
+                                        : " is not grouped to a room: drag it onto its room in the tree."));
+    }
+    return lines;
 }
 
 bool canExportLevelOrSelection(const KV_Document* document, bool selectionOnly, std::string& message) {

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <set>
 #include <string>
+#include <vector>
 
 class KV_Document;
 class KV_KavroLevel;
@@ -47,5 +48,7 @@ void calculateBoundingBoxLocal(const KV_MeshInterface* mesh, M_Vector3d& min, M_
 
 bool areAllTopLevelEntitiesRooms(const KV_Document* document, bool selectionOnly, int& notRooms);
 bool canExportLevelOrSelection(const KV_Document* document, bool selectionOnly, std::string& message);
+// Those that are no rooms, a line for each: what it is, and what to do about it.
+std::vector<std::string> describeEntitiesWithoutRoom(const KV_Document* document, bool selectionOnly);
 
 } // namespace KV_HierarchyUtils

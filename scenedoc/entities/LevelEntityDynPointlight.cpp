@@ -1,6 +1,7 @@
 #include "scenedoc/entities/LevelEntityDynPointlight.h"
 
 #include "bedrock/MemoryFile.h"
+#include "scenedoc/document/RecordVersion.h"
 
 KV_LevelEntityDynPointlight::KV_LevelEntityDynPointlight()
     : KV_UISphereEntity(KV_TYPE_DYN_POINTLIGHT, KV_PICTURE_DYN_POINTLIGHT, 0.5) {
@@ -26,7 +27,7 @@ void KV_LevelEntityDynPointlight::saveEntitySpecificData(R_MemoryFile& file) con
 
 void KV_LevelEntityDynPointlight::loadEntitySpecificData(R_MemoryFile& file) {
     KV_UISphereEntity::loadEntitySpecificData(file);
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_LVL_ENTITY_DYNPOINTLIGHT_VERSION);
     G_FColor& color = m_properties.color;
     data >> color.r >> color.g >> color.b >> color.a >> m_properties.intensity >> m_properties.falloff;
 }

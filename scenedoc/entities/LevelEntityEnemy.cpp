@@ -2,6 +2,7 @@
 
 #include "bedrock/MemoryFile.h"
 #include "scenedoc/document/Document.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/TriggerProperties.h"
 #include "scenedoc/fsm/FSM.h"
@@ -88,6 +89,7 @@ void KV_LevelEntityEnemy::loadEntitySpecificData(R_MemoryFile& file) {
 
     R_MemoryFile::Chunk chunk = file.peekChunk();
     if (chunk.isValid()) {
+        KV_noteVersion(chunk, KAVRO_LVL_ENTITY_ENEMY_VERSION);
         file.skipChunk();
         chunk >> m_group;
         if (chunk.getVersion() > 1) m_customAnimation = KV_readUseAnimation(chunk);

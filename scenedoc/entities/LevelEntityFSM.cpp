@@ -1,6 +1,7 @@
 #include "scenedoc/entities/LevelEntityFSM.h"
 
 #include "bedrock/MemoryFile.h"
+#include "scenedoc/document/RecordVersion.h"
 
 KV_LevelEntityFSM::KV_LevelEntityFSM() : KV_UISphereEntity(KV_TYPE_FSM, KV_PICTURE_FSM, Radius) {
     createFSM();
@@ -21,7 +22,7 @@ void KV_LevelEntityFSM::saveEntitySpecificData(R_MemoryFile& file) const {
 }
 
 void KV_LevelEntityFSM::loadEntitySpecificData(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_LVL_ENTITY_FSM_VERSION);
     double radius;
     data >> radius;
     setRadius(radius);

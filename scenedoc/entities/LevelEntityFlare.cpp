@@ -1,6 +1,7 @@
 #include "scenedoc/entities/LevelEntityFlare.h"
 
 #include "bedrock/MemoryFile.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/document/SharedDB.h"
 
 KV_LevelEntityFlare::KV_LevelEntityFlare() : KV_UISphereEntity(KV_TYPE_FLARE, KV_PICTURE_FLARE, 0.25) {}
@@ -26,6 +27,5 @@ void KV_LevelEntityFlare::saveEntitySpecificData(R_MemoryFile& file) const {
 
 void KV_LevelEntityFlare::loadEntitySpecificData(R_MemoryFile& file) {
     KV_UISphereEntity::loadEntitySpecificData(file);
-    file.openChunk(0);
-    file.skipChunk();
+    KV_takeRecord(file, KAVRO_LVL_ENTITY_FLARE_VERSION);
 }

@@ -1,6 +1,7 @@
 #include "scenedoc/entities/LevelEntityMesh.h"
 
 #include "bedrock/MemoryFile.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/entities/EntityTypes.h"
 #include "scenedoc/entities/VirtualNode.h"
 
@@ -61,6 +62,7 @@ void KV_LevelEntityMesh::saveEntitySpecificData(R_MemoryFile& file) const {
 void KV_LevelEntityMesh::loadEntitySpecificData(R_MemoryFile& file) {
     R_MemoryFile::Chunk data = file.peekChunk();
     if (!data.isValid() || data.getID() != 1) return KV_Mesh::loadEntitySpecificData(file); // an old file
+    KV_noteVersion(data, KAVRO_LVL_ENTITY_MESH_VERSION);
     file.skipChunk();
     KV_Mesh::loadEntitySpecificData(data);
     bool lit;

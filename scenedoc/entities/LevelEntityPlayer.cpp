@@ -1,6 +1,7 @@
 #include "scenedoc/entities/LevelEntityPlayer.h"
 
 #include "bedrock/MemoryFile.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/entities/LevelEntityEnemy.h"
 #include "scenedoc/fsm/FSM.h"
 
@@ -34,7 +35,7 @@ void KV_LevelEntityPlayer::saveEntitySpecificData(R_MemoryFile& file) const {
 void KV_LevelEntityPlayer::loadEntitySpecificData(R_MemoryFile& file) {
     createFSM();
     createHandlers();
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_LVL_ENTITY_PLAYER_VERSION);
     data >> m_group;
     if (getDocument()) KV_LevelEntityEnemy::count(*getDocument(), m_group, 0);
 }

@@ -1,6 +1,7 @@
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
 
 #include "bedrock/MemoryFile.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/geometry/Mesh.h"
 
 #include <algorithm>
@@ -61,7 +62,7 @@ void KV_LevelEntityPolygonGroup::saveEntitySpecificData(R_MemoryFile& file) cons
 }
 
 void KV_LevelEntityPolygonGroup::loadEntitySpecificData(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_LVL_ENTITY_POLYGROUP_VERSION);
     m_polygonIndices.resize(data.readCount<unsigned>());
     for (std::uint32_t& index : m_polygonIndices) data >> index;
     data >> m_properties.smooth >> m_properties.smoothGeometry >> m_properties.maxAngle >>

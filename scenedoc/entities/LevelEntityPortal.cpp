@@ -1,6 +1,7 @@
 #include "scenedoc/entities/LevelEntityPortal.h"
 
 #include "bedrock/MemoryFile.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/geometry/Polygon.h"
 
 KV_LevelEntityPortal::KV_LevelEntityPortal() : KV_VirtualNode(KV_TYPE_PORTAL, KV_PICTURE_PORTAL) {}
@@ -34,7 +35,7 @@ void KV_LevelEntityPortal::saveEntitySpecificData(R_MemoryFile& file) const {
 }
 
 void KV_LevelEntityPortal::loadEntitySpecificData(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_LVL_ENTITY_PORTAL_VERSION);
     data >> m_polygonIndex;
     if (data.getVersion() > 1) data >> m_bIgnoredInBNC;
     if (data.getVersion() > 2) data >> m_bAlwaysClosed;

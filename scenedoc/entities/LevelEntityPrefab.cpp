@@ -2,6 +2,7 @@
 
 #include "bedrock/MemoryFile.h"
 #include "scenedoc/document/Document.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/document/Selection.h"
 #include "scenedoc/entities/EntityFactory.h"
 #include "scenedoc/entities/VirtualNode.h"
@@ -11,7 +12,8 @@ KV_LevelEntityPrefab::KV_LevelEntityPrefab() : KV_UISphereEntity(KV_TYPE_PREFAB,
 }
 
 KV_LevelEntityPrefab::KV_LevelEntityPrefab(const KV_LevelEntityPrefab& other)
-    : KV_UISphereEntity(other), m_bEditable(other.m_bEditable), m_prefabType(other.m_prefabType) {
+    : KV_UISphereEntity(other), m_bEditable(other.m_bEditable), m_prefabType(other.m_prefabType),
+      m_source(other.m_source) {
     createFSM();
     createRenderer(&KV_EntityRendererFactory::createSphereRenderer);
 }
@@ -61,7 +63,7 @@ void KV_LevelEntityPrefab::saveEntitySpecificData(R_MemoryFile& file) const {
 }
 
 void KV_LevelEntityPrefab::loadEntitySpecificData(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_LVL_ENTITY_PREFAB_VERSION);
     const int version = static_cast<int>(data.getVersion());
     if (version < KAVRO_LVL_ENTITY_PREFAB_VERSION)
         R_throw<KV_Document_Exception_InvalidPrefabFormat>(KAVRO_LVL_ENTITY_PREFAB_VERSION, version);

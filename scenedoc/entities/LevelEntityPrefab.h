@@ -1,9 +1,18 @@
 #pragma once
 
+#include "platform/services/Files.h"
 #include "scenedoc/entities/UISphereEntity.h"
 
 class KV_LevelEntityPrefabContent;
 class KV_Selection;
+
+// The state of a prefab file from which an instance has its content, or in which that was saved. Levels do
+// not store it: what comes with one may be older than the file.
+struct KV_PrefabSource {
+    platform::FileStamp file;
+    bool isNewer = false; // a newer editor has put more into it than is read here
+    bool operator==(const KV_PrefabSource&) const = default;
+};
 
 // Places a named, reusable piece of level content, which hangs below its one child of kind prefab content.
 class KV_LevelEntityPrefab : public KV_UISphereEntity {
@@ -17,6 +26,8 @@ public:
     void setEditable(bool editable) { m_bEditable = editable; }
     const R_StringI& getPrefabType() const { return m_prefabType; }
     void setPrefabType(const R_StringI& type) { m_prefabType = type; }
+    const KV_PrefabSource& getSource() const { return m_source; }
+    void setSource(const KV_PrefabSource& source) { m_source = source; }
     // The child of kind prefab content, or null.
     const KV_LevelEntityPrefabContent* getPrefabContent() const;
     KV_LevelEntityPrefabContent* accessPrefabContent();
@@ -33,6 +44,7 @@ public:
 private:
     bool m_bEditable = true;
     R_StringI m_prefabType;
+    KV_PrefabSource m_source;
 };
 
 class KV_LevelEntityPrefabContent : public KV_LevelEntity {

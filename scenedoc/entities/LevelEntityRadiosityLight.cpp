@@ -1,6 +1,7 @@
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
 
 #include "bedrock/MemoryFile.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/geometry/Polygon.h"
 
 KV_LevelEntityRadiosityLight::KV_LevelEntityRadiosityLight()
@@ -45,7 +46,7 @@ void KV_LevelEntityRadiosityLight::saveEntitySpecificData(R_MemoryFile& file) co
 }
 
 void KV_LevelEntityRadiosityLight::loadEntitySpecificData(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_LVL_ENTITY_RADIOSITYLIGHT_VERSION);
     G_Color& color = m_properties.color;
     data >> color.r >> color.g >> color.b >> color.a;
     data >> m_properties.intensity >> m_properties.hotspotAngle >> m_properties.falloffAngle;

@@ -1,6 +1,7 @@
 #include "bedrock/MemoryFile.h"
 #include "outside/mathgfx/Stream.h"
 #include "scenedoc/document/Document.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/entities/EntityFactory.h"
 #include "scenedoc/entities/LevelEntity.h"
 #include "scenedoc/entities/VirtualNode.h"
@@ -48,8 +49,10 @@ void KV_LevelEntity::save(R_MemoryFile& file) const {
 
 void KV_LevelEntity::load(R_MemoryFile& file) {
     if (m_pDocument) m_pDocument->advanceWaitCursor();
+    const int newer = KV_countNewerRecords();
     loadCommonEntityData(file);
     loadEntitySpecificData(file);
+    if (m_pDocument && KV_countNewerRecords() > newer) m_pDocument->addNewerEntity(this);
     loadChildren(file);
     if (m_typeId == KV_TYPE_LEVEL) handleParenting(false);
 }
@@ -73,7 +76,7 @@ void KV_LevelEntity::saveCommonEntityData(R_MemoryFile& file) const {
 }
 
 void KV_LevelEntity::loadCommonEntityData(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_LVL_ENTITY_VERSION);
     const unsigned version = data.getVersion();
 
     if (version > 1) {

@@ -3,6 +3,7 @@
 #include "bedrock/MemoryFile.h"
 #include "scenedoc/animation/MeshAnimation.h"
 #include "scenedoc/document/Document.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/fsm/FSM.h"
 #include "scenedoc/geometry/Polygon.h"
 #include "scenedoc/materials/Material.h"
@@ -101,7 +102,7 @@ void KV_LevelEntityTriMesh::saveEntitySpecificData(R_MemoryFile& file) const {
 }
 
 void KV_LevelEntityTriMesh::loadEntitySpecificData(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_LVL_ENTITY_TRIMESH_VERSION);
     m_meshProperties.load(data, KV_MeshProperties::KAVRO_LVL_MESHPROPERTIES_VERSION);
     data >> m_sourceFileName >> m_sourceObjectName >> m_bDynamic;
     if (m_bDynamic) {

@@ -2,6 +2,7 @@
 
 #include "bedrock/MemoryFile.h"
 #include "outside/mathgfx/Stream.h"
+#include "scenedoc/document/RecordVersion.h"
 
 #include <limits>
 #include <utility>
@@ -41,7 +42,7 @@ void KV_LevelEntityVolLightingBox::saveEntitySpecificData(R_MemoryFile& file) co
 }
 
 void KV_LevelEntityVolLightingBox::loadEntitySpecificData(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_LVL_ENTITY_VOLLIGHTINGBOX_VERSION);
     data >> m_size >> m_resolution;
 }
 

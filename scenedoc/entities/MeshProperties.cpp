@@ -1,6 +1,7 @@
 #include "scenedoc/entities/MeshProperties.h"
 
 #include "bedrock/MemoryFile.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/EntityTypes.h"
 #include "scenedoc/entities/HierarchyUtils.h"
@@ -17,7 +18,8 @@ void KV_MeshProperties::save(R_MemoryFile& file) const {
 void KV_MeshProperties::load(R_MemoryFile& file, int ownerVersion) {
     // Up to version 5 of the owner the fields stood in the owner's own chunk.
     const bool chunked = ownerVersion > 5;
-    R_MemoryFile::Chunk chunk = chunked ? file.takeChunk() : R_MemoryFile::Chunk();
+    R_MemoryFile::Chunk chunk =
+        chunked ? KV_takeRecord(file, KAVRO_LVL_MESHPROPERTIES_VERSION) : R_MemoryFile::Chunk();
     R_MemoryFile& data = chunked ? chunk : file;
 
     if (ownerVersion > 1) data >> characterCollisions;

@@ -1,6 +1,7 @@
 #include "scenedoc/entities/TriggerProperties.h"
 
 #include "bedrock/MemoryFile.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/document/SharedDB.h"
 
 void KV_TriggerProperties::save(R_MemoryFile& file) const {
@@ -12,7 +13,7 @@ void KV_TriggerProperties::save(R_MemoryFile& file) const {
 }
 
 void KV_TriggerProperties::load(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_LVL_ENTITY_TRIGGER_VERSION);
     data >> playerTrigger >> useTrigger >> enemyTrigger >> bulletTrigger >> lookAtTrigger;
     if (data.getVersion() > 2) data >> visibilityTrigger;
     if (data.getVersion() > 1) useAnimation = KV_readUseAnimation(data);

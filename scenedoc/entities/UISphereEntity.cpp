@@ -1,6 +1,7 @@
 #include "scenedoc/entities/UISphereEntity.h"
 
 #include "bedrock/MemoryFile.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/document/SharedDB.h"
 
 KV_UISphereEntity::KV_UISphereEntity(KV_EntityTypeId typeId, KV_EntityPicture picture, double radius)
@@ -36,7 +37,7 @@ void KV_UISphereEntity::saveEntitySpecificData(R_MemoryFile& file) const {
 }
 
 void KV_UISphereEntity::loadEntitySpecificData(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_LVL_ENTITY_UISPHERE_VERSION);
     std::string name;
     data >> name >> m_radius;
     setSharedDBName(name, true);

@@ -2,6 +2,7 @@
 
 #include "bedrock/MemoryFile.h"
 #include "outside/mathgfx/Color.h"
+#include "scenedoc/document/RecordVersion.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -74,7 +75,7 @@ void KV_VolumeLighting::sample(const Vector& point, Vector& ambient, Vector& dir
 }
 
 void KV_VolumeLighting::load(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_VOLUME_LIGHTING_VERSION);
     unsigned gridCount = 1;
     if (data.getVersion() >= 1) data >> gridCount;
     std::vector<Grid> grids;

@@ -1,11 +1,14 @@
 #include "bedrock/MemoryFile.h"
 #include "scenedoc/document/Document.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/entities/LevelEntity.h"
 #include "scenedoc/fsm/FSM.h"
 #include "scenedoc/fsm/FSMFunctors.h"
 
 #include <algorithm>
 #include <iterator>
+
+static constexpr int recordVersion = 1; // of machines, messages and timers
 
 // The number of an entity that was taken out of the level, and may return, is an old one: another entity may
 // have it now.
@@ -20,7 +23,7 @@ static std::uint32_t getKey(const KV_LevelEntity* entity) {
 static R_MemoryFile& operator<<(R_MemoryFile& file, const E_FSM::Message& message) {
     std::vector<std::uint32_t> argumentKeys;
     std::ranges::transform(message.m_argumentEntities, std::back_inserter(argumentKeys), getKey);
-    file.createChunk(0, 1);
+    file.createChunk(0, recordVersion);
     file << message.m_text << message.m_name << message.m_targetName << message.m_arguments
          << message.m_bGlobal << getKey(message.m_pTarget) << argumentKeys;
     file.closeChunk();
@@ -28,7 +31,7 @@ static R_MemoryFile& operator<<(R_MemoryFile& file, const E_FSM::Message& messag
 }
 
 static R_MemoryFile& operator>>(R_MemoryFile& file, E_FSM::Message& message) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, recordVersion);
     data >> message.m_text >> message.m_name >> message.m_targetName >> message.m_arguments >>
         message.m_bGlobal >> message.m_targetKey >> message.m_argumentKeys;
     message.m_argumentEntities.assign(message.m_argumentKeys.size(), nullptr);
@@ -44,20 +47,20 @@ static R_MemoryFile& operator>>(R_MemoryFile& file, E_FSM::MessageHandler& handl
 }
 
 static R_MemoryFile& operator<<(R_MemoryFile& file, const E_FSM::SFSMTimer& timer) {
-    file.createChunk(0, 1);
+    file.createChunk(0, recordVersion);
     file << timer.looping << timer.duration;
     file.closeChunk();
     return file;
 }
 
 static R_MemoryFile& operator>>(R_MemoryFile& file, E_FSM::SFSMTimer& timer) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, recordVersion);
     data >> timer.looping >> timer.duration;
     return file;
 }
 
 void E_FSM::save(R_MemoryFile& file) const {
-    file.createChunk(0, 1);
+    file.createChunk(0, recordVersion);
     file << m_states << m_defaultState << m_customStrings << m_handlers << m_bUserCanAddStates
          << m_bUserCanAddCustomStrings << m_timers;
     file.closeChunk();
@@ -66,6 +69,7 @@ void E_FSM::save(R_MemoryFile& file) const {
 void E_FSM::load(R_MemoryFile& file) {
     R_MemoryFile::Chunk chunk = file.peekChunk(); // the oldest files have none
     R_MemoryFile& data = chunk.isValid() ? chunk : file;
+    KV_noteVersion(chunk, recordVersion);
     file.skipChunk();
 
     data >> m_states >> m_defaultState;

@@ -49,14 +49,10 @@ private:
     int m_front = 0, m_back = 0, m_spanning = 0, m_coplanar = 0;
 };
 
-// Whether no other piece in the plane faces the other way. Where one does, the plane cannot tell inside from
-// outside.
-bool splitPlaneOK(const Plane& plane, const KV_BSPTree::Ngons& ngons) {
+// In the plane, but facing the other way.
+bool liesAgainst(const KV_Ngon& ngon, const Plane& plane) {
     static const double opposite = -std::cos(0.017453292522222223); // one degree
-    return std::none_of(ngons.begin(), ngons.end(), [&](const KV_Ngon& ngon) {
-        return plane.normal.dot(ngon.m_plane.normal) < opposite &&
-               side(plane.signedDistance(ngon.m_plane.origin)) == 0;
-    });
+    return plane.normal.dot(ngon.m_plane.normal) < opposite && placeOf(ngon, plane) == Place::On;
 }
 
 struct Sides {
@@ -73,9 +69,19 @@ struct Sides {
     std::size_t lesser() const { return std::min(front, back); }
 };
 
-// The piece whose plane divides the list best; null when none may. A plane in which pieces face both ways
-// will do when others lie on both sides of it: those tell what is inside.
-const KV_Ngon* findBestPiece(const KV_BSPTree::Ngons& ngons, const std::vector<const KV_Ngon*>& pieces) {
+struct Split {
+    enum Kind {
+        Wall,    // what lies in front of it is inside, and behind it outside
+        Divider, // pieces face both ways in it, or none lies there; others on both sides tell what is inside
+        Crack    // it has such pieces, but nothing is left besides them that would tell
+    };
+    Kind kind;
+    Plane plane;
+    const KV_Polygon* polygon = nullptr; // that lies in it
+};
+
+// The piece whose plane divides the list best.
+Split findBestPiece(const KV_BSPTree::Ngons& ngons, const std::vector<const KV_Ngon*>& pieces) {
     const std::size_t pieceStep = 1 + pieces.size() / Sample, candidateStep = 1 + pieces.size() / Candidates;
     std::vector<std::pair<int, const KV_Ngon*>> candidates;
     for (std::size_t i = 0; i < pieces.size(); i += candidateStep) {
@@ -85,15 +91,24 @@ const KV_Ngon* findBestPiece(const KV_BSPTree::Ngons& ngons, const std::vector<c
     }
     std::stable_sort(candidates.begin(), candidates.end(),
                      [](const auto& a, const auto& b) { return a.first < b.first; });
-    const auto divides = [&](const Plane& plane) { return Sides(plane, pieces).lesser() > 0; };
+    const auto isWall = [&](const KV_Ngon& piece) {
+        return std::none_of(ngons.begin(), ngons.end(),
+                            [&](const KV_Ngon& ngon) { return liesAgainst(ngon, piece.m_plane); });
+    };
+    const auto divides = [&](const KV_Ngon& piece) { return Sides(piece.m_plane, pieces).lesser() > 0; };
+    const auto by = [](Split::Kind kind, const KV_Ngon& piece) {
+        return Split{kind, piece.m_plane, piece.m_pPolygon};
+    };
     for (const auto& [score, piece] : candidates)
-        if (splitPlaneOK(piece->m_plane, ngons)) return piece;
+        if (isWall(*piece)) return by(Split::Wall, *piece);
     for (const auto& [score, piece] : candidates)
-        if (divides(piece->m_plane)) return piece;
+        if (divides(*piece)) return by(Split::Divider, *piece);
     if (candidateStep > 1)
-        for (const KV_Ngon* piece : pieces)
-            if (splitPlaneOK(piece->m_plane, ngons) || divides(piece->m_plane)) return piece;
-    return nullptr;
+        for (const KV_Ngon* piece : pieces) {
+            if (isWall(*piece)) return by(Split::Wall, *piece);
+            if (divides(*piece)) return by(Split::Divider, *piece);
+        }
+    return by(Split::Crack, *candidates.front().second);
 }
 
 // Of walls that bulge the same way, each lies in front of all others: a tree of their planes alone would be
@@ -119,23 +134,29 @@ bool findMiddle(const std::vector<const KV_Ngon*>& pieces, Plane& plane) {
     return false;
 }
 
-struct Split {
-    Plane plane;
-    const KV_Polygon* polygon = nullptr; // that lies in it
-};
-
-bool findSplit(const KV_BSPTree::Ngons& ngons, Split& split) {
+Split findSplit(const KV_BSPTree::Ngons& ngons) {
     std::vector<const KV_Ngon*> pieces;
     for (const KV_Ngon& ngon : ngons) pieces.push_back(&ngon);
-    const KV_Ngon* best = findBestPiece(ngons, pieces);
-    if (!best) return false;
+    Split split = findBestPiece(ngons, pieces);
     if (const std::size_t step = 1 + pieces.size() / Sample; step > 1) {
-        const Sides sides(best->m_plane, pieces, step);
-        if (sides.on + sides.lesser() < pieces.size() / step / 8 && findMiddle(pieces, split.plane))
-            return true;
+        const Sides sides(split.plane, pieces, step);
+        Plane middle;
+        if (sides.on + sides.lesser() < pieces.size() / step / 8 && findMiddle(pieces, middle))
+            split = {Split::Divider, middle, nullptr};
     }
-    split = {best->m_plane, best->m_pPolygon};
-    return true;
+    return split;
+}
+
+// Of two faces that look at each other, or away from each other, less than a millimetre apart, each bounds
+// what lies on its side. Where they cover each other they bound nothing: around a crack all is solid, or all
+// is not.
+Place placeAgainst(const KV_Ngon& ngon, const Split& split, bool isSolid) {
+    constexpr double Rounding = 1e-6;
+    double height = 0;
+    for (const Vector& corner : ngon.m_vertices) height += split.plane.signedDistance(corner);
+    if (std::abs(height) > Rounding * ngon.size()) return height > 0 ? Place::Front : Place::Back;
+    if (split.kind != Split::Crack) return Place::On;
+    return isSolid ? Place::Front : Place::Back;
 }
 
 bool thin(const KV_Ngon& ngon) { return ngon.linear(OnPlane); }
@@ -203,6 +224,7 @@ bool KV_BSPTree::build(Ngons& ngons) {
     struct Task {
         KV_BSPNode* node;
         Ngons ngons;
+        bool isSolid = false; // as far as nothing bounds it
     };
     std::vector<Task> open;
     open.push_back({m_pRoot.get(), std::move(ngons)});
@@ -210,19 +232,20 @@ bool KV_BSPTree::build(Ngons& ngons) {
     while (!open.empty()) {
         Task task = std::move(open.back());
         open.pop_back();
-        Split split;
-        if (!findSplit(task.ngons, split)) {
+        const Split split = findSplit(task.ngons);
+        if (split.kind == Split::Crack && task.node == m_pRoot.get()) {
             logUnsplittable(task.ngons);
             return false;
         }
-        const auto& [plane, polygon] = split;
+        const Plane& plane = split.plane;
         task.node->m_plane = plane;
 
         Ngons front, back;
         while (!task.ngons.empty()) {
             const KV_Ngon& ngon = task.ngons.front();
-            const Place place = placeOf(ngon, plane);
-            if (place == Place::On || (polygon && ngon.m_pPolygon == polygon)) {
+            const Place place =
+                liesAgainst(ngon, plane) ? placeAgainst(ngon, split, task.isSolid) : placeOf(ngon, plane);
+            if (place == Place::On || (split.polygon && ngon.m_pPolygon == split.polygon)) {
                 task.ngons.pop_front();
             } else if (place == Place::Spanning) {
                 ngon.split(plane, front.emplace_back(), back.emplace_back());
@@ -234,13 +257,14 @@ bool KV_BSPTree::build(Ngons& ngons) {
                 to.splice(to.end(), task.ngons, task.ngons.begin());
             }
         }
-        const auto goOn = [&](std::unique_ptr<KV_BSPNode>& child, Ngons& pieces) {
+        const auto goOn = [&](std::unique_ptr<KV_BSPNode>& child, Ngons& pieces, bool isBehind) {
             if (pieces.empty()) return;
             child = std::make_unique<KV_BSPNode>();
-            open.push_back({child.get(), std::move(pieces)});
+            open.push_back(
+                {child.get(), std::move(pieces), split.kind == Split::Wall ? isBehind : task.isSolid});
         };
-        goOn(task.node->m_pBack, back);
-        goOn(task.node->m_pFront, front);
+        goOn(task.node->m_pBack, back, true);
+        goOn(task.node->m_pFront, front, false);
     }
     return true;
 }

@@ -109,6 +109,7 @@ public:
     void weldVertices(double tolerance, CString& report);
     M_Vector3d calculateVertexPosition(const KV_Vertex& vertex, double tolerance) const;
     void reworkVerticesWithoutWelding();
+    // Leaves it to the caller to make triangles anew, after welding: of the narrowest faces nothing is left.
     void createVerticesInTJunctions(double tolerance);
     std::vector<KV_Polygon*> getNearbyPolygons(const KV_Vertex& vertex, double tolerance) const;
 
@@ -142,6 +143,7 @@ public:
     // --- connectivity
     bool edgesAreJumpable(const KV_Edge* a, const KV_Edge* b) const;
     bool separated(KV_Polygon* start, std::vector<KV_Polygon*>& reached, std::vector<KV_Polygon*>& rest);
+    std::vector<std::vector<KV_Polygon*>> findPieces(); // each hangs together
     std::pair<KV_Mesh*, KV_Mesh*> separate(KV_Polygon* start, std::vector<KV_Polygon*>& first,
                                            std::vector<KV_Polygon*>& second, double step);
     bool exitHangs(const std::vector<M_Vector3d>& outline, std::vector<KV_Polygon*>& touched);

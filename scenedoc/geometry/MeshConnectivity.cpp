@@ -55,6 +55,44 @@ bool areJumpable(const KV_Polygon& a, const KV_Polygon& b, const std::vector<con
     return false;
 }
 
+// Goes from polygon to polygon through a mesh, and to each once.
+class Walk {
+public:
+    explicit Walk(KV_Mesh& mesh)
+        : m_mesh(mesh), m_exits(mesh.getExitList()), m_visited(m_mesh.polygons.size()) {}
+
+    // Adds what hangs together with a polygon. False, and it ends there, when that reaches the destination.
+    bool collect(int start, const KV_Polygon* destination, std::vector<KV_Polygon*>& reached) {
+        std::vector<int> queue{start};
+        m_visited[start] = true;
+        for (std::size_t i = 0; i < queue.size(); ++i) {
+            KV_Polygon* current = m_mesh.polygons[queue[i]];
+            reached.push_back(current);
+            if (current == destination) return false;
+            for (int number : m_mesh.near[queue[i]]) {
+                const KV_Polygon* polygon = m_mesh.polygons[number];
+                if (m_visited[number] || polygon->m_pExitDestination == current ||
+                    !polygon->neighbor(current) || !areJumpable(*polygon, *current, m_exits))
+                    continue;
+                if (polygon == destination) {
+                    Sys->verbose("Reached dest from poly %d\n", static_cast<int>(current->m_index));
+                    return false;
+                }
+                m_visited[number] = true;
+                queue.push_back(number);
+            }
+        }
+        return true;
+    }
+    const std::vector<KV_Polygon*>& getPolygons() const { return m_mesh.polygons; }
+    bool hasVisited(std::size_t number) const { return m_visited[number]; }
+
+private:
+    const KV_Neighbourhood m_mesh;
+    const std::vector<const KV_Polygon*> m_exits;
+    std::vector<bool> m_visited;
+};
+
 } // namespace
 
 void s_subtractInterval(std::vector<Interval>& intervals, const Interval& away) {
@@ -78,34 +116,23 @@ bool KV_Polygon::jumpable(const KV_Polygon* other) const {
 
 bool KV_Mesh::separated(KV_Polygon* start, std::vector<KV_Polygon*>& reached,
                         std::vector<KV_Polygon*>& rest) {
-    const KV_Neighbourhood mesh(*this);
-    const std::vector<const KV_Polygon*> exits = getExitList();
-    const KV_Polygon* destination = start->m_pExitDestination;
-    std::vector<bool> visited(mesh.polygons.size());
-    std::vector<int> queue{static_cast<int>(std::find(mesh.polygons.begin(), mesh.polygons.end(), start) -
-                                            mesh.polygons.begin())};
-    visited[queue.front()] = true;
-    for (std::size_t i = 0; i < queue.size(); ++i) {
-        KV_Polygon* current = mesh.polygons[queue[i]];
-        reached.push_back(current);
-        if (current == destination) return false;
-        for (int number : mesh.near[queue[i]]) {
-            const KV_Polygon* polygon = mesh.polygons[number];
-            if (visited[number] || polygon->m_pExitDestination == current || !polygon->neighbor(current) ||
-                !areJumpable(*polygon, *current, exits))
-                continue;
-            if (polygon == destination) {
-                Sys->verbose("Reached dest from poly %d\n", static_cast<int>(current->m_index));
-                return false;
-            }
-            visited[number] = true;
-            queue.push_back(number);
-        }
-    }
-    if (reached.size() == mesh.polygons.size()) return false;
-    for (std::size_t i = 0; i < mesh.polygons.size(); ++i)
-        if (!visited[i]) rest.push_back(mesh.polygons[i]);
+    Walk walk(*this);
+    const std::vector<KV_Polygon*>& polygons = walk.getPolygons();
+    const auto place = std::find(polygons.begin(), polygons.end(), start) - polygons.begin();
+    if (!walk.collect(static_cast<int>(place), start->m_pExitDestination, reached) ||
+        reached.size() == polygons.size())
+        return false;
+    for (std::size_t i = 0; i < polygons.size(); ++i)
+        if (!walk.hasVisited(i)) rest.push_back(polygons[i]);
     return true;
+}
+
+std::vector<std::vector<KV_Polygon*>> KV_Mesh::findPieces() {
+    Walk walk(*this);
+    std::vector<std::vector<KV_Polygon*>> pieces;
+    for (std::size_t i = 0; i < walk.getPolygons().size(); ++i)
+        if (!walk.hasVisited(i)) walk.collect(static_cast<int>(i), nullptr, pieces.emplace_back());
+    return pieces;
 }
 
 std::pair<KV_Mesh*, KV_Mesh*> KV_Mesh::separate(KV_Polygon* start, std::vector<KV_Polygon*>& first,

@@ -3,6 +3,7 @@
 #include "platform/services/MessageBox.h"
 #include "scenedoc/animation/Keyframes.h"
 #include "scenedoc/document/Document.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/fsm/FSM.h"
 #include "scenedoc/geometry/Mesh.h"
@@ -48,7 +49,7 @@ void KV_Mesh::saveEntitySpecificData(R_MemoryFile& file) const {
 }
 
 void KV_Mesh::loadEntitySpecificData(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_MESH_VERSION);
     const unsigned version = data.getVersion();
     m_polygons.clear();
     m_vertices.clear();

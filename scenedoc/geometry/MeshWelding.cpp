@@ -3,6 +3,7 @@
 #include "scenedoc/geometry/Measures.h"
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/PointGrid.h"
+#include "scenedoc/geometry/Polygon2D.h"
 
 #include <algorithm>
 #include <cmath>
@@ -145,19 +146,21 @@ private:
     std::vector<OnEdge> m_onEdges; // by vertex
 };
 
+Vector middleOf(const KV_Mesh& mesh, const std::vector<int>& group) {
+    const Vector first = mesh.m_vertices[group.front()].m_local;
+    Vector offsets;
+    for (int vertex : group) offsets += mesh.m_vertices[vertex].m_local - first;
+    return first + offsets / static_cast<double>(group.size());
+}
+
 // Where walls stand at a few degrees to each other, what their planes are off by is many times that along
 // them: such a corner stays where it is, or it would leave its other neighbours.
-Vector weldedPosition(const KV_Mesh& mesh, const std::vector<int>& group,
-                      const std::vector<KV_Polygon*>& polygons, double tolerance) {
+Vector weldedPosition(const Vector& middle, const std::vector<KV_Polygon*>& polygons, double tolerance) {
     constexpr double Farthest = 10; // in tolerances
-    if (group.empty() || polygons.empty()) return {};
-    Vector mean = mesh.m_vertices[group.front()].m_local, offsets;
-    for (int vertex : group) offsets += mesh.m_vertices[vertex].m_local - mean;
-    mean += offsets / static_cast<double>(group.size());
     Planes planes;
     for (const KV_Polygon* polygon : polygons) planes.push_back(polygon->getPlane());
-    const Vector position = positionOnPlanes(mean, planes);
-    return (position - mean).length() > Farthest * tolerance ? mean : position;
+    const Vector position = positionOnPlanes(middle, planes);
+    return (position - middle).length() > Farthest * tolerance ? middle : position;
 }
 
 template <class Function> void forEachVertexIndex(KV_Mesh& mesh, Function&& function) {
@@ -191,6 +194,30 @@ void removeUnusedVertices(KV_Mesh& mesh) {
         used.push_back(vertex);
     }
     if (used.size() != mesh.m_vertices.size()) replaceVertices(mesh, newIndices, std::move(used));
+}
+
+bool crossesItself(KV_Polygon& polygon) {
+    constexpr double Tolerance = 0.00001;
+    polygon.m_ngons.clear(); // pieces of the shape that it had
+    KV_2DPolygon flat(&polygon, Tolerance);
+    return !flat.isClockwise() || (!polygon.linear() && flat.triangulate().empty());
+}
+
+// Where two corners of an outline lie close together, or a corner and a side, one can move past the other.
+// Such corners go back to where they were.
+void restoreOutlines(KV_Mesh& mesh, const std::vector<Vector>& before) {
+    for (bool changed = true; std::exchange(changed, false);)
+        for (KV_Polygon& polygon : mesh.m_polygons) {
+            const auto hasMoved = [&](const KV_Edge& edge) { // what is no number never has
+                return (edge.getLocal(0) - before[edge.index(0)]).lengthSquared() > 0;
+            };
+            if (std::none_of(polygon.m_edges.begin(), polygon.m_edges.end(), hasMoved) ||
+                !crossesItself(polygon))
+                continue;
+            for (const KV_Edge& edge : polygon.m_edges)
+                mesh.m_vertices[edge.index(0)] = before[edge.index(0)];
+            changed = true;
+        }
 }
 
 } // namespace
@@ -241,8 +268,10 @@ std::vector<KV_Polygon*> KV_Mesh::getNearbyPolygons(const KV_Vertex& vertex, dou
 
 Vector KV_Mesh::calculateVertexPosition(const KV_Vertex& vertex, double tolerance) const {
     if (m_weldGroups.size() != m_vertices.size()) return {};
-    return weldedPosition(*this, m_weldGroups[vertex.m_index], getNearbyPolygons(vertex, tolerance),
-                          tolerance);
+    const std::vector<int>& group = m_weldGroups[vertex.m_index];
+    const std::vector<KV_Polygon*> polygons = getNearbyPolygons(vertex, tolerance);
+    if (group.empty() || polygons.empty()) return {};
+    return weldedPosition(middleOf(*this, group), polygons, tolerance);
 }
 
 // Welding
@@ -275,20 +304,24 @@ void KV_Mesh::weldVertices(double tolerance, CString& report) {
     const Surroundings surroundings(*this, groups, tolerance);
     std::vector<int> newIndices(m_vertices.size(), -1);
     std::deque<KV_Vertex> welded;
+    std::vector<Vector> middles; // where they were
     for (const KV_Vertex& vertex : m_vertices) {
         const std::vector<int>& group = groups[vertex.m_index];
         if (group.empty()) continue;
         const std::vector<KV_Polygon*> polygons = surroundings.of(vertex.m_index);
         if (polygons.empty()) continue;
         for (int member : group) newIndices[member] = static_cast<int>(welded.size());
-        welded.emplace_back(weldedPosition(*this, group, polygons, tolerance));
+        middles.push_back(middleOf(*this, group));
+        welded.emplace_back(weldedPosition(middles.back(), polygons, tolerance));
     }
     forEachVertexIndex(*this, [&](int& index) { // what a broken ring leaves over stays as it is
         if (newIndices[index] >= 0) return;
         newIndices[index] = static_cast<int>(welded.size());
+        middles.push_back(m_vertices[index].m_local);
         welded.push_back(m_vertices[index]);
     });
     replaceVertices(*this, newIndices, std::move(welded));
+    restoreOutlines(*this, middles);
 
     int killed = 0;
     for (auto polygon = m_polygons.begin(); polygon != m_polygons.end();) {
@@ -347,7 +380,7 @@ void KV_Mesh::createVerticesInTJunctions(double tolerance) {
         addCorners(polygon);
     }
 
-    std::vector<KV_Polygon*> changed;
+    bool changed = false;
     std::size_t firstCorner = 0;
     for (KV_Polygon& polygon : m_polygons) {
         const std::size_t size = polygon.m_edges.size(), end = firstCorner + size;
@@ -370,7 +403,7 @@ void KV_Mesh::createVerticesInTJunctions(double tolerance) {
                 });
             polygon.appendWithVertices(ring, edge, std::move(splits), tolerance);
         }
-        if (ring.size() != polygon.m_edges.size()) changed.push_back(&polygon);
+        changed = changed || ring.size() != polygon.m_edges.size();
         if (ring.size() != polygon.m_edges.size() || ring.size() != size) {
             polygon.m_edges = std::move(ring);
             for (std::size_t corner = firstCorner; corner < end; ++corner) corners[corner].polygon = nullptr;
@@ -378,11 +411,7 @@ void KV_Mesh::createVerticesInTJunctions(double tolerance) {
         }
         firstCorner = end;
     }
-    if (changed.empty()) return;
+    if (!changed) return;
     handleOwnHierarchy();
     invalidateObject(true);
-    for (KV_Polygon* polygon : changed) {
-        polygon->triangulize(true);
-        polygon->calculateUVCoordinates();
-    }
 }

@@ -2,6 +2,7 @@
 #include "outside/mathgfx/Stream.h"
 #include "platform/services/MessageBox.h"
 #include "scenedoc/document/Document.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/entities/ExitDestinationPointerDeserializer.h"
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Polygon.h"
@@ -170,7 +171,7 @@ void KV_Polygon::save(R_MemoryFile& file) const {
 }
 
 void KV_Polygon::load(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_POLYGON_VERSION);
     const unsigned version = data.getVersion();
     if (version > 1)
         data >> m_index;

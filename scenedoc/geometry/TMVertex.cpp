@@ -2,13 +2,14 @@
 
 #include "outside/mathgfx/Stream.h"
 #include "scenedoc/document/Document.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 
 #include <algorithm>
 #include <limits>
 
 void KV_TMVertex::load(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_TMVERTEX_VERSION);
     data >> m_position >> m_normal >> m_color.r >> m_color.g >> m_color.b >> m_texture;
     m_color.a = 255;
 }
@@ -64,7 +65,7 @@ std::pair<int, int> KV_TMTriangle::getClosestEdge(const M_Vector3d& worldPoint) 
 }
 
 void KV_TMTriangle::load(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_TMTRIANGLE_VERSION);
     const int vertices = static_cast<int>(m_pParent->getVertices().size());
     for (int& vertex : m_vertices) {
         data >> vertex;

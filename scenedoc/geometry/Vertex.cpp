@@ -1,9 +1,10 @@
 #include "scenedoc/geometry/Vertex.h"
 
 #include "outside/mathgfx/Stream.h"
+#include "scenedoc/document/RecordVersion.h"
 
 void KV_Vertex::load(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_VERTEX_VERSION);
     data >> m_local;
 }
 

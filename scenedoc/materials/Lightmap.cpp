@@ -1,6 +1,7 @@
 #include "scenedoc/materials/Lightmap.h"
 
 #include "bedrock/MemoryFile.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/materials/RenderTexture.h"
 
 #include <climits>
@@ -71,6 +72,7 @@ void KV_Lightmap::load(R_MemoryFile& file) {
     m_bPassThrough = false;
     m_bDirty = true;
     if (!data.isValid()) return loadPixels(file, 16); // the older form: four floats a pixel, the last unused
+    KV_noteVersion(data, KAVRO_LIGHTMAP_VERSION);
     file.skipChunk();
     loadPixels(data, 12);
     if (data.getVersion() >= 2) data >> m_bPassThrough;

@@ -1,6 +1,7 @@
 #include "scenedoc/materials/LightmapCurve.h"
 
 #include "bedrock/MemoryFile.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/geometry/Polygon.h"
 #include "scenedoc/materials/Material.h"
 
@@ -42,7 +43,7 @@ float KV_LightmapCurve::getEqualization(const KV_Polygon* polygon) {
 }
 
 void KV_LightmapCurve::load(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_LIGHTMAPCURVE_VERSION);
     float middle, outputMin, outputMax, equalization;
     data >> middle >> outputMin >> outputMax >> equalization;
     set(middle, outputMin, outputMax, equalization);

@@ -3,6 +3,7 @@
 #include "bedrock/MemoryFile.h"
 #include "platform/mfc/MessageBox.h"
 #include "platform/mfc/String.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/materials/LightmapMapping.h"
 
 #include <algorithm>
@@ -64,6 +65,7 @@ void KV_LightmapPool::load(R_MemoryFile& file) {
     m_lightmaps.clear();
     R_MemoryFile::Chunk chunk = file.peekChunk();
     if (!chunk.isValid()) return loadLightmaps(file); // older files, which have no curve either
+    KV_noteVersion(chunk, KAVRO_LIGHTMAPPOOL_VERSION);
     file.skipChunk();
     loadLightmaps(chunk);
     m_curve.load(chunk);

@@ -2,6 +2,7 @@
 
 #include "bedrock/MemoryFile.h"
 #include "platform/mfc/MessageBox.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/materials/IconImage.h"
 #include "scenedoc/materials/MaterialsCategory.h"
@@ -222,7 +223,7 @@ bool KV_Material::operator==(const KV_Material& other) const {
 // The record
 
 bool KV_Material::load(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_MATERIAL_VERSION);
     const unsigned version = data.getVersion();
 
     unsigned frameCount = 1;

@@ -36,16 +36,19 @@ void KV_MaterialWrapper::load(R_MemoryFile& file) {
     unsigned count;
     file >> count;
     clear();
-    R_DLList<KV_MaterialsCategory> read;
-    while (count-- > 0) read.append(m_pTextureList).load(file);
+    while (count-- > 0) m_categories.append(m_pTextureList).load(file);
+    sort();
+    m_pTextureList->reportMissing();
+}
 
+void KV_MaterialWrapper::sort() {
+    R_DLList<KV_MaterialsCategory> unsorted = std::move(m_categories);
     std::vector<KV_MaterialsCategory*> sorted;
-    for (KV_MaterialsCategory& category : read) sorted.push_back(&category);
+    for (KV_MaterialsCategory& category : unsorted) sorted.push_back(&category);
     std::ranges::stable_sort(
         sorted, [](const auto* a, const auto* b) { return a->name().CompareNoCase(b->name()) < 0; });
     for (KV_MaterialsCategory* category : sorted)
-        m_categories.take(m_categories.end(), read, read.at(*category));
-    m_pTextureList->reportMissing();
+        m_categories.take(m_categories.end(), unsorted, unsorted.at(*category));
 }
 
 void KV_MaterialWrapper::save(R_MemoryFile& file) const {

@@ -18,6 +18,7 @@ public:
     R_DLList<KV_MaterialsCategory>& categories() { return m_categories; }
     const R_DLList<KV_MaterialsCategory>& categories() const { return m_categories; }
     void clear() { m_categories.clear(); }
+    void sort(); // the categories, as a level has them that was loaded
 
     void load(R_MemoryFile& file);
     void save(R_MemoryFile& file) const;

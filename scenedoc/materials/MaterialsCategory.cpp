@@ -1,6 +1,7 @@
 #include "scenedoc/materials/MaterialsCategory.h"
 
 #include "bedrock/MemoryFile.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/materials/TextureList.h"
 
 #include <memory>
@@ -69,7 +70,7 @@ void KV_MaterialsCategory::load(R_MemoryFile& file) {
 }
 
 int KV_MaterialsCategory::loadCategoryProperties(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_MATERIALCATEGORY_VERSION);
     unsigned count;
     data >> count >> m_name;
     if (count > file.getRemaining()) file.throwDataError();

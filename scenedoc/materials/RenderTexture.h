@@ -25,7 +25,8 @@ public:
     KV_RenderTexture(const G_Image& image, bool mipmaps);
     KV_RenderTexture(const std::string& colorFile, const std::string& alphaFile); // which may be empty
 
-    D::Texture* getTexture(); // throws Exception_CreateRenderTextureFailed
+    D::Texture* getTexture();                             // throws Exception_CreateRenderTextureFailed
+    void renew() { *this = KV_RenderTexture(m_pSource); } // the source has got another picture
     // Whoever draws notes here that the device refuses it, and tries it no more.
     bool isRefused() const { return m_refused; }
     void setRefused() { m_refused = true; }

@@ -6,6 +6,7 @@
 #include "outside/mathgfx/ImageException.h"
 #include "platform/mfc/MessageBox.h"
 #include "platform/services/DiskPath.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/materials/IconImage.h"
 #include "scenedoc/materials/RenderTexture.h"
 #include "scenedoc/materials/TextureList.h"
@@ -65,7 +66,11 @@ KV_Texture::Picture KV_Texture::look(const G_Image& image) {
 
 void KV_Texture::take(Picture picture) {
     m_picture = std::move(picture);
-    m_renderTexture = std::make_unique<KV_RenderTexture>(this);
+    // Whoever draws keeps a pointer to it, and hears of the new picture later.
+    if (m_renderTexture)
+        m_renderTexture->renew();
+    else
+        m_renderTexture = std::make_unique<KV_RenderTexture>(this);
 }
 
 bool KV_Texture::decode(CString* reason) {
@@ -133,7 +138,7 @@ bool KV_Texture::operator==(const KV_Texture& other) const {
 }
 
 void KV_Texture::loadRecord(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_TEXTURE_VERSION);
     unsigned format;
     int size;
     CString name;

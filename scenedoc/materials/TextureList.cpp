@@ -5,10 +5,13 @@
 #include "platform/mfc/MessageBox.h"
 #include "platform/services/DiskPath.h"
 #include "scenedoc/document/Problems.h"
+#include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/materials/RenderTexture.h"
 
 #include <algorithm>
 #include <atomic>
+#include <new>
+#include <system_error>
 #include <thread>
 #include <utility>
 
@@ -17,13 +20,24 @@ namespace {
 // On all cores: pictures do not depend on each other.
 void decodeAll(const std::vector<KV_Texture*>& textures) {
     std::atomic<std::size_t> next = 0;
+    std::atomic<bool> isMemoryShort = false;
     const auto work = [&] {
-        for (std::size_t i; (i = next++) < textures.size();) textures[i]->decode();
+        try {
+            for (std::size_t i; (i = next++) < textures.size();) textures[i]->decode();
+        } catch (const std::bad_alloc&) { // which must not leave a thread
+            isMemoryShort = true;
+        }
     };
-    std::vector<std::jthread> helpers;
-    while (helpers.size() + 1 < std::min<std::size_t>(std::thread::hardware_concurrency(), textures.size()))
-        helpers.emplace_back(work);
-    work();
+    {
+        std::vector<std::jthread> helpers;
+        const std::size_t count = std::min<std::size_t>(std::thread::hardware_concurrency(), textures.size());
+        try {
+            while (helpers.size() + 1 < count) helpers.emplace_back(work);
+        } catch (const std::system_error&) { // there are no more; those that are there do it
+        }
+        work();
+    }
+    if (isMemoryShort) throw std::bad_alloc();
 }
 
 // One by one, since threads that fail at the same time share their errors' texts.
@@ -143,7 +157,7 @@ void KV_TextureList::dump() const {
 }
 
 void KV_TextureList::load(R_MemoryFile& file) {
-    R_MemoryFile::Chunk data = file.takeChunk();
+    R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_TEXTURELIST_VERSION);
     unsigned count;
     data >> count;
     R_DLList<KV_Texture> read;

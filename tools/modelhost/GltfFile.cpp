@@ -45,6 +45,15 @@ static bool writeNothing(std::string*, const std::string&, const std::vector<uns
     return false;
 }
 
+template <class Callbacks> static Callbacks callbacks(void* folder) {
+    // Newer versions of the library ask for a file's size before they read it.
+    if constexpr (requires(Callbacks all) { all.GetFileSizeInBytes; }) {
+        const auto anySize = [](std::size_t* size, auto&&...) { return *size = 0, true; };
+        return {exists, unchanged, readNear, writeNothing, anySize, folder};
+    } else
+        return {exists, unchanged, readNear, writeNothing, folder};
+}
+
 // Pictures stay as their files are. One within the scene's data is looked for later, where its place is
 // checked.
 static bool keepImage(tinygltf::Image* image, int, std::string*, std::string*, int, int,
@@ -94,7 +103,7 @@ GltfFile::GltfFile(const std::string& name) : m_name(name) {
     if (folder.empty()) folder = "./";
     const std::string base = folder.substr(0, folder.size() - 1);
     tinygltf::TinyGLTF loader;
-    loader.SetFsCallbacks({exists, unchanged, readNear, writeNothing, &folder});
+    loader.SetFsCallbacks(callbacks<tinygltf::FsCallbacks>(&folder));
     loader.SetImageLoader(keepImage, nullptr);
     const unsigned size = unsigned(content.size());
     bool isLoaded = false;

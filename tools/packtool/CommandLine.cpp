@@ -1,6 +1,7 @@
 #include "tools/packtool/CommandLine.h"
 
 #include "platform/services/DiskPath.h"
+#include "platform/services/Text.h"
 #include "tools/packtool/ArchiveDirectory.h"
 #include "tools/packtool/Report.h"
 
@@ -30,7 +31,9 @@ void printUsage(const char* program) {
                 "# Add all files from data\\ to archive, keeping the data\\ in names\n"
                 "  %s -a data data.zas\n"
                 "# Add all files under e:\\temp to archive, excluding the e:\\temp from names\n"
-                "  %s -a -p e:\\temp data.zas\n",
+                "  %s -a -p e:\\temp data.zas\n"
+                "\n"
+                "The exit status is 1 when all went well, and 0 after a warning or an error.\n",
                 program, program, program, program);
 }
 
@@ -82,7 +85,12 @@ std::optional<CommandLine> parseCommandLine(int argc, const char* const* argv) {
         case '?':
             help = true;
             break;
+        default:
+            continue;
         }
+        if (argv[next][2])
+            std::printf("Only the first letter of an option counts: the rest of \"%s\" is not read.\n",
+                        platform::readable(argv[next]).c_str());
     }
     const std::string_view source = next < argc ? argv[next] : "",
                            destination = next + 1 < argc ? argv[next + 1] : "";

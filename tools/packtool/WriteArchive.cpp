@@ -2,6 +2,7 @@
 
 #include "bedrock/ArchiveFormat.h"
 #include "bedrock/Lzss.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "tools/packtool/Report.h"
 #include "tools/packtool/SourceTree.h"
@@ -9,11 +10,14 @@
 
 #include <cstdint>
 #include <cstdio>
+#include <filesystem>
 #include <limits>
 #include <memory>
 #include <random>
 #include <span>
 #include <vector>
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -82,9 +86,15 @@ public:
     void run() {
         const std::size_t fileCount = m_tree.files.size();
         std::printf("Found %zu directories and %zu files\n\n", directoryCount(), fileCount);
-        if (fileCount == 0 || !writeAll()) return;
+        if (fileCount == 0) return;
+        m_replaces = platform::fileInfo(m_archive).has_value();
+        if (m_replaces) std::printf("Replacing archive \"%s\"\n", shownName(m_archive).c_str());
+        if (!writeAll()) return;
         if (m_options.move) removeSources();
-        std::printf("%40s\nArchiving completed%s.\n\n", "", hadWarnings() ? " with warnings" : "");
+        std::printf("%40s\n", "");
+        if (!m_former.empty())
+            std::printf("The former archive is kept as \"%s\"\n", shownName(m_former).c_str());
+        std::printf("Archiving completed%s.\n\n", hadWarnings() ? " with warnings" : "");
     }
 
 private:
@@ -98,9 +108,29 @@ private:
         if (!out.isOpen() || !out.seek(m_dataStart)) return failed();
         if (!writeMembers(out)) return false;
         const std::string tables = sealedTables();
-        const bool written = out.seek(0) && out.write(tables.data(), tables.size()) && out.commit() &&
-                             (!m_options.move || platform::waitForDisk(m_archive));
-        return written || failed();
+        if (!out.seek(0) || !out.write(tables.data(), tables.size())) return failed();
+        if (m_options.move && m_replaces && !keepFormer()) return failed();
+        if (!out.commit()) {
+            failed();
+            if (!m_former.empty()) platform::removeFile(m_former);
+            return false;
+        }
+        return !m_options.move || platform::waitForDisk(m_archive) || failed();
+    }
+
+    // What was moved into the former archive may lie nowhere else. It gets a second name before the new one
+    // takes its place, and never the name of one that was kept before.
+    bool keepFormer() {
+        std::error_code error;
+        const fs::path archive = fs::canonical(platform::diskPath(m_archive), error);
+        int number = 1;
+        do {
+            m_former = m_archive + ".old" + (number > 1 ? std::to_string(number) : "");
+            fs::create_hard_link(archive, platform::diskPath(m_former), error);
+            ++number;
+        } while (error == std::errc::file_exists);
+        // Some disks have no second names.
+        return !error || (platform::copyFile(m_archive, m_former) && platform::waitForDisk(m_former));
     }
 
     bool writeMembers(platform::ReplacingFile& out) {
@@ -189,6 +219,8 @@ private:
     SourceTree m_tree;
     std::string m_files, m_directories; // the tables
     std::uint64_t m_dataStart = 0;
+    bool m_replaces = false; // an archive of that name
+    std::string m_former;    // where that one is kept
 };
 
 } // namespace

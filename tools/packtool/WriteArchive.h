@@ -4,7 +4,8 @@
 
 struct PackingOptions {
     bool excludeSourcePath = false, compress = false;
-    bool move = false; // deletes what was packed, once the archive is complete
+    // Deletes what was packed, once the archive is complete. One that it replaces is kept beside it.
+    bool move = false;
 };
 
 // Packs a source directory. Whatever fails leaves an archive of that name as it was.

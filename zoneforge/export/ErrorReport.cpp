@@ -10,6 +10,8 @@
 #include "zoneforge/gameplay/AINetwork.h"
 
 #include <ctime>
+#include <new>
+#include <system_error>
 
 namespace zoneforge {
 
@@ -41,6 +43,12 @@ static std::vector<std::string> listErrors(const LevelExport& level) {
     return lines;
 }
 
+static std::string join(const std::vector<std::string>& lines) {
+    std::string text;
+    for (const std::string& line : lines) text += line + "\r\n";
+    return text;
+}
+
 static std::string currentTime() {
     char text[100];
     const std::time_t now = std::time(nullptr);
@@ -48,16 +56,16 @@ static std::string currentTime() {
     return text;
 }
 
-static void appendToLog(const LevelExport& level, const std::string& lines) {
-    const std::string entry =
-        platform::readable("\r\n" + Separator + currentTime() + "\r\n" +
-                           platform::shownName(level.errorLogTitle) + "\r\n" + Separator + lines);
+static void appendToLog(const std::string& title, const std::vector<std::string>& lines, bool hasErrors) {
+    std::string entry = "\r\n" + Separator + currentTime() + "\r\n" + platform::shownName(title) + "\r\n" +
+                        Separator + join(lines);
+    entry = platform::readable(entry);
     R_MemoryFile log(entry.data(), unsigned(entry.size()), false);
+    const char* const what = hasErrors ? "Errors occured during exporting." : "There are warnings.";
     if (log.append(LogName))
-        printVerbose("Errors occured during exporting.  List of errors is appended to %s", LogName);
+        printVerbose("%s  List of %s is appended to %s", what, hasErrors ? "errors" : "warnings", LogName);
     else
-        printVerbose("Errors occured during exporting. Couldn't write %s: %s", LogName,
-                     platform::lastError().c_str());
+        printVerbose("%s Couldn't write %s: %s", what, LogName, platform::lastError().c_str());
 }
 
 static void openInEditor(const std::string& report) {
@@ -84,16 +92,43 @@ static void printReport(const std::string& text) {
 bool hasErrors(const LevelExport& level) { return !listErrors(level).empty(); }
 
 void reportErrors(const LevelExport& level, bool isWritten) {
-    std::string lines;
-    for (const std::string& line : listErrors(level)) lines += line + "\r\n";
-    if (level.options.appendErrorsToLog) return appendToLog(level, lines);
+    std::vector<std::string> lines = listErrors(level);
+    const bool isSound = lines.empty();
+    if (level.options.appendErrorsToLog) {
+        list(lines, "WARNINGS", level.errors.warnings);
+        if (!lines.empty()) appendToLog(level.errorLogTitle, lines, !isSound);
+        return;
+    }
+    if (isSound) return;
     const std::string text = std::string(isWritten ? "Level has been exported but may be unstable"
                                                    : "Level has NOT been exported") +
-                             " due to following errors:\r\n\r\n" + lines;
+                             " due to following errors:\r\n\r\n" + join(lines);
     if (!errorDialogCallback)
         printReport(text);
     else if (!errorDialogCallback(text))
         openInEditor(text);
+}
+
+void reportFailure(const ExportOptions& options, const std::string& levelPath, const std::string& reason) {
+    std::vector<std::string> lines;
+    list(lines, "FATAL ERRORS", {reason});
+    if (options.appendErrorsToLog) appendToLog(levelPath, lines, true);
+}
+
+std::string describeException() {
+    try {
+        throw;
+    } catch (const R_Exception* error) {
+        return error->getErrorMessage();
+    } catch (const std::bad_alloc&) {
+        return "There is not enough memory.";
+    } catch (const std::system_error& error) {
+        return error.code() == std::errc::resource_unavailable_try_again
+                   ? "This user may not start as many threads as it takes."
+                   : error.what();
+    } catch (const std::exception& error) {
+        return error.what();
+    }
 }
 
 } // namespace zoneforge

@@ -16,7 +16,7 @@ namespace zoneforge {
 // Everything that one export knows; it goes with it. Each section of the file is a function over this, which
 // writes to `body` and may rely on what the sections before it have left here.
 struct LevelExport {
-    LevelExport(const KV_Document& document, const ExportOptions& options, const char* errorLogTitle)
+    LevelExport(const KV_Document& document, const ExportOptions& options, const std::string& errorLogTitle)
         : document(document), options(options), errorLogTitle(errorLogTitle),
           objects(document, this->options) {}
     LevelExport(const LevelExport&) = delete;

@@ -6,6 +6,8 @@
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
+#include "zoneforge/export/ErrorReport.h"
+#include "zoneforge/export/Options.h"
 #include "zoneforge/export/Zoneforge.h"
 
 namespace zoneforge {
@@ -34,25 +36,31 @@ std::vector<std::string> getLevelParameters(const KV_Document& document) {
     return parameters;
 }
 
-bool exportLevelFile(const std::string& databasePath, const std::string& levelPath, int argumentCount,
-                     const char* const* arguments) {
-    // Opening the database makes names count from the program's folder again.
-    const std::string folder = R_File::getCurrentDirectory();
+static void openDatabase(const std::string& path) {
+    // Opening makes names count from the program's folder again, also when it fails.
+    const R_FileDirectoryChange here(R_File::getCurrentDirectory());
     R_String database;
-    R_File::relativeToAbsolutePath(database, databasePath.c_str());
+    R_File::relativeToAbsolutePath(database, path.c_str());
     databasePathOf() = database.c_str();
     KV_Scenedoc::instance()->setSharedDBPathCallback(databasePathOf);
-    const struct Opening {
-        KV_SharedDB* const database = KV_SharedDB::createInstance(); // or the user has been told
-        ~Opening() { KV_SharedDB::deleteInstance(); }
-    } opening;
-    if (!opening.database) return false;
-    R_File::changeDirectory(folder.c_str());
+    KV_SharedDB::openInstance(database.c_str());
+}
 
+bool exportLevelFile(const std::string& databasePath, const std::string& levelPath, int argumentCount,
+                     const char* const* arguments) {
+    const struct Closing {
+        ~Closing() { KV_SharedDB::deleteInstance(); }
+    } closing;
     KV_Document document;
-    R_MemoryFile file(levelPath.c_str(), R_MemoryFile::FileMethod);
-    document.load(file);
-    prepareLevel(document);
+    try {
+        openDatabase(databasePath);
+        R_MemoryFile file(levelPath.c_str(), R_MemoryFile::FileMethod);
+        document.load(file);
+        prepareLevel(document);
+    } catch (...) {
+        reportFailure(parseArguments(argumentCount, arguments), levelPath, describeException());
+        throw;
+    }
     std::vector<const char*> all(arguments, arguments + argumentCount);
     const std::vector<std::string> own = getLevelParameters(document);
     for (const std::string& parameter : own) all.push_back(parameter.c_str());

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+class KV_Document;
 class KV_LevelEntity;
 class KV_LevelEntityMesh;
 class KV_Material;

@@ -1,7 +1,5 @@
 #include "zoneforge/export/Options.h"
 
-#include "platform/services/MessageBox.h"
-#include "scenedoc/document/SharedDB.h"
 #include "zoneforge/export/Verbose.h"
 
 #include <cctype>
@@ -19,16 +17,19 @@ static const char* const usage[] = {
     "    -d    Store combined lightmaps in DDS format.",
     "    -a    Save basic level geometry in ASC format.",
     "    -v    Verbose mode.",
-    "    -i    Don't show error dialog, append all errors to zoneforge.txt."};
+    "    -i    Don't show error dialog, append all errors to LDBErrors.txt."};
+
+void printUsage() {
+    for (const char* line : usage) printVerbose("%s", line);
+}
 
 // A slash begins absolute paths too, so it starts an option only when a single letter follows.
 static bool isOption(const char* argument) {
     return argument[0] == '-' || (argument[0] == '/' && std::strlen(argument) == 2);
 }
 
-bool parseArguments(const KV_Document* document, int count, const char* const* arguments,
-                    ExportOptions& options) {
-    options = {};
+ExportOptions parseArguments(int count, const char* const* arguments) {
+    ExportOptions options;
     for (int i = 0; i < count; ++i) {
         if (!isOption(arguments[i])) {
             if (options.ldbPath.empty()) options.ldbPath = arguments[i];
@@ -62,19 +63,11 @@ bool parseArguments(const KV_Document* document, int count, const char* const* a
         }
     }
 
-    const X_SharedDB* const database = KV_SharedDB::instance();
-    if (!document || !database || !database->isConstructed() || options.ldbPath.empty()) {
-        for (const char* line : usage) printVerbose("%s", line);
-        return false;
+    if (const std::size_t extension = options.ldbPath.find(".ldb"); extension != std::string::npos) {
+        options.ascPath = options.ldbPath;
+        options.ascPath.replace(extension, 4, ".asc");
     }
-    options.ascPath = options.ldbPath;
-    const std::size_t extension = options.ascPath.find(".ldb");
-    if (extension == std::string::npos) {
-        platform::messageBox({.text = "Output file extension is not LDB!", .title = "zoneforge"});
-        return false;
-    }
-    options.ascPath.replace(extension, 4, ".asc");
-    return true;
+    return options;
 }
 
 } // namespace zoneforge

@@ -2,8 +2,6 @@
 
 #include <string>
 
-class KV_Document;
-
 namespace zoneforge {
 
 struct ExportOptions {
@@ -15,11 +13,11 @@ struct ExportOptions {
     bool ascDump = false;              // a: the geometry as text
     bool appendErrorsToLog = false;    // i: rather than show them
     bool saveDespiteErrors = false;    // x
-    std::string ldbPath, ascPath;
+    std::string ldbPath;
+    std::string ascPath; // empty when the other one is not that of a level
 };
 
-// False when nothing can be exported; the usage has been printed, or the user told.
-bool parseArguments(const KV_Document* document, int count, const char* const* arguments,
-                    ExportOptions& options);
+ExportOptions parseArguments(int count, const char* const* arguments);
+void printUsage();
 
 } // namespace zoneforge

@@ -3,9 +3,12 @@
 #include "bedrock/Profile.h"
 #include "bedrock/Timer.h"
 #include "platform/services/DiskPath.h"
+#include "platform/services/MessageBox.h"
 #include "runtime/bodysim/PhysicalSimulation.h"
 #include "runtime/zonert/LevelFormat.h"
+#include "scenedoc/document/MissingRecords.h"
 #include "scenedoc/document/Scenedoc.h"
+#include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "zoneforge/export/LevelExport.h"
 #include "zoneforge/export/PlacedObjects.h"
@@ -15,6 +18,13 @@
 #include "zoneforge/gameplay/Triggers.h"
 #include "zoneforge/geometry/Mirrors.h"
 #include "zoneforge/geometry/Rooms.h"
+
+#include <tbb/global_control.h>
+#include <tbb/info.h>
+
+#include <algorithm>
+#include <latch>
+#include <thread>
 
 namespace zoneforge {
 namespace {
@@ -32,6 +42,22 @@ struct WorkingWorld {
     }
     ~WorkingWorld() { X_PhysicalSimulation::cleanup(); }
 };
+
+// A thread that the scheduler is refused ends the whole program. Where not all can be had it gets none, for
+// as long as the program lives: it asks for them when the limit goes.
+void limitThreads() {
+    std::latch counted(1);
+    std::vector<std::jthread> threads;
+    bool isRefused = false;
+    try {
+        while (int(threads.size()) + 1 < tbb::info::default_concurrency())
+            threads.emplace_back([&counted] { counted.wait(); });
+    } catch (const std::exception&) {
+        isRefused = true;
+    }
+    counted.count_down();
+    if (isRefused) new tbb::global_control(tbb::global_control::max_allowed_parallelism, 1);
+}
 
 // A section with geometry. False when a fatal error ends the export there.
 bool writeGeometry(LevelExport& level, void (*write)(LevelExport&)) {
@@ -126,10 +152,25 @@ std::string findObstacle(const LevelExport& level) {
     return partial && rooms.empty() ? "Can't export an empty selection!" : "";
 }
 
+// What the game asks its database for in vain.
+void listWarnings(LevelExport& level) {
+    std::vector<KV_MissingRecord> missing;
+    level.objects.visit([&](const KV_LevelEntity* entity) { KV_findMissingRecords(*entity, missing); });
+    std::ranges::stable_sort(missing, {}, [&](const KV_MissingRecord& record) {
+        return level.objects.getTreeOrder(record.entity);
+    });
+    for (const KV_MissingRecord& record : missing) {
+        level.errors.warnings.push_back(record.describe());
+        printVerbose("Warning: %s", level.errors.warnings.back().c_str());
+    }
+}
+
 int run(LevelExport& level) {
     const R_Timer timer;
     if (const std::string obstacle = findObstacle(level); !obstacle.empty()) {
-        level.errors.miscellaneous.push_back(obstacle);
+        std::vector<std::string>& errors = level.errors.miscellaneous;
+        errors = KV_HierarchyUtils::describeEntitiesWithoutRoom(&level.document, level.options.partial);
+        errors.insert(errors.begin(), obstacle);
         reportErrors(level, false);
         return 1;
     }
@@ -137,7 +178,11 @@ int run(LevelExport& level) {
     printVerbose("%s", level.options.partial ? "Partial exporting objects..." : "Exporting objects...");
     constexpr int size = CombinedLightmaps::MapSize;
     printVerbose("Combining lightmaps to %ix%i combination map", size, size);
-    if (!level.lightmaps.combine(level)) return 1;
+    if (!level.lightmaps.combine(level)) {
+        reportErrors(level, false);
+        return 1;
+    }
+    listWarnings(level);
     if (level.options.ascDump) level.ascDump = std::make_unique<R_MemoryFile>(524288u);
     if (!writeBody(level)) {
         reportErrors(level, false);
@@ -153,7 +198,7 @@ int run(LevelExport& level) {
     const bool isSound = !hasErrors(level);
     const bool saves = isSound || level.options.saveDespiteErrors;
     const bool saved = saves && saveLevel(level);
-    if (!isSound) reportErrors(level, saved);
+    if (!isSound || level.options.appendErrorsToLog) reportErrors(level, saved);
     levelWritten = saved && isSound;
     printDuration(levelWritten ? "complete" : "failed", int(timer.getAge()));
     return saves && !saved ? 1 : 0;
@@ -171,16 +216,29 @@ int exportLevel(const KV_Document* document, int argumentCount, const char* cons
     printVerbose("%s", "");
     printVerbose("Kavro 1.1 - LV2 to LDB exporter - Build %i", BuildNumber);
     printVerbose("%s", "");
-    ExportOptions options;
-    if (!parseArguments(document, argumentCount, arguments, options)) return 1;
-
-    const WorkingWorld world; // outlives the bodies in it
-    LevelExport level(*document, options, errorLogTitle ? errorLogTitle : "");
+    const ExportOptions options = parseArguments(argumentCount, arguments);
+    const X_SharedDB* const database = KV_SharedDB::instance();
+    if (!document || !database || !database->isConstructed() || options.ldbPath.empty()) {
+        printUsage();
+        return 1;
+    }
+    const std::string title = errorLogTitle ? errorLogTitle : "";
+    if (options.ascPath.empty()) {
+        const char* const text = "Output file extension is not LDB!";
+        platform::messageBox({.text = text, .title = "zoneforge"});
+        reportFailure(options, title, text);
+        return 1;
+    }
     try {
+        limitThreads();
+        const WorkingWorld world; // outlives the bodies in it
+        LevelExport level(*document, options, title);
         return run(level);
-    } catch (const R_Exception* error) {
-        printVerbose("%s", error->getErrorMessage());
+    } catch (...) {
+        const std::string reason = describeException();
+        printVerbose("%s", reason.c_str());
         printVerbose("Export failed!");
+        reportFailure(options, title, reason);
         return 1;
     }
 }

@@ -22,15 +22,20 @@ constexpr int countPieces(int mask) { return 1 + (mask & 1) + (mask >> 1 & 1) + 
 
 constexpr int next(int corner) { return (corner + 1) % 3; }
 
+// Whether an edge of a piece, given by its points, is an edge of the triangle or a half of it.
+bool liesOnEdge(int first, int second, int edge) {
+    const int middle = edge + 3;
+    return (first == edge || first == middle) && (second == next(edge) || second == middle);
+}
+
 // Edges keep their numbers in the pieces. Which piece has a half of an edge: the one that begins or ends with
 // the edge's corner.
 int findPiece(int mask, int edge, bool secondHalf) {
     for (int piece = 0; piece < countPieces(mask); ++piece) {
         const std::array<int, 3>& points = patterns[mask][std::size_t(piece)];
         const int first = points[std::size_t(edge)], second = points[std::size_t(next(edge))];
-        const int middle = edge + 3;
-        const bool onEdge = (first == edge || first == middle) && (second == next(edge) || second == middle);
-        if (onEdge && (secondHalf ? second == next(edge) : first == edge)) return piece;
+        if (liesOnEdge(first, second, edge) && (secondHalf ? second == next(edge) : first == edge))
+            return piece;
     }
     return 0;
 }
@@ -58,79 +63,89 @@ struct Cut {
     int mask() const { return (points[0] >= 0) | (points[1] >= 0) << 1 | (points[2] >= 0) << 2; }
 };
 
-} // namespace
+TessVertex findMiddle(const RenderGeometry& geometry, const TessTriangle& triangle, int edge) {
+    const int a = triangle.corners[edge], b = triangle.corners[next(edge)];
+    const int neighbour = triangle.neighbours[edge];
+    if (neighbour < 0) return blend(geometry.vertices, {{a, 0.5f}, {b, 0.5f}});
+    // Within a triangle the corners on both sides count a little, which smooths curved normals.
+    const int c = triangle.corners[next(next(edge))];
+    const int e =
+        geometry.triangles[std::size_t(neighbour)].corners[next(next(triangle.neighbourEdges[edge]))];
+    return blend(geometry.vertices, {{a, 0.375f}, {b, 0.375f}, {c, 0.125f}, {e, 0.125f}});
+}
 
-void tesselate(RenderGeometry& geometry) {
+std::vector<Cut> cutLongEdges(RenderGeometry& geometry) {
     std::vector<TessVertex>& vertices = geometry.vertices;
-    const std::vector<TessTriangle>& triangles = geometry.triangles;
-    std::vector<Cut> cuts(triangles.size());
-
-    for (std::size_t t = 0; t < triangles.size(); ++t) {
-        const TessTriangle& triangle = triangles[t];
+    std::vector<Cut> cuts(geometry.triangles.size());
+    for (std::size_t t = 0; t < cuts.size(); ++t) {
+        const TessTriangle& triangle = geometry.triangles[t];
         for (int edge = 0; edge < 3; ++edge) {
             if (cuts[t].points[edge] >= 0) continue; // by its neighbour
-            const int a = triangle.corners[edge], b = triangle.corners[next(edge)];
-            const M_Vector3 way = vertices[std::size_t(b)].position - vertices[std::size_t(a)].position;
+            const M_Vector3 way = vertices[std::size_t(triangle.corners[next(edge)])].position -
+                                  vertices[std::size_t(triangle.corners[edge])].position;
             if (way.length() <= triangle.maxEdgeLength) continue;
 
             const int point = int(vertices.size());
+            vertices.push_back(findMiddle(geometry, triangle, edge));
             cuts[t].points[edge] = point;
-            const int neighbour = triangle.neighbours[edge];
-            if (neighbour < 0) {
-                vertices.push_back(blend(vertices, {{a, 0.5f}, {b, 0.5f}}));
-                continue;
-            }
-            // Within a triangle the corners on both sides count a little, which smooths curved normals.
-            const int otherEdge = triangle.neighbourEdges[edge];
-            const int c = triangle.corners[next(next(edge))];
-            const int e = triangles[std::size_t(neighbour)].corners[next(next(otherEdge))];
-            vertices.push_back(blend(vertices, {{a, 0.375f}, {b, 0.375f}, {c, 0.125f}, {e, 0.125f}}));
-            cuts[std::size_t(neighbour)].points[otherEdge] = point;
+            if (const int neighbour = triangle.neighbours[edge]; neighbour >= 0)
+                cuts[std::size_t(neighbour)].points[triangle.neighbourEdges[edge]] = point;
         }
     }
+    return cuts;
+}
 
+// Gives their count.
+int numberPieces(std::vector<Cut>& cuts) {
     int pieces = 0;
     for (Cut& cut : cuts) {
         cut.firstPiece = pieces;
         pieces += countPieces(cut.mask());
     }
+    return pieces;
+}
 
-    std::vector<TessTriangle> result;
-    result.reserve(std::size_t(pieces));
-    for (std::size_t t = 0; t < triangles.size(); ++t) {
-        const TessTriangle& triangle = triangles[t];
-        const Cut& cut = cuts[t];
-        const int mask = cut.mask();
-        for (int i = 0; i < countPieces(mask); ++i) {
-            const std::array<int, 3>& points = patterns[mask][std::size_t(i)];
-            TessTriangle piece = triangle;
-            for (int edge = 0; edge < 3; ++edge) {
-                const int first = points[std::size_t(edge)], second = points[std::size_t(next(edge))];
-                piece.corners[edge] = first < 3 ? triangle.corners[first] : cut.points[first - 3];
-                const bool startsEdge = first == edge, endsEdge = second == next(edge);
-                const bool onEdge = (startsEdge || first == edge + 3) && (endsEdge || second == edge + 3);
-                if (onEdge) {
-                    const int neighbour = triangle.neighbours[edge];
-                    if (neighbour < 0) continue;
-                    // The shared edge runs the other way over there.
-                    const Cut& other = cuts[std::size_t(neighbour)];
-                    piece.neighbours[edge] =
-                        other.firstPiece + findPiece(other.mask(), triangle.neighbourEdges[edge], startsEdge);
-                    continue;
-                }
-                for (int j = 0; j < countPieces(mask); ++j)
-                    for (int k = 0; k < 3; ++k) {
-                        const std::array<int, 3>& beside = patterns[mask][std::size_t(j)];
-                        if (beside[std::size_t(k)] != second || beside[std::size_t(next(k))] != first)
-                            continue;
-                        piece.neighbours[edge] = cut.firstPiece + j;
-                        piece.neighbourEdges[edge] = k;
-                    }
+// The piece of the same triangle whose edge runs the other way between two points of its pattern.
+void linkWithin(const Cut& cut, int first, int second, int& neighbour, int& neighbourEdge) {
+    for (int piece = 0; piece < countPieces(cut.mask()); ++piece) {
+        const std::array<int, 3>& points = patterns[cut.mask()][std::size_t(piece)];
+        for (int edge = 0; edge < 3; ++edge)
+            if (points[std::size_t(edge)] == second && points[std::size_t(next(edge))] == first) {
+                neighbour = cut.firstPiece + piece;
+                neighbourEdge = edge;
             }
-            result.push_back(piece);
+    }
+}
+
+TessTriangle makePiece(const TessTriangle& triangle, const Cut& cut, const std::vector<Cut>& cuts,
+                       const std::array<int, 3>& points) {
+    TessTriangle piece = triangle;
+    for (int edge = 0; edge < 3; ++edge) {
+        const int first = points[std::size_t(edge)], second = points[std::size_t(next(edge))];
+        piece.corners[edge] = first < 3 ? triangle.corners[first] : cut.points[first - 3];
+        if (!liesOnEdge(first, second, edge)) {
+            linkWithin(cut, first, second, piece.neighbours[edge], piece.neighbourEdges[edge]);
+        } else if (const int neighbour = triangle.neighbours[edge]; neighbour >= 0) {
+            // The shared edge runs the other way over there.
+            const Cut& other = cuts[std::size_t(neighbour)];
+            piece.neighbours[edge] =
+                other.firstPiece + findPiece(other.mask(), triangle.neighbourEdges[edge], first == edge);
         }
     }
-    geometry.triangles = std::move(result);
+    return piece;
+}
+
+} // namespace
+
+void tesselate(RenderGeometry& geometry) {
+    std::vector<Cut> cuts = cutLongEdges(geometry);
+    std::vector<TessTriangle> pieces;
+    pieces.reserve(std::size_t(numberPieces(cuts)));
+    for (std::size_t t = 0; t < cuts.size(); ++t)
+        for (int piece = 0; piece < countPieces(cuts[t].mask()); ++piece)
+            pieces.push_back(makePiece(geometry.triangles[t], cuts[t], cuts,
+                                       patterns[cuts[t].mask()][std::size_t(piece)]));
+    geometry.triangles = std::move(pieces);
 }
 
 } // namespace zoneforge

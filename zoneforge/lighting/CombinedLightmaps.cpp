@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <map>
+#include <set>
 #include <tuple>
 
 namespace zoneforge {
@@ -176,39 +177,40 @@ MaterialOrder numberMaterials(const KV_Document& document) {
     return order;
 }
 
-bool hasSurfaceMaterial(const KV_Material& material) {
-    if (material.getX_SharedDBSurfaceMaterial()) return true;
-    printVerbose("Error: Could not find material category [%s] from shared DB",
-                 material.getParent()->name().GetString());
-    return false;
-}
-
 } // namespace
 
 bool CombinedLightmaps::combine(LevelExport& level) {
     std::vector<Room> rooms;
     std::vector<const KV_LevelEntityTriMesh*> triMeshes;
-    bool isComplete = true;
+    std::set<std::string> unknownCategories;
+    const auto hasSurface = [&](const KV_Material& material) {
+        if (material.getX_SharedDBSurfaceMaterial()) return true;
+        unknownCategories.emplace(material.getParent()->name());
+        return false;
+    };
     level.objects.visit([&](const KV_LevelEntity* entity) {
         if (const auto* const triMesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity)) {
             triMeshes.push_back(triMesh);
             for (const KV_TMTriangle& triangle : triMesh->getTriangles())
-                if (isComplete && triangle.getMaterial())
-                    isComplete = hasSurfaceMaterial(*triangle.getMaterial());
+                if (triangle.getMaterial()) hasSurface(*triangle.getMaterial());
         }
         const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity);
         if (!mesh) return;
         if (mesh->getParent() == level.objects.getLevel() || rooms.empty()) rooms.emplace_back();
         for (const KV_Polygon& polygon : mesh->m_polygons) {
             const KV_Material* const material = level.objects.getPolygonMaterial(polygon);
-            if (!material || !isComplete) continue;
-            isComplete = hasSurfaceMaterial(*material) &&
-                         (!polygon.getMaterial() || hasSurfaceMaterial(*polygon.getMaterial()));
-            if (isComplete && material->getX_SharedDBSurfaceMaterial()->drawPolygons())
+            if (material && hasSurface(*material) &&
+                (!polygon.getMaterial() || hasSurface(*polygon.getMaterial())) &&
+                material->getX_SharedDBSurfaceMaterial()->drawPolygons())
                 rooms.back().polygons.push_back(&polygon);
         }
     });
-    if (!isComplete) return false;
+    for (const std::string& category : unknownCategories) {
+        const std::string text = "Could not find material category [" + category + "] from shared DB";
+        printVerbose("Error: %s", text.c_str());
+        level.errors.miscellaneous.push_back(text);
+    }
+    if (!unknownCategories.empty()) return false;
 
     const MaterialOrder materials = numberMaterials(level.document);
     tbb::parallel_for(std::size_t(0), rooms.size(),

@@ -46,6 +46,11 @@ int main(int argc, char** argv) {
         Sys->verbose("%s\n", std::string(2000, 'x').c_str());
         logFromThreads();
     }
+    if (asked("wait")) { // for a line that it logs
+        Sys->clearVerbose();
+        char line[100] = "";
+        if (std::fgets(line, sizeof line, stdin)) Sys->verbose("%s", line);
+    }
     if (asked("cease")) {
         Sys->verbose("lost\n");
         Sys->ceaseVerbose(1);

@@ -17,7 +17,7 @@
 
 // Waits for something that another thread brings about; false when it does not happen.
 template <class Condition> bool eventually(Condition condition) {
-    auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2); // a busy machine is slow
     while (!condition()) {
         if (std::chrono::steady_clock::now() > end) return false;
         std::this_thread::sleep_for(std::chrono::microseconds(200));

@@ -12,6 +12,7 @@
 #include "scenedoc/entities/EntityTypes.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
+#include "scenedoc/entities/LevelEntityTrigger.h"
 
 static constexpr char prefabChoice[] = "Prefab Parent";
 static constexpr char importCommand[] = "KV_ImportTriMeshCommand";
@@ -66,13 +67,16 @@ KV_CommandResult KV_CreateNewEntityCommand::execute(KV_CommandParams*) {
     return type == KV_TYPE_TRI_MESH ? importTriangleMesh() : create(type, place);
 }
 
-KV_CommandResult KV_CreateNewEntityCommand::create(int type, const M_Vector3d& place) {
+KV_CommandResult KV_CreateNewEntityCommand::create(int type, M_Vector3d place) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_LevelEntity* const entity = KV_EntityFactory::instance()->createEntity(type, document.getDocument());
     if (!entity) return KV_NOT_EXECUTED; // the user has been told
     KV_CreateEntityUndo* const undo = createCreateEntityUndo();
     undo->command = this;
 
+    // It stands on the floor: bodies float above low steps, and would pass over one that is half below.
+    if (const auto* const trigger = dynamic_cast<const KV_LevelEntityTrigger*>(entity))
+        place.y += trigger->getRadius();
     entity->setPosition(place);
     KV_LevelEntity* const parent = findParentRoom(entity);
     parent->add(entity, true);

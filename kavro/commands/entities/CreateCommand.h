@@ -12,7 +12,7 @@ public:
     KV_CommandResult execute(KV_CommandParams* params) override;
 
 private:
-    KV_CommandResult create(int type, const M_Vector3d& place);
+    KV_CommandResult create(int type, M_Vector3d place);
 
     KV_NodePropertiesDlg m_sheet;
     KV_PropertyViewer m_viewer;

@@ -20,6 +20,14 @@ bool isDynamicMesh(const KV_LevelEntity* entity) {
     return mesh && mesh->isDynamic();
 }
 
+// The one under the mouse, or else the one that is selected alone: after a playback the mouse may be beside
+// it.
+KV_LevelEntity* findDynamicMesh(const MFC_KavroDoc& document) {
+    if (isDynamicMesh(document.getActiveEntity())) return document.getActiveEntity();
+    KV_LevelEntity* const selected = document.accessSelection()->getOnly();
+    return isDynamicMesh(selected) ? selected : nullptr;
+}
+
 // Where meshes stood, and at which keyframe.
 class KV_GotoKeyframeUndo : public KV_UndoOperation {
 public:
@@ -104,12 +112,12 @@ KV_CommandResult KV_ToggleAnimateModeCommand::execute(KV_CommandParams*) {
 
 bool KV_ShowAnimationMgrCommand::canExecute() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    return document && isDynamicMesh(document->getActiveEntity());
+    return document && findDynamicMesh(*document);
 }
 
 KV_CommandResult KV_ShowAnimationMgrCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
-    KV_LevelEntity* const entity = document.getActiveEntity();
+    KV_LevelEntity* const entity = findDynamicMesh(document);
     KV_ChangeAnimationsUndo* undo = nullptr;
     MFC_AnimationDlg dialog(entity, undo);
     dialog.DoModal();
@@ -133,14 +141,16 @@ KV_CommandResult KV_ShowAnimationMgrCommand::execute(KV_CommandParams*) {
 bool KV_ShowKeyFrameMgrCommand::canExecute() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     if (!document) return false;
-    m_viewOnly = !isDynamicMesh(document->getActiveEntity());
-    return !m_viewOnly || isDynamicMesh(document->getActivePortalEntity());
+    // Those of a closed prefab are only shown.
+    m_viewOnly =
+        !isDynamicMesh(document->getActiveEntity()) && isDynamicMesh(document->getActivePortalEntity());
+    return m_viewOnly || findDynamicMesh(*document);
 }
 
 KV_CommandResult KV_ShowKeyFrameMgrCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     const bool viewOnly = m_viewOnly; // menus ask again while the dialog is open
-    KV_LevelEntity* const entity = viewOnly ? document.getActivePortalEntity() : document.getActiveEntity();
+    KV_LevelEntity* const entity = viewOnly ? document.getActivePortalEntity() : findDynamicMesh(document);
     if (viewOnly) document.clearActive(false);
     KV_ChangeKeyframesUndo* undo = nullptr;
     MFC_KeyFrameDlg(entity, viewOnly, undo).DoModal();

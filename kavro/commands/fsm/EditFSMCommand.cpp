@@ -51,14 +51,15 @@ void applyFSMEdit(MFC_KavroDoc& document, E_FSM& target, const E_FSM& edited,
 
 // --- whose machine
 
+static E_FSM* machineOf(KV_LevelEntity* entity) { return entity ? entity->accessFSM() : nullptr; }
+
 E_FSM* KV_EditSelectedEntityFSMCommand::getTargetFSM() const {
-    KV_Selection* const selection = MFC_KavroDoc::getActive()->accessSelection();
-    return selection->getCount() == 1 ? (*selection->createIterator())->accessFSM() : nullptr;
+    return machineOf(MFC_KavroDoc::getActive()->accessSelection()->getOnly());
 }
 
 E_FSM* KV_EditActiveEntityFSMCommand::getTargetFSM() const {
-    KV_LevelEntity* const entity = MFC_KavroDoc::getActive()->getActiveEntity();
-    return entity ? entity->accessFSM() : nullptr;
+    E_FSM* const active = machineOf(MFC_KavroDoc::getActive()->getActiveEntity());
+    return active ? active : machineOf(MFC_KavroDoc::getActive()->accessSelection()->getOnly());
 }
 
 E_FSM* KV_EditPlayerFSMCommand::getTargetFSM() const {

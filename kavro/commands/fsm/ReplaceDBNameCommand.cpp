@@ -28,12 +28,12 @@ template <class Function> void forEachKnownMessage(KV_LevelEntity* root, Functio
     });
 }
 
-template <class Names>
-std::optional<R_StringI> choose(const char* caption, const char* prompt, const Names& names) {
+template <class Names> std::optional<R_StringI> choose(const char* caption, const char* prompt,
+                                                       const Names& names, const char* proposed = nullptr) {
     std::vector<CString> texts;
     for (const R_StringI& name : names) texts.emplace_back(name.c_str());
     MFC_TextSelDlg dialog(caption, prompt);
-    dialog.setChoices(texts);
+    dialog.setChoices(texts, proposed);
     if (dialog.DoModal() != IDOK) return {};
     return R_StringI(dialog.getSelection().GetString());
 }
@@ -78,8 +78,9 @@ bool chooseNewNames(const KV_SharedDB& database, ArgumentReplacementMap& replace
             AfxMessageBox(R_STR("Invalid sound category. Cannot replace %s", old.name.c_str()));
             continue;
         }
-        const auto chosen = choose(title, R_STR("Replace %s with", name.c_str()),
-                                   KV_listDatabaseNames(database, static_cast<unsigned>(old.type), category));
+        const auto chosen =
+            choose(title, R_STR("Replace %s with", name.c_str()),
+                   KV_listDatabaseNames(database, static_cast<unsigned>(old.type), category), "");
         if (!chosen) return false;
         replacement = *chosen;
     }

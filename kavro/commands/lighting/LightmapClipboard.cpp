@@ -38,40 +38,69 @@ KV_CommandResult KV_CopyLightmapCommand::execute(KV_CommandParams*) {
 
 // --- paste
 
-std::optional<G_Image> readLightmapPicture(const void* data, std::size_t size) {
-    BITMAPINFOHEADER header;
-    if (size < sizeof header) return {};
-    std::memcpy(&header, data, sizeof header);
-    const std::int64_t width = header.biWidth, height = std::abs(std::int64_t(header.biHeight));
-    const auto isSide = [](std::int64_t length) {
-        return length >= 8 && std::has_single_bit(std::uint64_t(length));
-    };
-    if (header.biSize != sizeof header || header.biCompression ||
-        (header.biBitCount != 24 && header.biBitCount != 32) || !isSide(width) || !isSide(height))
-        return {};
-    const std::int64_t pixelSize = header.biBitCount / 8, rowSize = width * pixelSize;
-    if (height > std::int64_t(size - sizeof header) / rowSize) return {};
+namespace {
 
-    G_Image image{int(width), int(height)};
-    const auto* from = static_cast<const char*>(data) + sizeof header;
-    for (int row = 0; row < int(height); ++row)
-        for (int x = 0; x < int(width); ++x, from += pixelSize) {
-            G_Color& pixel = image.getPixel(x, header.biHeight > 0 ? int(height) - row - 1 : row);
-            pixel.a = 255;
-            std::memcpy(&pixel, from, std::size_t(pixelSize));
+// A picture as other programs leave it in the clipboard: a header, and rows that end at a multiple of four
+// bytes.
+struct Picture {
+    Picture(const void* data, std::size_t length) {
+        if (length < sizeof header) return;
+        std::memcpy(&header, data, sizeof header);
+        pixelSize = header.biBitCount / 8;
+        rowSize = (std::int64_t(header.biWidth) * pixelSize + 3) / 4 * 4;
+        const std::int64_t height = std::abs(std::int64_t(header.biHeight));
+        if (header.biSize != sizeof header || header.biCompression || (pixelSize != 3 && pixelSize != 4) ||
+            header.biWidth <= 0 || height > std::int64_t(length - sizeof header) / rowSize)
+            return;
+        size = {header.biWidth, static_cast<LONG>(height)};
+        rows = static_cast<const char*>(data) + sizeof header;
+    }
+    G_Image read() const {
+        G_Image image(int(size.cx), int(size.cy));
+        for (int row = 0; row < int(size.cy); ++row) {
+            const char* from = rows + row * rowSize;
+            for (int x = 0; x < int(size.cx); ++x, from += pixelSize) {
+                G_Color& pixel = image.getPixel(x, header.biHeight > 0 ? int(size.cy) - row - 1 : row);
+                pixel.a = 255;
+                std::memcpy(&pixel, from, std::size_t(pixelSize));
+            }
         }
-    return image;
+        return image;
+    }
+
+    BITMAPINFOHEADER header{};
+    std::int64_t pixelSize = 0, rowSize = 0;
+    const char* rows = nullptr;
+    CSize size; // empty when it cannot be read
+};
+
+bool canBeLightmap(const CSize& size, const KV_LightmapPool& lightmaps) {
+    const auto isSide = [](LONG length) { return length >= 8 && std::has_single_bit(std::uint64_t(length)); };
+    return (isSide(size.cx) && isSide(size.cy)) ||
+           (size.cx > 0 && size.cy > 0 &&
+            std::ranges::any_of(lightmaps.lightmaps(), [&](const auto& lightmap) {
+                return size == CSize(lightmap.second->width(), lightmap.second->height());
+            }));
 }
 
-static std::optional<G_Image> readClipboard() {
+} // namespace
+
+std::optional<G_Image> readLightmapPicture(const void* data, std::size_t size,
+                                           const KV_LightmapPool& lightmaps) {
+    const Picture picture(data, size);
+    if (!canBeLightmap(picture.size, lightmaps)) return {};
+    return picture.read();
+}
+
+// Calls `read` with the block that the clipboard holds, if any.
+template <class Read> static void readClipboard(const Read& read) {
     MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
-    if (!frame || !frame->OpenClipboard()) return {};
+    if (!frame || !frame->OpenClipboard()) return;
     const struct Closer {
         ~Closer() { CloseClipboard(); }
     } closer;
-    const platform::GlobalMemory memory = GetClipboardData(CF_DIB);
-    if (!memory) return {};
-    return readLightmapPicture(platform::lockGlobal(memory), platform::globalSize(memory));
+    if (const platform::GlobalMemory memory = GetClipboardData(CF_DIB))
+        read(platform::lockGlobal(memory), platform::globalSize(memory));
 }
 
 static void redrawUsers(KV_LevelEntity& level, std::uint32_t lightmap) {
@@ -116,15 +145,19 @@ bool KV_PasteLightmapCommand::canExecute() {
         !IsClipboardFormatAvailable(CF_DIB))
         return false;
     if (const DWORD content = GetClipboardSequenceNumber(); m_asked != content) {
-        m_isUsable = readClipboard().has_value();
+        m_size = {};
+        readClipboard([&](const void* data, std::size_t size) { m_size = Picture(data, size).size; });
         m_asked = content;
     }
-    return m_isUsable;
+    return canBeLightmap(m_size, *document->getDocument()->accessLightmapPool());
 }
 
 KV_CommandResult KV_PasteLightmapCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
-    const std::optional<G_Image> image = readClipboard();
+    std::optional<G_Image> image;
+    readClipboard([&](const void* data, std::size_t size) {
+        image = readLightmapPicture(data, size, *document.getDocument()->accessLightmapPool());
+    });
     KV_Lightmap* const lightmap = lightmapUnderMouse(document);
     if (!image || !lightmap) return KV_NOT_EXECUTED;
     document.getUndoStack()->push(R_new<KV_PasteLightmapUndo>(this, *lightmap));

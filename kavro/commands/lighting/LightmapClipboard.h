@@ -2,7 +2,8 @@
 
 #include "kavro/framework/Command.h"
 #include "outside/mathgfx/Image.h"
-#include "platform/windows/Types.h"
+#include "platform/windows/Rect.h"
+#include "scenedoc/materials/LightmapPool.h"
 
 #include <cstddef>
 #include <optional>
@@ -24,8 +25,10 @@ public:
 
 private:
     DWORD m_asked = 0; // which content of the clipboard was looked at, since that takes long
-    bool m_isUsable = false;
+    CSize m_size;      // of its picture
 };
 
-// The picture of a block of the format CF_DIB. Only one whose sides a lightmap can have.
-std::optional<G_Image> readLightmapPicture(const void* data, std::size_t size);
+// The picture of a block of the format CF_DIB. Only one whose sides are powers of two, as paint programs know
+// them from textures, or that is as large as a lightmap of the level.
+std::optional<G_Image> readLightmapPicture(const void* data, std::size_t size,
+                                           const KV_LightmapPool& lightmaps);

@@ -87,7 +87,6 @@ std::string writeCopy(MFC_KavroDoc& document, const std::string& share, bool all
     }
     try {
         R_MemoryFile file(0x80000, copy.c_str());
-        document.getUndoStack()->clear(); // what it keeps alive would be sent too
         std::optional<AllRoomsSelected> selected;
         if (allRooms) selected.emplace(document);
         document.getDocument()->save(file);
@@ -136,6 +135,9 @@ KV_CommandResult KV_RenderLightingCommand::execute(KV_CommandParams*) {
     const bool allRooms = m_mode == Level || m_mode == LevelToVolumeServer;
     std::string obstacle;
     if (!KV_HierarchyUtils::canExportLevelOrSelection(document.getDocument(), !allRooms, obstacle)) {
+        for (const std::string& line :
+             KV_HierarchyUtils::describeEntitiesWithoutRoom(document.getDocument(), !allRooms))
+            KV_OutputWindowController::instance().warning(line.c_str());
         AfxMessageBox(obstacle.c_str());
         return KV_NOT_EXECUTED;
     }

@@ -8,6 +8,7 @@
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
+#include "kavro/framework/SharedFiles.h"
 #include "platform/mfc/MessageBox.h"
 #include "platform/windows/FileDialog.h"
 #include "scenedoc/entities/KavroLevel.h"
@@ -27,9 +28,7 @@ static KV_LevelEntityPrefab* firstSelectedPrefab() {
 bool KV_StartPrefabEditingCommand::canExecute() {
     const KV_LevelEntityPrefab* const prefab = firstSelectedPrefab();
     return prefab && !prefab->isEditable() &&
-           std::ranges::all_of(
-               MFC_KavroDoc::getActive()->accessSelection()->getEntities(),
-               [=](const KV_LevelEntity* entity) { return entity == prefab || entity->isParent(prefab); });
+           MFC_KavroDoc::getActive()->accessSelection()->getOnly() == prefab;
 }
 
 KV_CommandResult KV_StartPrefabEditingCommand::execute(KV_CommandParams*) {
@@ -66,7 +65,8 @@ bool KV_StopPrefabEditingCommand::canExecute() {
 
 // Why the content cannot be written; null when it can.
 static const char* findObstacle(KV_LevelEntity* content) {
-    if (!content || content->getChildren().empty()) return "Prefab is empty.";
+    if (!content || content->getChildren().empty())
+        return "Prefab is empty. What belongs to it lies in its node \"prefab\": drag it there in the tree.";
     for (KV_PreIterator i = content->createIterator(); !i.end(); ++i) {
         if ((*i)->getEntityId() == KV_TYPE_PORTAL) return "Cannot save a prefab that contains portals.";
         if ((*i)->getEntityId() == KV_TYPE_PREFAB) return "Prefabs in prefabs are not allowed.";
@@ -109,17 +109,22 @@ KV_CommandResult KV_StopPrefabEditingCommand::execute(KV_CommandParams*) {
     KV_UndoStack& undoStack = *document->getUndoStack();
     KV_Selection& selection = *document->accessSelection();
     KV_LevelEntityPrefab* const prefab = firstSelectedPrefab();
-    selection.clear();
-    selection.notifyObservers(nullptr);
     if (const char* const obstacle = findObstacle(prefab->accessPrefabContent())) {
         AfxMessageBox(obstacle, MB_OK | MB_ICONSTOP);
         return KV_NOT_EXECUTED;
     }
-    CString path = prefab->getPrefabType().c_str();
-    if (m_saveAs || path.IsEmpty()) {
-        if (path.IsEmpty()) path = prefab->getName();
-        if (!askPrefabFileName(path)) return KV_NOT_EXECUTED;
+    CString type = prefab->getPrefabType().c_str(), path;
+    if (m_saveAs || type.IsEmpty()) {
+        if (type.IsEmpty()) type = prefab->getName();
+        if (!askPrefabFileName(type)) return KV_NOT_EXECUTED;
+        path = type;
+    } else {
+        updater.accessFolder().lookAgain();
+        path = updater.accessFolder().find(prefab->getPrefabType()).c_str();
+        if (!KV_mayReplace(path, prefab->getSource().file)) return KV_NOT_EXECUTED;
     }
+    selection.clear();
+    selection.notifyObservers(nullptr);
     float tolerance = 0;
     const bool weld = askWeldTolerance(tolerance);
 
@@ -132,7 +137,7 @@ KV_CommandResult KV_StopPrefabEditingCommand::execute(KV_CommandParams*) {
         KV_ChangePrefabTypeUndo* const types = KV_ChangePrefabTypeUndo::create();
         undoStack.push(types);
         types->add(prefab, prefab->getPrefabType());
-        prefab->setPrefabType(path.GetString());
+        prefab->setPrefabType(type.GetString());
         try {
             updater.savePrefab(prefab, path, weld, tolerance);
             MFC_KavroDoc::stepBusyCursor();

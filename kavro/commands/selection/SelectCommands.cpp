@@ -65,6 +65,9 @@ KV_CommandResult KV_ToggleAutoSelectChildrenCommand::execute(KV_CommandParams*) 
 }
 
 bool KV_ToggleBFCullingCommand::canExecute() { return !KV_ModeMgr::instance().isCurrentTextureMode(); }
+const char* KV_ToggleBFCullingCommand::getRefusal() const {
+    return "This key is off in the texture mode: press the button \"Select culled polygons\" in the toolbar.";
+}
 KV_CommandResult KV_ToggleBFCullingCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     MFC_MainFrame* const frame = MFC_MainFrame::getInstance();

@@ -38,6 +38,7 @@ class KV_ToggleBFCullingCommand : public KV_Command {
 public:
     KV_ToggleBFCullingCommand()
         : KV_Command("Toggle Backface Culling", "Let the mouse reach surfaces that face away") {}
-    bool canExecute() override;
+    bool canExecute() override; // not in the texture mode, where the toolbar's button alone does it
+    const char* getRefusal() const override;
     KV_CommandResult execute(KV_CommandParams* params) override;
 };

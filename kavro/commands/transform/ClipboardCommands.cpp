@@ -35,6 +35,12 @@ unsigned KV_CutCopyPasteCommand::findTarget() const {
     return target ? KV_CommandsMgr::instance().findIdByName(target) : 0;
 }
 
+const char* KV_CutCopyPasteCommand::getRefusal() const {
+    const bool isElsewhere = m_kind != Paste && MFC_KavroDoc::getActive() &&
+                             !KV_ModeMgr::instance().isSubModeActive() && findTarget() == 0;
+    return isElsewhere ? "Things are copied in the object mode (F5)." : "";
+}
+
 bool KV_CutCopyPasteCommand::canExecute() {
     const unsigned target = findTarget();
     KV_Command* const command = target ? KV_ModeMgr::instance().findCommand(target) : nullptr;

@@ -11,6 +11,7 @@ public:
     explicit KV_CutCopyPasteCommand(int kind);
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
+    const char* getRefusal() const override; // nothing is copied where rooms and faces are worked on
     bool isCut() const { return m_kind == Cut; }
 
 private:

@@ -4,6 +4,7 @@
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityAINode.h"
 #include "scenedoc/entities/LevelEntityFSM.h"
+#include "scenedoc/entities/LevelEntityItem.h"
 #include "scenedoc/entities/LevelEntityJumppoint.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
@@ -118,6 +119,18 @@ TEST_F(IntegrityTest, NamesMaterialsAndTheirPictures) {
               "Level integrity warnings\r\n========================\r\n" + jpg +
                   "\r\nTextures pointing to a non-existing file: (category: material: texture)\r\n"
                   " Stone: Brick: x:/textures/brick.jpg\r\n");
+}
+
+TEST_F(IntegrityTest, NamesWhatTheGameDatabaseLacks) {
+    useSampleDatabase();
+    add<KV_LevelEntityItem>(left, "kit", {1, 1, 1});
+    document.accessMaterials()->addCategory("Cheese")->add();
+    EXPECT_EQ(test(true).write(),
+              "Level integrity warnings\r\n========================\r\n"
+              "\r\nNames that the game needs and does not find:\r\n ::Left::kit: no item is chosen\r\n"
+              "\r\nMaterial categories that the game database lacks (such a level cannot be exported):\r\n"
+              " Cheese\r\n");
+    KV_SharedDB::deleteInstance();
 }
 
 TEST_F(IntegrityTest, ALargeLevelTakesNotLong) {

@@ -2,6 +2,7 @@
 
 #include "kavro/edits/PrefabRefresh.h"
 #include "kavro/edits/tests/Prefabs.h"
+#include "scenedoc/document/tests/NewerLevel.h"
 #include "testkit/FullDisk.h"
 
 #include <algorithm>
@@ -172,6 +173,19 @@ TEST_F(PrefabUpdaterTest, ReplacesPrefabsAlone) {
     EXPECT_EQ(files(), first);
     document.getUndoStack()->clear(); // and the copies with it
     EXPECT_EQ(files().size(), 3u);
+}
+
+TEST_F(PrefabUpdaterTest, KeepsWhatANewerEditorHasAdded) {
+    save(one);
+    const std::string newer = withNewerRecord(testkit::readFile(folder / "Lamp.pre"), "Switch");
+    folder.write("Lamp.pre", newer);
+    ASSERT_TRUE(refresh(two));
+    EXPECT_THROW(save(two), R_Exception*);
+    EXPECT_EQ(testkit::readFile(folder / "Lamp.pre"), newer);
+    two->setPrefabType((folder / "Own.pre").c_str());
+    save(two);
+    save(two); // it lacks nothing
+    EXPECT_NE(testkit::readFile(folder / "Own.pre"), newer);
 }
 
 TEST_F(PrefabUpdaterTest, FollowsMaterials) {

@@ -1,5 +1,6 @@
 #include "bedrock/System.h"
 #include "kavro/framework/CommandsMgr.h"
+#include "kavro/framework/CursorTable.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/PopupMenu.h"
 #include "kavro/framework/tests/Editor.h"
@@ -10,7 +11,9 @@
 #include <QClipboard>
 #include <QComboBox>
 #include <QLabel>
+#include <chrono>
 #include <functional>
+#include <utility>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -234,6 +237,22 @@ TEST_F(CommandsTest, ResultsReachTheDocument) {
     EXPECT_EQ(document()->getUndoStack()->getMacroDepth(), 0);
     document()->getUndoStack()->push(R_new<Change>(log, 'c'));
     EXPECT_EQ(document()->getUndoStack()->getStepCount(), 2);
+}
+
+// Long work tells of each of its thousands of entities, and a display takes its time.
+TEST_F(CommandsTest, TheWaitingPointerTurnsTenTimesASecondAtMost) {
+    const auto shown = [] { return QGuiApplication::overrideCursor()->pixmap().cacheKey(); };
+    KV_CursorTable pointer;
+    pointer.start();
+    qint64 last = shown();
+    int turns = 0;
+    for (const auto start = std::chrono::steady_clock::now();
+         std::chrono::steady_clock::now() - start < std::chrono::milliseconds(250);) {
+        pointer.step();
+        turns += std::exchange(last, shown()) != last;
+    }
+    EXPECT_GT(turns, 0);
+    EXPECT_LE(turns, 2);
 }
 
 TEST_F(CommandsTest, TheHistoryHoldsTenSteps) {

@@ -30,6 +30,21 @@ TEST_F(DisplayFilterTest, KeysAndControlsDoTheSame) {
     EXPECT_FALSE(dialog().IsWindowVisible());
 }
 
+// From outside, the rooms that it hides look like lost ones.
+TEST_F(DisplayFilterTest, TheStatusBarTellsOfHiddenRooms) {
+    const KV_DisplayFilter before = dialog().getFilter();
+    gui::key(view(), Qt::Key_F3);
+    dialog().accessFilter().RoomsCount = 0;
+    for (const bool outside : {false, true}) {
+        if (outside) document()->accessCamera()->setPosition(0, 50, 0);
+        document()->getRenderingContext()->accessRooms().requestTest();
+        (void)picture();
+        gui::move(view(), {5, outside ? 5 : 6});
+        EXPECT_EQ(statusText().starts_with("Rooms hidden by the display filter (F1): 1. "), outside);
+    }
+    dialog().accessFilter() = before;
+}
+
 TEST_F(DisplayFilterTest, OldProfilesAreUnderstood) {
     const KV_DisplayFilter before = dialog().getFilter();
     CWinApp& app = *AfxGetApp();

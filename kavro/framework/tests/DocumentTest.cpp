@@ -3,12 +3,18 @@
 #include "kavro/framework/tests/Editor.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
+#include "scenedoc/document/tests/NewerLevel.h"
+#include "scenedoc/document/SharedDB.h"
+#include "scenedoc/entities/HierarchyUtils.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/UISphereEntity.h"
 #include "testkit/FullDisk.h"
 
 #include <gmock/gmock.h>
 
 #include <QClipboard>
 #include <QLineEdit>
+#include <fstream>
 
 using platform::Answer;
 using testing::ElementsAre;
@@ -80,9 +86,93 @@ TEST_F(DocumentTest, ASaveThatFailsLosesNothing) {
 
     gui::key(view(), Qt::Key_S, Qt::ControlModifier);
     EXPECT_FALSE(document()->IsModified());
+    gui::key(view(), Qt::Key_Z, Qt::ControlModifier); // back to before the save
+    EXPECT_TRUE(document()->IsModified());
     EXPECT_TRUE(document()->getUndoStack()->isEmpty());
     open(file);
     ASSERT_NE(document(), nullptr);
+}
+
+// Whoever has crashed, or works beside this editor, may have nothing else left of a level.
+TEST_F(DocumentTest, AutosavesReplaceTheOldestAlone) {
+    const std::filesystem::path place =
+        std::filesystem::path(platform::programPath()).parent_path() / "Autosave";
+    const auto copy = [&](int number) {
+        return place / ("AUTOSAVE" + std::to_string(number) + "_level.lv2");
+    };
+    std::filesystem::create_directories(place);
+    std::ofstream(copy(0)) << "of another editor";
+    for (int i = 1; i <= 9; ++i) {
+        change();
+        frame().autosave();
+        EXPECT_EQ(autosaves("_level.lv2").size(), std::size_t(i + 1));
+    }
+    EXPECT_EQ(readFile(copy(0)), "of another editor");
+    const auto now = std::filesystem::file_time_type::clock::now();
+    std::filesystem::last_write_time(copy(4), now - std::chrono::hours(1));
+    std::ofstream(copy(4)) << "";
+    std::filesystem::last_write_time(copy(4), now - std::chrono::hours(1));
+    change();
+    frame().autosave();
+    EXPECT_GT(std::filesystem::file_size(copy(4)), 0u);
+    EXPECT_EQ(readFile(copy(0)), "of another editor");
+    for (const auto& saved : autosaves("_level.lv2")) std::filesystem::remove(saved);
+}
+
+TEST_F(DocumentTest, AsksBeforeItWritesOverSomebodyElsesLevel) {
+    const auto save = [&](std::initializer_list<Answer> answers) {
+        const Messages messages(answers);
+        change();
+        gui::key(view(), Qt::Key_S, Qt::ControlModifier);
+        return messages.texts.size();
+    };
+    EXPECT_EQ(save({}), 0u);
+    EXPECT_EQ(save({}), 0u) << "what it has written itself";
+    std::filesystem::copy_file(testkit::source("samples/tworooms.lv2"), folder / "other.lv2");
+    std::filesystem::rename(folder / "other.lv2", file);
+    const std::string other = readFile(file);
+    EXPECT_EQ(save({Answer::No}), 1u);
+    EXPECT_TRUE(document()->IsModified());
+    EXPECT_EQ(readFile(file), other);
+    EXPECT_EQ(save({Answer::Yes}), 1u);
+    EXPECT_FALSE(document()->IsModified());
+    EXPECT_NE(readFile(file), other);
+    std::filesystem::remove(file);
+    EXPECT_EQ(save({}), 0u) << "nothing is lost";
+}
+
+// "Save As" says why it comes.
+TEST_F(DocumentTest, SomeLevelsAreSavedUnderAnotherName) {
+    const auto saveAs = [&](const char* name) {
+        QString title;
+        gui::whenModal([&](QWidget& dialog) {
+            title = dialog.windowTitle();
+            auto* const field = dialog.findChild<QLineEdit*>("fileNameEdit");
+            field->setText(QString::fromStdString(folder / name));
+            QTest::keyClick(field, Qt::Key_Return);
+        });
+        change();
+        gui::key(view(), Qt::Key_S, Qt::ControlModifier);
+        EXPECT_FALSE(document()->IsModified());
+        EXPECT_EQ(document()->GetTitle(), name);
+        return title.toStdString();
+    };
+    const std::string newer = withNewerRecord(readFile(file), "wp1");
+    folder.write("newer.lv2", newer);
+    open(folder / "newer.lv2");
+    Messages messages;
+    saveAs("copy.lv2");
+    EXPECT_THAT(messages.texts, ElementsAre(HasSubstr("A newer editor has saved this level")));
+    EXPECT_EQ(readFile(folder / "newer.lv2"), newer);
+    change();
+    gui::key(view(), Qt::Key_S, Qt::ControlModifier); // the copy lacks nothing
+    EXPECT_FALSE(document()->IsModified());
+
+    std::filesystem::permissions(file, std::filesystem::perms::owner_read);
+    open(file);
+    EXPECT_EQ(document()->GetTitle(), "level.lv2 (read-only)");
+    EXPECT_THAT(saveAs("own.lv2"), HasSubstr("level.lv2 is read-only"));
+    EXPECT_EQ(messages.texts.size(), 1u);
 }
 
 // Ctrl flies slower, and a change that is under way can be neither saved nor undone.
@@ -189,6 +279,10 @@ TEST_F(DocumentTest, TheNextLevelOpensInTheSizeOfTheLast) {
     for (const bool maximized : {false, true, false}) {
         if (maximized) window()->MDIMaximize();
         gui::settle();
+        CRect place; // which the size of a maximized one follows
+        frame().GetWindowRect(&place);
+        frame().MoveWindow(place.left, place.top, place.Width() - 40, place.Height() - 30);
+        gui::settle();
         open(file);
         EXPECT_EQ(window()->IsZoomed(), maximized);
         window()->MDIRestore();
@@ -213,20 +307,74 @@ TEST_F(DocumentTest, TheSamplesDatabaseServesNoOtherLevel) {
     EXPECT_THAT(messages.texts, testing::Contains("Shared DB directory is not set!"));
     EXPECT_EQ(document(), nullptr);
 
-    // A folder that holds none is forgotten.
-    const std::string right = platform::diskPath(sample.GetString());
-    for (const std::string& chosen : {folder.path().string(), right}) {
-        messages.texts.clear();
-        gui::whenModal([&](QWidget& folders) {
-            auto* const name = folders.findChild<QLineEdit*>("fileNameEdit");
-            name->setText(QString::fromStdString(chosen));
-            QTest::keyClick(name, Qt::Key_Return);
+    // A folder that holds none is told, and the question comes again.
+    const auto choose = [](QWidget& folders, const std::string& chosen) {
+        auto* const name = folders.findChild<QLineEdit*>("fileNameEdit");
+        name->setText(QString::fromStdString(chosen));
+        QTest::keyClick(name, Qt::Key_Return);
+    };
+    messages.texts.clear();
+    gui::whenModal([&](QWidget& folders) {
+        choose(folders, folder.path().string());
+        gui::whenModal([&](QWidget& again) {
+            EXPECT_EQ(database.setting, "");
+            choose(again, platform::diskPath(sample.GetString()));
         });
-        MFC_KavroApp::getInstance()->OpenDocumentFile(file.c_str());
-        EXPECT_THAT(messages.texts, testing::Contains("Shared DB directory is not set!"));
-        EXPECT_EQ(document() != nullptr, chosen == right);
-    }
+    });
+    MFC_KavroApp::getInstance()->OpenDocumentFile(file.c_str());
+    EXPECT_THAT(messages.texts,
+                ElementsAre("Shared DB directory is not set!", HasSubstr("holds no shared database")));
+    EXPECT_TRUE(document());
     database.set(sample);
+}
+
+// Somebody renames a record while the editor is open, and the next level still has the old name.
+TEST_F(DocumentTest, ARenamedRecordIsAskedForWithoutAProposal) {
+    close();
+    KV_DirectoryPreference& database = MFC_KavroApp::getInstance()->accessPreferences().sharedDBPath;
+    const KV_DirectoryPreference sample = database;
+    std::filesystem::copy(testkit::source("samples/shareddb"), folder / "db");
+    database.set((folder / "db").c_str());
+    KV_SharedDB::deleteInstance();
+    const auto typeOfKit = [] {
+        return dynamic_cast<KV_UISphereEntity&>(*KV_HierarchyUtils::mapNameToObject(
+                                                    "::Store::first_aid", nullptr, document()->accessLevel()))
+            .getSharedDBName();
+    };
+    open(file);
+    EXPECT_FALSE(document()->IsModified());
+
+    std::string items = readFile(folder / "db/LevelItem.txt");
+    items.replace(items.find("First Aid"), 9, "Medkit");
+    folder.write("db/LevelItem.txt", items);
+    gui::whenModal([](QWidget& question) {
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        EXPECT_TRUE(question.isVisible()) << "one Enter too many";
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
+    });
+    open(file);
+    EXPECT_EQ(typeOfKit(), "First Aid");
+    EXPECT_FALSE(document()->IsModified());
+
+    gui::whenModal([](QWidget&) {
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_M);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    });
+    for (const char* when : {"chosen", "as before"}) {
+        open(file);
+        EXPECT_EQ(typeOfKit(), "Medkit") << when;
+        EXPECT_TRUE(document()->IsModified()) << when;
+    }
+
+    folder.write("db/LevelItem.txt", "[LevelItem] nam = \"Medkit\";");
+    const Messages messages;
+    open(file);
+    EXPECT_THAT(messages.texts, ElementsAre(HasSubstr("LevelItem.txt")));
+    EXPECT_EQ(typeOfKit(), "Medkit") << "the former database still serves";
+
+    close();
+    KV_SharedDB::deleteInstance();
+    database = sample;
 }
 
 TEST_F(DocumentTest, AnAutosaveWaitsForTheEndOfAToolOrAChange) {

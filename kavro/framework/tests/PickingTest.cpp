@@ -40,7 +40,7 @@ TEST_F(PickingTest, TheNearestThingUnderTheMouseIsPicked) {
     MFC_DisplayFilterDlg::instance().toggle(&KV_DisplayFilter::Triggers);
 }
 
-// The picture has 1600 by 1200 pixels at most, and is stretched beyond.
+// The picture has 2560 by 1600 pixels at most, and is stretched beyond.
 TEST_F(PickingTest, TheMouseIsExactInLargeViews) {
     CRect before;
     frame().GetWindowRect(&before);

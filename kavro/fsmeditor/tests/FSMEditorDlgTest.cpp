@@ -24,7 +24,7 @@ using Rename = KV_FSMEditUndo::SRename;
 namespace {
 
 constexpr int messageEditor = 2000, okButton = 2001, cancelButton = 2002, statusBar = 2003,
-              handlerTree = 2004;
+              handlerTree = 2004, completionList = 2005;
 
 struct FSMEditorDlgTest : testing::Test {
     FSMEditorDlgTest() {
@@ -102,7 +102,7 @@ struct FSMEditorDlgTest : testing::Test {
 TEST_F(FSMEditorDlgTest, WritesMessagesAndShowsWhatIsWrong) {
     const auto edited = edit([&] {
         select("T_Activate");
-        EXPECT_EQ(status(0), "Ln 1       Col1   ");
+        EXPECT_EQ(status(0), "Ln 3       Col1   ");
         // An empty section can be written in, its headlines cannot.
         const int empty = editor->LineIndex(editor->GetLineCount() - 2);
         editor->SetSel(empty, empty);
@@ -237,6 +237,39 @@ TEST_F(FSMEditorDlgTest, EnterTakesTheMarkedCompletion) {
     });
 }
 
+TEST_F(FSMEditorDlgTest, AClickMarksACompletionAndLeavesTheKeysToTheText) {
+    (void)edit([&] {
+        select("FSM_Switch(up)");
+        tree->SetFocus();
+        gui::key(*tree, Qt::Key_Tab); // the caret stands where a message can be written
+        ASSERT_EQ(CWnd::GetFocus(), editor);
+        gui::type(*editor, "this->FSM_");
+        gui::settle();
+        auto* const list = static_cast<MFC_ACListCtrl*>(dialog->GetDlgItem(completionList));
+        ASSERT_TRUE(list->isShown());
+        ASSERT_GT(list->GetItemCount(), 1);
+        CRect row;
+        list->GetItemRect(1, row);
+        gui::click(*list, row.CenterPoint());
+        gui::settle();
+        const CString chosen = list->GetItemText(1, 0);
+        EXPECT_EQ(list->getSelected(), chosen);
+        EXPECT_EQ(CWnd::GetFocus(), editor);
+        gui::key(*editor, Qt::Key_Return);
+        gui::settle();
+        EXPECT_EQ(editor->GetLine(2), "this->" + chosen);
+
+        // Undo brings the caret back, too.
+        gui::key(*editor, Qt::Key_Return);
+        gui::type(*editor, "# x");
+        gui::settle();
+        gui::key(*editor, Qt::Key_Z, Qt::ControlModifier);
+        gui::settle();
+        EXPECT_EQ(status(0), "Ln 4       Col1   ");
+        gui::press(*dialog, cancelButton);
+    });
+}
+
 TEST_F(FSMEditorDlgTest, AddsRenamesAndRemovesStates) {
     const auto edited = edit([&] {
         select("T_Activate");
@@ -292,10 +325,8 @@ TEST_F(FSMEditorDlgTest, OffersForTimersWhatTheyCanDo) {
                 if (action->isEnabled()) enabled.push_back(action->text().toStdString());
             menu->close();
         });
-        CRect place;
-        tree->GetItemRect(tree->GetSelectedItem(), place, TRUE);
-        tree->ClientToScreen(place);
-        tree->SendMessage(WM_CONTEXTMENU, 0, place.CenterPoint().toParam());
+        tree->SetFocus();
+        gui::key(*tree, Qt::Key_F10, Qt::ShiftModifier);
         EXPECT_THAT(enabled, ElementsAre("Add FSM Timer"));
 
         tree->SelectItem(timer);

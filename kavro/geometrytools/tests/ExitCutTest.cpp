@@ -39,10 +39,10 @@ protected:
         parent->add(entity, true);
         return entity;
     }
-    const char* cut(const std::vector<Vector>& outline) {
+    const char* cut(const std::vector<Vector>& outline, bool cameraSide = false) {
         std::vector<KV_Polygon*> crossed;
         const char* const obstacle = findExitObstacle(*room, outline, crossed);
-        if (!obstacle) cutExit(document, *room, outline, crossed, false, std::nullopt);
+        if (!obstacle) cutExit(document, *room, outline, crossed, cameraSide, std::nullopt);
         return obstacle;
     }
     // The level below an entity, whatever the order of its children.
@@ -120,6 +120,31 @@ TEST_F(ExitCutTest, RoomsHoldTogetherAroundADoorway) {
     EXPECT_STREQ(cut({{2, 0, 0}, {2, 0, 3}, {2, 2, 3}, {2, 2, 0}}),
                  "You have modeled a dangling exit. Aborting...");
     EXPECT_TRUE(level() == before);
+}
+
+// Also around others, such as a crate in a hollow one.
+TEST_F(ExitCutTest, WhatHangsInTheAirStaysInItsRoom) {
+    const auto addBlock = [&](const Vector& a, const Vector& b, bool isHollow = false) {
+        for (KV_Polygon* face : addRoom(*room, a, b))
+            if (!isHollow) face->flip(true);
+    };
+    for (const double x : {0.5, 2.5}) {
+        addBlock({x, 0.5, 0.5}, {x + 1, 1.5, 1.5});
+        addBlock({x + 0.2, 0.7, 0.7}, {x + 0.8, 1.3, 1.3}, true);
+    }
+    addBlock({0.1, 0.1, 0.1}, {0.2, 0.2, 0.2});
+    room->invalidateObject(true);
+    for (const bool cameraSide : {false, true}) {
+        ASSERT_EQ(cut({{2, 0, 0}, {2, 0, 2}, {2, 2, 2}, {2, 2, 0}}, cameraSide), nullptr);
+        ASSERT_EQ(rooms().size(), 2u);
+        for (KV_LevelEntityMesh* half : rooms()) {
+            const bool isLeft = half->getBBoxMin().x < 1;
+            EXPECT_EQ(half->m_polygons.count(), 6 + 12 + (isLeft ? 6 : 0));
+            EXPECT_EQ(half->getBBoxMin().x, isLeft ? 0 : 2);
+            EXPECT_EQ(half->getBBoxMax().x, isLeft ? 2 : 4);
+        }
+        document.getUndoStack()->popLast()->undo();
+    }
 }
 
 } // namespace

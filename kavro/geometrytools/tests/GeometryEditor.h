@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kavro/commands/selection/SelectionTools.h"
 #include "kavro/commands/view/ViewTools.h"
 #include "kavro/edits/Edits.h"
 #include "kavro/framework/Contributions.h"
@@ -77,6 +78,7 @@ private:
         KV_Contributions& contributions = KV_Contributions::instance();
         KV_addEdits(contributions);
         KV_addViewTools(contributions);
+        KV_addSelectionTools(contributions);
         KV_addGeometryTools(contributions);
         return true;
     }();

@@ -1,5 +1,6 @@
 #include "kavro/geometrytools/MeshBoolean.h"
 
+#include "kavro/geometrytools/MeshRim.h"
 #include "scenedoc/geometry/VertexIndex.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
 
@@ -76,10 +77,35 @@ protected:
         made->changeSpaceExplicit({}); // turned within the space that all share
         return made;
     }
+    Mesh ball(const Vector& centre, double radius, int rings, int slices) {
+        Mesh made = make();
+        const KV_VertexIndex index(*made);
+        const auto at = [&](int ring, int slice) {
+            const double down = std::numbers::pi * ring / rings,
+                         around = 2 * std::numbers::pi * slice / slices;
+            return centre + Vector(std::sin(down) * std::cos(around), std::cos(down),
+                                   std::sin(down) * std::sin(around)) *
+                                radius;
+        };
+        for (int slice = 0; slice < slices; ++slice)
+            for (int ring = 0; ring < rings; ++ring) {
+                const Vector a = at(ring, slice), b = at(ring + 1, slice), c = at(ring + 1, slice + 1);
+                if (ring + 1 < rings) made->addFace({a, b, c});
+                if (ring > 0) made->addFace({a, c, at(ring, slice + 1)});
+            }
+        return made;
+    }
     Mesh combine(const Mesh& first, const Mesh& second, KV_BooleanKind kind) {
         Mesh result = make();
         last = KV_combineMeshes({*first, {}}, {*second, {}}, kind, *result);
         return result;
+    }
+    static void weld(KV_Mesh& mesh) {
+        CString report;
+        mesh.createVerticesInTJunctions(0.0005);
+        mesh.temporaryCreateWeldGroupsAndWeldVertices(0.0005, 0.0005, report);
+        mesh.triangulizeAll(false);
+        EXPECT_NE(report, CString());
     }
     std::vector<KV_Polygon*> partsOf(const KV_Polygon& polygon) const {
         std::vector<KV_Polygon*> parts;
@@ -96,8 +122,11 @@ protected:
         std::string problem;
         if (std::abs(volumeOf(*all) + both - va - vb) > slack) problem += " union";
         if (std::abs(volumeOf(*rest) + both - vb) > slack) problem += " difference";
-        for (const Mesh* mesh : {&all, &rest, &common})
-            if (const double gap = widestGap(**mesh); gap > 0.001) problem += " gap " + std::to_string(gap);
+        for (const Mesh* mesh : {&all, &rest, &common}) {
+            const double gap = widestGap(**mesh);
+            if (gap > 0.001) problem += " gap " + std::to_string(gap);
+            if (KV_gapes(**mesh) != (gap > 0.001)) problem += " told wrongly";
+        }
         if (!shown.texts.empty()) problem += " message " + shown.texts[0];
         shown.texts.clear();
         const ::testing::AssertionResult outcome = ::testing::AssertionResult(problem.empty())
@@ -130,26 +159,8 @@ protected:
 };
 
 TEST_F(MeshBooleanTest, RoundSolidsStayClosed) {
-    const auto sphere = [&](const Vector& centre) {
-        const int rings = numberFrom("RINGS", 15), slices = 2 * rings;
-        Mesh made = make();
-        const KV_VertexIndex index(*made);
-        const auto at = [&](int ring, int slice) {
-            const double down = std::numbers::pi * ring / rings,
-                         around = 2 * std::numbers::pi * slice / slices;
-            return centre + Vector(std::sin(down) * std::cos(around), std::cos(down),
-                                   std::sin(down) * std::sin(around)) *
-                                4;
-        };
-        for (int slice = 0; slice < slices; ++slice)
-            for (int ring = 0; ring < rings; ++ring) {
-                const Vector a = at(ring, slice), b = at(ring + 1, slice), c = at(ring + 1, slice + 1);
-                if (ring + 1 < rings) made->addFace({a, b, c});
-                if (ring > 0) made->addFace({a, c, at(ring, slice + 1)});
-            }
-        return made;
-    };
-    const Mesh a = sphere({}), b = sphere({3.1, 1.7, 0.9});
+    const int rings = numberFrom("RINGS", 15);
+    const Mesh a = ball({}, 4, rings, 2 * rings), b = ball({3.1, 1.7, 0.9}, 4, rings, 2 * rings);
     EXPECT_NEAR(volumeOf(*a), 4 * std::numbers::pi / 3 * 64, 8);
     for (const KV_BooleanKind kind : {Union, Difference, Intersection}) {
         const Mesh result = combine(a, b, kind);
@@ -242,6 +253,67 @@ TEST_F(MeshBooleanTest, ACutEndsWhereAnOpenMeshIsOpen) {
     EXPECT_EQ(combine(above, tray, Cut)->m_polygons.size(), 5);
 }
 
+// As much as the closed mesh gets, or nothing.
+TEST_F(MeshBooleanTest, ACutClosesWhatAFlatLidWouldClose) {
+    const auto hall = [&] { return box({0, 0, 0}, {8, 3, 6}); };
+    const auto hallWithPillar = [&] { return combine(box({3, 0, 2}, {5, 3, 4}), hall(), Difference); };
+    const auto hallWithTower = [&] { return combine(box({0, 0, 0}, {4, 5, 6}), hall(), Union); };
+    const auto without = [](Mesh mesh, std::initializer_list<Vector> places) {
+        for (const Vector& place : places)
+            for (KV_Polygon& polygon : mesh->m_polygons)
+                if (polygon.distLocal(place) < 0.01 && polygon.vertexIsInPolygon(place)) {
+                    mesh->deletePolygon(&polygon);
+                    break;
+                }
+        return mesh;
+    };
+    const auto ground = [&](double (*height)(int x, int z)) {
+        Mesh made = make();
+        const auto at = [&](int x, int z) { return Vector(x, height(x, z), z); };
+        for (int x = 0; x < 8; ++x)
+            for (int z = 0; z < 6; ++z) {
+                made->addFace({at(x, z), at(x, z + 1), at(x + 1, z + 1)});
+                made->addFace({at(x, z), at(x + 1, z + 1), at(x + 1, z)});
+            }
+        return made;
+    };
+    Mesh hallWithCurtain = hall();
+    hallWithCurtain->addFace({{4, 0, 1}, {4, 2, 1}, {6, 2, 5}, {6, 0, 5}});
+
+    const Vector ceiling(6, 3, 1), wall(6, 1, 6);
+    const struct {
+        const char* what;
+        Mesh open, closed;
+    } cases[] = {
+        {"no ceiling", without(hall(), {ceiling}), hall()},
+        {"no ceiling around a pillar", without(hallWithPillar(), {ceiling}), hallWithPillar()},
+        {"no ceiling beside a tower", without(hallWithTower(), {ceiling}), hallWithTower()},
+        {"a curtain", std::move(hallWithCurtain), hall()},
+        {"no ceiling and no wall", without(hall(), {ceiling, wall}), nullptr},
+        {"a hill", ground([](int x, int z) { return x % 8 && z % 6 ? 1.0 : 0; }), nullptr},
+        {"a hollow", ground([](int x, int z) { return x % 7 > 1 && z % 5 > 1 ? -1.0 : 0; }), nullptr},
+        {"both", ground([](int x, int z) { return x % 8 && z % 6 ? (x < 4 ? 1.0 : -2) : 0; }), nullptr},
+        {"waves", ground([](int x, int z) { return std::sin(x) + std::cos(z); }), nullptr},
+    };
+    for (const auto& [what, open, closed] : cases)
+        for (const Vector& direction : {Vector(1, 0, 0), Vector(1, 0.2, 0.4)}) {
+            const Vector at(4.25, 1, 3), normal = Vector(direction).normalize(),
+                                         x = (Vector(0, 1, 0) ^ normal).normalize() * 50, y = normal ^ x;
+            const Mesh square = make();
+            square->addFace({at - x + y, at + x + y, at + x - y, at - x - y});
+            const auto newWallOf = [&](const Mesh& mesh) {
+                const Mesh half = combine(square, mesh, Cut);
+                EXPECT_EQ(std::string(last.error), "") << what;
+                double area = 0;
+                for (const KV_Polygon* part : partsOf(square->m_polygons.front())) area += part->calcArea();
+                return area;
+            };
+            const double wanted = closed ? newWallOf(closed) : 0;
+            EXPECT_EQ(wanted > 8, closed != nullptr) << what;
+            EXPECT_NEAR(newWallOf(open), wanted, 1e-6) << what << ' ' << direction.y;
+        }
+}
+
 TEST_F(MeshBooleanTest, APolygonWithoutAnOutlineIsLeftOut) {
     const Mesh a = box({0, 0, 0}, {2, 2, 2}), b = box({1, 0, 0}, {3, 2, 2});
     KV_Polygon* const broken = a->addPolygon();
@@ -257,11 +329,18 @@ TEST_F(MeshBooleanTest, WeldingAResultMovesNoWall) {
     turn.rotation.makeRotation(Vector(0, 1, 1).normalize(), static_cast<float>(1.637973 * 3.14159265 / 180));
     const Mesh rest = combine(box({0, 1, 2}, {3, 4, 3}), box({0, 0, 3}, {1, 1, 5}, turn), Difference);
     const double volume = volumeOf(*rest);
-    CString report;
-    rest->createVerticesInTJunctions(0.0005);
-    rest->temporaryCreateWeldGroupsAndWeldVertices(0.0005, 0.0005, report);
-    EXPECT_NE(report, CString());
+    weld(*rest);
     EXPECT_NEAR(volumeOf(*rest), volume, 0.001);
+}
+
+// One dome cuts a corner of the other off, less than a millimetre wide.
+TEST_F(MeshBooleanTest, DomesOnACeilingStayWholeWhenWelded) {
+    const Mesh one = combine(ball({8, 4, 10}, 2, 10, 16), box({0, 0, 0}, {20, 4, 20}), Union),
+               both = combine(ball({11, 4, 10}, 4, 10, 16), one, Union);
+    const double surface = surfaceOf(*both);
+    weld(*both);
+    EXPECT_TRUE(messages.empty()) << messages.front();
+    EXPECT_NEAR(surfaceOf(*both), surface, 0.001);
 }
 
 // Also where the two walls run so close together that welding would take them for one.
@@ -321,6 +400,25 @@ TEST_F(MeshBooleanTest, APlaneBesideItsCornersOpensNoGap) {
     const Mesh still = box({1, 0, 1}, {4, 2, 3}), turned = box({3, 1, 2}, {4, 2, 3}, turn);
     for (KV_Polygon& wall : turned->m_polygons) wall.m_pointOnPlane += wall.m_normal * 0.00001;
     EXPECT_TRUE(fits(still, turned));
+}
+
+// The floor of this room has a step of a hair's breadth, far from where the box meets it.
+TEST_F(MeshBooleanTest, CornersThatFallTogetherLeaveNoSideWithoutLength) {
+    constexpr double step = 0.000002;
+    const Mesh room = make();
+    for (const auto& [from, to, y] : {Vector(0, 1, step), Vector(1, 2, 0), Vector(2, 3, 0), Vector(3, 6, 0)})
+        room->addFace({{from, y, 0}, {from, y, 2}, {to, y, 2}, {to, y, 0}});
+    room->addFace({{0, step, 0}, {1, step, 0}, {1, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}});
+    room->addFace({{2, 0, 0}, {3, 0, 0}, {6, 0, 0}, {6, 2, 0}, {2, 2, 0}});
+    room->addFace(
+        {{0, step, 2}, {0, 2, 2}, {6, 2, 2}, {6, 0, 2}, {3, 0, 2}, {2, 0, 2}, {1, 0, 2}, {1, step, 2}});
+    room->addFace({{0, 2, 0}, {2, 2, 0}, {6, 2, 0}, {6, 2, 2}, {0, 2, 2}});
+    room->addFace({{0, step, 0}, {0, 2, 0}, {0, 2, 2}, {0, step, 2}});
+    room->addFace({{6, 0, 0}, {6, 0, 2}, {6, 2, 2}, {6, 2, 0}});
+    const Mesh both = combine(box({5, 0, 0.5}, {8, 1, 1.5}), room, Union);
+    EXPECT_NEAR(volumeOf(*both), 26, 0.001);
+    for (const KV_Polygon& polygon : both->m_polygons)
+        for (const KV_Edge& edge : polygon.m_edges) EXPECT_GT(edge.dir().length(), step / 4);
 }
 
 // Boxes on the grid touch, lie in one plane and meet edge to edge; the others stand at any angle, or at one

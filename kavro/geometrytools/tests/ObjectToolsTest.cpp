@@ -1,10 +1,14 @@
 #include "kavro/edits/Edits.h"
 #include "kavro/edits/tests/Level.h"
 #include "kavro/framework/Contributions.h"
+#include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/tests/Editor.h"
+#include "kavro/geometrytools/BooleanOperation.h"
 #include "kavro/geometrytools/GeometryTools.h"
 #include "kavro/rendering/Grid.h"
 
+#include <QApplication>
+#include <QClipboard>
 #include <cmath>
 
 static const bool added =
@@ -89,6 +93,31 @@ TEST_F(ObjectToolsTest, AClickCombinesTwoMeshes) {
     ASSERT_TRUE(find("Right"));
     EXPECT_TRUE(find("Right")->m_bFlipped);
     expectUndone();
+}
+
+// Where walls stand at a degree to each other, one in many thousands does not fit. Should this one do so some
+// day, MeshBooleanTest finds others.
+TEST_F(ObjectToolsTest, AGapIsTold) {
+    KV_OutputWindowController& output = KV_OutputWindowController::instance();
+    output.clear();
+    const M_Matrix3d turn({0.9998936653137207, 0.01036401351750087, -0.010257678831221573},
+                          {-0.010257678831221573, 0.9998936653137207, 0.01036401351750087},
+                          {0.01036401351750087, -0.010257678831221573, 0.9998936653137207});
+    const auto add = [](const char* name) {
+        auto* const mesh = static_cast<KV_LevelEntityMesh*>(document()->accessLevel()->getNewMesh());
+        mesh->setName(name, true);
+        return mesh;
+    };
+    KV_LevelEntityMesh above, below, *const rest = add("Rest"), *const beside = add("Beside");
+    addRoom(above, {2, 2, 3}, {4, 4, 6});
+    addRoom(below, {2, 1, 3}, {5, 2, 6});
+    below.setRotation(turn);
+    below.changeSpaceExplicit({});
+    KV_combineMeshes({above, {}}, {below, {}}, KV_BooleanKind::Difference, *rest);
+    addRoom(*beside, {0, 1, 1}, {3, 2, 3});
+    EXPECT_EQ(performBoolean(*beside, *rest, KV_BooleanKind::Difference, nullptr), KV_BooleanOutcome::Done);
+    output.copyToClipboard(true);
+    EXPECT_TRUE(QApplication::clipboard()->text().contains("WARNING: Boolean: There is a gap in Rest!"));
 }
 
 TEST_F(ObjectToolsTest, AFaceIsLaidIntoThePlaneOfAnother) {

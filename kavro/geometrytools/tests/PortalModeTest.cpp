@@ -69,6 +69,22 @@ TEST_F(PortalModeTest, TheStatusBarSaysWhyAClickIsRefused) {
     EXPECT_THAT(statusText(), HasSubstr("does not cut this edge"));
 }
 
+// From outside the mouse reaches the wall at the far end, or with Insert the near one that it looks through.
+TEST_F(PortalModeTest, TheCornerFollowsTheChoiceOfFaces) {
+    const M_Vector3d low = hall->getBBoxMin(), high = hall->getBBoxMax();
+    const M_Vector3d corner(low.x, high.y - 0.05, (low.z + high.z) / 2);
+    lookAt(corner, corner - M_Vector3d(1, 0, 2));
+    pointAt(corner);
+    EXPECT_THAT(statusText(), HasSubstr("does not cut this edge"));
+    gui::key(view(), Qt::Key_Insert);
+    gui::click(view(), placeOf(corner));
+    EXPECT_THAT(statusText(), HasSubstr("1 so far"));
+    gui::key(view(), Qt::Key_Escape);
+    gui::key(view(), Qt::Key_Insert);
+    (void)picture();
+    EXPECT_THAT(statusText(), HasSubstr("does not cut this edge"));
+}
+
 TEST_F(PortalModeTest, TheMiddleButtonOpensTheContextMenu) {
     bool opened = false;
     QTimer::singleShot(0, qApp, [&] {

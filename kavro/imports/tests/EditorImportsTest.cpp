@@ -3,6 +3,7 @@
 #include "kavro/framework/tests/Editor.h"
 #include "kavro/imports/ImportTools.h"
 #include "kavro/imports/tests/OldFile.h"
+#include "platform/services/Files.h"
 #include "scenedoc/entities/KavroLevel.h"
 
 #include <gmock/gmock.h>
@@ -88,6 +89,26 @@ TEST_F(EditorImportsTest, SaysWhatIsWrongWithAScene) {
         EXPECT_THAT(said, testing::HasSubstr(reason));
         EXPECT_THAT(said, testing::HasSubstr("Static geometry import failed from file " + path));
     }
+}
+
+// Names without a folder count from the program's.
+TEST_F(EditorImportsTest, NamesMissingPictures) {
+    std::string scene = "Version: 1\nMaterials:2\n";
+    for (const char* const name : {"Oak", "Ash"})
+        scene += std::string(" Name: \"") + name +
+                 "\"\n Category: \"Wood\"\n AdultContent: 0\n TwoSided: 1\n"
+                 " DiffuseTexture: \"textures/missing.jpg\"\n AlphaCompare: 0\n AlphaEdgeBlend: 0\n"
+                 " AlphaReference: 128\n SlowAlphaBlend: 0\n Additive: 0\n Detail: 0\n DetailTexture: \"\"\n"
+                 " Reflection: 0\n ReflectionTexture: \"\"\n Gloss: 0\n GlossTexture: \"\"\n";
+    const std::vector<CString> files = {folder.write("scene.asi", scene + "Meshes:0\n").c_str()};
+    KV_CommandParams params;
+    params.files = &files;
+    EXPECT_EQ(modes().executeCommand("KV_ImportTriMeshCommand", &params), KV_DOCUMENT_CHANGED);
+    const std::string said = rows(), path = std::filesystem::path(platform::programPath()).parent_path() /
+                                            "textures/missing.jpg";
+    const std::size_t first = said.find(path);
+    EXPECT_NE(first, std::string::npos) << said;
+    EXPECT_EQ(said.find("missing.jpg", first + path.size()), std::string::npos) << "once for both materials";
 }
 
 } // namespace

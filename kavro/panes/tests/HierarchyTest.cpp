@@ -206,6 +206,15 @@ TEST_F(HierarchyTest, RenamesInPlace) {
     rename("Gate");
     EXPECT_EQ(door->getName(), "Gate");
     undo();
+
+    // By key it is the one with the keyboard, wherever the mouse is.
+    gui::show(frame()); // without a display nobody else gives the focus back
+    click("::Store::Door");
+    whenMenu("Rename");
+    gui::key(tree(), Qt::Key_F10, Qt::ShiftModifier);
+    rename("Gate");
+    EXPECT_EQ(door->getName(), "Gate");
+    undo();
     EXPECT_FALSE(tree().canEditLabel(tree().GetRootItem()));
 }
 

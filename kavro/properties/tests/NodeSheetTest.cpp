@@ -9,6 +9,7 @@
 #include "scenedoc/entities/LevelEntityWaypoint.h"
 #include "scenedoc/fsm/FSM.h"
 
+#include <algorithm>
 #include <ctime>
 #include <random>
 
@@ -188,6 +189,13 @@ TEST_F(NodeSheetTest, NamesMustDifferAndMessagesFollowThem) {
     ASSERT_EQ(messages.texts.size(), 1u);
     EXPECT_EQ(messages.texts[0].rfind("Not a valid entity name! ", 0), 0u) << messages.texts[0];
     EXPECT_FALSE(door->isExcludedFromGame());
+    const std::string fault = messages.texts[0];
+    open({door, other, add<KV_LevelEntityWaypoint>("Third", door->getParent())});
+    type(Name, "a b");
+    EXPECT_FALSE(viewer.apply());
+    ASSERT_EQ(messages.texts.size(), 2u);
+    EXPECT_EQ(std::ranges::count(messages.texts[1], '\n'), std::ranges::count(fault, '\n')) << "told once";
+    open({door});
     type(Name, "Gate");
     EXPECT_TRUE(viewer.apply());
     EXPECT_EQ(door->getName(), "Gate");

@@ -16,7 +16,9 @@
 #include <gmock/gmock.h>
 
 #include <QClipboard>
+#include <cmath>
 #include <fstream>
+#include <numbers>
 
 class RenderingTest : public EditorTest {
 protected:
@@ -40,7 +42,57 @@ TEST_F(RenderingTest, TheLevelShowsWithoutAnyInput) {
     const QColor brick = colourAt(image, {-1.6, 2.6, 0}), floor = colourAt(image, {-1.3, 0, -3.3});
     EXPECT_GT(brick.red(), brick.blue() + 30);
     EXPECT_LT(std::abs(floor.red() - floor.blue()), 30);
-    EXPECT_EQ(image.pixelColor(image.width() - 2, 10), QColor(Qt::black)) << "four to three, at the left";
+}
+
+// A field of view means the same in all of them: a picture of four to three is seen whole.
+TEST_F(RenderingTest, ThePictureFillsViewsOfEveryForm) {
+    look({0, 1.5, -6}, 0, 0);
+    KV_RenderingContext& context = *document()->getRenderingContext();
+    const double slope = std::tan(document()->getPreferences()->getFOV() * std::numbers::pi / 360);
+    // How far something goes across and down.
+    const auto extent = [](const QImage& image, auto&& isPart) {
+        QRect found;
+        for (int y = 0; y < image.height(); ++y)
+            for (int x = 0; x < image.width(); ++x)
+                if (isPart(x, y)) found |= QRect(x, y, 1, 1);
+        return found.size();
+    };
+    for (const CSize size : {CSize(800, 600), CSize(1300, 500), CSize(500, 900), CSize(2700, 1500)}) {
+        SCOPED_TRACE(testing::Message() << size.cx << " x " << size.cy);
+        frame().MoveWindow(0, 0, size.cx, size.cy);
+        gui::settle();
+        (void)picture();
+        const QImage image = picture("view " + std::to_string(size.cx));
+        EXPECT_EQ(image.size(), QSize(context.getArea().cx, context.getArea().cy));
+        for (const QPoint corner :
+             {QPoint(image.width() - 2, 5), QPoint(image.width() - 2, image.height() - 3)})
+            EXPECT_NE(image.pixelColor(corner), QColor(Qt::black));
+
+        const double metre = std::min(image.width() / 2 / slope, image.height() / 2 / (slope * 0.75)) / 4;
+        const CPoint place = placeOf({1, 2, -2}); // four metres away
+        EXPECT_NEAR(place.x, image.width() / 2 + metre, 1.5);
+        EXPECT_NEAR(place.y, image.height() / 2 - metre / 2, 1.5);
+        gui::move(view(), place);
+        EXPECT_LT((document()->getGrid()->getMouseRay() - M_Vector3d(1, 0.5, 4).normalize()).length(), 0.006);
+
+        // The axes at the corner, which look along those of the world, and the icon at a wall.
+        const auto axis = [&](const QColor& colour) {
+            return extent(image, [&](int x, int y) {
+                return x < image.width() / 4 && y > image.height() * 3 / 4 &&
+                       image.pixelColor(x, y) == colour;
+            });
+        };
+        EXPECT_NEAR(axis(Qt::red).width(), axis(Qt::green).height(), 2);
+        context.setMeasuredPoint(mesh("::Hall"), {0.5, 2, 0});
+        const QImage marked = picture("mark " + std::to_string(size.cx));
+        const CPoint mark = placeOf({0.5, 2, 0});
+        const QSize icon = extent(image, [&](int x, int y) {
+            return y >= mark.y && image.pixel(x, y) != marked.pixel(x, y); // its text stands above
+        });
+        EXPECT_GT(icon.height(), 10);
+        EXPECT_NEAR(icon.width(), icon.height() * 2, 4);
+        context.setMeasuredPoint(nullptr, {});
+    }
 }
 
 TEST_F(RenderingTest, HiddenRoomsStayHidden) {

@@ -1,5 +1,6 @@
 #include "kavro/texturetools/TextureTools.h"
 
+#include "kavro/commands/selection/SelectionTools.h"
 #include "kavro/edits/Edits.h"
 #include "kavro/edits/MaterialController.h"
 #include "kavro/framework/Contributions.h"
@@ -7,18 +8,24 @@
 #include "kavro/rendering/Grid.h"
 #include "kavro/texturetools/TextureMode.h"
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
+#include "scenedoc/entities/LevelEntityTriMesh.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
 #include "testkit/Random.h"
+
+#include <gmock/gmock.h>
 
 #include <QComboBox>
 #include <QLineEdit>
 #include <cmath>
 #include <numbers>
 
+using testing::HasSubstr;
+
 namespace {
 
 const bool added = [] {
     KV_addEdits(KV_Contributions::instance());
+    KV_addSelectionTools(KV_Contributions::instance());
     KV_addTextureTools(KV_Contributions::instance());
     return true;
 }();
@@ -379,6 +386,34 @@ TEST_F(TextureToolsTest, RepeatsAreTyped) {
     });
     EXPECT_EQ(steps(), 0);
     EXPECT_LT(difference(state(), before), 1e-6);
+}
+
+TEST_F(TextureToolsTest, TheStatusBarSaysHowElse) {
+    auto* const sheet = dynamic_cast<KV_LevelEntityTriMesh*>(room->addNew(KV_TYPE_TRI_MESH, "Imported"));
+    for (const Vector& corner : {Vector(7, 0, 4), Vector(7, 0, 8), Vector(7, 3, 4)}) {
+        KV_TMVertex& vertex = sheet->accessVertices().emplace_back();
+        vertex.m_position = corner;
+        vertex.m_normal = {-1, 0, 0};
+    }
+    KV_TMTriangle& triangle = sheet->accessTriangles().emplace_back();
+    for (int i = 0; i < 3; ++i) triangle.m_vertices[i] = i;
+    triangle.setParent(sheet);
+    triangle.setMaterial(letter);
+    sheet->setGeometryDirty(true);
+    (void)picture("imported");
+    moveTo({7, 0.5, 5});
+    ASSERT_EQ(document()->getActiveEntity(), sheet);
+    EXPECT_THAT(statusText(), HasSubstr("Memorize"));
+    moveTo({3, 1, 8});
+    EXPECT_THAT(statusText(), HasSubstr("Click a face"));
+
+    // A key that is off names the button that is not.
+    gui::key(view(), Qt::Key_Insert);
+    EXPECT_THAT(statusText(), HasSubstr("Select culled polygons"));
+    gui::key(view(), Qt::Key_F5);
+    EXPECT_THAT(statusText(), HasSubstr("Click an object"));
+    gui::key(view(), Qt::Key_F6);
+    EXPECT_THAT(statusText(), HasSubstr("Click a face"));
 }
 
 TEST_F(TextureToolsTest, DrawsWhatLiesAroundAnEntity) {

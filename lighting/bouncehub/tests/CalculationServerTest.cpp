@@ -1,3 +1,4 @@
+#include "lighting/bouncehub/ServerFailure.h"
 #include "lighting/bouncehub/tests/Farm.h"
 #include "platform/webpages/WebPage.h"
 #include "testkit/Source.h"
@@ -71,8 +72,105 @@ TEST_F(Farm, LosesNoLightWithItsClients) {
     EXPECT_THAT(filesInShare(), IsEmpty());
 }
 
+TEST_F(Farm, WaitsForItsShare) {
+    StandInClient& client = addClient();
+    server.addSceneTask(saveScene(chainScene(3)));
+    const std::string task = m_share + "/temp_test.scene";
+    for (const std::string& hidden : {m_share, m_folder / "test.scene_l", task, task + "/LumigraphA0.dat",
+                                      task + "/LumigraphB1.dat", task + "/LumigraphA2.dat"}) {
+        runUntil([&] { return client.work.has_value(); }, false);
+        client.answer();
+        std::thread back = hide(hidden);
+        for (int i = 0; i < 50; ++i) server.poll();
+        back.join();
+    }
+    // A client is lost meanwhile, and its light is not.
+    runUntil([&] { return client.work.has_value(); }, false);
+    client.vanish();
+    std::thread back = hide(m_share);
+    for (int i = 0; i < 50; ++i) server.poll();
+    back.join();
+    addClient();
+    runUntilEnded();
+    EXPECT_NEAR(lightIn(loadScene(ended[0].file)), Light, 1);
+    EXPECT_THAT(filesInShare(), IsEmpty());
+}
+
+TEST_F(Farm, SaysWhatItForgetsWhenTheShareStaysAway) {
+    settings.shareLimit = {};
+    start();
+    server.addSceneTask(saveScene(chainScene(2)));
+    server.addSceneTask("next.scene");
+    addBusyClient().answer();
+    std::filesystem::remove_all(m_share);
+    const auto run = [&] {
+        for (int i = 0; i < 100; ++i) server.poll();
+    };
+    EXPECT_THROW(run(), ServerFailure);
+    testing::internal::CaptureStdout();
+    server.stop();
+    const std::string console = testing::internal::GetCapturedStdout();
+    for (const char* name : {"test.scene", "next.scene"})
+        EXPECT_THAT(console, testing::ContainsRegex("To be sent again: '.*" + std::string(name) +
+                                                    "' from Command line\n"));
+}
+
+TEST_F(Farm, TakesResultsThatTheShareShowsLate) {
+    settings.resultLimit = std::chrono::minutes(1);
+    start();
+    server.addSceneTask(saveScene(chainScene(2)));
+    StandInClient& client = addBusyClient();
+    client.answer();
+    const std::string result = m_share + "/" + filesInShare().front(), whole = testkit::readFile(result);
+    std::filesystem::remove(result);
+    for (int i = 0; i < 50; ++i) server.poll();
+    std::ofstream(result) << whole.substr(0, whole.size() / 2);
+    runUntil([&] { return get("/").find("busy") != std::string::npos; }, false);
+    EXPECT_FALSE(client.receive() || client.isGone());
+    std::ofstream(result) << whole;
+    runUntilEnded();
+    EXPECT_NEAR(lightIn(loadScene(ended[0].file)), Light, 1);
+}
+
+TEST_F(Farm, SendsAwayWhoAloneFailsAgainAndAgain) {
+    Scene scene = chainScene(5);
+    for (auto& [id, cell] : scene.cells)
+        for (Polygon& polygon : cell.polygons) polygon.radiosity = {1000, 1000, 1000};
+    server.addSceneTask(saveScene(scene));
+    const auto fail = [&]() -> StandInClient& {
+        StandInClient& ill = addBusyClient("ill");
+        ill.sendFinished(ill.resultFileName()); // which is not there
+        runUntil([&] { return ill.isGone(); }, false);
+        return ill;
+    };
+    // When nobody's results arrive, the server's own share is to blame.
+    for (int i = 0; i < 4; ++i) EXPECT_FALSE(fail().isSentAway());
+    EXPECT_THAT(get("/"),
+                testing::ContainsRegex("<client status=\"lost\"><id>3</id><name>ill</name>.*<losttime>"));
+
+    addBusyClient("well", 9999).answer();
+    runUntil([&] { return clients.back().work.has_value(); }, false);
+    EXPECT_TRUE(fail().isSentAway());
+    EXPECT_FALSE(fail().isSentAway()); // it was mended, or so somebody thought
+    get("/?cmd=dropclient?clientid=6");
+    EXPECT_THAT(get("/"), Not(HasSubstr("ill")));
+    runUntilEnded();
+    EXPECT_NEAR(lightIn(loadScene(ended[0].file)), 5 * Light, 1);
+}
+
+TEST_F(Farm, GivesTheCellOfADroppedClientToAnother) {
+    StandInClient frozen(settings.port, "frozen");
+    server.addSceneTask(saveScene(chainScene(2)));
+    runUntil([&] { return frozen.receive(); }); // and never again
+    addClient();
+    get("/?cmd=dropclient?clientid=0");
+    runUntilEnded();
+    EXPECT_NEAR(lightIn(loadScene(ended[0].file)), Light, 1);
+    EXPECT_TRUE(eventually([&] { return !frozen.receive() && frozen.isSentAway(); }));
+}
+
 // Stands beside the tests in place of the level converter: a level is a scene, and the result its copy. A
-// level that names a mode of the converter fails there.
+// level that names a mode of the converter fails there, or once loses the share.
 class Conversions : public Farm {
 protected:
     void submit(const std::string& file) {
@@ -87,6 +185,9 @@ protected:
     StandInProgram lightprep{"lightprep", "path() { printf %s \"$1\" | tr '\\\\' /; }\n"
                                           "[ \"$1\" = /data/shareddb ] || exit 3\n"
                                           "grep -aqs \"fail$2\" \"$(path \"$3\")\" && exit 1\n"
+                                          "lost=lost${2#/}\n"
+                                          "[ ! -e $lost ] && grep -aqs \"lose$2\" \"$(path \"$3\")\" &&"
+                                          " echo $$ > $lost && mv share share~ && exit 1\n"
                                           "sleep 0.05; cp \"$(path \"$3\")\" \"$(path \"$4\")\"\n"};
 };
 
@@ -103,6 +204,32 @@ TEST_F(Conversions, TurnLevelsIntoLitLevels) {
     EXPECT_EQ(filesInShare(), std::vector<std::string>{"my cellar_done.lv2"});
 }
 
+TEST_F(Conversions, AreMadeAgainWhenTheShareIsBack) {
+    addClient();
+    submit(saveLevel("a__orig_a.lv2", "lose/e lose/i"));
+    for (const char* lost : {"loste", "losti"}) {
+        runUntil([&] { return std::filesystem::exists(m_share + "~"); });
+        const pid_t converter = std::stoi(testkit::readFile(lost));
+        runUntil([&] { return ::kill(converter, 0) != 0; }); // the server has seen it fail
+        std::filesystem::rename(m_share + "~", m_share);
+    }
+    runUntilEnded();
+    EXPECT_EQ(ended[0].outcome, Task::Outcome::Finished);
+    EXPECT_EQ(filesInShare(), std::vector<std::string>{"a_done.lv2"});
+}
+
+TEST_F(Conversions, DeleteOnlyWhatEditorsLeave) {
+    addClient();
+    submit(saveLevel("notes.txt"));
+    runUntilEnded();
+    submit(saveLevel("a_done.lv2"));
+    submit(saveLevel("plan.txt"));
+    runUntil([&] { return get("/").find("<pendingtask>") != std::string::npos; }, false);
+    for (const char* id : {"2", "1"}) get(std::string("/?cmd=canceltask?taskid=") + id);
+    EXPECT_THAT(filesInShare(), testing::IsSupersetOf({"a_done.lv2", "notes.txt",
+                                                       "notes.txt.scene_l_finished.lv2", "plan.txt"}));
+}
+
 TEST_F(Conversions, KeepLevelAndLightWhenTheyFail) {
     addClient();
     submit(saveLevel("a__orig_a.lv2", "fail/e"));
@@ -112,6 +239,7 @@ TEST_F(Conversions, KeepLevelAndLightWhenTheyFail) {
     EXPECT_EQ(filesInShare(), (std::vector<std::string>{"a__orig_a.lv2", "b__orig_b.lv2",
                                                         "b__orig_b.lv2.scene", "b__orig_b.lv2.scene_l"}));
     EXPECT_NEAR(lightIn(loadScene(ended[1].file)), Light, 1);
+    EXPECT_THAT(get("/"), HasSubstr("<outputfile>" + m_share + "/a__orig_a.lv2</outputfile>"));
 
     lightprep.remove();
     submit(saveLevel("c__orig_c.lv2"));

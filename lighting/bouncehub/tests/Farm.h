@@ -9,6 +9,7 @@
 #include <gmock/gmock.h>
 
 #include <deque>
+#include <thread>
 
 namespace GI {
 
@@ -19,13 +20,17 @@ protected:
         platform::changeFolder(m_folder.path().string()); // for the log of the status page
         std::filesystem::create_directory(m_share);
         settings = {m_share, "/data/shareddb"};
-        startOnFreePorts(settings, [this] {
-            server.start(settings, [this](const Task& task) {
-                ended.push_back({task.outcome, task.outputFile});
-            });
-        });
+        settings.resultLimit = {}; // a bad result is refused at once
+        startOnFreePorts(settings, [this] { start(); });
     }
     ~Farm() override { platform::changeFolder("/"); }
+
+    // Anew, with other settings.
+    void start() {
+        server.start(settings, [this](const Task& task) {
+            ended.push_back({task.outcome, task.outputFile});
+        });
+    }
 
     struct Ended {
         Task::Outcome outcome;
@@ -73,6 +78,14 @@ protected:
         return sum;
     }
     std::string get(const std::string& uri) { return GI::get(server, settings.httpPort, uri); }
+    // Takes a file or folder away for a while, as a network drive does. Something else has to wait meanwhile.
+    static std::thread hide(const std::string& name) {
+        std::filesystem::rename(name, name + "~");
+        return std::thread([name] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            std::filesystem::rename(name + "~", name);
+        });
+    }
     std::vector<std::string> filesInShare() const {
         std::vector<std::string> names;
         for (const platform::FileInfo& file : platform::listFolder(m_share + "/*"))

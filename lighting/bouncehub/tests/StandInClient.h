@@ -53,7 +53,10 @@ public:
         while (const std::unique_ptr<N_Message> message = m_network->receive()) {
             if (message->getKind() == CELL_TASK) take(*message);
             if (message->getKind() == SERVER_CLIENT_REINIT) work.reset();
-            if (message->getKind() == SERVER_CLIENT_KICK) vanish();
+            if (message->getKind() == SERVER_CLIENT_KICK) {
+                vanish();
+                m_sentAway = true;
+            }
             if (!m_network) return false;
         }
         if (m_network->takeDisconnection() != 0) vanish();
@@ -117,6 +120,7 @@ public:
         m_network.reset();
     }
     bool isGone() const { return !m_network; }
+    bool isSentAway() const { return m_sentAway; }
 
     std::optional<Work> work;
 
@@ -138,7 +142,7 @@ private:
     std::unique_ptr<N_DatagramService> m_network;
     unsigned m_connection;
     OutMemBinStream m_report;
-    bool m_reported = false;
+    bool m_reported = false, m_sentAway = false;
 };
 
 } // namespace GI

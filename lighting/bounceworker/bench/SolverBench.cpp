@@ -45,6 +45,7 @@ struct Lamp {
     Random random;
     M_Vector3 eye;
 
+    // Refers to the hall, which has to stay.
     explicit Lamp(const Hall& hall) : surfaces(hall.scene, hall.scene.cells.at(0)) {
         const StripSurface& strip = surfaces.strips[hall.lamp];
         std::vector<ColorF> energy;
@@ -139,7 +140,8 @@ constexpr int Resolution = 256;
 Hemicube hemicube(const Lamp& lamp) { return {lamp.eye, {1, 0, 0}, {0, 0, 1}, {0, -1, 0}}; }
 
 void drawHemicube(benchmark::State& state) {
-    const Lamp lamp(Hall(int(state.range(0)), false));
+    const Hall hall(int(state.range(0)), false);
+    const Lamp lamp(hall);
     const Hemicube cube = hemicube(lamp);
     SoftRenderer pictures[Hemicube::Faces];
     for (auto _ : state) {
@@ -161,7 +163,8 @@ GLuint compile(GLenum kind, const char* text) {
 void drawWithMesa(benchmark::State& state) {
     const std::shared_ptr<direct3d::Context> context = direct3d::Context::create();
     if (!context) return state.SkipWithError("no OpenGL");
-    const Lamp lamp(Hall(int(state.range(0)), false));
+    const Hall hall(int(state.range(0)), false);
+    const Lamp lamp(hall);
     const Hemicube cube = hemicube(lamp);
 
     const GLuint program = glCreateProgram();

@@ -160,7 +160,39 @@ TEST_F(Client, reportsAgainWhenTheServerComesBack) {
     EXPECT_NE(testing::internal::GetCapturedStdout().find("Disconnected. CONNECTION = "), std::string::npos);
 }
 
+TEST_F(Client, waitsForTheShare) {
+    testing::internal::CaptureStdout();
+    const unsigned connection = connect();
+    sendTask(connection, "late");
+    const auto letPass = [&](int turns) {
+        for (int i = 0; i < turns; ++i) {
+            client->clientStep();
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+    };
+    letPass(10);
+    writeCell("whole");
+    const std::string whole = testkit::readFile(folder / "whole");
+    folder.write("late", whole.substr(0, whole.size() - 1)); // the rest is on its way
+    letPass(60);
+    EXPECT_TRUE(std::filesystem::exists(folder / "late"));
+    folder.write("late", whole);
+    EXPECT_TRUE(eventually([&] {
+        client->clientStep();
+        return !std::filesystem::exists(folder / "late");
+    }));
+
+    const std::string share = folder.path().string();
+    std::filesystem::rename(share, share + "~");
+    EXPECT_TRUE(eventually([&] { return client->clientStep() == CellClient::Turn::Idle; }));
+    letPass(10);
+    std::filesystem::rename(share + "~", share);
+    EXPECT_EQ(answer()->getKind(), CELL_FINISHED);
+    testing::internal::GetCapturedStdout();
+}
+
 TEST_F(Client, endsOnACellThatItCannotRead) {
+    client->setShareLimit({});
     testing::internal::CaptureStdout();
     const unsigned connection = connect();
     sendTask(connection, "missing");

@@ -2,9 +2,9 @@
 
 #include "lighting/bounceworker/CellSurfaces.h"
 #include "lighting/bounceworker/Colour.h"
+#include "lighting/bounceworker/Embree.h"
 #include "lighting/bounceworker/Random.h"
 
-#include <embree3/rtcore.h>
 #include <tbb/parallel_for.h>
 
 #include <cmath>
@@ -37,6 +37,9 @@ public:
             corners[i] = m_opaque[i / 3]->corners[i % 3];
             indices[i] = i;
         }
+        rtcSetGeometryUserData(geometry, &m_opaque);
+        rtcSetGeometryIntersectFilterFunction(geometry, passBacks);
+        rtcSetGeometryOccludedFilterFunction(geometry, passBacks);
         rtcCommitGeometry(geometry);
         rtcAttachGeometry(m_scene, geometry);
         rtcReleaseGeometry(geometry);
@@ -140,8 +143,16 @@ private:
         rtcIntersect1(m_scene, &context, &ray);
         if (ray.hit.geomID == RTC_INVALID_GEOMETRY_ID) return nullptr;
         point += way * ray.ray.tfar;
-        const Facet* const facet = m_opaque[ray.hit.primID];
-        return facet->normal.dot(way) < 0 ? facet : nullptr;
+        return m_opaque[ray.hit.primID];
+    }
+
+    // Rays pass faces that look away from them: a wall between two rooms has two faces in one place, and the
+    // one of the other room must not stop the light of this one.
+    static void passBacks(const RTCFilterFunctionNArguments* hit) {
+        const auto& opaque = *static_cast<const std::vector<const Facet*>*>(hit->geometryUserPtr);
+        const M_Vector3 way(RTCRayN_dir_x(hit->ray, 1, 0), RTCRayN_dir_y(hit->ray, 1, 0),
+                            RTCRayN_dir_z(hit->ray, 1, 0));
+        if (opaque[RTCHitN_primID(hit->hit, 1, 0)]->normal.dot(way) >= 0) hit->valid[0] = 0;
     }
 
     static void aim(RTCRay& ray, const M_Vector3& from, const M_Vector3& way, float end) {

@@ -23,6 +23,7 @@ constexpr const char* Calculation = "file() { printf %s \"$1\" | tr '\\\\' /; }\
                                     "case $level in\n"
                                     "fail) exit 3;;\n"
                                     "hang) echo $$ > \"$(file \"$4\")\"; exec sleep 1000;;\n"
+                                    "lose) [ -e lost ] || { echo $$ > lost; mv share share~; exit 1; };;\n"
                                     "esac\n"
                                     "printf %s \"$1 $2 $level\" > \"$(file \"$4\")\"\n";
 
@@ -93,8 +94,9 @@ TEST_F(Gridhub, LightsOneLevelAfterTheOther) {
     send("SCE2.tmp__orig_Level.LV2", "second");
     send("my cellar.lv2", "third");
     runUntilPageShows("my cellar.lv2</a> from DESIGN?1 (finished in 00:00:0");
-    EXPECT_EQ(filesInShare(), (Names{"Level_done.lv2", "Level_done2.lv2", "Level_done3.lv2",
-                                     "Level_done4.lv2", "my cellar.lv2_finished.lv2"}));
+    EXPECT_EQ(filesInShare(),
+              (Names{"Level_done.lv2", "Level_done2.lv2", "Level_done3.lv2", "Level_done4.lv2",
+                     "my cellar.lv2", "my cellar.lv2_finished.lv2"})); // that is no editor's copy
     EXPECT_EQ(read("Level_done3.lv2"), "/data/shareddb 0.500000 first");
     EXPECT_EQ(read("Level_done4.lv2"), "/data/shareddb 0.500000 second");
     EXPECT_THAT(get("/"), HasSubstr("<a href=\"file://" + share + "/Level_done3.lv2\">C:/levels/SCE1"));
@@ -104,12 +106,12 @@ TEST_F(Gridhub, ShowsFailuresAndCancelsOnRequest) {
     const StandInProgram gridbake("gridbake", Calculation);
     testing::internal::CaptureStdout();
     send("a__orig_<a>.lv2", "fail");
-    runUntilPageShows("), CANCELED<br>\n");
+    runUntilPageShows("), FAILED<br>\n");
     const std::string console = testing::internal::GetCapturedStdout();
     EXPECT_THAT(console,
                 HasSubstr("Client running: NO\nCurrent task: NONE from N/A\nPending tasks\nFinished tasks\n"
                           "   C:/levels/a__orig_<a>.lv2 from DESIGN?1 (finished in 00:00:0"));
-    EXPECT_THAT(console, Not(HasSubstr("CANCELED")));
+    EXPECT_THAT(console, Not(HasSubstr("FAILED")));
     EXPECT_EQ(filesInShare(), Names{"a__orig_<a>.lv2"}); // for whoever looks into it
 
     send("b__orig_b.lv2", "hang");
@@ -129,6 +131,7 @@ TEST_F(Gridhub, ShowsFailuresAndCancelsOnRequest) {
     EXPECT_EQ(::kill(calculation, 0), 0);
     EXPECT_THAT(get("/?cmd=canceltask"), HasSubstr("Location: /\r\n"));
     EXPECT_EQ(::kill(calculation, 0), -1);
+    EXPECT_THAT(get("/"), HasSubstr("), CANCELED<br>\n"));
     runUntilPageShows("c__orig_c.lv2</a>");
     EXPECT_EQ(filesInShare(), (Names{"a__orig_<a>.lv2", "b_done.lv2", "c_done.lv2"}));
     EXPECT_THAT(get("/?cmd=canceltask"), HasSubstr("Location: /\r\n")); // there is none
@@ -141,6 +144,30 @@ TEST_F(Gridhub, KeepsATaskUntilTheCalculationCanStart) {
     EXPECT_THAT(get("/"), HasSubstr("Client running: NO"));
     const StandInProgram gridbake("gridbake", Calculation);
     runUntilPageShows("a.lv2</a>");
+}
+
+TEST_F(Gridhub, CalculatesAnewWhenTheShareIsBack) {
+    const StandInProgram gridbake("gridbake", Calculation);
+    send("a__orig_a.lv2", "lose");
+    runUntil([&] { return std::filesystem::exists(share + "~"); });
+    const pid_t calculation = std::stoi(testkit::readFile("lost"));
+    runUntil([&] { return ::kill(calculation, 0) != 0; }); // the server has seen it fail
+    std::filesystem::rename(share + "~", share);
+    runUntilPageShows("a__orig_a.lv2</a>");
+    EXPECT_EQ(filesInShare(), Names{"a_done.lv2"});
+}
+
+TEST_F(Gridhub, SaysWhatItForgets) {
+    auto ending = std::make_unique<gridhub>();
+    startOnFreePorts(settings, [&] { ending->init(settings); });
+    submitLevel(*ending, settings.port, "a.lv2", "C:\\levels\\a.lv2");
+    EXPECT_TRUE(eventually([&] {
+        ending->poll();
+        return ending->statusText(false).find("a.lv2") != std::string::npos;
+    }));
+    testing::internal::CaptureStdout();
+    ending.reset();
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "To be sent again: 'C:/levels/a.lv2' from DESIGN?1\n");
 }
 
 TEST_F(Gridhub, OutlivesStrangers) {

@@ -1,6 +1,8 @@
+#include "gi/net/tests/Loopback.h"
 #include "lighting/serverkit/ConfigFile.h"
 #include "lighting/serverkit/MainLoop.h"
 #include "lighting/serverkit/ShareFiles.h"
+#include "lighting/serverkit/ShareWatch.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "testkit/TemporaryFolder.h"
@@ -38,12 +40,25 @@ TEST(ConfigFile, ReadsEachLineInItsPlace) {
     EXPECT_FALSE(ConfigFile(folder / "none").good());
 }
 
+TEST(ConfigFile, SaysWhichLineIsMissing) {
+    const testkit::TemporaryFolder folder;
+    const std::string name = folder.write("config.txt", "ShareDir=share\nPort=1\nX_SharedDBDir=db\n");
+    ConfigFile config(name);
+    EXPECT_TRUE(config.readFolder("ShareDir"));
+    EXPECT_EQ(config.getComplaint(), "");
+    EXPECT_FALSE(config.readFolder("X_SharedDBDir") || config.readInteger("Port"));
+    EXPECT_EQ(config.getComplaint(), name + ", line 2: X_SharedDBDir=… was expected");
+}
+
 TEST(ShareFiles, KeepNamesInTheShare) {
     for (const char* name : {"cell.dat", "/srv/share/cell.dat", "..\\..\\cell.dat", "X:\\a/b\\cell.dat"})
         EXPECT_EQ(nameInShare("/srv/share", name), "/srv/share\\cell.dat") << name;
     for (const char* name : {"", "..", "a/..", "/etc/", "a\\."})
         EXPECT_EQ(nameInShare("/srv/share", name), "") << name;
-    for (const std::string_view name : {std::string_view("a\0b", 3), std::string_view("a\x1B[2Jb")})
+    const std::string longest(255, 'a'), tooLong(256, 'a');
+    EXPECT_EQ(nameInShare("/srv/share", longest), "/srv/share\\" + longest);
+    for (const std::string_view name :
+         {std::string_view("a\0b", 3), std::string_view("a\x1B[2Jb"), std::string_view(tooLong)})
         EXPECT_EQ(nameInShare("/srv/share", name), "");
 }
 
@@ -62,6 +77,34 @@ TEST(ShareFiles, NameResultsAfterTheOriginalLevel) {
     // A mark in the share's own name does not count.
     EXPECT_EQ(resultName("/a__orig_b.lv2", "/a__orig_b.lv2/room", "_done"),
               "/a__orig_b.lv2/room_finished.lv2");
+}
+
+TEST(ShareFiles, KeepTheNameOfAResult) {
+    const testkit::TemporaryFolder folder;
+    const std::string share = folder.path().string(), copy = share + "\\SCE1F.tmp__orig_room.lv2";
+    const std::string first = reserveResult(share, copy, "_done"),
+                      second = reserveResult(share, copy, "_done");
+    EXPECT_EQ(first, share + "\\room_done.lv2");
+    EXPECT_EQ(second, share + "\\room_done2.lv2");
+    folder.write("room_done.lv2", "lit");
+    releaseResult(first);
+    releaseResult(second);
+    EXPECT_EQ(reserveResult(share, copy, "_done"), second); // the other one was written
+    // One that was not renamed is written anew.
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(reserveResult(share, share + "\\room.lv2", "_done"), share + "\\room.lv2_finished.lv2");
+}
+
+TEST(ShareWatch, WaitsWhileNoLevelCanBeFound) {
+    bool found = true;
+    const auto look = [&] { return found; };
+    ShareWatch patient(std::chrono::minutes(5)), impatient(std::chrono::seconds(0));
+    EXPECT_FALSE(patient.isAway(look));
+    found = false;
+    EXPECT_TRUE(patient.isAway(look));
+    for (int i = 0; i < 2; ++i) EXPECT_FALSE(impatient.isAway(look));
+    found = true;
+    EXPECT_TRUE(eventually([&] { return !patient.isAway(look); }));
 }
 
 // Runs the loop in another process, whose terminal is the test's, and returns its exit code.

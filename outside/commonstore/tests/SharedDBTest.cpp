@@ -100,6 +100,23 @@ TEST_F(SharedDB, RagdollsJoinTheBonesThatTheyName) {
     EXPECT_THAT(errorOf(folder.path().string()), testing::AllOf(HasSubstr("Wing"), HasSubstr("Ragdoll.txt")));
 }
 
+TEST_F(SharedDB, KnowsWhetherItsFilesAreStillTheSame) {
+    const std::string weapons = folder.write("Weapon.txt", "[Weapon] name = \"Pistol\";");
+    const auto changesAfter = [&](auto&& change) {
+        const X_SharedDB database(folder.path().string(), true);
+        EXPECT_FALSE(database.hasChanged());
+        change();
+        return database.hasChanged();
+    };
+    EXPECT_TRUE(changesAfter([&] { folder.write("Weapon.txt", "[Weapon] name = \"Rifle\";"); }));
+    EXPECT_TRUE(changesAfter([&] { folder.write("Music.txt", "[Music] name = \"Calm\";"); }));
+    EXPECT_TRUE(changesAfter([&] { std::filesystem::remove(folder / "Music.txt"); }));
+    EXPECT_TRUE(changesAfter([&] { // written again in the same length
+        std::filesystem::last_write_time(weapons,
+                                         std::filesystem::last_write_time(weapons) + std::chrono::seconds(2));
+    }));
+}
+
 TEST_F(SharedDB, MistakesAreReportedWithTheirFile) {
     EXPECT_THAT(errorOf(folder.path().string()), HasSubstr("holds no shared database"));
     EXPECT_EQ(X_SharedDB::getInstance(), nullptr);

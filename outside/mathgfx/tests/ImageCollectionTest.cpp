@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 TEST(ImageCollection, PacksWithoutOverlapUntilItIsFull) {
     G_ImageCollection collection(64, 32);
     int texels = 0, count = 0;

@@ -50,7 +50,7 @@ void CSparkEditorCommandLineInfo::ParseParam(const CString& text, bool isFlag, b
 
 void CSparkEditorCommandLineInfo::parseFlag(CString flag, bool isLast) {
     flag.MakeLower();
-    if (flag == "h" || flag == "?") {
+    if (flag == "h" || flag == "?" || flag == "-help") {
         stop = helpShown = true;
         AfxMessageBox(usage, MB_ICONINFORMATION);
         return;

@@ -33,6 +33,7 @@ static void copy(const PSE_Base& from, PSE_Base& to) {
 
 void CBaseFormView::setObject(PSE_Base& object) {
     m_object = &object;
+    if (m_committed) return; // "Cancel" goes back there also after an undo
     m_committed = object.clone();
     m_values = object.clone();
 }
@@ -112,7 +113,6 @@ void CBaseFormView::OnCancel() {
 // Only the name: the other fields may be half typed.
 void CBaseFormView::OnNameTyped() {
     document().edit([this] { GetDlgItemText(nameField, m_object->name); });
-    GetParentFrame()->OnUpdateFrameTitle(TRUE);
     document().showObject(m_object);
 }
 

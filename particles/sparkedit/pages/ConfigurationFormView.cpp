@@ -59,6 +59,8 @@ ON_COMMAND(objectFile, &CConfigurationFormView::OnModelFile)
 ON_COMMAND(clearScene, &CConfigurationFormView::OnClearModel)
 ON_COMMAND(clearObject, &CConfigurationFormView::OnClearModel)
 
+ON_NOTIFY(NM_SETFOCUS, emissionTree, &CConfigurationFormView::OnEmissionsFocused)
+ON_NOTIFY(NM_SETFOCUS, objectList, &CConfigurationFormView::OnObjectsFocused)
 ON_NOTIFY(TVN_SELCHANGED, emissionTree, &CConfigurationFormView::OnEmissionSelected)
 ON_COMMAND(newEmission, &CConfigurationFormView::OnNewEmission)
 ON_COMMAND(deleteEmission, &CConfigurationFormView::OnDeleteEmission)

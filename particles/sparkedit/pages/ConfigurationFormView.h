@@ -57,6 +57,8 @@ private:
     void OnModelFile(UINT button);
     void OnClearModel(UINT button);
 
+    void OnEmissionsFocused(NMHDR*, LRESULT*) { m_emissionsAreInUse = true; }
+    void OnObjectsFocused(NMHDR*, LRESULT*) { m_emissionsAreInUse = false; }
     void OnEmissionSelected(NMHDR*, LRESULT*);
     void OnNewEmission();
     void OnDeleteEmission();
@@ -83,4 +85,6 @@ private:
     // What DoDataExchange works on, so that a refused field leaves the effect whole.
     PSE_RuntimeSettings m_runtime;
     PSE_PreviewSettings m_preview;
+
+    bool m_emissionsAreInUse = false; // of the two lists, which the user went to last
 };

@@ -115,6 +115,7 @@ void CConfigurationFormView::select(const PSE_Base* object) {
         const std::vector<PSE_Base*> objects = getObjects(emitters);
         const auto place = std::ranges::find(objects, object);
         if (place == objects.end()) continue;
+        m_emissionsAreInUse = false;
         if (emitters != showsEmitters()) {
             dynamic_cast<CComboBox&>(*GetDlgItem(kind)).SetCurSel(emitters);
             showLists();
@@ -240,7 +241,10 @@ void CConfigurationFormView::OnOpenObjects() {
     for (PSE_Base* object : getSelectedObjects()) document().openPage(*object);
 }
 
-void CConfigurationFormView::OnUpdateForSelection(CCmdUI* ui) { ui->Enable(!getSelectedObjects().empty()); }
+// Emissions have neither pages nor copies, and must not stand for what is selected in the other list.
+void CConfigurationFormView::OnUpdateForSelection(CCmdUI* ui) {
+    ui->Enable(!m_emissionsAreInUse && !getSelectedObjects().empty());
+}
 
 // ------------------------------------------------------------------------------------------------- clipboard
 
@@ -258,6 +262,9 @@ void CConfigurationFormView::OnEditPaste() {
     if (!takeOver()) return;
     std::unique_ptr<PSE_Base> object = PSE_paste();
     if (!object) return;
+    const std::vector<PSE_Base*> others = getObjects(dynamic_cast<PSE_Emitter*>(object.get()));
+    if (std::ranges::find(others, object->name, &PSE_Base::name) != others.end())
+        object->name = cloneName(object->name, others);
     const PSE_Base* pasted = nullptr;
     edit([&] { pasted = &document().add(std::move(object)); });
     select(pasted);

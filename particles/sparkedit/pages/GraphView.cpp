@@ -38,6 +38,11 @@ void CGraphView::showGraph(PSE_Base& object, std::size_t index) {
     setGraph(object.getGraphs()[index]);
 }
 
+void CGraphView::setObject(PSE_Base& object) {
+    showGraph(object, m_index);
+    GetParentFrame()->OnUpdateFrameTitle(TRUE); // it may have another name
+}
+
 void CGraphView::edited() { static_cast<CEditorDoc&>(*GetDocument()).curveEdited(); }
 
 void CGraphView::OnKeyDown(UINT key, UINT repeats, UINT flags) {
@@ -89,7 +94,5 @@ void CGraphFrame::OnUpdateFrameTitle(BOOL addToTitle) {
     CGraphEditFrame::OnUpdateFrameTitle(addToTitle);
     const auto* const view = dynamic_cast<CGraphView*>(GetActiveView());
     if (!view || !view->getObject()) return;
-    CString title;
-    GetWindowText(title);
-    SetWindowText(title + ": " + view->getGraph()->title);
+    SetWindowText(view->getObject()->name + ": " + view->getGraph()->title);
 }

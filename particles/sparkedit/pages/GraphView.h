@@ -16,7 +16,7 @@ public:
     std::size_t getIndex() const { return m_index; }
 
     PSE_Base* getObject() const override { return m_object; }
-    void setObject(PSE_Base& object) override { showGraph(object, m_index); }
+    void setObject(PSE_Base& object) override;
     void finish() override { setGraph(getGraph()); } // ends a drag
 
 private:

@@ -170,6 +170,75 @@ TEST_F(EffectTest, CancelTakesBackWhatWasNotApplied) {
     EXPECT_EQ(views<CBaseFormView>().size(), 0u);
 }
 
+TEST_F(EffectTest, CancelTakesBackWhatWasUndoneAndMadeAgain) {
+    const auto editSizes = [] {
+        gui::press(activeView(), 1062);
+        gui::settle();
+        CRect place;
+        activeView().GetClientRect(place);
+        gui::doubleClick(activeView(), place.CenterPoint());
+        gui::settle();
+        EXPECT_TRUE(undo() && redo());
+        activeView().GetParentFrame()->SendMessage(WM_CLOSE);
+        gui::settle();
+    };
+    makeFire();
+    chooseKind(0);
+    openObject(0);
+    editSizes();
+    EXPECT_EQ(effect().particles.at(0)->size.nodes.count(), 3);
+    gui::press(activeView(), IDCANCEL);
+    gui::settle();
+    EXPECT_EQ(effect().particles.at(0)->size.nodes.count(), 2);
+
+    makeObject(false);
+    editSizes();
+    gui::press(activeView(), IDCANCEL);
+    gui::settle();
+    EXPECT_EQ(effect().particles.size(), 1u);
+}
+
+TEST_F(EffectTest, CopiesArePartsOfTheListWithNamesOfTheirOwn) {
+    makeFire();
+    chooseKind(0);
+    const auto click = [](CWnd& list, CRect place) {
+        gui::click(list, {place.left + 5, place.CenterPoint().y});
+    };
+    auto& tree = dynamic_cast<CTreeCtrl&>(*mainPage().GetDlgItem(emissionTree));
+    auto& list = dynamic_cast<CListCtrl&>(*mainPage().GetDlgItem(objectList));
+    CRect emission, particle;
+    tree.GetItemRect(tree.GetChildItem(tree.GetRootItem()), emission, TRUE);
+    list.GetItemRect(0, particle);
+    click(list, particle);
+    click(tree, emission);
+    EXPECT_FALSE(gui::choose(frame(), {"&Edit", "&Copy"}));
+    EXPECT_FALSE(gui::choose(frame(), {"&Edit", "Propert&ies"}));
+    gui::show(frame()); // the menu had the focus
+    click(list, particle);
+    EXPECT_TRUE(gui::choose(frame(), {"&Edit", "&Copy"}));
+    EXPECT_TRUE(gui::choose(frame(), {"&Edit", "&Paste"}));
+    EXPECT_EQ(effect().particles.at(1)->name, "(Clone 1) Flame");
+}
+
+TEST_F(EffectTest, ACurveIsNamedAfterItsParticle) {
+    makeFire();
+    chooseKind(0);
+    openObject(0);
+    CView& page = activeView();
+    gui::press(page, 1062);
+    gui::settle();
+    CString title;
+    const auto titleOf = [&](const CView& view) {
+        return view.GetParentFrame()->GetWindowText(title), title;
+    };
+    CView& graph = activeView();
+    EXPECT_EQ(titleOf(graph), "Flame: Size m");
+    gui::enter(page, 1026, "Ember");
+    EXPECT_EQ(titleOf(graph), "Ember: Size m");
+    ASSERT_TRUE(undo());
+    EXPECT_EQ(titleOf(graph), "Flame: Size m");
+}
+
 TEST_F(EffectTest, OnlyWhatNobodyUsesIsDeleted) {
     makeFire();
     chooseKind(0);

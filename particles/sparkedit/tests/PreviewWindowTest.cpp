@@ -49,6 +49,28 @@ TEST_F(PreviewWindowTest, ClosesInAnyOrderWhileItRuns) {
     }
 }
 
+TEST_F(PreviewWindowTest, IsSeenWhileValuesAreChanged) {
+    CEditorApp::getInstance().previewPlace = {};
+    openSample("fire.pse");
+    ASSERT_TRUE(run());
+    const auto isSeen = [](CWnd& window) {
+        const QWidget &whole = *frame().widget(), &part = *window.clientWidget();
+        const QWidget* const seen = whole.childAt(part.mapTo(&whole, part.rect().center()));
+        return seen == &part || part.isAncestorOf(seen);
+    };
+    CWnd& maximum = *mainPage().GetDlgItem(1002);
+    gui::click(maximum, {5, 5}); // which also brings the page to the front
+    gui::settle();
+    ASSERT_EQ(CWnd::GetFocus(), &maximum);
+    gui::key(maximum, Qt::Key_End);
+    gui::type(*CWnd::GetFocus(), "5");
+    EXPECT_TRUE(mainPage().takeOver());
+    EXPECT_EQ(effect().runtime.maximumParticles, 3005u);
+    for (CWnd* window :
+         {static_cast<CWnd*>(view()), mainPage().GetDlgItem(emissionTree), mainPage().GetDlgItem(objectList)})
+        EXPECT_TRUE(isSeen(*window));
+}
+
 TEST_F(PreviewWindowTest, OpensWhereItWasBeforeItWasMaximized) {
     openSample("sparks.pse");
     const auto place = [] {
@@ -60,15 +82,21 @@ TEST_F(PreviewWindowTest, OpensWhereItWasBeforeItWasMaximized) {
     view()->GetParentFrame()->MoveWindow(30, 40, 500, 400);
     gui::settle();
     const auto normal = place();
-    for (const int state : {SW_SHOWMAXIMIZED, SW_SHOWMINIMIZED}) {
-        view()->GetParentFrame()->ShowWindow(state);
+    // In a narrow window it takes the scroll bars away, and grows once more.
+    for (const int width : {1600, 1000}) {
+        frame().MoveWindow(0, 0, width, 1000);
         gui::settle();
-        EXPECT_NE(place(), normal);
-        document()->closePreview();
-        ASSERT_TRUE(run());
-        gui::settle();
-        EXPECT_EQ(place(), normal);
+        for (const int state : {SW_SHOWMAXIMIZED, SW_SHOWMINIMIZED}) {
+            view()->GetParentFrame()->ShowWindow(state);
+            gui::settle();
+            EXPECT_NE(place(), normal);
+            document()->closePreview();
+            ASSERT_TRUE(run());
+            gui::settle();
+            EXPECT_EQ(place(), normal) << width;
+        }
     }
+    frame().MoveWindow(0, 0, 1600, 1000);
 }
 
 TEST_F(PreviewWindowTest, RestsWhenItIsPausedOrClosed) {

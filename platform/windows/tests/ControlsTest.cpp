@@ -155,6 +155,42 @@ TEST_F(ControlsTest, EditsTellOfTheirTextAndFocus) {
     EXPECT_EQ(textOf(lines), "one\r\ntwo");
 }
 
+// Letters that the old code page has stay in it when they are typed; what nobody edits stays as it is.
+TEST_F(ControlsTest, FieldsLoseNoLetters) {
+    CEdit edit;
+    make(edit, 0, 1);
+    auto* const line = static_cast<QLineEdit*>(edit.widget());
+    const struct {
+        const char *given, *shown, *pasted, *taken;
+    } cases[] = {
+        {"T\xFCr", "Tür", nullptr, "T\xFCr"},
+        {"T\xC3\xBCr", "Tür", nullptr, "T\xC3\xBCr"},
+        {"T\xC3\xBCr", "Tür", "Türen", "T\xFCren"},
+        {"\\Игра\\T\xFCr;\xE9", "\\Игра\\Tür;é", nullptr, "\\Игра\\T\xFCr;\xE9"},
+        {"", "", "/team/Игра/Tür", "/team/Игра/T\xFCr"},
+        {"", "", "Ã¼", "Ã¼"}, // which would be shown as another letter next time
+    };
+    for (const auto& test : cases) {
+        edit.SetWindowText(test.given);
+        EXPECT_EQ(line->text().toStdString(), test.shown);
+        if (test.pasted) {
+            line->selectAll();
+            QApplication::clipboard()->setText(test.pasted);
+            gui::key(edit, Qt::Key_V, Qt::ControlModifier);
+        }
+        EXPECT_EQ(textOf(edit), test.taken);
+    }
+
+    CComboBox list;
+    make(list, CBS_DROPDOWNLIST, 2);
+    for (const char* entry : {"Игра", "T\xFCr", "T\xC3\xBCr"}) {
+        list.SetCurSel(list.AddString(entry));
+        EXPECT_EQ(textOf(list), entry);
+        EXPECT_EQ(list.FindStringExact(-1, entry), list.GetCurSel());
+    }
+    EXPECT_EQ(static_cast<QComboBox*>(list.widget())->itemText(0).toStdString(), "Игра");
+}
+
 TEST_F(ControlsTest, CombosKeepTheirOrderAndHeight) {
     CComboBox list, field;
     make(list, CBS_DROPDOWNLIST | CBS_SORT, 3, {10, 10, 160, 300});
@@ -264,6 +300,8 @@ TEST_F(ControlsTest, RichEditGuardsWhatIsProtected) {
         Qt::Key key;
         Qt::KeyboardModifiers modifiers;
     } refused[] = {
+        {0, 0, Qt::Key_A, {}},
+        {0, 0, Qt::Key_Return, {}},
         {2, 2, Qt::Key_A, {}},
         {2, 2, Qt::Key_Delete, {}},
         {second, second, Qt::Key_Backspace, {}},
@@ -297,6 +335,9 @@ TEST_F(ControlsTest, RichEditGuardsWhatIsProtected) {
     gui::picture(edit, "richedit");
     gui::key(edit, Qt::Key_Z, Qt::ControlModifier);
     EXPECT_EQ(textOf(edit), before);
+    int caret = 0, end = 0;
+    edit.GetSel(caret, end);
+    EXPECT_EQ(caret, second);
 
     EXPECT_EQ(edit.GetLineCount(), 5);
     EXPECT_EQ(edit.LineFromChar(second + 3), 1);

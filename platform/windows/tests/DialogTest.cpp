@@ -107,7 +107,10 @@ END_MESSAGE_MAP()
 // Its window is still there for a moment, and would take the next dialog along.
 TEST(DialogTest, NoDialogBelongsToOneThatHasClosed) {
     QDialog closed;
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations" // newer versions of Qt leave it to the desktop
     QApplication::setActiveWindow(&closed); // without a display nobody may have said otherwise yet
+#pragma GCC diagnostic pop
     gui::whenModal([&](QWidget& files) {
         EXPECT_NE(files.parentWidget(), &closed);
         static_cast<QDialog&>(files).reject();
@@ -344,13 +347,14 @@ TEST(FileDialogTest, ChoosesFilesAndFolders) {
     EXPECT_EQ(save.DoModal(), IDOK);
     EXPECT_EQ(save.GetPathName(), stored + "\\new.lv2");
 
-    const testkit::TemporaryFolder documents; // nothing is saved beside the program unless its like is there
+    // Nothing is saved beside the program unless its like is there.
+    const testkit::TemporaryFolder documents, elsewhere;
     const QByteArray settings = qgetenv("XDG_CONFIG_HOME");
     qputenv("XDG_CONFIG_HOME", documents.path().c_str());
     documents.write("user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"" + documents.path().string() + "\"\n");
     const QString program = QDir::currentPath();
     for (const auto& [current, expected] :
-         {std::pair(folder.path(), folder.path()), std::pair(documents.path() / "..", documents.path())}) {
+         {std::pair(folder.path(), folder.path()), std::pair(elsewhere.path(), documents.path())}) {
         ASSERT_TRUE(QDir::setCurrent(QString::fromStdString(current.string())));
         CFileDialog untold(FALSE, "lv2", nullptr, 0, "Kavro files|*.lv2||");
         gui::whenModal([&](QWidget& widget) {

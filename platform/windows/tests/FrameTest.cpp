@@ -80,7 +80,12 @@ class NoteFrame : public CMDIChildWnd {
 public:
     const CWnd* focusBeforeClick = nullptr;
     std::string moves;
+    std::vector<UINT> sizes;
 
+    void OnSize(UINT type, int width, int height) {
+        CMDIChildWnd::OnSize(type, width, height);
+        sizes.push_back(type);
+    }
     void OnEnterSizeMove() { moves += "begins "; }
     void OnExitSizeMove() { moves += "ends "; }
 
@@ -93,6 +98,7 @@ IMPLEMENT_DYNCREATE(NoteFrame, CMDIChildWnd)
 BEGIN_MESSAGE_MAP(NoteFrame, CMDIChildWnd)
 ON_WM_ENTERSIZEMOVE()
 ON_WM_EXITSIZEMOVE()
+ON_WM_SIZE()
 ON_WM_MOUSEACTIVATE()
 END_MESSAGE_MAP()
 
@@ -496,6 +502,24 @@ TEST_F(FrameTest, DocumentsHaveWindowsOfFixedSizeToo) {
     EXPECT_EQ(static_cast<NoteFrame&>(ordinary).moves, "begins ends ");
 }
 
+// Its program remembers the sizes of windows that are not.
+TEST_F(FrameTest, AMaximizedDocumentHearsThatItIsWheneverItIsSized) {
+    app->OnFileNew();
+    auto& window = static_cast<NoteFrame&>(*frame->children()[0]);
+    window.MDIMaximize();
+    gui::settle();
+    window.sizes.clear();
+    frame->MoveWindow(10, 10, 700, 500);
+    gui::settle();
+    frame->MoveWindow(10, 10, 640, 480);
+    gui::settle();
+    EXPECT_GT(window.sizes.size(), 1u);
+    EXPECT_THAT(window.sizes, testing::Each(SIZE_MAXIMIZED));
+    window.MDIRestore();
+    gui::settle();
+    EXPECT_EQ(window.sizes.back(), SIZE_RESTORED);
+}
+
 TEST_F(FrameTest, AWindowFitsAroundItsViewBeforeItIsSeen) {
     CMultiDocTemplate(noteKind, RUNTIME_CLASS(Note), RUNTIME_CLASS(FittingFrame), RUNTIME_CLASS(NoteView))
         .OpenDocumentFile(nullptr);
@@ -586,6 +610,7 @@ TEST_F(FrameTest, PanesComeBackWhereTheyWere) {
     stop();
     start();
     EXPECT_TRUE(frame->log.IsFloating());
+    EXPECT_TRUE(frame->log.IsVisible());
 
     // A damaged state, on which Qt would crash, leaves them where the program puts them.
     CString state = app->GetProfileString("Bars\\Frame", "Bars");

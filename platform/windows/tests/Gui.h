@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QCursor>
 #include <QMenu>
 #include <QMenuBar>
 #include <QTest>
@@ -39,6 +40,9 @@ public:
         ::setenv("LP_NUM_THREADS", "0", 0);
         ::setenv("MESA_SHADER_CACHE_DISABLE", "true", 0);
         m_session.emplace(m_argc, m_argv);
+        // While Qt knows no place of the mouse, it may take a click in a menu for the one that opened it.
+        QCursor::setPos(1, 1);
+        QCoreApplication::processEvents();
     }
     void TearDown() override {
         m_session.reset();

@@ -7,6 +7,7 @@
 #include "testkit/TemporaryFolder.h"
 
 #include <set>
+#include <tuple>
 
 // A font of blocks, 4 x 6 texels each in one colour, so that every pixel of a text is known.
 static R::Font makeBlocks(const G_Color& colour) {
@@ -85,6 +86,16 @@ TEST_F(TextRenderer, PutsThePivotOnThePosition) {
     texts.drawText(M_Vector3(0, 0, -20), "ab", R::TextRenderer::TopRight);
     EXPECT_EQ(draw(), block(32, 24, 40, 30));
     EXPECT_EQ(draw(), block(0, 0, 0, 0)); // they are forgotten
+}
+
+// The device's picture stands for one of the camera's form, so that letters in a wider one are narrower here.
+TEST_F(TextRenderer, KeepsTheFormOfLettersInEveryPicture) {
+    const M_Vector2 middle(0.5f, 0.5f);
+    for (const auto& [aspect, width, height] : {std::tuple(0.375f, 4, 6), {0.75f, 8, 6}, {1.5f, 8, 3}}) {
+        camera.setAspectRatio(aspect);
+        texts.drawText(middle, "ab", R::TextRenderer::TopLeft);
+        EXPECT_EQ(draw(), block(32, 24, 32 + width, 24 + height)) << aspect;
+    }
 }
 
 TEST_F(TextRenderer, WritesSpacesAndLines) {

@@ -97,11 +97,11 @@ protected:
         browser.send("GET / HTTP/1.0\r\n\r\n");
         return browser.receive(~std::size_t(0));
     }
-    // Whether a file has appeared.
+    // Whether a level has been written. An empty file only keeps its name.
     static bool waitFor(const std::string& name) {
-        for (int i = 0; i < 2400 && !std::filesystem::exists(name); ++i)
+        for (int i = 0; i < 2400 && !hasArrived(name); ++i)
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
-        return std::filesystem::exists(name);
+        return hasArrived(name);
     }
 
     const testkit::TemporaryFolder folder;

@@ -13,6 +13,7 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <fstream>
 #include <numbers>
 
@@ -256,7 +257,10 @@ TEST_F(WalkTest, ShowsTheLevelAsTheEditorDoes) {
         (void)picture();
         const QImage whole = picture();
         const CSize area = document()->getRenderingContext()->getArea();
-        const QImage editor = whole.copy(0, 0, area.cx, area.cy).scaled(WIDTH, HEIGHT);
+        // Around the picture of four to three the editor shows more.
+        const int width = std::min(area.cx, area.cy * 4 / 3), height = std::min(area.cy, area.cx * 3 / 4);
+        const QImage editor =
+            whole.copy((area.cx - width) / 2, (area.cy - height) / 2, width, height).scaled(WIDTH, HEIGHT);
         const QImage game = pictureOf(walk, &window);
         keep(editor, (std::string(name) + "-editor").c_str());
         keep(game, (std::string(name) + "-game").c_str());

@@ -2,6 +2,7 @@
 
 #include "scenedoc/animation/MeshAnimation.h"
 #include "scenedoc/document/tests/LevelFixture.h"
+#include "scenedoc/document/tests/NewerLevel.h"
 #include "scenedoc/entities/LevelEntityFlare.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
@@ -115,6 +116,36 @@ TEST_F(LevelFile, LosesNothing) {
     EXPECT_EQ(copy->getInfoDocumentCreatedWithBuild(), "makesample");
 }
 
+// What a newer editor has added is skipped, and named: saving the level would lose it.
+TEST_F(LevelFile, TellsWhatANewerEditorHasAdded) {
+    const std::unique_ptr<KV_Document> document = fullLevel();
+    const std::string level = write(*document);
+    std::vector<std::string> told;
+    KV_Document copy;
+    copy.setErrorCallback([&](int, const CString& text) { told.push_back(text.GetString()); });
+    read(copy, withNewerRecord(withNewerRecord(level, "Jump"), "Machine"));
+    EXPECT_THAT(copy.getNewerParts(), testing::ElementsAre("::Hall::Jump", "::Machine"));
+    ASSERT_EQ(told.size(), 3u);
+    EXPECT_THAT(told[0], HasSubstr("A newer editor"));
+    EXPECT_EQ(told[2], "::Machine");
+    EXPECT_EQ(write(copy), level);
+    read(copy, level);
+    EXPECT_THAT(copy.getNewerParts(), IsEmpty());
+}
+
+// A material that an undo step keeps alone holds its textures. Others may wait there for a material.
+TEST_F(LevelFile, LeavesOutTexturesOfDeletedMaterials) {
+    const std::unique_ptr<KV_Document> document = fullLevel();
+    const std::string level = write(*document);
+    KV_Material deleted;
+    deleted.setList(document->accessTextures());
+    KV_Texture* const texture = document->accessTextures()->addNew();
+    texture->setName("spare.dds");
+    EXPECT_NE(write(*document), level);
+    deleted.addDiffuseTexture(texture);
+    EXPECT_EQ(write(*document), level);
+}
+
 // Lightmaps that only an undo step or a refused paste knows are reported as a fault when the file is opened.
 TEST_F(LevelFile, HoldsTheLightmapsThatTheLevelUses) {
     const std::unique_ptr<KV_Document> document = fullLevel();
@@ -150,7 +181,9 @@ TEST_F(LevelFile, TellsItsVersion) {
 
     const std::string refused = "Invalid file format. Was expecting version [3] got ";
     EXPECT_EQ(errorOf(header("KAVRO1.1", 2, 1) + rest), refused + "[2]!");
-    EXPECT_EQ(errorOf(header("kavro1.1", 3, 1) + rest), refused + "[3]!");
+    EXPECT_EQ(errorOf(header("kavro1.1", 4, 1) + rest), refused + "[4]!");
+    EXPECT_THAT(errorOf(header("KAVRO1.1", 4, 1) + rest),
+                testing::StartsWith(refused + "[4]!\nA newer editor has saved this file."));
     for (const std::string& unreadable : {std::string(), std::string("RIFF"), level.substr(0, 20)})
         EXPECT_EQ(errorOf(unreadable), refused + "[-1]!");
 }

@@ -2,8 +2,12 @@
 
 #include "scenedoc/document/SharedDB.h"
 
+#include "scenedoc/document/MissingRecords.h"
 #include "scenedoc/document/tests/LevelFixture.h"
+#include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityEnemy.h"
 #include "scenedoc/entities/LevelEntityItem.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -25,14 +29,16 @@ struct SharedDatabase : LevelFixture {
 };
 
 TEST_F(SharedDatabase, TellsWhyItDoesNotOpen) {
-    EXPECT_TRUE(KV_SharedDB::createInstance()); // the sample
+    KV_SharedDB* const sample = KV_SharedDB::createInstance();
+    EXPECT_TRUE(sample);
     EXPECT_EQ(open(folder), nullptr);
-    EXPECT_EQ(KV_SharedDB::instance(), nullptr);
     folder.write("Weapon.txt", "[Weapon] nam = \"Pistol\";");
     EXPECT_EQ(open(folder), nullptr);
     EXPECT_THAT(messages, ElementsAre(HasSubstr("Unable to create shared database from location " +
                                                 folder.path().string() + "\n\nDetails:\n"),
                                       HasSubstr("Weapon.txt")));
+    EXPECT_EQ(KV_SharedDB::instance(), sample) << "better than none";
+    EXPECT_EQ(X_SharedDB::getInstance(), sample);
 }
 
 TEST_F(SharedDatabase, KnowsTheNamesOfItsRecordsWhateverTheirLetterCase) {
@@ -43,7 +49,7 @@ TEST_F(SharedDatabase, KnowsTheNamesOfItsRecordsWhateverTheirLetterCase) {
                  "[PhysicalMaterial] name = \"Stone\"; [PhysicalMaterial] name = \"Air\";");
     folder.write("Skeleton.txt", "[Skeleton] { [general] name = \"Man\"; [upperBodyBones] \"Arm\"; }");
     folder.write("LevelItem.txt", "[LevelItem] name = \"Rope\"; [LevelItem] name = \"Axe\";");
-    const KV_SharedDB* database = open(folder);
+    KV_SharedDB* database = open(folder);
     ASSERT_TRUE(database);
     std::vector<CString> items;
     KV_LevelEntityItem::getItemsArray(items);
@@ -59,17 +65,65 @@ TEST_F(SharedDatabase, KnowsTheNamesOfItsRecordsWhateverTheirLetterCase) {
     EXPECT_EQ(database->getCheckedUseAnimName("default"), "Default");
     EXPECT_EQ(database->getCheckedUseAnimName("use_lever"), "use_lever");
 
-    int asked = 0;
-    KV_SharedDB::setRemapNameCallback([&](const std::string& name, const KV_SharedDB::Names& candidates) {
-        ++asked;
-        EXPECT_EQ(candidates.size(), 1u);
-        return name == "Thief" ? "Guard" : "";
-    });
-    for (int i = 0; i < 2; ++i) {
-        EXPECT_EQ(database->getCheckedSharedDBName(KV_TYPE_ENEMY, "Thief"), "Guard");
-        EXPECT_EQ(database->getCheckedSharedDBName(KV_TYPE_ENEMY, "Nobody"), "Nobody");
+    // Once for each name; one that is to stay is asked for again when the next level comes.
+    std::vector<std::string> asked;
+    KV_SharedDB::setRemapNameCallback(
+        [&](const char* kind, const std::string& name, const KV_SharedDB::Names& candidates) {
+            asked.push_back(kind + (" " + name));
+            EXPECT_EQ(candidates.size(), 1u);
+            return name == "Thief" ? "Guard" : "";
+        });
+    for (int level = 0; level < 2; ++level) {
+        for (int i = 0; i < 3; ++i) {
+            EXPECT_EQ(database->getCheckedSharedDBName(KV_TYPE_ENEMY, "Thief"), "Guard");
+            EXPECT_EQ(database->getCheckedSharedDBName(KV_TYPE_ENEMY, "Nobody"), "Nobody");
+        }
+        const std::vector<KV_SharedDB::Remap> remaps = database->takeRemaps();
+        ASSERT_EQ(remaps.size(), 1u);
+        EXPECT_EQ(remaps[0].from + " " + remaps[0].to, "Thief Guard");
+        EXPECT_EQ(remaps[0].count, 3);
+        EXPECT_TRUE(database->takeRemaps().empty());
     }
-    EXPECT_EQ(asked, 2);
+    EXPECT_THAT(asked, ElementsAre("skin Thief", "skin Nobody", "skin Nobody"));
+}
+
+// Each entity has one name that the sample's database knows, one that it lacks, or none.
+TEST_F(SharedDatabase, TellsWhatTheGameWouldNotFind) {
+    ASSERT_TRUE(KV_SharedDB::createInstance());
+    KV_Document level;
+    level.createKavroLevelEntities();
+    KV_LevelEntity& root = *level.accessLevel();
+    const auto add = [&](KV_EntityTypeId type, const char* name, const char* record) {
+        auto* const entity = dynamic_cast<KV_UISphereEntity*>(root.addNew(type, name));
+        entity->setSharedDBName(record, false);
+        return entity;
+    };
+    add(KV_TYPE_ITEM, "kit", "first aid");
+    add(KV_TYPE_ITEM, "rope", "Rope");
+    add(KV_TYPE_ITEM, "nothing", "");
+    add(KV_TYPE_ENEMY, "nobody", "");
+    add(KV_TYPE_FLARE, "sun", "Sun");
+    dynamic_cast<KV_LevelEntityEnemy*>(add(KV_TYPE_ENEMY, "guard", "Guard"))->setCustomAnimationName("fly");
+    auto* const crate = dynamic_cast<KV_LevelEntityMesh*>(root.addNew(KV_TYPE_MESH, "crate"));
+    crate->m_meshProperties.physicalMaterial = "Cheese";
+    std::vector<KV_MissingRecord> missing;
+    for (const bool isDynamic : {false, true}) {
+        missing.clear();
+        crate->setDynamic(isDynamic);
+        root.visitTree([&](const KV_LevelEntity* entity) { KV_findMissingRecords(*entity, missing); });
+        EXPECT_EQ(missing.size(), isDynamic ? 6u : 5u);
+    }
+    std::vector<std::string> lines;
+    for (const KV_MissingRecord& record : missing) lines.push_back(record.describe());
+    EXPECT_THAT(lines,
+                ElementsAre("::rope: the game database has no item 'Rope'", "::nothing: no item is chosen",
+                            "::nobody: no skin is chosen", "::sun: the game database has no flare 'Sun'",
+                            "::guard: the game database has no use animation 'fly'",
+                            "::crate: the game database has no physical material 'Cheese'"));
+
+    level.accessMaterials()->addCategory("Cheese")->add();
+    level.accessMaterials()->addCategory("Unused");
+    EXPECT_THAT(KV_findMissingCategories(*level.getMaterials()), ElementsAre("Cheese"));
 }
 
 TEST_F(SharedDatabase, GivesMaterialsTheSurfaceThatTheirCategoryNames) {

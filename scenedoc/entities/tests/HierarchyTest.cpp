@@ -9,9 +9,10 @@
 #include "scenedoc/fsm/tests/Level.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 using namespace KV_HierarchyUtils;
+using testing::ElementsAre;
 
 namespace {
 
@@ -160,6 +161,16 @@ TEST(Hierarchy, OnlyRoomsMayStandOnTopOfAnExportedLevel) {
     EXPECT_FALSE(canExportLevelOrSelection(&level, true, message));
     EXPECT_EQ(message,
               "Can't export. There are entities selected that are not grouped to a room, which is selected!");
+
+    // The cellar is seen from inside, like a room; the crate from outside.
+    auto* const cellar = makeRoom(level, "Cellar", {0, -4, 0}, {4, 0, 4});
+    auto* const crate = makeRoom(level, "Crate", {10, 10, 10}, {11, 11, 11});
+    for (KV_LevelEntityMesh* mesh : {cellar, crate}) mesh->m_polygons.front().m_pExitDestination = nullptr;
+    for (KV_Polygon& polygon : crate->m_polygons) polygon.m_normal = -polygon.m_normal;
+    EXPECT_THAT(describeEntitiesWithoutRoom(&level, false),
+                ElementsAre("::Loose is not grouped to a room: drag it onto its room in the tree.",
+                            "::Cellar is a room without an exit: a portal has to lead to the next room.",
+                            "::Crate is not grouped to a room: drag it onto its room in the tree."));
 }
 
 TEST(NameValidator, SaysWhatIsWrongWithAName) {

@@ -17,6 +17,18 @@ protected:
         }
         return crossings % 2 == 1;
     }
+    // A solid in the room, whose faces look out of it. The side towards -x leans by so much at its top.
+    void addBlock(const Vector& a, const Vector& b, double lean = 0) {
+        const auto corner = [&](int x, int y, int z) {
+            return Vector(x ? b.x : a.x + (y ? lean : 0), y ? b.y : a.y, z ? b.z : a.z);
+        };
+        mesh->addFace({corner(1, 0, 0), corner(1, 0, 1), corner(0, 0, 1), corner(0, 0, 0)});
+        mesh->addFace({corner(0, 1, 1), corner(1, 1, 1), corner(1, 1, 0), corner(0, 1, 0)});
+        mesh->addFace({corner(0, 0, 1), corner(0, 1, 1), corner(0, 1, 0), corner(0, 0, 0)});
+        mesh->addFace({corner(1, 1, 0), corner(1, 1, 1), corner(1, 0, 1), corner(1, 0, 0)});
+        mesh->addFace({corner(0, 1, 0), corner(1, 1, 0), corner(1, 0, 0), corner(0, 0, 0)});
+        mesh->addFace({corner(1, 0, 1), corner(1, 1, 1), corner(0, 1, 1), corner(0, 0, 1)});
+    }
 };
 
 TEST_F(BSPTreeTest, Box) {
@@ -115,6 +127,62 @@ TEST_F(BSPTreeTest, FacesThatCoverEachOtherBoundNothing) {
     EXPECT_FALSE(tree.build(*mesh));
     KV_BSPTree::Ngons none;
     EXPECT_FALSE(tree.build(none));
+}
+
+// What lies around such a gap tells what is inside, however narrow it is.
+TEST_F(BSPTreeTest, BlocksMayStandCloseTogether) {
+    const std::pair<double, double> gaps[] = {{0.0002, 0.0002}, {0.0008, 0.0008}, {0, 0.0006},
+                                              {0, 0.005},       {0.0003, 0},      {0, 0}}; // below, above
+    for (const auto& [below, above] : gaps)
+        for (const double floor : {0.0, 1.0}) { // or in the air
+            SCOPED_TRACE(testing::Message() << below << " below, " << above << " above, at " << floor);
+            mesh = addMesh();
+            addRoom(*mesh, {-2, 0, -2}, {4, 4, 3});
+            addBlock({0, floor, 0}, {1, floor + 1, 1});
+            addBlock({1 + below, floor, 0}, {2, floor + 1, 1}, above - below);
+            mesh->handleOwnHierarchy();
+            KV_BSPTree tree;
+            ASSERT_TRUE(tree.build(*mesh));
+            for (const double x : {-0.5, 0.5, 0.95, 1.05, 1.5, 2.5})
+                for (const double y : {0.5, 1.5, 2.5})
+                    for (const double z : {-0.5, 0.5, 1.5})
+                        EXPECT_EQ(tree.inside({x, y, z}),
+                                  !(x > 0 && x < 2 && z > 0 && z < 1 && y > floor && y < floor + 1))
+                            << x << ' ' << y << ' ' << z;
+        }
+}
+
+// Walls of blocks, with gaps of up to a millimetre between them or none.
+TEST_F(BSPTreeTest, AgreesWithBlocksThatNearlyTouch) {
+    RandomPolygon random(7);
+    constexpr int Size = 4;
+    for (int round = 0; round < 60; ++round) {
+        mesh = addMesh();
+        addRoom(*mesh, {-1, -1, -1}, {Size + 1, Size + 1, Size + 1});
+        bool solid[Size][Size][Size];
+        const double widest = round % 4 * 0.0002;
+        for (int i = 0; i < Size * Size * Size; ++i) {
+            const int x = i % Size, y = i / Size % Size, z = i / Size / Size;
+            solid[x][y][z] = random.integer(0, 2) == 0;
+            if (!solid[x][y][z]) continue;
+            const auto off = [&] { return random.real(0, widest); };
+            addBlock({x + off(), y + off(), z + off()}, {x + 1 - off(), y + 1 - off(), z + 1 - off()});
+        }
+        mesh->handleOwnHierarchy();
+        KV_BSPTree tree;
+        EXPECT_TRUE(tree.build(*mesh)) << round;
+        if (!tree.m_pRoot) continue;
+        int wrong = 0;
+        for (int x = -1; x <= Size; ++x)
+            for (int y = -1; y <= Size; ++y)
+                for (int z = -1; z <= Size; ++z) {
+                    const auto in = [](int at) { return at >= 0 && at < Size; };
+                    const bool inside = !(in(x) && in(y) && in(z) && solid[x][y][z]);
+                    wrong += tree.inside({x + random.real(0.01, 0.99), y + random.real(0.01, 0.99),
+                                          z + random.real(0.01, 0.99)}) != inside;
+                }
+        EXPECT_EQ(wrong, 0) << round;
+    }
 }
 
 TEST_F(BSPTreeTest, DeepTrees) {

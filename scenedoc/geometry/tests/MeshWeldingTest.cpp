@@ -1,6 +1,7 @@
 #include "scenedoc/geometry/VertexIndex.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
 
+#include <limits>
 #include <numbers>
 #include <random>
 
@@ -210,4 +211,32 @@ TEST_F(MeshWeldingTest, MendsTJunctions) {
     }
     EXPECT_GT(added, 50u);
     EXPECT_TRUE(messages.empty());
+}
+
+// Damaged files hold anything.
+TEST_F(MeshWeldingTest, ACornerThatIsNowhereIsNoTrap) {
+    addRoom(*mesh, {0, 0, 0}, {1, 1, 1});
+    for (const double at :
+         {std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::infinity()}) {
+        mesh->m_vertices.back().m_local.x = at;
+        CString report;
+        mesh->temporaryCreateWeldGroupsAndWeldVertices(0.0005, 0.0005, report);
+        EXPECT_NE(report, CString());
+    }
+}
+
+// Whatever corners of others come to it first.
+TEST_F(MeshWeldingTest, AStripNarrowerThanTheToleranceGoesWithoutAWord) {
+    constexpr double width = 0.0001;
+    mesh->addFace({{0, 0, -1}, {0, 0, 0}, {1, 0, 0}, {1, 0, -1}});
+    mesh->addFace({{1, 0, -1}, {1, 0, 0}, {2, 0, 0}, {2, 0, -1}});
+    mesh->addFace({{0, 0, 0}, {0, 0, width}, {2, 0, width}, {2, 0, 0}});
+    mesh->addFace({{0, 0, width}, {0, 0, 1}, {2, 0, 1}, {2, 0, width}});
+    CString report;
+    mesh->createVerticesInTJunctions(0.0005);
+    mesh->temporaryCreateWeldGroupsAndWeldVertices(0.0005, 0.0005, report);
+    mesh->triangulizeAll(false);
+    EXPECT_TRUE(messages.empty()) << messages.front();
+    ASSERT_EQ(mesh->m_polygons.count(), 3);
+    EXPECT_EQ(mesh->m_polygons.back().m_edges.size(), 5u);
 }

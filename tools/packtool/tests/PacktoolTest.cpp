@@ -138,6 +138,7 @@ TEST_F(Packtool, UnderstandsItsArguments) {
         {"-a hollow hollow.zas", 1, "Found 2 directories and 0 files"},
         {"-a missing data.zas", 0, "Warning: Could not read directory \"missing/\"\n  No such file"},
         {"-x missing.zas", 0, "Error: Could not open file \"missing.zas\"\n"},
+        {"-ap data one.zas", 1, "the rest of \"-ap\" is not read"},
         {"-v -M data moved.zas", 1, "Moving all files"},
     };
     for (const auto& [arguments, status, said] : cases) {
@@ -167,6 +168,35 @@ TEST_F(Packtool, MovesOnlyWhatItPacked) {
     EXPECT_EQ(count("data"), 2);
     EXPECT_EQ(run("-a data data/data.zas"), 0) << "large is still there";
     EXPECT_THAT(output, HasSubstr("and 0 files"));
+}
+
+TEST_F(Packtool, KeepsWhatWasMovedBefore) {
+    const std::string replaces = "Replacing archive \"data.zas\"\n";
+    const auto move = [&](const char* file) {
+        folder.write(std::string("data/") + file, file);
+        EXPECT_EQ(run("-m -p data data.zas"), 1) << output;
+    };
+    const auto holds = [&](const char* archive, const char* file) {
+        EXPECT_EQ(run(std::string("-v ") + archive), 1);
+        EXPECT_THAT(output, HasSubstr(file)) << archive;
+    };
+    move("first");
+    EXPECT_THAT(output, Not(HasSubstr(replaces)));
+    move("second");
+    EXPECT_THAT(output, HasSubstr(replaces));
+    EXPECT_THAT(output, HasSubstr("The former archive is kept as \"data.zas.old\"\n"));
+    fs::rename(folder / "data.zas", folder / "real.zas");
+    fs::create_symlink("real.zas", folder / "data.zas");
+    move("third");
+    holds("data.zas.old", "first");
+    holds("data.zas.old2", "second");
+    holds("data.zas", "third");
+
+    // What was copied is still there.
+    folder.write("data/fourth", "");
+    EXPECT_EQ(run("-a -p data data.zas"), 1);
+    EXPECT_THAT(output, HasSubstr(replaces));
+    EXPECT_FALSE(fs::exists(folder / "data.zas.old3"));
 }
 
 TEST_F(Packtool, TellsOfLinksThatLeadNowhere) {

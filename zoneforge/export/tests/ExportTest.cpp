@@ -13,6 +13,7 @@
 #include "samples/levels/RoomBuilder.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
+#include "scenedoc/entities/UISphereEntity.h"
 #include "testkit/FullDisk.h"
 #include "testkit/Messages.h"
 #include "testkit/Streams.h"
@@ -209,6 +210,22 @@ TEST_F(ExportTest, TheErrorLogNamesFilesReadably) {
     zoneforge::exportLevel(&document, 3, options, "levels\\T\xFCr.lv2");
     EXPECT_THAT(testkit::readFile(folder / "LDBErrors.txt"),
                 AllOf(HasSubstr("\r\nlevels/Tür.lv2\r\n"), HasSubstr("/missing/łódź.ldb\") for write")));
+}
+
+TEST_F(ExportTest, WarnsOfNamesThatTheGameMissesAndWritesTheLevel) {
+    find("::Store")->addNew(KV_TYPE_ITEM, "Nothing");
+    find("::Store")->addNew(KV_TYPE_ENEMY, "Nobody");
+    find("::Store")->addNew<KV_UISphereEntity>(KV_TYPE_ENEMY, "Thief")->setSharedDBName("Thief", false);
+    KV_LevelEntity* const hidden = find("::Store")->addNew(KV_TYPE_ITEM, "Left out");
+    hidden->accessGeneralProperties()->excludedFromGame = true;
+    const R_FileDirectoryChange logLiesHere(folder.path().c_str());
+    EXPECT_NE(exportLevel({"-i"}), "");
+    EXPECT_TRUE(zoneforge::wasLevelWritten());
+    EXPECT_THAT(lines, Contains("Warning: ::Store::Nothing: no item is chosen"));
+    EXPECT_THAT(testkit::readFile(folder / "LDBErrors.txt"),
+                HasSubstr("\r\nWARNINGS\r\n\r\n::Store::Nothing: no item is chosen\r\n"
+                          "::Store::Nobody: no skin is chosen\r\n"
+                          "::Store::Thief: the game database has no skin 'Thief'\r\n\r\n\r\n"));
 }
 
 TEST_F(ExportTest, TellsOfTheEscapeKeyOnlyWhereItWorks) {

@@ -5,6 +5,7 @@
 #include "kavro/rendering/Grid.h"
 #include "scenedoc/entities/EntityFactory.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
+#include "scenedoc/entities/LevelEntityTrigger.h"
 
 #include <gmock/gmock.h>
 
@@ -61,7 +62,7 @@ TEST_F(EntityCommandsTest, ANewEntityStandsWhereTheMousePoints) {
     gui::key(view(), Qt::Key_F3);
     ASSERT_EQ(modeName(), "Build Mode");
     const LevelState before = level();
-    for (const char* kind : {"Waypoint", "Prefab Parent", "Enemy"}) {
+    for (const char* kind : {"Waypoint", "Prefab Parent", "Trigger", "Enemy"}) {
         gui::move(view(), {5, 5});
         gui::move(view(), placeOf({1, 0, 1}));
         const M_Vector3d place = document()->getGrid()->getCursorPoint();
@@ -75,7 +76,9 @@ TEST_F(EntityCommandsTest, ANewEntityStandsWhereTheMousePoints) {
         ASSERT_GT(document()->accessSelection()->getCount(), 0) << kind;
         KV_LevelEntity* const created = document()->accessSelection()->getEntities().front();
         EXPECT_EQ(created->getParent(), entity("::Store"));
-        EXPECT_NEAR((created->getWorldPosition() - place).length(), 0, 1e-9);
+        const auto* const trigger = dynamic_cast<const KV_LevelEntityTrigger*>(created);
+        const double above = trigger ? trigger->getRadius() : 0; // it stands there instead of sinking in
+        EXPECT_NEAR((created->getWorldPosition() - place - M_Vector3d(0, above, 0)).length(), 0, 1e-9);
         if (auto* const prefab = dynamic_cast<KV_LevelEntityPrefab*>(created)) {
             EXPECT_NE(prefab->getPrefabContent(), nullptr);
         }
@@ -187,6 +190,20 @@ TEST_F(EntityCommandsTest, KeyframesAreOneStepForEachDialog) {
     undo();
     undo();
     EXPECT_EQ(differences(level(), before), "");
+}
+
+// After a playback the thing is not where the mouse is any more.
+TEST_F(EntityCommandsTest, DialogsOpenForTheSelectionWhenTheMouseIsBesideIt) {
+    gui::click(view(), placeOf((door->getBBoxMin() + door->getBBoxMax()) / 2));
+    ASSERT_TRUE(door->selected());
+    gui::move(view(), {5, 5});
+    ASSERT_NE(document()->getActiveEntity(), door);
+    inKeyframes([] { EXPECT_THAT(column(keyframes, 0), ElementsAre("Keyframe_0", "Keyframe_Open")); });
+    int opened = 0;
+    inAnimations([&] { ++opened; });
+    EXPECT_EQ(opened, 1);
+    document()->accessSelection()->add(trigger);
+    EXPECT_FALSE(modes().executeCommand("KV_ShowKeyFrameMgrCommand")) << "which of them?";
 }
 
 TEST_F(EntityCommandsTest, InAClosedPrefabKeyframesCanOnlyBeLookedAt) {

@@ -132,6 +132,8 @@ TEST_F(FSMCommandsTest, AsksForTheNamesToReplace) {
             list.GetWindowText(first);
             preselected.emplace_back(first);
             list.SetCurSel(list.FindStringExact(-1, answers.front()));
+            prompt.SendMessage(WM_COMMAND, MAKEWPARAM(1002, CBN_SELCHANGE),
+                               reinterpret_cast<LPARAM>(list.GetSafeHwnd()));
             gui::press(prompt, IDOK);
             choose({answers.begin() + 1, answers.end()});
         });
@@ -141,6 +143,7 @@ TEST_F(FSMCommandsTest, AsksForTheNamesToReplace) {
     EXPECT_EQ(command.execute(nullptr), KV_DOCUMENT_CHANGED);
     EXPECT_EQ(lines(lever).back(), "player->LI_CreateLevelItemToBone( \"First Aid\", Hip );");
     EXPECT_EQ(preselected.front(), "Sound") << "though it is not the first in the list";
+    EXPECT_EQ(preselected.back(), "") << "one Enter too many would take any name";
     document.getUndoStack()->popLast()->undo();
     EXPECT_EQ(lines(lever), before);
 

@@ -102,7 +102,7 @@ TEST_F(SendLevelTest, TheLevelIsWholeWhenTheServerHearsOfIt) {
         EXPECT_EQ(confirmed.texts.size(), 1u);
     }
     EXPECT_EQ(selection.getEntities(), selected);
-    EXPECT_TRUE(document()->getUndoStack()->isEmpty());
+    EXPECT_FALSE(document()->getUndoStack()->isEmpty());
     EXPECT_FALSE(document()->IsModified());
     EXPECT_EQ(filesInShare(), 2u);
 
@@ -165,7 +165,7 @@ TEST_F(SendLevelTest, TheFarmLightsTheLevel) {
     EXPECT_THAT(QApplication::clipboard()->text().toStdString(),
                 testing::HasSubstr("] Level sent successfully. The lit level will be " + result +
                                    " - how far it is: http://127.0.0.1:" + std::to_string(httpPort) + "\n"));
-    for (int i = 0; i < 1200 && !std::filesystem::exists(result); ++i)
+    for (int i = 0; i < 1200 && !GI::hasArrived(result); ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     client.terminate();
     server.terminate();

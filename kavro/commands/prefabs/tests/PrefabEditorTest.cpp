@@ -123,6 +123,79 @@ TEST_F(PrefabEditorTest, WhatIsEditedReachesAll) {
     EXPECT_EQ(boxesIn(second), 1u);
 }
 
+// Two designers have the same crate open.
+TEST_F(PrefabEditorTest, AsksBeforeItWritesOverSomebodyElsesPrefab) {
+    const std::string mine = testkit::readFile(folder / "Crate.pre");
+    const std::string theirs = [&] {
+        second->accessPrefabContent()->addNew(KV_TYPE_WAYPOINT, "Theirs");
+        document()->getPrefabState()->savePrefab(second, (folder / "Other.pre").c_str(), false, 0);
+        document()->getUndoStack()->clear();
+        return testkit::readFile(folder / "Other.pre");
+    }();
+    const auto edit = [&] {
+        press(Qt::Key_R, Qt::ShiftModifier);
+        ASSERT_TRUE(first->isEditable());
+        first->accessPrefabContent()->addNew(KV_TYPE_WAYPOINT, "Lid");
+    };
+    edit();
+    folder.write("Crate.pre", theirs);
+    Messages messages{Answer::No, Answer::Yes, Answer::No};
+    press(Qt::Key_R, Qt::ControlModifier);
+    EXPECT_EQ(testkit::readFile(folder / "Crate.pre"), theirs);
+    EXPECT_TRUE(first->isEditable());
+    EXPECT_TRUE(document()->accessSelection()->isInSelection(first));
+    close();
+    EXPECT_FALSE(first->isEditable());
+    EXPECT_EQ(messages.texts.size(), 2u);
+
+    folder.write("Crate.pre", theirs); // undo would bring back what was there before
+    undo();
+    EXPECT_TRUE(first->isEditable());
+    EXPECT_EQ(messages.texts.size(), 3u);
+    EXPECT_EQ(testkit::readFile(folder / "Crate.pre"), theirs);
+
+    // What came with the level may be older than the file. What was read from it just now is not.
+    first->setEditable(false);
+    first->setSource({});
+    edit();
+    press(Qt::Key_R, Qt::ControlModifier); // no
+    EXPECT_EQ(messages.texts.size(), 4u);
+    first->setEditable(false);
+    select(first);
+    press(Qt::Key_R);
+    close();
+    undo();
+    EXPECT_EQ(messages.texts.size(), 4u);
+    EXPECT_EQ(testkit::readFile(folder / "Crate.pre"), theirs);
+}
+
+TEST_F(PrefabEditorTest, PrefabsOfOthersAreFoundBelowTheFolder) {
+    CString& library = MFC_KavroApp::getInstance()->accessPreferences().prefabDir.setting;
+    library = folder.path().c_str();
+    for (const char* name : {"art/props", "art/old", "art/doors"})
+        std::filesystem::create_directories(folder / name);
+    std::filesystem::copy_file(folder / "Crate.pre", folder / "art/props/box.pre");
+    folder.write("art/old/Box.pre", "damaged");
+    std::filesystem::rename(folder / "Crate.pre", folder / "art/doors/Crate.pre");
+    KV_PrefabFolder& files = document()->getPrefabState()->accessFolder();
+    files.lookAgain();
+    const auto find = [&](const char* type) { return platform::diskPath(files.find(type)); };
+    EXPECT_EQ(find("C:\\home\\anna\\Props\\Box.pre"), folder / "art/props/box.pre");
+    EXPECT_EQ(files.find("C:\\home\\anna\\Box.pre"), "C:\\home\\anna\\Box.pre") << "two have the name";
+    EXPECT_EQ(find("C:\\home\\anna\\crate.pre"), folder / "art/doors/Crate.pre");
+
+    press(Qt::Key_R);
+    ASSERT_TRUE(first->isEditable());
+    first->accessPrefabContent()->addNew(KV_TYPE_WAYPOINT, "Lid");
+    const std::string before = testkit::readFile(folder / "art/doors/Crate.pre");
+    close();
+    EXPECT_EQ(boxesIn(second), 2u);
+    EXPECT_NE(testkit::readFile(folder / "art/doors/Crate.pre"), before);
+    EXPECT_FALSE(std::filesystem::exists(folder / "Crate.pre"));
+    EXPECT_EQ(first->getPrefabType(), crateFile.c_str());
+    library = "";
+}
+
 TEST_F(PrefabEditorTest, BoxesFollowTheContentBack) {
     (void)picture();
     const auto top = [](KV_LevelEntityPrefab* crate) { return crate->accessPrefabContent()->getBBoxMax().y; };
@@ -153,7 +226,8 @@ TEST_F(PrefabEditorTest, SomePrefabsCannotBeWritten) {
     R_delete(content);
     select(second);
     press(Qt::Key_R, Qt::ControlModifier);
-    EXPECT_THAT(messages.texts, ElementsAre("Prefabs in prefabs are not allowed.", "Prefab is empty."));
+    EXPECT_THAT(messages.texts,
+                ElementsAre("Prefabs in prefabs are not allowed.", testing::StartsWith("Prefab is empty. ")));
     EXPECT_TRUE(first->isEditable());
 }
 

@@ -236,6 +236,33 @@ TEST_F(EditorCommandsTest, TheTreeShowsWhatIsSelected) {
     }
 }
 
+// What is copied or dragged without its children leaves them behind, and nobody sees how.
+TEST_F(EditorCommandsTest, TheTreeKeepsTheChildrenThatStayBehind) {
+    KV_LevelEntity* const lamp = entity("::Hall::Lamp");
+    KV_LevelEntity* const child = lamp->addNew(KV_TYPE_WAYPOINT, "Child");
+    document()->notifyDocObservers(nullptr);
+    const MFC_HierarchyTree& tree = MFC_HierarchyView::getInstance()->accessTree();
+    const HTREEITEM row = tree.findItem(child);
+    ASSERT_NE(row, nullptr);
+    (void)picture();
+    click(lamp);
+    gui::key(view(), Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(tree.findItem(child), row);
+
+    const CPoint from = placeOf(lamp), to(from.x + 60, from.y);
+    for (const bool isCancelled : {true, false}) {
+        gui::press(view(), from);
+        for (const CPoint at : {CPoint(from.x + 1, from.y), CPoint(from.x + 2, from.y), to})
+            gui::move(view(), at);
+        EXPECT_EQ(modeName(), "Move");
+        EXPECT_EQ(tree.findItem(child), row) << "while it is dragged";
+        if (isCancelled) gui::key(view(), Qt::Key_Escape);
+        gui::release(view(), to);
+        EXPECT_EQ(tree.findItem(child), row) << isCancelled;
+        EXPECT_EQ(child->getParent(), lamp);
+    }
+}
+
 TEST_F(EditorCommandsTest, CutAndPaste) {
     KV_LevelEntity* const lamp = entity("::Hall::Lamp");
     const M_Vector3d before = lamp->getWorldPosition();
@@ -246,6 +273,12 @@ TEST_F(EditorCommandsTest, CutAndPaste) {
     EXPECT_NEAR((entity("::Lamp")->getWorldPosition() - before).length(), 0, 1e-9);
     undo();
     EXPECT_EQ(entity("::Lamp"), nullptr);
+
+    gui::key(view(), Qt::Key_F4);
+    gui::key(view(), Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(statusText(), "Things are copied in the object mode (F5).");
+    gui::key(view(), Qt::Key_F5);
+    EXPECT_THAT(statusText(), testing::HasSubstr("Click an object"));
 
     click(lamp);
     gui::key(view(), Qt::Key_X, Qt::ControlModifier);

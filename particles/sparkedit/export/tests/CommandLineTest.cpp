@@ -167,6 +167,7 @@ TEST_F(SparkEdit, RefusesArgumentsThatMakeNoSense) {
     EXPECT_FALSE(fs::exists(folder / "smoke.rps"));
 
     EXPECT_THAT(run("-h -e"), HasSubstr("Usage:\nsparkedit [-h]"));
+    EXPECT_THAT(run("--help"), HasSubstr("Usage:\nsparkedit [-h]"));
     EXPECT_EQ(status, 0);
     for (const char* arguments : {"", "smoke.pse", "-y"}) {
         EXPECT_EQ(run(arguments), "");

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <chrono>
+
+namespace GI {
+
+// When to try again what the share refuses, and when to give up. A network drive can be away for a while, or
+// full, and it shows files late.
+class Patience {
+public:
+    using Clock = std::chrono::steady_clock;
+    static constexpr std::chrono::milliseconds Pause{500};
+
+    explicit Patience(Clock::duration limit) : m_limit(limit) {}
+
+    // Whether it is time for an attempt.
+    bool isDue() const { return Clock::now() >= m_next; }
+    // An attempt has failed. False when there is no use in another one: the first lies too far back.
+    bool bearsFailure() {
+        const Clock::time_point now = Clock::now();
+        m_next = now + Pause;
+        if (!isStrained()) m_end = now + m_limit;
+        return now < m_end;
+    }
+    bool isStrained() const { return m_end != Clock::time_point(); } // since an attempt failed
+    bool isOver() const { return isStrained() && Clock::now() >= m_end; }
+
+private:
+    Clock::duration m_limit;
+    Clock::time_point m_next = {}, m_end = {};
+};
+
+} // namespace GI

@@ -1,0 +1,17 @@
+#include "lighting/serverkit/ShareWatch.h"
+
+#include "gi/stream/Console.h"
+
+namespace GI {
+
+bool ShareWatch::isAway(const std::function<bool()>& findsLevel) {
+    if (!m_patience.isDue() && !m_patience.isOver()) return true;
+    if (findsLevel()) {
+        m_patience = Patience(m_limit);
+        return false;
+    }
+    if (!m_patience.isStrained()) consolePrintf("No level can be found. Waiting for the share..\n");
+    return m_patience.bearsFailure();
+}
+
+} // namespace GI
