@@ -216,18 +216,21 @@ void CEditorDoc::deleteEmission(const PSE_Emission& emission) {
 // --------------------------------------------------------------------------------------------- undo and redo
 
 // How an object is found again in an effect that was read anew: at its place, or when there are more or fewer
-// than before, by its contents, which such an edit leaves alone.
+// than before, by its contents, which such an edit leaves alone. Of several alike the new ones are the last.
 namespace {
 struct Whereabouts {
     PSE_ObjectWindow* window;
     bool isEmitter, isNew;
     std::size_t place, count;
     std::vector<unsigned char> contents;
+    std::size_t alikeBefore;
 
     PSE_Base* find(const std::vector<PSE_Base*>& objects) const {
         if (objects.size() == count) return objects[place];
-        const auto found = std::ranges::find_if(
-            objects, [this](const PSE_Base* object) { return PSE_store(*object) == contents; });
+        std::size_t passed = 0;
+        const auto found = std::ranges::find_if(objects, [&](const PSE_Base* object) {
+            return PSE_store(*object) == contents && passed++ == alikeBefore;
+        });
         return found == objects.end() ? nullptr : *found;
     }
 };
@@ -247,9 +250,13 @@ void CEditorDoc::restore(void (PSE_History::*step)(PSE_Configuration&)) {
         const PSE_Base* const object = window->getObject();
         const bool isEmitter = dynamic_cast<const PSE_Emitter*>(object) != nullptr;
         const std::vector<PSE_Base*> objects = getObjects(isEmitter);
-        const auto place = std::ranges::find(objects, object) - objects.begin();
-        windows.push_back({window, isEmitter, object->isNew, static_cast<std::size_t>(place), objects.size(),
-                           PSE_store(*object)});
+        const auto place = std::ranges::find(objects, object);
+        const std::vector<unsigned char> contents = PSE_store(*object);
+        const auto alike = std::count_if(
+            objects.begin(), place, [&](const PSE_Base* other) { return PSE_store(*other) == contents; });
+        windows.push_back({window, isEmitter, object->isNew,
+                           static_cast<std::size_t>(place - objects.begin()), objects.size(), contents,
+                           static_cast<std::size_t>(alike)});
     }
     (m_history.*step)(m_effect);
 

@@ -37,7 +37,6 @@ class CBitmap {
 public:
     BOOL LoadBitmap(UINT id);
     BOOL CreateCompatibleBitmap(const CDC* dc, int width, int height); // black
-    // Rows from the top, each pixel 0xAARRGGBB.
     void DeleteObject() { image = {}; }
 
     QImage image;

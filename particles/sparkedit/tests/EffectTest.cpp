@@ -198,6 +198,16 @@ TEST_F(EffectTest, CancelTakesBackWhatWasUndoneAndMadeAgain) {
     EXPECT_EQ(effect().particles.size(), 1u);
 }
 
+// Two new ones are alike.
+TEST_F(EffectTest, UndoClosesThePageOfWhatItTakesAway) {
+    makeObject(false);
+    makeObject(false);
+    ASSERT_EQ(views<CBaseFormView>().size(), 2u);
+    ASSERT_TRUE(undo());
+    EXPECT_EQ(effect().particles.size(), 1u);
+    EXPECT_EQ(views<CBaseFormView>().size(), 1u);
+}
+
 TEST_F(EffectTest, CopiesArePartsOfTheListWithNamesOfTheirOwn) {
     makeFire();
     chooseKind(0);
