@@ -3,8 +3,8 @@
 #include "kavro/framework/tests/Editor.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
-#include "scenedoc/document/tests/NewerLevel.h"
 #include "scenedoc/document/SharedDB.h"
+#include "scenedoc/document/tests/NewerLevel.h"
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/UISphereEntity.h"
@@ -128,15 +128,15 @@ TEST_F(DocumentTest, AsksBeforeItWritesOverSomebodyElsesLevel) {
     };
     EXPECT_EQ(save({}), 0u);
     EXPECT_EQ(save({}), 0u) << "what it has written itself";
-    std::filesystem::copy_file(testkit::source("samples/tworooms.lv2"), folder / "other.lv2");
+    std::filesystem::copy_file(testkit::source("samples/lighting/tworooms.lv2"), folder / "other.lv2");
     std::filesystem::rename(folder / "other.lv2", file);
     const std::string other = readFile(file);
     EXPECT_EQ(save({Answer::No}), 1u);
     EXPECT_TRUE(document()->IsModified());
-    EXPECT_EQ(readFile(file), other);
+    EXPECT_TRUE(readFile(file) == other);
     EXPECT_EQ(save({Answer::Yes}), 1u);
     EXPECT_FALSE(document()->IsModified());
-    EXPECT_NE(readFile(file), other);
+    EXPECT_FALSE(readFile(file) == other);
     std::filesystem::remove(file);
     EXPECT_EQ(save({}), 0u) << "nothing is lost";
 }
