@@ -24,6 +24,9 @@ constexpr float Weight = 90;          // of a character, for what it stands on
 constexpr float LightestGround = 25;  // objects lighter than this do not feel it
 constexpr float HeaviestGround = 200; // nor do those from this mass on, and nobody pushes them
 
+// What is less high counts as level.
+float getLeastRise() { return X_PhysicalSimulation::getInstance()->getTolerance() * 0.25f; }
+
 bool isPushed(const X_RigidBodyDynamicObject& object) {
     return !object.isKeyframed() && object.getMass() < HeaviestGround;
 }
@@ -227,7 +230,8 @@ M_Vector3 X_CharacterController::findDisplacement(M_Matrix3& rotation) {
         oldVelocity = velocity = m_airTime = 0;
         m_onGround = true;
     } else if (stands && oldVelocity <= 1) {
-        own.y += m_yOffset - m_ground.distance;
+        // Onto higher ground slideStep lifts it, and only once, however many steps the way takes.
+        own.y += std::min(m_yOffset - m_ground.distance, getLeastRise());
         carried = standOnGround(jump, turn);
         m_airTime = jump > 0.001f ? StepGrace : 0;
         m_onGround = true;
@@ -272,6 +276,7 @@ M_Vector3 X_CharacterController::standOnGround(float jump, M_Matrix3& turn) {
 void X_CharacterController::alignWithSlope(M_Vector3& displacement) const {
     const M_Vector3& normal = m_ground.normal;
     if (m_onGround) {
+        if (normal.y <= WalkableSlope) return; // a step, which would lead whoever comes askew along its front
         // Up and down a slope as fast as on level ground.
         const M_Vector3 level(displacement.x, 0, displacement.z);
         M_Vector3 along = level - normal * normal.dot(level);
@@ -306,7 +311,7 @@ bool X_CharacterController::slideStep(M_Vector3& achieved, const M_Vector3& posi
         if (!tryStep(stopAt(wall, requested), inPlace)) return false;
         if (isBeforeSlope(wall)) return true;
     }
-    const float least = X_PhysicalSimulation::getInstance()->getTolerance() * 0.25f;
+    const float least = getLeastRise();
     if (!rises(least)) return true;
     const float rise = m_yOffset - m_ground.distance;
     if (tryStep(achieved + M_Vector3(0, rise, 0), false)) {

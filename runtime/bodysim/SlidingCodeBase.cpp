@@ -43,6 +43,19 @@ bool findCrease(const std::vector<Surface>& surfaces, M_Vector3& crease) {
     return std::abs(crease.normalize().y) < 0.0001f;
 }
 
+// What is left of a step beside these surfaces, with a gap between. The distance is that of the closest one.
+M_Vector3 slideAlong(const std::vector<Surface>& surfaces, const M_Vector3& step, float& distance) {
+    if (M_Vector3 crease; findCrease(surfaces, crease)) return crease * crease.dot(step);
+    M_Vector3 away = sumNormals(surfaces, true);
+    // The sides of a ditch cancel each other out. There the way is up.
+    if (away.length() < 0.1f) away = sumNormals(surfaces, false);
+    // So do the walls of a corridor, and what rounding leaves of them may point anywhere.
+    away = away.length() < 0.01f ? M_Vector3() : away.normalize();
+    const float gap = std::max(Gap - distance, 0.0f);
+    distance = std::max(distance, Gap);
+    return step + away * (gap - std::min(away.dot(step), 0.0f));
+}
+
 } // namespace
 
 X_SlidingCodeBase::X_SlidingCodeBase(X_RigidBodyPhantom* phantom, float maxStep)
@@ -103,6 +116,8 @@ bool X_SlidingCodeBase::slideStep(M_Vector3& achieved, const M_Vector3& position
     }
 
     place(inPlace ? position : position + step, rotation);
+    const M_Vector3 wanted = step;
+    std::vector<Surface> surfaces;
     int closest;
     const auto& contacts = m_phantom->getCollisionDetails(closest, filterMask, ignoredBody);
     contactsFound(contacts);
@@ -113,7 +128,6 @@ bool X_SlidingCodeBase::slideStep(M_Vector3& achieved, const M_Vector3& position
         if (m_lastDistance < 0) return fail();
         // Who runs against a steep slope must not be lifted. Who slides down it follows it.
         const bool slidesDown = -step.y > M_Vector3(step.x, 0, step.z).length();
-        std::vector<Surface> surfaces;
         for (const X_OverlapClosestPointsDetails& contact : contacts)
             for (const hkContactPoint& point : contact.points) {
                 const M_Vector3 normal = X_Convert::toMVector3(point.separatingNormal);
@@ -125,24 +139,20 @@ bool X_SlidingCodeBase::slideStep(M_Vector3& achieved, const M_Vector3& position
                                  [&](const Surface& known) { return known.normal.dot(normal) > 0.9999f; }))
                     surfaces.push_back({normal, !slidesDown && isSlope(point, filterMask, ignoredBody)});
             }
-        if (M_Vector3 crease; findCrease(surfaces, crease)) {
-            step = crease * crease.dot(step);
-        } else {
-            M_Vector3 away = sumNormals(surfaces, true);
-            // The sides of a ditch cancel each other out. There the way is up.
-            if (away.length() < 0.1f) away = sumNormals(surfaces, false);
-            // So do the walls of a corridor, and what rounding leaves of them may point anywhere.
-            away = away.length() < 0.01f ? M_Vector3() : away.normalize();
-            step -= away * std::min(away.dot(step), 0.0f);
-            if (m_lastDistance < Gap) {
-                step += away * (Gap - m_lastDistance);
-                m_lastDistance = Gap;
-            }
-        }
+        step = slideAlong(surfaces, wanted, m_lastDistance);
     }
 
-    place(position + step, rotation);
-    if (m_phantom->isPenetrating(filterMask, ignoredBody)) return fail();
+    const auto isFree = [&] {
+        place(position + step, rotation);
+        return !m_phantom->isPenetrating(filterMask, ignoredBody);
+    };
+    if (!isFree()) {
+        // A surface behind it may have turned the step against a wall beside that.
+        const auto isBehind = [&](const Surface& surface) { return surface.normal.dot(wanted) >= 0; };
+        if (!std::erase_if(surfaces, isBehind)) return fail();
+        step = slideAlong(surfaces, wanted, m_lastDistance);
+        if (!isFree()) return fail();
+    }
     achieved = step;
     m_lastCorrection =
         oldDistance == tolerance && m_lastDistance == tolerance ? M_Vector3() : achieved - requested;

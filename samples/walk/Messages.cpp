@@ -6,11 +6,6 @@
 #include <algorithm>
 #include <cstdio>
 
-static void tell(const std::string& line) {
-    std::puts(platform::readable(line).c_str());
-    std::fflush(stdout);
-}
-
 // The place of a state; -1 when there is none of that name.
 static int findState(const X_LevelFSM& fsm, const R_StringI& name) {
     const auto found = std::ranges::find(fsm.getStates(), name);
@@ -71,7 +66,7 @@ M_Matrix4x3 Messages::getPlace(const X_LevelFSM& fsm) const {
 
 // Whoever sets a trigger off is the player here, so that is the activator, too.
 const X_LevelFSM* Messages::find(std::string name) const {
-    if (name.ends_with(".AI")) name.resize(name.size() - 3);
+    if (name.size() > 3 && R_StringI(name.c_str() + name.size() - 3) == ".AI") name.resize(name.size() - 3);
     if (R_StringI(name.c_str()) == "activator") name = "player";
     for (const std::string& machine : {name, "FSM" + name}) // the second for enemies and the player
         if (const auto found = m_byName.find(machine.c_str()); found != m_byName.end()) return found->second;
@@ -105,11 +100,16 @@ void Messages::send(Machine& sender, const std::string& message) {
         receive(m_machines[indexOf(*receiver)], message.substr(arrow + 2, open - arrow - 2).c_str(),
                 message.substr(open + 1, close - open - 1).c_str()))
         return;
-    const std::string line = std::string(sender.fsm->getName()) + " sends " + message;
-    if (m_told.insert(line).second) tell(line);
+    tell(std::string(sender.fsm->getName()) + " sends " + message);
 }
 
-void Messages::stopCircle() const {
+void Messages::tell(const std::string& line) {
+    if (!m_told.insert(line).second) return;
+    std::puts(platform::readable(line).c_str());
+    std::fflush(stdout);
+}
+
+void Messages::stopCircle() {
     std::set<std::string> all, circle;
     for (const Machine* const machine : m_senders)
         if (!all.insert(machine->fsm->getName()).second) circle.insert(machine->fsm->getName());
@@ -181,7 +181,7 @@ void Messages::passTimer(Machine& machine, std::size_t index, float seconds) {
 }
 
 void Messages::passAnimation(Machine& machine, float seconds) {
-    if (!machine.isPlaying) return;
+    if (!machine.isPlaying || seconds <= 0) return; // or it would leave its first frame once more
     const X_LevelDynamicMeshAnimation& animation = *machine.mesh->getAnimation(machine.animation);
     const bool leavesFirst = machine.isForward && machine.time <= 0;
     machine.time += machine.isForward ? seconds : -seconds;

@@ -53,7 +53,8 @@ private:
     void run(Machine& machine, const X_LevelMessages& handler, std::optional<int> newState = {});
     void sendAll(Machine& sender, const X_LevelMessages::List& messages);
     void send(Machine& sender, const std::string& message);
-    void stopCircle() const;
+    void stopCircle();
+    void tell(const std::string& line); // on the console, once
     // These do what a message says; false when the machine does not know what is meant.
     bool receive(Machine& machine, const R_StringI& what, const R_StringI& argument);
     bool animate(Machine& machine, const R_StringI& animation);
@@ -66,7 +67,7 @@ private:
     std::vector<Machine> m_machines; // in the level's order
     std::map<R_StringI, const X_LevelFSM*> m_byName;
     std::vector<const Machine*>
-        m_senders;                // whose messages are being followed, each because of the one before
-    int m_sent = 0;               // since the first of them began
-    std::set<std::string> m_told; // on the console
+        m_senders;  // whose messages are being followed, each because of the one before
+    int m_sent = 0; // since the first of them began
+    std::set<std::string> m_told;
 };

@@ -2,6 +2,7 @@
 
 #include "bedrock/File.h"
 #include "bedrock/Script.h"
+#include "models/qm2/Exceptions.h"
 #include "models/qm2/VertexAnimation.h"
 
 #include <algorithm>
@@ -24,17 +25,6 @@ Model::Model(const std::string& file) {
     R_String folder;
     R_File::getPath(file.c_str(), folder);
     const R_FileDirectoryChange current(folder);
-    // Scenes bring the movements of their lights along, which stay dark here.
-    struct : QM_ObjectKeyframeAnimationCallback {
-        void operator()(int, QM_KeyframeAnimation*) override {}
-    } withoutLights;
-    const struct Listening {
-        explicit Listening(QM_ObjectKeyframeAnimationCallback* callback) {
-            QM_ObjectAnimation::setKeyframeAnimationCallback(callback);
-        }
-        ~Listening() { QM_ObjectAnimation::setKeyframeAnimationCallback(nullptr); }
-    } listening(&withoutLights);
-
     if (platform::matchesWildcard("*.qm2", file)) {
         m_object.reset(m_meshes = new QM_ObjectAnimation(file.c_str(), file.c_str(), nullptr, true));
     } else {
@@ -48,6 +38,10 @@ Model::Model(const std::string& file) {
             m_object.reset(m_meshes = new QM_ObjectAnimation(&script, 0, nullptr, true));
         }
     }
+    bool isSeen = false;
+    for (unsigned i = 0; i < m_meshes->getTotalMeshes(); ++i)
+        isSeen |= m_meshes->getMesh(i)->getBoundingBoxMin() != m_meshes->getMesh(i)->getBoundingBoxMax();
+    if (!isSeen) R_throw<QM_Exception_InvalidGeometry>("none of its meshes has a surface");
     for (int i = 0; i <= m_object->getMaximumAnimationIndex(); ++i)
         if (m_object->getAnimationLength(i) > 0) m_animations.push_back(i);
 }

@@ -88,6 +88,7 @@ Walk::Walk(R_MemoryFile&& level, const std::string& database, HWND window, int w
       m_physical(PlayersGravity) {
     resize(width, height); // materials are made for a device that is there
     m_level.construct(level, &m_database);
+    if (!m_level.getRoomCount()) R_throw<P_DriverException_Failed>("The level has no rooms.");
     m_messages = std::make_unique<Messages>(m_level);
     fillWorld();
     m_camera.addTo(&m_scene);
@@ -302,14 +303,20 @@ M_Matrix4x3 Walk::getPlace(const X_LevelDynamicMesh& mesh) const {
     return M_Matrix4x3({}, mesh.getMeshMidpoint()) * m_messages->getPlace(*mesh.getFSM());
 }
 
+// What is faster than anything moves has jumped to where another animation begins.
+static bool hasJumped(const M_Matrix4x3& from, const M_Matrix4x3& to, float seconds) {
+    constexpr float fastest = 20;
+    float way = 0; // of its middle, and of what turns about that a metre away
+    for (int row = 0; row < 4; ++row) way = std::max(way, (to[row] - from[row]).length());
+    return way > fastest * seconds;
+}
+
 void Walk::moveMeshes(float seconds) {
-    constexpr float fastest = 20; // what is faster has jumped to where another animation begins
     for (int i = 0; i < m_level.getDynamicMeshCount(); ++i) {
         const X_LevelDynamicMesh& mesh = *m_level.getDynamicMesh(i);
         const M_Matrix4x3 place = getPlace(mesh);
         P_VirtualObject& object = *mesh.getMesh();
-        if ((place.translation - object.getPosition()).length() > fastest * seconds)
-            getBody(mesh).addToWorld(place);
+        if (hasJumped(object.getObjectMatrix(), place, seconds)) getBody(mesh).addToWorld(place);
         getBody(mesh).setVelocities(place, seconds);
         object.setObjectMatrix(place);
         light(object, place.translation);

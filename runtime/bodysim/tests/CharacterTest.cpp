@@ -15,7 +15,8 @@ constexpr int Rates[] = {30, 60, 144};
 
 // One as the exporter sends through levels.
 struct Walker {
-    explicit Walker(const M_Vector3& place) {
+    explicit Walker(const M_Vector3& place, bool isPlayer = false)
+        : character(0, 1.95f, 0.31f, nullptr, isPlayer, &physical, &movement, 100000) {
         physical.setPhysicalTransformation({{}, place});
         character.setState(X_PhysicalCharacter::Alive, false, true, false, true);
         EXPECT_TRUE(character.dragDown());
@@ -36,7 +37,7 @@ struct Walker {
 
     X_CharacterMovementProperties movement;
     X_CharacterPhysicalProperties physical{-20};
-    X_PhysicalCharacter character{0, 1.95f, 0.31f, nullptr, false, &physical, &movement, 100000};
+    X_PhysicalCharacter character;
 };
 
 TEST(Character, ClimbsStairsAndComesDownAgain) {
@@ -185,10 +186,24 @@ TEST(Character, WalksAlongDitchesAndNarrowCorridors) {
     }
 }
 
+// Which is behind him then, and must not hold him at the wall that he walks against.
+TEST(Character, WalksOnAlongAWallWhereHeCameDownALedge) {
+    for (const float height : {0.7f, 0.8f}) {
+        World world;
+        world.addFloor();
+        world.addBox({-5, 0, -5}, {5, height, 0});
+        world.addBox({0, 0, -5}, {5, 3, 20});
+        Walker walker({-0.3f, height, -0.5f}, true);
+        walker.stepsPerSecond = 30;
+        walker.walk({std::sin(0.82f), 0, std::cos(0.82f)}, 5);
+        EXPECT_GT(walker.getPlace().z, 1) << height;
+    }
+}
+
 // Which are as steep, but lead to ground that it can walk on.
 TEST(Character, RunsOverKerbsAndHighSteps) {
     for (const auto& [height, depth] :
-         {std::pair(0.1f, 0.05f), {0.1f, 0.06f}, {0.2f, 0.07f}, {0.4f, 0.0f}, {0.6f, 0.0f}})
+         {std::pair(0.1f, 0.05f), {0.1f, 0.06f}, {0.2f, 0.02f}, {0.2f, 0.07f}, {0.4f, 0.0f}, {0.6f, 0.0f}})
         for (const int rate : Rates)
             for (const float speed : {0.5f, 1.5f, 5.25f}) {
                 if (height > 0.5f && (speed < 5 || rate > 60)) continue; // higher than anybody has to step
@@ -202,6 +217,12 @@ TEST(Character, RunsOverKerbsAndHighSteps) {
                 walker.walk({0, 0, speed}, 5 / speed);
                 EXPECT_NEAR(walker.getPlace().y, height, 0.01f) << speed << " m/s at " << rate;
                 EXPECT_GT(walker.getPlace().z, 4) << speed << " m/s at " << rate;
+                if (height > 0.5f) continue;
+                // Whoever comes askew is not led along its front.
+                Walker other({-4, 0, 1.5f});
+                other.stepsPerSecond = rate;
+                other.walk({speed, 0, speed}, 2 / speed);
+                EXPECT_GT(other.getPlace().z, 3.2f) << speed << " m/s at " << rate;
             }
 }
 
@@ -323,6 +344,20 @@ TEST(Character, RidesAnElevator) {
     M_Vector3 velocity;
     EXPECT_TRUE(walker.character.isStandingOnTopOfDynamicObject(velocity));
     EXPECT_NEAR(velocity.y, 3, 0.01f);
+}
+
+// The way up is longer than the steps that it goes in, and each of them would lift it.
+TEST(Character, IsLiftedNoHigherThanWhatComesUpBelowIt) {
+    World world;
+    X_RigidBodyDynamicObject& lift = world.addCrate(at(0, -1, 0), 2);
+    lift.setState(true, true);
+    Walker walker({0, 0, 0}, true);
+    lift.setDisplayToWorldTransform(at(0, -0.55f, 0));
+    for (int i = 0; i < 10; ++i) {
+        walker.walk({}, 0.01f);
+        EXPECT_LT(walker.getPlace().y, 0.46f);
+    }
+    EXPECT_NEAR(walker.getPlace().y, 0.45f, 0.01f);
 }
 
 TEST(Character, IsPushedOffAnothersHead) {

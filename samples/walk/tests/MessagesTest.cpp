@@ -152,6 +152,7 @@ TEST_F(MessagesTest, MeshesGoTheirWaysWithWhatTheyCarry) {
     raise("::Shaft::Clock", "Turn"); // nothing has played yet
     expectAt(0, 0);
     raise("::Shaft::Clock", "Up");
+    EXPECT_THAT(toldBy([&] { messages->pass(0); }), IsEmpty()); // it has not left yet
     EXPECT_THAT(pass(0.1f), ElementsAre("lift->leaves();"));
     EXPECT_THAT(pass(2), ElementsAre("lift->isUp();"));
     expectAt(3, 0);
@@ -186,8 +187,8 @@ TEST_F(MessagesTest, ACircleIsStoppedAndNamed) {
 TEST_F(MessagesTest, FindTheirReceivers) {
     buildTwoRooms(document);
     EXPECT_THAT(begin(), ElementsAre(HasSubstr("guard1.AI->AI_AddCommand(PATROL, NOTHING, ")));
-    const std::pair<const char*, const char*> names[] = {{"::hall::GUARD1", "FSM::Hall::guard1"},
-                                                         {"::Hall::guard1.AI", "FSM::Hall::guard1"},
+    const std::pair<const char*, const char*> names[] = {{"::hall::GUARD1.ai", "FSM::Hall::guard1"},
+                                                         {"::Hall::guard1", "FSM::Hall::guard1"},
                                                          {"player", "FSMPlayer"},
                                                          {"Activator", "FSMPlayer"},
                                                          {"::Store::Door", "::Store::Door"}};

@@ -7,6 +7,7 @@
 #include "samples/walk/WalkApp.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/fsm/FSM.h"
 #include "testkit/Errors.h"
 #include "testkit/Source.h"
 
@@ -115,6 +116,12 @@ TEST_F(WalkTest, SaysWhyALevelCannotBeShown) {
                                         {std::string(file), "Could not find material category [Cheese]"}})
         EXPECT_THAT(testkit::errorOf([&] { exportLevel(level, testkit::source("samples/shareddb")); }),
                     testing::HasSubstr(reason));
+
+    KV_LevelEntity* const rooms[] = {find("::Hall"), find("::Store")};
+    for (KV_LevelEntity* const room : rooms) document()->accessLevel()->remove(room);
+    ASSERT_TRUE(document()->DoSave(file.c_str()));
+    for (KV_LevelEntity* const room : rooms) document()->accessLevel()->add(room, true);
+    EXPECT_EQ(testkit::errorOf([&] { begin(file); }), "The level has no rooms.");
 }
 
 TEST_F(WalkTest, BeginsAtTheFirstJumpPointOrInTheFirstRoom) {
@@ -156,6 +163,39 @@ TEST_F(WalkTest, TheDoorStopsThePlayerUntilItIsOpened) {
     EXPECT_LT(difference(halfOpen, loaded), 0.1);
     go(0, 3, 3);
     EXPECT_NEAR(walk.eye.position.z, 3, 0.3f) << "the door goes on opening";
+}
+
+// Nobody is thrown about when an animation begins anew below him.
+TEST_F(WalkTest, ATurntableCarriesThePlayerAndLeavesHimWhenItJumpsBack) {
+    RoomBuilder builder(*document()->getDocument());
+    KV_LevelEntityMesh& table =
+        *builder.addBox(*find("::Hall"), "Table", {-1, 0, -5}, {1, 0.2, -3}, builder.planks);
+    const M_Matrix3d turned = M_Matrix3d().makeRotation(M_Vector3d::unitY(), std::numbers::pi / 2);
+    builder.letMove(table, "Turned", {turned, table.getPosition()}, "turn", "back");
+    table.createFSM();
+    E_FSM& machine = *table.accessFSM();
+    machine.addTimer("Clock", true, 2);
+    const auto write = [&](const char* event, const char* line) {
+        E_FSM::Message& message = machine.createMessageHandler(event)->sendBefore.emplace_back();
+        message.m_text = line;
+        message.m_bGlobal = true;
+    };
+    write("Startup", "::Hall::Table->FSM_StartTimer(Clock);");
+    write("OnEndTimer(Clock)", "::Hall::Table->DO_Animate(turn);");
+    ASSERT_TRUE(document()->DoSave(file.c_str()));
+
+    Walk& walk = begin(file);
+    walk.fly();
+    walk.eye.position = {0.6f, 2, -4};
+    walk.fly();
+    float turnedBy = 0;
+    for (int i = 0; i < 60 * 5.9; ++i) {
+        const Walk::Eye before = walk.eye;
+        walk.pass(1 / 60.0f, {});
+        turnedBy += std::abs(std::remainder(walk.eye.yaw - before.yaw, 2 * std::numbers::pi_v<float>));
+        ASSERT_LT((walk.eye.position - before.position).length(), 0.2f) << i;
+    }
+    EXPECT_NEAR(turnedBy, std::numbers::pi, 0.05) << "a quarter, twice";
 }
 
 TEST_F(WalkTest, FliesWalksOnWhereThereIsRoomAndBeginsAnewAfterAFall) {
@@ -237,7 +277,8 @@ TEST_F(WalkTest, ShowsWhatArtistsMade) {
         walk.show({broken, testkit::source("samples/effects/fire.pse"), missing,
                    testkit::source("samples/models/figure.qm"), testkit::source("samples/models/walk.qm2")}),
         testing::AllOf(testing::StartsWith(broken + " cannot be shown: "),
-                       testing::HasSubstr("\n" + missing + " cannot be shown: ")));
+                       testing::HasSubstr("\n" + missing + " cannot be shown: "),
+                       testing::HasSubstr("walk.qm2 cannot be shown: "))); // it moves the figure's bones
     const auto later = [&](const char* name) {
         for (int i = 0; i < 45; ++i) walk.pass(1 / 30.0f, {});
         const QImage picture = pictureOf(walk, &window);
