@@ -1,5 +1,6 @@
 #include "gi/net/tests/Loopback.h"
 #include "lighting/serverkit/ConfigFile.h"
+#include "lighting/serverkit/EditorMessages.h"
 #include "lighting/serverkit/MainLoop.h"
 #include "lighting/serverkit/ShareFiles.h"
 #include "lighting/serverkit/ShareWatch.h"
@@ -93,6 +94,29 @@ TEST(ShareFiles, KeepTheNameOfAResult) {
     // One that was not renamed is written anew.
     for (int i = 0; i < 2; ++i)
         EXPECT_EQ(reserveResult(share, share + "\\room.lv2", "_done"), share + "\\room.lv2_finished.lv2");
+}
+
+TEST(ShareFiles, DeleteOnlyTheCopiesOfLevels) {
+    const testkit::TemporaryFolder folder;
+    const char* const copy = "SCE1F.tmp__orig_room.lv2";
+    for (const std::string& name : {std::string(copy), copy + std::string(".scene"),
+                                    copy + std::string(".SCENE_L"), std::string("room_done.lv2")}) {
+        folder.write(name, "");
+        removeLevelCopy(folder.path().string() + "\\" + name);
+        EXPECT_EQ(std::filesystem::exists(folder / name), name != copy) << name;
+    }
+}
+
+TEST(EditorMessages, TellWhichLevelsCanBeLit) {
+    const testkit::TemporaryFolder folder;
+    const std::string level = folder / "room.lv2";
+    EXPECT_FALSE(canBeLit(level));
+    folder.write("room.lv2", "");
+    EXPECT_FALSE(canBeLit(level));
+    folder.write("room.lv2", "level");
+    EXPECT_TRUE(canBeLit(level));
+    std::filesystem::resize_file(level, std::filesystem::space(level).available); // takes no room itself
+    EXPECT_FALSE(canBeLit(level));
 }
 
 TEST(ShareWatch, WaitsWhileNoLevelCanBeFound) {
