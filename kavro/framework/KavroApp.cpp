@@ -244,8 +244,8 @@ KV_SharedDB* MFC_KavroApp::loadSharedDatabase() {
 }
 
 void MFC_KavroApp::updateSharedDatabase() {
-    const KV_SharedDB* const database = KV_SharedDB::instance();
-    if (!database || !database->hasChanged()) return;
+    KV_SharedDB* const database = KV_SharedDB::instance();
+    if (!database || !database->takeChange()) return;
     KV_OutputWindowController& output = KV_OutputWindowController::instance();
     output.print("The shared database has changed. Loading it again...");
     const CWaitCursor wait;
