@@ -14,6 +14,7 @@
 #include "kavro/framework/TextDialogs.h"
 #include "kavro/framework/ViewEvents.h"
 #include "kavro/rendering/EntityRenderer.h"
+#include "kavro/rendering/RenderingContext.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "platform/windows/Dialog.h"
@@ -164,7 +165,8 @@ BOOL MFC_KavroApp::OnIdle(LONG count) {
     auto* const frame = dynamic_cast<MFC_MainFrame*>(m_pMainWnd);
     auto* const scene = frame ? dynamic_cast<MFC_SceneFrame*>(frame->MDIGetActive()) : nullptr;
     const bool flying = scene && scene->onIdle();
-    reportRemaps(); // of what came into the level meanwhile
+    // Of what came into the level meanwhile. One that is still being read counts them itself in the end.
+    if (!KV_RenderingPause::isActive()) reportRemaps();
     if (m_animationView && !(m_animation && m_animatedEntity))
         startAnimation(nullptr, nullptr, nullptr, nullptr); // it was deleted
     if (m_animationView) {
