@@ -165,7 +165,7 @@ BOOL MFC_KavroApp::OnIdle(LONG count) {
     auto* const frame = dynamic_cast<MFC_MainFrame*>(m_pMainWnd);
     auto* const scene = frame ? dynamic_cast<MFC_SceneFrame*>(frame->MDIGetActive()) : nullptr;
     const bool flying = scene && scene->onIdle();
-    // Of what came into the level meanwhile. One that is still being read counts them itself in the end.
+    // Of what came into the level meanwhile. What is still being read may need the same answers again.
     if (!KV_RenderingPause::isActive()) reportRemaps();
     if (m_animationView && !(m_animation && m_animatedEntity))
         startAnimation(nullptr, nullptr, nullptr, nullptr); // it was deleted
