@@ -46,12 +46,18 @@ static void sortFreePieces(KV_LevelEntityMesh& mesh, const KV_Polygon* far,
         return !walls.count(&polygon) ||
                walls.count(polygon.m_pExitDestination); // or an exit within the room
     });
+    // Just before its face, which may lie in a wall.
+    const auto isInRoom = [&](const KV_Polygon* polygon) {
+        if (polygon->m_triangles.empty()) return false;
+        const KV_Triangle& part = polygon->m_triangles.front();
+        M_Vector3d middle;
+        for (int corner = 0; corner < part.size(); ++corner) middle += part.getVertexLocal(corner);
+        return room.contains(middle / part.size() + polygon->m_normal * (mesh.m_bFlipped ? -0.001 : 0.001));
+    };
     std::unordered_set<const KV_Polygon*> inside;
     for (const std::vector<KV_Polygon*>& piece : mesh.findPieces()) {
         if (walls.count(piece.front()) || std::find(piece.begin(), piece.end(), far) != piece.end()) continue;
-        M_Vector3d middle;
-        for (const KV_Edge& edge : piece.front()->m_edges) middle += edge.getLocal(0);
-        if (room.contains(middle / static_cast<double>(piece.front()->m_edges.size())))
+        if (2 * std::count_if(piece.begin(), piece.end(), isInRoom) >= std::ssize(piece))
             inside.insert(piece.begin(), piece.end());
     }
     const auto moved = std::stable_partition(

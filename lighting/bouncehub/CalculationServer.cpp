@@ -9,6 +9,10 @@
 
 namespace GI {
 
+static void sayForgotten(const Task& task) {
+    consolePrintf("To be sent again: '%s' from %s\n", task.documentPath.c_str(), task.submitter.c_str());
+}
+
 CalculationServer::~CalculationServer() {
     try {
         stop();
@@ -38,18 +42,27 @@ void CalculationServer::stop() {
     // No longer the current one, so that nobody tries again when it cannot be saved.
     Task* const task = std::exchange(m_currentTask, nullptr);
     for (const Task& pending : m_pendingTasks)
-        if (pending.stage != Task::Stage::Importing)
-            consolePrintf("To be sent again: '%s' from %s\n", pending.documentPath.c_str(),
-                          pending.submitter.c_str());
+        if (pending.stage != Task::Stage::Importing) sayForgotten(pending);
     disconnectAll();
     if (task) {
+        const auto waitForConversion = [&] {
+            while (m_conversion.isRunning()) m_conversion.wait(std::chrono::seconds(1));
+        };
+        const bool wasLit = task->stage == Task::Stage::Importing;
         if (task->stage == Task::Stage::Exporting) m_conversion.terminate();
         if (task->stage == Task::Stage::Lighting) {
             task->outcome = Task::Outcome::Canceled;
             finishTask(*task);
         }
-        while (m_conversion.isRunning()) m_conversion.wait(std::chrono::seconds(1));
-        if (task->stage == Task::Stage::Importing) finishConversion(*task);
+        waitForConversion();
+        if (task->stage == Task::Stage::Importing) {
+            if (!hasConverted(*task)) { // Ctrl+C in a terminal ends lightprep, too
+                convert(*task, Task::Stage::Importing);
+                waitForConversion();
+            }
+            finishConversion(*task);
+            if (wasLit && task->outcome == Task::Outcome::Failed) sayForgotten(*task);
+        }
     }
     removeResults();
     m_pendingTasks.clear();

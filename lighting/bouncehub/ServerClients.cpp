@@ -228,7 +228,9 @@ void CalculationServer::kickAll() {
 
 void CalculationServer::reinitProcessingClients() {
     while (!m_processingClients.empty()) {
-        trySend(SERVER_CLIENT_REINIT, m_processingClients.front().connection);
+        const Client& client = m_processingClients.front();
+        trySend(SERVER_CLIENT_REINIT, client.connection);
+        platform::removeFile(client.cellFile); // it may not have looked at it yet
         addFreeClient(m_processingClients, m_processingClients.begin());
     }
 }

@@ -169,6 +169,7 @@ void CalculationServer::endTask(Task& task, Task::Outcome outcome) {
                                     [&](const Task& pending) { return &pending == &task; });
     m_finishedTasks.splice(m_finishedTasks.end(), m_pendingTasks, ended);
     if (m_finishedTasks.size() > FinishedTasksKept) m_finishedTasks.pop_front();
+    removeResults();
     ::malloc_trim(0); // a large level has left hundreds of megabytes, which nobody uses
     if (m_callback) m_callback(task);
 }

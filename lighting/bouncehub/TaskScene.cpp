@@ -79,6 +79,12 @@ TaskScene::TaskScene(const std::string& sceneFile, std::string workingFile, std:
     consolePrintf("--- Task initialized.\n");
 }
 
+TaskScene::~TaskScene() {
+    if (!isShareThere()) return;
+    removePortalLight();
+    removeFolder();
+}
+
 void TaskScene::createPortalLight() {
     // What the file says of lumigraphs are names of whoever wrote it.
     m_scene.lumigraphs.clear();

@@ -23,6 +23,8 @@ public:
     // StreamError or a VersionConflictException when the file holds no scene.
     TaskScene(const std::string& sceneFile, std::string workingFile, std::string folder,
               std::chrono::milliseconds shareLimit);
+    // Leaves the working file with the light so far, when the server has to give up.
+    ~TaskScene();
 
     const Scene& getScene() const { return m_scene; }
     const CellQueue& getQueue() const { return m_queue; }

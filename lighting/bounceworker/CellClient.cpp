@@ -18,7 +18,7 @@ namespace GI {
 
 namespace {
 
-constexpr std::time_t ConnectTimeout = 300, AliveInterval = 300; // seconds
+constexpr std::time_t AliveInterval = 300; // seconds
 constexpr std::chrono::milliseconds ConnectPause(2000);
 
 std::uint32_t measureCpuMhz() {
@@ -88,7 +88,7 @@ void CellClient::connect() {
     consolePrintf("Connecting to server... IP = %s  PORT = %d\n", m_server.host.c_str(), m_server.port);
     try {
         m_connection = m_service.connect(m_server.host, unsigned(m_server.port));
-        m_lastConnectTime = std::time(nullptr);
+        m_connectTime = std::chrono::steady_clock::now();
     } catch (const N_NetException*) {
         consolePrintf(" connect failed\n");
         std::this_thread::sleep_for(ConnectPause);
@@ -123,7 +123,8 @@ void CellClient::lookForLoss() {
 void CellClient::lookForTimeout() {
     if (m_connection == 0 || m_service.isConnected(m_connection)) return;
     if (m_task) abortCell();
-    if (std::time(nullptr) - m_lastConnectTime <= ConnectTimeout) return;
+    // A server that has hung up may have sent something before: that it wants no more of this client.
+    if (m_reported || std::chrono::steady_clock::now() - m_connectTime <= m_connectLimit) return;
     consolePrintf("Connection timeout\n");
     closeConnection();
 }

@@ -39,6 +39,8 @@ public:
 
     // How long the share may be away, full or late, before the client gives up.
     void setShareLimit(std::chrono::milliseconds limit) { m_shareLimit = limit; }
+    // How long an attempt to reach the server may take.
+    void setConnectLimit(std::chrono::milliseconds limit) { m_connectLimit = limit; }
 
 private:
     // A cell, from the server's message to the answer.
@@ -75,10 +77,11 @@ private:
     const ServerAddress m_server;
     N_DatagramService m_service;
     unsigned m_connection = 0;
-    std::time_t m_lastConnectTime = 0;
+    std::chrono::steady_clock::time_point m_connectTime = {};
     bool m_reported = false;
     std::unique_ptr<Task> m_task;
-    std::chrono::milliseconds m_shareLimit = std::chrono::seconds(30);
+    std::chrono::milliseconds m_shareLimit = std::chrono::seconds(30),
+                              m_connectLimit = std::chrono::minutes(5);
 };
 
 } // namespace GI

@@ -3,15 +3,18 @@
 #include "gi/net/NetException.h"
 #include "gi/stream/Console.h"
 #include "lighting/serverkit/EditorMessages.h"
+#include "lighting/serverkit/ShareFiles.h"
 
 namespace GI {
 
 gridhub::~gridhub() {
+    // A running gridbake finishes its level, unless Ctrl+C in a terminal has ended it, too.
+    const bool finishes =
+        m_clientRunning && (!m_client.wait(std::chrono::milliseconds(200)) || m_client.exitCode() == 0);
     for (const VolumeTask& task : m_pendingTasks) {
-        const bool runs = m_clientRunning && &task == &m_pendingTasks.front(); // gridbake finishes it
-        if (!runs)
-            consolePrintf("To be sent again: '%s' from %s\n", task.documentPath.c_str(),
-                          task.submitter.c_str());
+        if (finishes && &task == &m_pendingTasks.front()) continue;
+        releaseResult(task.resultFile);
+        consolePrintf("To be sent again: '%s' from %s\n", task.documentPath.c_str(), task.submitter.c_str());
     }
 }
 

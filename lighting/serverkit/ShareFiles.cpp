@@ -1,5 +1,6 @@
 #include "lighting/serverkit/ShareFiles.h"
 
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
 #include <algorithm>
@@ -75,7 +76,11 @@ void releaseResult(std::string_view name) {
 }
 
 void removeLevelCopy(std::string_view name) {
-    if (lastPart(name).find(Mark) != name.npos) platform::removeFile(name);
+    const std::string_view file = lastPart(name);
+    // The scenes that a server makes of a copy begin with its name.
+    for (const char* scene : {"*.scene", "*.scene_l"})
+        if (platform::matchesWildcard(scene, file)) return;
+    if (file.find(Mark) != file.npos) platform::removeFile(name);
 }
 
 } // namespace GI

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <limits>
 #include <utility>
 
@@ -80,6 +81,17 @@ struct Split {
     const KV_Polygon* polygon = nullptr; // that lies in it
 };
 
+bool isWall(const KV_Ngon& piece, const KV_BSPTree::Ngons& ngons) {
+    return std::none_of(ngons.begin(), ngons.end(),
+                        [&](const KV_Ngon& ngon) { return liesAgainst(ngon, piece.m_plane); });
+}
+
+bool divides(const KV_Ngon& piece, const std::vector<const KV_Ngon*>& pieces) {
+    return Sides(piece.m_plane, pieces).lesser() > 0;
+}
+
+Split splitBy(const KV_Ngon& piece, Split::Kind kind) { return {kind, piece.m_plane, piece.m_pPolygon}; }
+
 // The piece whose plane divides the list best.
 Split findBestPiece(const KV_BSPTree::Ngons& ngons, const std::vector<const KV_Ngon*>& pieces) {
     const std::size_t pieceStep = 1 + pieces.size() / Sample, candidateStep = 1 + pieces.size() / Candidates;
@@ -91,24 +103,11 @@ Split findBestPiece(const KV_BSPTree::Ngons& ngons, const std::vector<const KV_N
     }
     std::stable_sort(candidates.begin(), candidates.end(),
                      [](const auto& a, const auto& b) { return a.first < b.first; });
-    const auto isWall = [&](const KV_Ngon& piece) {
-        return std::none_of(ngons.begin(), ngons.end(),
-                            [&](const KV_Ngon& ngon) { return liesAgainst(ngon, piece.m_plane); });
-    };
-    const auto divides = [&](const KV_Ngon& piece) { return Sides(piece.m_plane, pieces).lesser() > 0; };
-    const auto by = [](Split::Kind kind, const KV_Ngon& piece) {
-        return Split{kind, piece.m_plane, piece.m_pPolygon};
-    };
     for (const auto& [score, piece] : candidates)
-        if (isWall(*piece)) return by(Split::Wall, *piece);
+        if (isWall(*piece, ngons)) return splitBy(*piece, Split::Wall);
     for (const auto& [score, piece] : candidates)
-        if (divides(*piece)) return by(Split::Divider, *piece);
-    if (candidateStep > 1)
-        for (const KV_Ngon* piece : pieces) {
-            if (isWall(*piece)) return by(Split::Wall, *piece);
-            if (divides(*piece)) return by(Split::Divider, *piece);
-        }
-    return by(Split::Crack, *candidates.front().second);
+        if (divides(*piece, pieces)) return splitBy(*piece, Split::Divider);
+    return splitBy(*candidates.front().second, Split::Crack);
 }
 
 // Of walls that bulge the same way, each lies in front of all others: a tree of their planes alone would be
@@ -137,14 +136,19 @@ bool findMiddle(const std::vector<const KV_Ngon*>& pieces, Plane& plane) {
 Split findSplit(const KV_BSPTree::Ngons& ngons) {
     std::vector<const KV_Ngon*> pieces;
     for (const KV_Ngon& ngon : ngons) pieces.push_back(&ngon);
-    Split split = findBestPiece(ngons, pieces);
+    const Split best = findBestPiece(ngons, pieces);
     if (const std::size_t step = 1 + pieces.size() / Sample; step > 1) {
-        const Sides sides(split.plane, pieces, step);
+        const Sides sides(best.plane, pieces, step);
         Plane middle;
         if (sides.on + sides.lesser() < pieces.size() / step / 8 && findMiddle(pieces, middle))
-            split = {Split::Divider, middle, nullptr};
+            return {Split::Divider, middle, nullptr};
     }
-    return split;
+    if (best.kind == Split::Crack) // among the candidates
+        for (const KV_Ngon* piece : pieces) {
+            if (isWall(*piece, ngons)) return splitBy(*piece, Split::Wall);
+            if (divides(*piece, pieces)) return splitBy(*piece, Split::Divider);
+        }
+    return best;
 }
 
 // Of two faces that look at each other, or away from each other, less than a millimetre apart, each bounds
@@ -226,17 +230,20 @@ bool KV_BSPTree::build(Ngons& ngons) {
         Ngons ngons;
         bool isSolid = false; // as far as nothing bounds it
     };
-    std::vector<Task> open;
+    std::vector<Task> open, cracks; // those wait until something bounds the mesh
+    bool isBounded = false;
     open.push_back({m_pRoot.get(), std::move(ngons)});
     ngons.clear();
     while (!open.empty()) {
         Task task = std::move(open.back());
         open.pop_back();
         const Split split = findSplit(task.ngons);
-        if (split.kind == Split::Crack && task.node == m_pRoot.get()) {
-            logUnsplittable(task.ngons);
-            return false;
+        if (split.kind == Split::Crack && !isBounded) {
+            cracks.push_back(std::move(task));
+            continue;
         }
+        if (split.kind == Split::Wall && !std::exchange(isBounded, true))
+            std::move(cracks.begin(), cracks.end(), std::back_inserter(open));
         const Plane& plane = split.plane;
         task.node->m_plane = plane;
 
@@ -266,7 +273,9 @@ bool KV_BSPTree::build(Ngons& ngons) {
         goOn(task.node->m_pBack, back, true);
         goOn(task.node->m_pFront, front, false);
     }
-    return true;
+    if (!isBounded)
+        for (const Task& crack : cracks) logUnsplittable(crack.ngons);
+    return isBounded;
 }
 
 bool KV_BSPTree::inside(const Vector& point) const {

@@ -3,6 +3,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/rendering/Grid.h"
 #include "platform/windows/tests/Gui.h"
+#include "scenedoc/document/PolygonValidator.h"
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
 #include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
@@ -144,6 +145,33 @@ TEST_F(ExitCutTest, WhatHangsInTheAirStaysInItsRoom) {
             EXPECT_EQ(half->getBBoxMax().x, isLeft ? 2 : 4);
         }
         document.getUndoStack()->popLast()->undo();
+    }
+}
+
+// A shelf around a corner has its middle behind the wall, and a carpet lies in the floor.
+TEST_F(ExitCutTest, WhatLiesAgainstAWallStaysInItsRoom) {
+    room = static_cast<KV_LevelEntityMesh*>(document.accessLevel()->getNewMesh());
+    addHall(*room, {{0, 0, 0}, {0, 0, 4}, {1, 0, 4}, {1, 0, 1}, {4, 0, 1}, {4, 0, 0}});
+    room->addFace({{0.1, 1, 0.1}, {0.1, 1, 3.9}, {0.9, 1, 3.9}, {0.9, 1, 0.9}, {2.9, 1, 0.9}, {2.9, 1, 0.1}});
+    for (const double x : {2.2, 3.2}) {
+        room->addFace({{x, 0, 0.1}, {x, 0, 0.2}, {x + 0.6, 0, 0.2}, {x + 0.6, 0, 0.1}});
+        for (KV_Polygon* face : addRoom(*room, {x, 0, 0.4}, {x + 0.6, 0.5, 0.8})) face->flip(true);
+    }
+    room->invalidateObject(true);
+    KV_PolygonValidator::instance()->enumeratePolygons(document.getDocument(), nullptr);
+    const auto before = level();
+    document.getGrid()->origin.x = 3;
+    for (const bool cameraSide : {false, true}) {
+        ASSERT_EQ(cut({{3, 0, 0}, {3, 0, 1}, {3, 3, 1}, {3, 3, 0}}, cameraSide), nullptr);
+        ASSERT_EQ(rooms().size(), 3u);
+        for (KV_LevelEntityMesh* part : rooms()) {
+            if (part->getBBoxMax().y < 3) continue;
+            const bool isCorner = part->getBBoxMin().x < 1;
+            EXPECT_EQ(part->m_polygons.count(), isCorner ? 8 + 8 : 6 + 7) << cameraSide;
+            EXPECT_EQ(part->getBBoxMax().x, isCorner ? 3 : 4) << cameraSide;
+        }
+        document.getUndoStack()->popLast()->undo();
+        EXPECT_TRUE(level() == before);
     }
 }
 

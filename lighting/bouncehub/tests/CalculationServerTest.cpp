@@ -1,4 +1,3 @@
-#include "lighting/bouncehub/ServerFailure.h"
 #include "lighting/bouncehub/tests/Farm.h"
 #include "platform/webpages/WebPage.h"
 #include "testkit/Source.h"
@@ -40,11 +39,13 @@ TEST_F(Farm, LosesNoLightWithItsClients) {
 
     // One that is dropped before it has looked at its cell.
     Peer blind(settings.port);
-    OutMemBinStream report;
-    report << std::string_view("blind") << 9999u;
-    blind.send(frame(CLIENTREPORTING, {report.getData(), report.getSize()}));
-    runUntil([&] { return testing::Matches(Contains(StartsWith("CELLDISPATCH")))(filesInShare()); });
+    sendCellTo(blind);
     blind.send(frame(CELL_FINISHED, ""));
+
+    // One that is cut off before it can say where its result is.
+    StandInClient& cutOff = addBusyClient("cut off");
+    OutFileBinStream(cutOff.resultFileName()) << 0u;
+    cutOff.vanish();
 
     // Results that are none: the sender is dropped, and another client gets the cell.
     const auto sendBroken = [&](auto change) {
@@ -103,16 +104,31 @@ TEST_F(Farm, SaysWhatItForgetsWhenTheShareStaysAway) {
     server.addSceneTask("next.scene");
     addBusyClient().answer();
     std::filesystem::remove_all(m_share);
-    const auto run = [&] {
-        for (int i = 0; i < 100; ++i) server.poll();
-    };
-    EXPECT_THROW(run(), ServerFailure);
+    runUntilFailure();
     testing::internal::CaptureStdout();
     server.stop();
     const std::string console = testing::internal::GetCapturedStdout();
     for (const char* name : {"test.scene", "next.scene"})
         EXPECT_THAT(console, testing::ContainsRegex("To be sent again: '.*" + std::string(name) +
                                                     "' from Command line\n"));
+}
+
+TEST_F(Farm, ClearsTheShareOfLevelsThatItGivesUp) {
+    settings.shareLimit = {};
+    start();
+    server.addSceneTask(saveScene(chainScene(2)));
+    Peer blind(settings.port);
+    sendCellTo(blind);
+    get("/?cmd=canceltask?taskid=0");
+    EXPECT_THAT(filesInShare(), IsEmpty());
+    blind.send(frame(CELL_FINISHED, "")); // which ends it
+
+    server.addSceneTask(saveScene(chainScene(2)));
+    addBusyClient().answer();
+    std::filesystem::remove(m_folder / "test.scene_l");
+    runUntilFailure();
+    server.stop();
+    EXPECT_THAT(filesInShare(), IsEmpty());
 }
 
 TEST_F(Farm, TakesResultsThatTheShareShowsLate) {
@@ -170,7 +186,7 @@ TEST_F(Farm, GivesTheCellOfADroppedClientToAnother) {
 }
 
 // Stands beside the tests in place of the level converter: a level is a scene, and the result its copy. A
-// level that names a mode of the converter fails there, or once loses the share.
+// level that names a mode of the converter fails there, or once loses the share or stays at work.
 class Conversions : public Farm {
 protected:
     void submit(const std::string& file) {
@@ -185,6 +201,8 @@ protected:
     StandInProgram lightprep{"lightprep", "path() { printf %s \"$1\" | tr '\\\\' /; }\n"
                                           "[ \"$1\" = /data/shareddb ] || exit 3\n"
                                           "grep -aqs \"fail$2\" \"$(path \"$3\")\" && exit 1\n"
+                                          "[ ! -e stay ] && grep -aqs \"stay$2\" \"$(path \"$3\")\" &&"
+                                          " echo $$ > stay && exec sleep 1000\n"
                                           "lost=lost${2#/}\n"
                                           "[ ! -e $lost ] && grep -aqs \"lose$2\" \"$(path \"$3\")\" &&"
                                           " echo $$ > $lost && mv share share~ && exit 1\n"
@@ -214,6 +232,19 @@ TEST_F(Conversions, AreMadeAgainWhenTheShareIsBack) {
         std::filesystem::rename(m_share + "~", m_share);
     }
     runUntilEnded();
+    EXPECT_EQ(ended[0].outcome, Task::Outcome::Finished);
+    EXPECT_EQ(filesInShare(), std::vector<std::string>{"a_done.lv2"});
+}
+
+TEST_F(Conversions, AreMadeAgainWhenTheServerEndsTogetherWithThem) {
+    addClient();
+    submit(saveLevel("a__orig_a.lv2", "stay/i"));
+    runUntil([&] { return std::filesystem::exists("stay") && !testkit::readFile("stay").empty(); });
+    const pid_t converter = std::stoi(testkit::readFile("stay"));
+    ASSERT_GT(converter, 0);
+    ::kill(converter, SIGINT); // as Ctrl+C in a terminal does
+    server.stop();
+    ASSERT_EQ(ended.size(), 1u);
     EXPECT_EQ(ended[0].outcome, Task::Outcome::Finished);
     EXPECT_EQ(filesInShare(), std::vector<std::string>{"a_done.lv2"});
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "lighting/bouncehub/CalculationServer.h"
+#include "lighting/bouncehub/ServerFailure.h"
 #include "lighting/bouncehub/tests/ChainScene.h"
 #include "lighting/bouncehub/tests/StandInClient.h"
 #include "lighting/serverkit/tests/ServerInTest.h"
@@ -52,11 +53,28 @@ protected:
     void runUntilEnded(std::size_t tasks = 1) {
         runUntil([&] { return ended.size() >= tasks; });
     }
+    void runUntilFailure() {
+        const auto run = [&] {
+            server.poll();
+            return false;
+        };
+        EXPECT_THROW(eventually(run), ServerFailure);
+    }
     // Has a client take a cell, which it keeps.
     StandInClient& addBusyClient(const std::string& name = "busy", std::uint32_t speed = 9000) {
         StandInClient& client = addClient(name, speed);
         runUntil([&] { return client.work.has_value(); }, false);
         return client;
+    }
+
+    // It never looks at the cell.
+    void sendCellTo(Peer& client) {
+        OutMemBinStream report;
+        report << std::string_view("blind") << 9999u;
+        client.send(frame(CLIENTREPORTING, {report.getData(), report.getSize()}));
+        runUntil([&] {
+            return testing::Matches(testing::Contains(testing::StartsWith("CELLDISPATCH")))(filesInShare());
+        });
     }
 
     std::string saveScene(const Scene& scene, const std::string& name = "test.scene") {

@@ -144,6 +144,10 @@ TEST_F(Client, dropsACellWhenToldAndGoesWhenSentAway) {
     send(connection, SERVER_CLIENT_REINIT);
     send(connection, 8);
     send(connection, SERVER_CLIENT_KICK);
+    // The server waits for no answer, and the client has been there for long.
+    server.closeConnection(connection);
+    client->setConnectLimit({});
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
     EXPECT_EQ(answer(), nullptr);
     EXPECT_EQ(turn, CellClient::Turn::SentAway);
     const std::string console = testing::internal::GetCapturedStdout();

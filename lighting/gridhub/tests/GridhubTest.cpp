@@ -158,16 +158,30 @@ TEST_F(Gridhub, CalculatesAnewWhenTheShareIsBack) {
 }
 
 TEST_F(Gridhub, SaysWhatItForgets) {
-    auto ending = std::make_unique<gridhub>();
-    startOnFreePorts(settings, [&] { ending->init(settings); });
-    submitLevel(*ending, settings.port, "a.lv2", "C:\\levels\\a.lv2");
-    EXPECT_TRUE(eventually([&] {
-        ending->poll();
-        return ending->statusText(false).find("a.lv2") != std::string::npos;
-    }));
-    testing::internal::CaptureStdout();
-    ending.reset();
-    EXPECT_EQ(testing::internal::GetCapturedStdout(), "To be sent again: 'C:/levels/a.lv2' from DESIGN?1\n");
+    const std::string result = folder.write("share/a.lv2", "hang") + "_finished.lv2";
+    const auto consoleAtEnd = [&](const std::function<bool()>& isReady) {
+        auto ending = std::make_unique<gridhub>();
+        startOnFreePorts(settings, [&] { ending->init(settings); });
+        submitLevel(*ending, settings.port, "a.lv2", "C:\\levels\\a.lv2");
+        EXPECT_TRUE(eventually([&] {
+            ending->poll();
+            return isReady();
+        }));
+        testing::internal::CaptureStdout();
+        ending.reset();
+        return testing::internal::GetCapturedStdout();
+    };
+    const std::string forgotten = "To be sent again: 'C:/levels/a.lv2' from DESIGN?1\n";
+    EXPECT_EQ(consoleAtEnd([&] { return std::filesystem::exists(result); }), forgotten);
+    EXPECT_FALSE(std::filesystem::exists(result)); // the name is free again
+
+    const StandInProgram gridbake("gridbake", Calculation);
+    const auto interrupt = [&] { // as Ctrl+C in a terminal does
+        const std::string calculation = std::filesystem::exists(result) ? testkit::readFile(result) : "";
+        return !calculation.empty() && std::stoi(calculation) > 0 &&
+               ::kill(std::stoi(calculation), SIGINT) == 0;
+    };
+    EXPECT_EQ(consoleAtEnd(interrupt), forgotten);
 }
 
 TEST_F(Gridhub, OutlivesStrangers) {

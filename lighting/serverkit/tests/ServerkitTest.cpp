@@ -95,6 +95,17 @@ TEST(ShareFiles, KeepTheNameOfAResult) {
         EXPECT_EQ(reserveResult(share, share + "\\room.lv2", "_done"), share + "\\room.lv2_finished.lv2");
 }
 
+TEST(ShareFiles, DeleteOnlyTheCopiesOfLevels) {
+    const testkit::TemporaryFolder folder;
+    const char* const copy = "SCE1F.tmp__orig_room.lv2";
+    for (const std::string& name : {std::string(copy), copy + std::string(".scene"),
+                                    copy + std::string(".SCENE_L"), std::string("room_done.lv2")}) {
+        folder.write(name, "");
+        removeLevelCopy(folder.path().string() + "\\" + name);
+        EXPECT_EQ(std::filesystem::exists(folder / name), name != copy) << name;
+    }
+}
+
 TEST(ShareWatch, WaitsWhileNoLevelCanBeFound) {
     bool found = true;
     const auto look = [&] { return found; };

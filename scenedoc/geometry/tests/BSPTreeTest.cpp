@@ -118,13 +118,20 @@ TEST_F(BSPTreeTest, WallsOfOnePlaneMayFaceBothWays) {
                     << x << ' ' << y << ' ' << z;
 }
 
+// However many there are.
 TEST_F(BSPTreeTest, FacesThatCoverEachOtherBoundNothing) {
-    const std::vector<Vector> ring = {{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, 0}};
-    mesh->addFace(ring);
-    mesh->addFace({ring.rbegin(), ring.rend()});
-    mesh->handleOwnHierarchy();
+    const auto addSheet = [&](std::vector<Vector> corners) {
+        mesh->addFace(corners);
+        mesh->addFace({corners.rbegin(), corners.rend()});
+    };
+    for (const int sheets : {1, 2, 3, 100}) {
+        mesh = addMesh();
+        for (double y = 0; y < sheets; ++y) addSheet({{0, y, 0}, {0, y, 1}, {1, y, 1}, {1, y, 0}});
+        mesh->handleOwnHierarchy();
+        KV_BSPTree tree;
+        EXPECT_FALSE(tree.build(*mesh)) << sheets;
+    }
     KV_BSPTree tree;
-    EXPECT_FALSE(tree.build(*mesh));
     KV_BSPTree::Ngons none;
     EXPECT_FALSE(tree.build(none));
 }
