@@ -133,10 +133,10 @@ TEST_F(DocumentTest, AsksBeforeItWritesOverSomebodyElsesLevel) {
     const std::string other = readFile(file);
     EXPECT_EQ(save({Answer::No}), 1u);
     EXPECT_TRUE(document()->IsModified());
-    EXPECT_EQ(readFile(file), other);
+    EXPECT_TRUE(readFile(file) == other);
     EXPECT_EQ(save({Answer::Yes}), 1u);
     EXPECT_FALSE(document()->IsModified());
-    EXPECT_NE(readFile(file), other);
+    EXPECT_FALSE(readFile(file) == other);
     std::filesystem::remove(file);
     EXPECT_EQ(save({}), 0u) << "nothing is lost";
 }
