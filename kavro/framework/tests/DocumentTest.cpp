@@ -369,8 +369,8 @@ TEST_F(DocumentTest, ARenamedRecordIsAskedForWithoutAProposal) {
 
     folder.write("db/LevelItem.txt", "[LevelItem] nam = \"Medkit\";");
     const Messages messages;
-    open(file);
-    EXPECT_THAT(messages.texts, ElementsAre(HasSubstr("LevelItem.txt")));
+    for (int i = 0; i < 2; ++i) open(file);
+    EXPECT_THAT(messages.texts, ElementsAre(HasSubstr("LevelItem.txt"))) << "once for each change";
     EXPECT_EQ(typeOfKit(), "Medkit") << "the former database still serves";
 
     close();
