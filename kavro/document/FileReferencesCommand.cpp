@@ -4,6 +4,7 @@
 #include "kavro/framework/BusyCursor.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
+#include "kavro/framework/SharedFiles.h"
 #include "kavro/framework/SystemPreferences.h"
 #include "kavro/framework/TextDialogs.h"
 #include "platform/services/DiskPath.h"
@@ -63,10 +64,10 @@ KV_CommandResult KV_ChangeFileReferencesCommand::execute(KV_CommandParams*) {
     moveReferences(*document->getDocument());
     document->SetModifiedFlag(TRUE); // until it is saved
     CString path = document->GetPathName();
-    if (KV_movedLevels.apply(path))
-        document->DoSave(path);
-    else
+    if (!KV_movedLevels.apply(path))
         KV_OutputWindowController::instance().warning("Document not saved; path doesn't begin with " +
                                                       platform::shownName(KV_movedLevels.from));
+    else if (KV_mayReplace(path, {})) // nobody has chosen this name, and the level there may be another one
+        document->DoSave(path);
     return KV_DONE;
 }

@@ -9,6 +9,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/rendering/Grid.h"
+#include "kavro/rendering/RenderingContext.h"
 #include "scenedoc/entities/EntityFactory.h"
 #include "scenedoc/entities/ExitDestinationPointerDeserializer.h"
 #include "scenedoc/entities/KavroLevel.h"
@@ -210,6 +211,7 @@ KV_Material* sealingMaterial() {
 
 bool loadEntitiesFromMemoryFile(R_MemoryFile& file, KV_EntityTransfer& transfer,
                                 const KV_InsertOptions& options) {
+    const KV_RenderingPause pause; // names may have to be asked for when only a part is there
     if (MFC_KavroApp* const app = MFC_KavroApp::getInstance()) app->updateSharedDatabase();
     MFC_KavroDoc& document = openDocument();
     KV_Selection& selection = *document.accessSelection();

@@ -14,6 +14,7 @@
 #include "kavro/framework/TextDialogs.h"
 #include "kavro/framework/ViewEvents.h"
 #include "kavro/rendering/EntityRenderer.h"
+#include "kavro/rendering/RenderingContext.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "platform/windows/Dialog.h"
@@ -164,7 +165,8 @@ BOOL MFC_KavroApp::OnIdle(LONG count) {
     auto* const frame = dynamic_cast<MFC_MainFrame*>(m_pMainWnd);
     auto* const scene = frame ? dynamic_cast<MFC_SceneFrame*>(frame->MDIGetActive()) : nullptr;
     const bool flying = scene && scene->onIdle();
-    reportRemaps(); // of what came into the level meanwhile
+    // Of what came into the level meanwhile. What is still being read may need the same answers again.
+    if (!KV_RenderingPause::isActive()) reportRemaps();
     if (m_animationView && !(m_animation && m_animatedEntity))
         startAnimation(nullptr, nullptr, nullptr, nullptr); // it was deleted
     if (m_animationView) {
@@ -244,8 +246,8 @@ KV_SharedDB* MFC_KavroApp::loadSharedDatabase() {
 }
 
 void MFC_KavroApp::updateSharedDatabase() {
-    const KV_SharedDB* const database = KV_SharedDB::instance();
-    if (!database || !database->hasChanged()) return;
+    KV_SharedDB* const database = KV_SharedDB::instance();
+    if (!database || !database->takeChange()) return;
     KV_OutputWindowController& output = KV_OutputWindowController::instance();
     output.print("The shared database has changed. Loading it again...");
     const CWaitCursor wait;

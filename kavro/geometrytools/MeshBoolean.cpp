@@ -336,12 +336,15 @@ void splitAgainst(Side& side, const Side& other) {
 }
 
 // Whoever looks into an open mesh is inside of it, however far away: a plane that cuts it has to meet the
-// lids, too, which are the last walls of the mesh for so long.
+// lids, too, which are the last walls of the mesh for so long. The plane reaches beyond the mesh: where that
+// does not divide it, all of it is outside, though its middle may lie on a corner.
 void splitPlane(Side& plane, Side& mesh, std::size_t lids) {
-    if (mesh.solid->isEmpty())
-        plane.divisions.resize(plane.shape.walls.size()); // all of it is outside
-    else
-        splitAgainst(plane, mesh);
+    const std::vector<KV_MeshShape::Wall>& walls = plane.shape.walls;
+    plane.divisions.resize(walls.size());
+    for (std::size_t i = 0; i < walls.size(); ++i)
+        if (Division division;
+            divide(plane, i, mesh, division) && division.parts.size() > walls[i].polygon->m_triangles.size())
+            plane.divisions[i] = std::move(division);
     mesh.shape.walls.erase(mesh.shape.walls.end() - static_cast<std::ptrdiff_t>(lids),
                            mesh.shape.walls.end());
 }

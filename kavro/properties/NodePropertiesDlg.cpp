@@ -92,14 +92,13 @@ unsigned contentsOf(const KV_LevelEntity& entity) {
     }
     if (const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(&entity)) {
         if (mesh->isTrigger()) contents |= TriggerMesh;
-        if (mesh->isRoom()) contents |= Room;
+        if (mesh->isRoom()) contents |= mesh->isDynamic() ? Room : Room | StaticRoom;
     }
     return contents;
 }
 
 unsigned complete(unsigned contents) {
     contents |= Always;
-    if ((contents & Room) && !(contents & Dynamic)) contents |= StaticRoom;
     if (contents & Mesh && !(contents & (Dynamic | BelowDynamic | Room))) contents |= WithBoxHull;
     const bool staticMesh = contents & Mesh && !(contents & (Dynamic | TriggerEntity | Room));
     const bool staticTriMesh = contents & TriMesh && !(contents & Dynamic);

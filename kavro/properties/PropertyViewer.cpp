@@ -64,9 +64,9 @@ void KV_PropertyViewer::cancel() {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     const std::uint64_t newest = newestStep();
     const bool undo = m_undoOnCancel && newest && (newest == m_before || newest == m_pushed);
-    // The command that opened the sheet has made one change since.
-    const bool undoesAll =
-        newest == m_before && document && document->getChangeCount() <= m_changesBefore + 1;
+    // The command that opened the sheet has made one change since. If that has been saved, the file has it.
+    const bool undoesAll = newest == m_before && document && document->IsModified() &&
+                           document->getChangeCount() <= m_changesBefore + 1;
     close();
     if (!undo) return;
     KV_ModeMgr::instance().executeCommand("KV_UndoCommand");

@@ -16,6 +16,7 @@
 #include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
+#include "scenedoc/entities/UISphereEntity.h"
 #include "scenedoc/fsm/FSM.h"
 #include "scenedoc/geometry/Edge.h"
 #include "scenedoc/geometry/Polygon.h"
@@ -117,7 +118,10 @@ void KV_RenderingContext::highlightActiveEntity() {
     if (auto* const mesh = dynamic_cast<KV_LevelEntityTriMesh*>(document.getActiveEntity()))
         drawVertexHandles(mesh);
     drawPendingPoint();
-    drawAxes3D(entity->getWorldPosition(), entity->getWorldRotation());
+    // Those of a marker reach out of its ball.
+    const auto* const marker = dynamic_cast<const KV_UISphereEntity*>(entity);
+    const double length = marker ? 1 + 2 * marker->getRadius() : 1;
+    drawAxes3D(entity->getWorldPosition(), entity->getWorldRotation() * length);
 }
 
 void KV_RenderingContext::drawHiddenRoomBoxes() {

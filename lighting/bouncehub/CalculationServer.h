@@ -106,7 +106,7 @@ private:
     void endTask(Task& task, Task::Outcome outcome);
     void cancelTask(unsigned id);
     bool isLighting() const { return m_currentTask && m_currentTask->scene; }
-    bool isShareAway();
+    bool isShareAway(); // or full
 
     // --- clients
     void registerClient(const N_Message& message);

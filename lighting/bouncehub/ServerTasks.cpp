@@ -91,7 +91,7 @@ bool CalculationServer::startTask() {
 bool CalculationServer::isShareAway() {
     return m_shareWatch.isAway([&] {
         return std::ranges::any_of(m_pendingTasks, [](const Task& task) {
-            return task.needsConversion() && hasArrived(task.levelFile);
+            return task.needsConversion() && canBeLit(task.levelFile);
         });
     });
 }

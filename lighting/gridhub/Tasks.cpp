@@ -71,7 +71,7 @@ bool gridhub::finishTask() {
 
 bool gridhub::isShareAway() {
     return m_shareWatch.isAway(
-        [&] { return std::ranges::any_of(m_pendingTasks, hasArrived, &VolumeTask::levelFile); });
+        [&] { return std::ranges::any_of(m_pendingTasks, canBeLit, &VolumeTask::levelFile); });
 }
 
 void gridhub::endTask(VolumeTask::Outcome outcome) {

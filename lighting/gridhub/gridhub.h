@@ -51,7 +51,7 @@ private:
     void spawnClient();
     bool finishTask();
     void endTask(VolumeTask::Outcome outcome);
-    bool isShareAway();
+    bool isShareAway(); // or full
 
     // --- status
     void printStatus() const;

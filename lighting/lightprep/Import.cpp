@@ -83,6 +83,7 @@ void CV_Import::importLightmaps(R_MemoryFile& output) {
     m_index.index(m_document);
     for (const auto& [id, cell] : m_scene.cells) importCell(cell);
     m_document.accessPreferences()->setRenderingMode(RM_DIFFUSE_LIGHTMAP);
+    m_document.accessSelection()->clear(); // which only said what to light
     m_document.save(output);
 }
 

@@ -47,6 +47,14 @@ bool hasArrived(const std::string& levelFile) {
     return file && file->size != 0;
 }
 
+bool canBeLit(const std::string& levelFile) {
+    const std::optional<platform::FileInfo> file = platform::fileInfo(levelFile);
+    if (!file || file->size == 0) return false;
+    const std::string folder = levelFile.substr(0, levelFile.find_last_of("/\\"));
+    // Neither a level's scene nor the lit level is much larger than the level.
+    return platform::freeDiskSpace(folder).value_or(~std::uint64_t(0)) / 2 >= file->size;
+}
+
 bool isAwaited(const std::string& levelFile, std::chrono::steady_clock::time_point announced) {
     return std::chrono::steady_clock::now() - announced < std::chrono::seconds(30) && !hasArrived(levelFile);
 }

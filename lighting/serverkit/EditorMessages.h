@@ -37,6 +37,8 @@ void sendShareLocation(N_DatagramService& service, unsigned connection, std::str
 
 // Whether a level can be read in the share. An empty file only keeps its name.
 bool hasArrived(const std::string& levelFile);
+// Whether it is there, with room beside it for what a server makes of it.
+bool canBeLit(const std::string& levelFile);
 // Editors announce a level before they have closed its file. True while it may still come.
 bool isAwaited(const std::string& levelFile, std::chrono::steady_clock::time_point announced);
 

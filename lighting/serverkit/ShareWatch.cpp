@@ -10,7 +10,7 @@ bool ShareWatch::isAway(const std::function<bool()>& findsLevel) {
         m_patience = Patience(m_limit);
         return false;
     }
-    if (!m_patience.isStrained()) consolePrintf("No level can be found. Waiting for the share..\n");
+    if (!m_patience.isStrained()) consolePrintf("The share is away or full. Waiting for it..\n");
     return m_patience.bearsFailure();
 }
 

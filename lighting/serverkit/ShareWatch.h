@@ -6,14 +6,14 @@
 
 namespace GI {
 
-// Tells a share that is away from a single level that is missing there.
+// Tells a share that is away or full from a single level that is missing there.
 class ShareWatch {
 public:
     explicit ShareWatch(Patience::Clock::duration limit = std::chrono::minutes(5))
         : m_limit(limit), m_patience(limit) {}
 
-    // `findsLevel` looks for the copies of all levels that wait. While it finds none the share is away, and
-    // it may come back, until the limit has passed.
+    // `findsLevel` looks among all levels that wait for one that can be lit. While it finds none the share is
+    // away or full, and that may pass, until the limit has.
     bool isAway(const std::function<bool()>& findsLevel);
 
 private:

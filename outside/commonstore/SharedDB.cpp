@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <utility>
 
 const X_SharedDB* X_SharedDB::m_pInstance = nullptr;
 
@@ -44,8 +45,9 @@ std::vector<platform::FileInfo> X_SharedDB::listScripts() const {
     return platform::listFolder(m_directory + "\\*.txt");
 }
 
-bool X_SharedDB::hasChanged() const {
-    return !std::ranges::equal(m_scripts, listScripts(),
+bool X_SharedDB::takeChange() {
+    const std::vector<platform::FileInfo> former = std::exchange(m_scripts, listScripts());
+    return !std::ranges::equal(former, m_scripts,
                                [](const platform::FileInfo& a, const platform::FileInfo& b) {
                                    return a.name == b.name && a.size == b.size && a.written == b.written;
                                });

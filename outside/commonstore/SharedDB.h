@@ -33,7 +33,9 @@ public:
 
     void construct(); // throws an R_Exception* that names the file
     bool isConstructed() const { return m_constructed; }
-    bool hasChanged() const; // a script was written, added or removed since
+    // Whether a script was written, added or removed since they were read. It is told once: if the new ones
+    // cannot be read, nobody need try again before the next change.
+    bool takeChange();
 
     // A kind without a script has an empty container.
     const auto* getSurfaceMaterialContainer() const { return &m_surfaceMaterials; }
@@ -62,7 +64,7 @@ private:
     std::vector<platform::FileInfo> listScripts() const;
 
     std::string m_directory;
-    std::vector<platform::FileInfo> m_scripts; // as they were read
+    std::vector<platform::FileInfo> m_scripts; // as they were when somebody last looked
     bool m_constructed = false;
     X_SharedDBSurfaceMaterialContainer m_surfaceMaterials;
     X_SharedDBContainer<X_SharedDBPhysicalMaterial> m_physicalMaterials;

@@ -127,6 +127,8 @@ void KV_Document::load(R_MemoryFile& file) {
     m_camera.load(file);
     loadAICharacterGroups(file);
     note("Selection and groups of enemies");
+    if (file.peekChunk().isValid())
+        m_newerParts.emplace_back("The level as a whole"); // files grow at the end
     reportNewerParts();
 }
 

@@ -120,13 +120,15 @@ std::string KV_SharedDB::check(const Names& names, const char* kind, const std::
     if (found != names.end()) return found->c_str();
     if (!m_remapName || name.empty()) return name;
     // A level may name a record a hundred times: the host is asked once.
-    const auto [answer, isNew] =
-        m_remaps.try_emplace(std::pair(&names, R_StringI(name.c_str())), Remap{kind, name, name, 0});
-    Remap& remap = answer->second;
-    if (isNew)
-        if (const std::string chosen = m_remapName(kind, name, names); !chosen.empty()) remap.to = chosen;
-    ++remap.count;
-    return remap.to;
+    const std::pair key(&names, R_StringI(name.c_str()));
+    auto answer = m_remaps.find(key);
+    if (answer == m_remaps.end()) {
+        // Meanwhile the host may take what has been answered so far.
+        const std::string chosen = m_remapName(kind, name, names);
+        answer = m_remaps.emplace(key, Remap{kind, name, chosen.empty() ? name : chosen, 0}).first;
+    }
+    ++answer->second.count;
+    return answer->second.to;
 }
 
 std::vector<KV_SharedDB::Remap> KV_SharedDB::takeRemaps() {

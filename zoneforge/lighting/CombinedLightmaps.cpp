@@ -33,15 +33,16 @@ G_Image plainImage(std::uint8_t brightness) {
     return image;
 }
 
-G_Image halve(const G_Image& image) {
-    const int width = std::max(image.getWidth() / 2, 1), height = std::max(image.getHeight() / 2, 1);
-    G_Image result(width, height);
-    for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x) {
+// Halves the sides that are longer than a map. A long wall keeps its light from top to bottom.
+G_Image shorten(const G_Image& image) {
+    const int across = image.getWidth() > CombinedLightmaps::MapSize ? 2 : 1,
+              down = image.getHeight() > CombinedLightmaps::MapSize ? 2 : 1;
+    G_Image result(image.getWidth() / across, image.getHeight() / down);
+    for (int y = 0; y < result.getHeight(); ++y)
+        for (int x = 0; x < result.getWidth(); ++x) {
             G_FColor sum{0, 0, 0, 0};
             for (int i = 0; i < 4; ++i)
-                sum += G_FColor(image.getPixel(std::min(2 * x + i % 2, image.getWidth() - 1),
-                                               std::min(2 * y + i / 2, image.getHeight() - 1)));
+                sum += G_FColor(image.getPixel(across * x + i % across, down * y + i / 2 % down));
             result.getPixel(x, y) = G_Color(sum * 0.25f);
         }
     return result;
@@ -139,7 +140,7 @@ void Room::combine(const LevelExport& level, const MaterialOrder& materials) {
     preparedTexels = countTexels(images);
     for (G_Image& image : images)
         while (std::max(image.getWidth(), image.getHeight()) > CombinedLightmaps::MapSize)
-            image = halve(image);
+            image = shorten(image);
     resampleImages(images);
     resampledTexels = countTexels(images);
 

@@ -130,11 +130,19 @@ TEST_F(ReportsTest, SavesTheLevelWhereLevelsLieNow) {
     KV_Texture* const chosen = document.accessTextures()->addNew();
     chosen->setName(platform::storedName(drive / "Textures/a.dds").c_str());
 
-    const testkit::Messages messages{platform::Answer::Yes};
-    gui::whenModal([](QWidget& widget) { gui::press(*CWnd::fromWidget(&widget), IDCANCEL); });
-    EXPECT_EQ(KV_ChangeFileReferencesCommand().execute(nullptr), KV_DONE);
-    EXPECT_EQ(messages.texts.size(), 1u);
-    EXPECT_TRUE(std::filesystem::exists(drive / "Art/PS2/Levels/one.lv2"));
+    const auto moveReferences = [](std::initializer_list<platform::Answer> answers) {
+        const testkit::Messages messages(answers);
+        gui::whenModal([](QWidget& widget) { gui::press(*CWnd::fromWidget(&widget), IDCANCEL); });
+        EXPECT_EQ(KV_ChangeFileReferencesCommand().execute(nullptr), KV_DONE);
+        EXPECT_EQ(messages.texts.size(), answers.size());
+    };
+    const std::string other = drive.write("Art/PS2/Levels/one.lv2", "somebody else's");
+    moveReferences({platform::Answer::Yes, platform::Answer::No});
+    EXPECT_EQ(testkit::readFile(other), "somebody else's");
+    EXPECT_TRUE(document.IsModified());
+    std::filesystem::remove(other);
+    moveReferences({platform::Answer::Yes});
+    EXPECT_TRUE(std::filesystem::exists(other));
     EXPECT_EQ(platform::diskPath(document.GetPathName().GetString()), drive / "Art/PS2/Levels/one.lv2");
     EXPECT_FALSE(document.IsModified());
     EXPECT_EQ(chosen->name(), "x:\\art\\ps2\\textures\\a.dds");

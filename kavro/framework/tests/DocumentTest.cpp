@@ -133,10 +133,10 @@ TEST_F(DocumentTest, AsksBeforeItWritesOverSomebodyElsesLevel) {
     const std::string other = readFile(file);
     EXPECT_EQ(save({Answer::No}), 1u);
     EXPECT_TRUE(document()->IsModified());
-    EXPECT_EQ(readFile(file), other);
+    EXPECT_TRUE(readFile(file) == other);
     EXPECT_EQ(save({Answer::Yes}), 1u);
     EXPECT_FALSE(document()->IsModified());
-    EXPECT_NE(readFile(file), other);
+    EXPECT_FALSE(readFile(file) == other);
     std::filesystem::remove(file);
     EXPECT_EQ(save({}), 0u) << "nothing is lost";
 }
@@ -369,8 +369,8 @@ TEST_F(DocumentTest, ARenamedRecordIsAskedForWithoutAProposal) {
 
     folder.write("db/LevelItem.txt", "[LevelItem] nam = \"Medkit\";");
     const Messages messages;
-    open(file);
-    EXPECT_THAT(messages.texts, ElementsAre(HasSubstr("LevelItem.txt")));
+    for (int i = 0; i < 2; ++i) open(file);
+    EXPECT_THAT(messages.texts, ElementsAre(HasSubstr("LevelItem.txt"))) << "once for each change";
     EXPECT_EQ(typeOfKit(), "Medkit") << "the former database still serves";
 
     close();

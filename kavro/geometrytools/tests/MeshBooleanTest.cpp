@@ -251,6 +251,13 @@ TEST_F(MeshBooleanTest, ACutEndsWhereAnOpenMeshIsOpen) {
     tray->deletePolygon(&tray->m_polygons[1]);
     above->addFace({{-50, 2, -50}, {-50, 2, 50}, {50, 2, 50}, {50, 2, -50}});
     EXPECT_EQ(combine(above, tray, Cut)->m_polygons.size(), 5);
+    // Nor one that only touches a corner, where the grid has its origin.
+    const Vector corner(0.1, 0.2, 1.3), out(-1, -1, 1), x = (Vector(0, 1, 0) ^ out).normalize() * 50,
+                                                        y = (out ^ x).normalize() * 50;
+    const Mesh beside = make(), crate = box({0.1, 0.2, 0.3}, {1.1, 1.2, 1.3});
+    beside->addFace({corner - x + y, corner + x + y, corner + x - y, corner - x - y});
+    combine(beside, crate, Cut);
+    EXPECT_TRUE(partsOf(beside->m_polygons.front()).empty());
 }
 
 // As much as the closed mesh gets, or nothing.

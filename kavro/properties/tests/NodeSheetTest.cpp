@@ -40,6 +40,9 @@ TEST_F(NodeSheetTest, ShowsTheGroupsOfWhatIsSelected) {
     EXPECT_FALSE(field(Collisions).IsWindowEnabled());
     gui::picture(viewer.accessDialog(), "room");
 
+    open({entity("::Store"), entity("::Store::Door")}); // as a click on the room takes them
+    EXPECT_TRUE(list().hasRow(SoundEnvironment));
+
     open({enemy, entity("::Store::WorkbenchLight")});
     EXPECT_FALSE(list().hasRow(BoxHull));
     open({entity("::Hall::Lamp"), entity("::Hall::DoorTrigger")});

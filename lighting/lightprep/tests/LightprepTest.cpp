@@ -270,6 +270,7 @@ TEST_F(Lightprep, PutsTheLightWhereItWasCalculated) {
     GI::Scene scene = exported();
     paintPositions(scene);
     const std::unique_ptr<KV_Document> lit = imported(scene);
+    EXPECT_EQ(lit->getSelection()->getCount(), 0) << "nobody looks for what was selected to be lit";
     EXPECT_EQ(lit->getPreferences()->getRenderingMode(), RM_DIFFUSE_LIGHTMAP);
     EXPECT_THAT(messages.texts, IsEmpty());
 

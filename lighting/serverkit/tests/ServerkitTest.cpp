@@ -1,5 +1,6 @@
 #include "gi/net/tests/Loopback.h"
 #include "lighting/serverkit/ConfigFile.h"
+#include "lighting/serverkit/EditorMessages.h"
 #include "lighting/serverkit/MainLoop.h"
 #include "lighting/serverkit/ShareFiles.h"
 #include "lighting/serverkit/ShareWatch.h"
@@ -104,6 +105,18 @@ TEST(ShareFiles, DeleteOnlyTheCopiesOfLevels) {
         removeLevelCopy(folder.path().string() + "\\" + name);
         EXPECT_EQ(std::filesystem::exists(folder / name), name != copy) << name;
     }
+}
+
+TEST(EditorMessages, TellWhichLevelsCanBeLit) {
+    const testkit::TemporaryFolder folder;
+    const std::string level = folder / "room.lv2";
+    EXPECT_FALSE(canBeLit(level));
+    folder.write("room.lv2", "");
+    EXPECT_FALSE(canBeLit(level));
+    folder.write("room.lv2", "level");
+    EXPECT_TRUE(canBeLit(level));
+    std::filesystem::resize_file(level, std::filesystem::space(level).available); // takes no room itself
+    EXPECT_FALSE(canBeLit(level));
 }
 
 TEST(ShareWatch, WaitsWhileNoLevelCanBeFound) {

@@ -103,10 +103,10 @@ TEST_F(SharedDB, RagdollsJoinTheBonesThatTheyName) {
 TEST_F(SharedDB, KnowsWhetherItsFilesAreStillTheSame) {
     const std::string weapons = folder.write("Weapon.txt", "[Weapon] name = \"Pistol\";");
     const auto changesAfter = [&](auto&& change) {
-        const X_SharedDB database(folder.path().string(), true);
-        EXPECT_FALSE(database.hasChanged());
+        X_SharedDB database(folder.path().string(), true);
+        EXPECT_FALSE(database.takeChange());
         change();
-        return database.hasChanged();
+        return database.takeChange() && !database.takeChange();
     };
     EXPECT_TRUE(changesAfter([&] { folder.write("Weapon.txt", "[Weapon] name = \"Rifle\";"); }));
     EXPECT_TRUE(changesAfter([&] { folder.write("Music.txt", "[Music] name = \"Calm\";"); }));

@@ -123,9 +123,11 @@ TEST_F(LevelFile, TellsWhatANewerEditorHasAdded) {
     std::vector<std::string> told;
     KV_Document copy;
     copy.setErrorCallback([&](int, const CString& text) { told.push_back(text.GetString()); });
-    read(copy, withNewerRecord(withNewerRecord(level, "Jump"), "Machine"));
-    EXPECT_THAT(copy.getNewerParts(), testing::ElementsAre("::Hall::Jump", "::Machine"));
-    ASSERT_EQ(told.size(), 3u);
+    const std::string newPart("\x0c\0\0\0\0\1\0\0\0\x0d\0\0\0", 13); // a chunk of its own, behind all others
+    read(copy, withNewerRecord(withNewerRecord(level, "Jump"), "Machine") + newPart);
+    EXPECT_THAT(copy.getNewerParts(),
+                testing::ElementsAre("::Hall::Jump", "::Machine", "The level as a whole"));
+    ASSERT_EQ(told.size(), 4u);
     EXPECT_THAT(told[0], HasSubstr("A newer editor"));
     EXPECT_EQ(told[2], "::Machine");
     EXPECT_EQ(write(copy), level);

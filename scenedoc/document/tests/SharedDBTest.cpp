@@ -71,6 +71,7 @@ TEST_F(SharedDatabase, KnowsTheNamesOfItsRecordsWhateverTheirLetterCase) {
         [&](const char* kind, const std::string& name, const KV_SharedDB::Names& candidates) {
             asked.push_back(kind + (" " + name));
             EXPECT_EQ(candidates.size(), 1u);
+            if (asked.size() == 1) database->takeRemaps(); // the host may do that whenever it is idle
             return name == "Thief" ? "Guard" : "";
         });
     for (int level = 0; level < 2; ++level) {

@@ -95,7 +95,7 @@ struct LightmapTest : ExportFixture, testing::WithParamInterface<bool> {
         }
         builder.addLamp(gallery, {45, 8, 55});
         std::mt19937 random(5);
-        int width = 500, height = 60;
+        int width = 1000, height = 7;
         for (const KV_Polygon& polygon : gallery.m_polygons) {
             KV_Lightmap* const own =
                 document.accessLightmapPool()->getLightmap(polygon.m_lightmapMapping.getLightmapID());
@@ -168,7 +168,11 @@ TEST_P(LightmapTest, WallsKeepTheirLight) {
                     const M_Vector2 at = mapping.getRenderingUV(piece.getVertexLocal(corner));
                     const G_FColor lit = sample(*image, keepInside(at, *image, 1.5f)),
                                    shown = sample(map, places[std::size_t(corner)]);
-                    difference += std::max(std::abs(shown.r - lit.r), std::abs(shown.g - lit.g));
+                    const float off = std::max(std::abs(shown.r - lit.r), std::abs(shown.g - lit.g));
+                    difference += off;
+                    if (own->width() > CombinedLightmaps::MapSize) {
+                        EXPECT_LT(off, 20) << "a long wall has lost the light of its height";
+                    }
                 }
             }
         }

@@ -84,11 +84,14 @@ TEST_F(EntityCommandsTest, ANewEntityStandsWhereTheMousePoints) {
         }
         CWnd& sheet = *openSheet();
         gui::picture(sheet, "new " + std::string(kind));
-        const bool isChangedBesides = kind == std::string("Enemy");
+        const bool isChangedBesides = kind == std::string("Enemy"), isSaved = kind == std::string("Trigger");
         if (isChangedBesides) document()->markChanged();
+        if (isSaved) gui::key(view(), Qt::Key_S, Qt::ControlModifier);
+        EXPECT_EQ(document()->IsModified(), !isSaved) << kind;
         gui::press(sheet, IDCANCEL);
         EXPECT_EQ(differences(level(), before), "") << kind;
-        EXPECT_EQ(document()->IsModified(), isChangedBesides) << kind;
+        EXPECT_EQ(document()->IsModified(), isChangedBesides || isSaved) << kind;
+        document()->SetModifiedFlag(FALSE);
         gui::show(frame());
     }
 }
