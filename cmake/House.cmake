@@ -73,8 +73,10 @@ function(house_tests NAME FOLDER)
     target_compile_options(${NAME}_test PRIVATE -O0)
     # Where a library that was loaded later keeps its thread-local storage, the leak check only guesses, and crashes
     # when it guesses wrong. Without this it does not look there.
+    # Mesa leaks while it fills its cache of shaders, so that tests would fail on a new machine, and pass the next time.
     gtest_discover_tests(${NAME}_test TEST_PREFIX "${prefix}/" DISCOVERY_MODE PRE_TEST
-      PROPERTIES TIMEOUT 300 ENVIRONMENT "ASAN_OPTIONS=intercept_tls_get_addr=0")
+      PROPERTIES TIMEOUT 300 ENVIRONMENT "ASAN_OPTIONS=intercept_tls_get_addr=0"
+        ENVIRONMENT_MODIFICATION "MESA_SHADER_CACHE_DISABLE=set:true")
   endif()
   file(GLOB benches CONFIGURE_DEPENDS ${directory}/bench/*.cpp)
   if(benches AND HOUSE_BENCHMARKS)
