@@ -58,7 +58,7 @@ void CParticleEmitterFormView::addTemplate() {
         }
         GROUPBOX "Light" {
             CHECKBOX "Use Light", 1085; LTEXT "Brightness"; EDITTEXT 1086
-            LTEXT "Ligh Position Offset"; EDITTEXT 1087; EDITTEXT 1089; EDITTEXT 1090; LTEXT " m"
+            LTEXT "Light Position Offset"; EDITTEXT 1087; EDITTEXT 1089; EDITTEXT 1090; LTEXT " m"
             PUSHBUTTON "Light Color Graph...", 1082; PUSHBUTTON "Light Falloff Graph...", 1084
         }
         DEFPUSHBUTTON "&Ok", 1; PUSHBUTTON "&Apply", 12321; PUSHBUTTON "&Cancel", 2
