@@ -7,8 +7,6 @@
 #include "kavro/panes/HierarchyView.h"
 #include "scenedoc/entities/KavroLevel.h"
 
-#include <algorithm>
-
 bool KV_ClearSelectionCommand::canExecute() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     return document && document->accessSelection()->getCount() > 0;
@@ -43,11 +41,7 @@ void revealInHierarchy(const KV_LevelEntity* entity) {
 
 bool KV_ShowActiveEntityInHiearchyViewCommand::canExecute() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    if (!document || document->accessSelection()->getCount() == 0 || !MFC_HierarchyView::getInstance())
-        return false;
-    const KV_EntityList& selected = document->accessSelection()->getEntities();
-    return std::all_of(std::next(selected.begin()), selected.end(),
-                       [&](const KV_LevelEntity* entity) { return entity->isParent(selected.front()); });
+    return document && MFC_HierarchyView::getInstance() && document->accessSelection()->getOnly();
 }
 
 KV_CommandResult KV_ShowActiveEntityInHiearchyViewCommand::execute(KV_CommandParams*) {
