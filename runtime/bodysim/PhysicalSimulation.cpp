@@ -132,10 +132,10 @@ void X_PhysicalSimulation::dumpHavokMemory(const char* fileName) {
     if (!file.save(fileName)) Sys->verbose("Unable to write \"%s\"\n", platform::shownName(fileName).c_str());
 }
 
-void X_PhysicalSimulation::dumpMonitorBankBeginFrame() { m_world->resetStepTimes(); }
+void X_PhysicalSimulation::dumpMonitorBankBeginFrame() { requireWorld().resetStepTimes(); }
 
 void X_PhysicalSimulation::dumpMonitorBankEndFrame() {
-    const hkStepTimes& times = m_world->getStepTimes();
+    const hkStepTimes& times = requireWorld().getStepTimes();
     char text[200];
     const int length =
         std::snprintf(text, sizeof text, "Steps: %d\nColliding: %.3f ms\nSolving: %.3f ms\nAll: %.3f ms\n\n",

@@ -63,8 +63,8 @@ public:
 
     static void dumpHavokMemory(const char* fileName); // null for "havok_memory.txt"
     // Each frame adds what its steps took to "havok_metrics.txt".
-    void dumpMonitorBankBeginFrame();
-    void dumpMonitorBankEndFrame();
+    static void dumpMonitorBankBeginFrame();
+    static void dumpMonitorBankEndFrame();
 
     ~X_PhysicalSimulation();
 

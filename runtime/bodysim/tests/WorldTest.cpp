@@ -89,6 +89,8 @@ TEST(World, WhatComesTooEarlyNamesTheMissingCall) {
     X_RigidBodyTrigger trigger(1);
     const std::function<void()> early[] = {
         [] { X_PhysicalSimulation::getInstance()->stepSimulation(0.01f); },
+        [] { X_PhysicalSimulation::getInstance()->dumpMonitorBankBeginFrame(); },
+        [] { X_PhysicalSimulation::getInstance()->dumpMonitorBankEndFrame(); },
         [&] { X_PhysicalCharacter(0, 1.95f, 0.31f, nullptr, true, &physical, &movement, 100000); },
         [] { X_PhysicalCamera(0.2f); },
         [&] { trigger.addToWorld({}); },
