@@ -5,7 +5,8 @@
 #include <cmath>
 
 // Numbers of saved games and levels. One damaged number would spread from a body to all that it touches, so
-// what cannot be a place or a velocity is the stream's data error.
+// what cannot be a place or a velocity is the stream's data error. It leaves the old value, with which a game
+// may go on.
 class X_SavedValues {
 public:
     explicit X_SavedValues(R_MemoryFile& file) : m_file(file) {}
@@ -14,23 +15,17 @@ public:
     static bool isSound(const M_Vector3& value) {
         return isSound(value.x) && isSound(value.y) && isSound(value.z);
     }
-
-    X_SavedValues& operator>>(float& value) {
-        m_file >> value;
-        return check(isSound(value));
-    }
-    X_SavedValues& operator>>(M_Vector3& value) {
-        m_file >> value;
-        return check(isSound(value));
-    }
-    X_SavedValues& operator>>(M_Matrix4x3& value) {
-        m_file >> value;
+    // Its axes must not fall together: others invert it, and take its rotation from it.
+    static bool isSound(const M_Matrix4x3& value) {
         const M_Matrix3& rows = value.rotation;
-        check(isSound(rows[0]) && isSound(rows[1]) && isSound(rows[2]) && isSound(value.translation));
-        // Its axes must not fall together: others invert it, and take its rotation from it.
         const float lengths = rows[0].length() * rows[1].length() * rows[2].length();
-        return check(lengths > 1e-9f && std::abs((rows[0] ^ rows[1]).dot(rows[2])) > 0.001f * lengths);
+        return isSound(rows[0]) && isSound(rows[1]) && isSound(rows[2]) && isSound(value.translation) &&
+               lengths > 1e-9f && std::abs((rows[0] ^ rows[1]).dot(rows[2])) > 0.001f * lengths;
     }
+
+    X_SavedValues& operator>>(float& value) { return take(value); }
+    X_SavedValues& operator>>(M_Vector3& value) { return take(value); }
+    X_SavedValues& operator>>(M_Matrix4x3& value) { return take(value); }
     X_SavedValues& operator>>(bool& value) {
         m_file >> value;
         return *this;
@@ -38,27 +33,35 @@ public:
 
     // A body's place: nothing but turned and moved.
     void readPlace(M_Matrix4x3& place) {
-        *this >> place;
-        constexpr float Slack = 0.01f;
-        const M_Matrix3& rows = place.rotation;
-        for (int i = 0; i < 3; ++i) {
-            check(std::abs(rows[i].lengthSquared() - 1) < Slack);
-            check(std::abs(rows[i].dot(rows[(i + 1) % 3])) < Slack);
-        }
-        check((rows[0] ^ rows[1]).dot(rows[2]) > 0);
+        take(place, [](const M_Matrix4x3& read) {
+            constexpr float Slack = 0.01f;
+            const M_Matrix3& rows = read.rotation;
+            for (int i = 0; i < 3; ++i)
+                if (std::abs(rows[i].lengthSquared() - 1) >= Slack ||
+                    std::abs(rows[i].dot(rows[(i + 1) % 3])) >= Slack)
+                    return false;
+            return isSound(read) && (rows[0] ^ rows[1]).dot(rows[2]) > 0;
+        });
     }
 
     // Small things that were hit hard turn very fast.
     void readVelocity(M_Vector3& velocity) {
-        m_file >> velocity;
-        check(velocity.maxNorm() <= Largest * Largest && std::isfinite(velocity.x + velocity.y + velocity.z));
+        take(velocity, [](const M_Vector3& read) {
+            return read.maxNorm() <= Largest * Largest && std::isfinite(read.x + read.y + read.z);
+        });
     }
 
 private:
     static constexpr float Largest = 1e6f; // far more than any level
 
-    X_SavedValues& check(bool isSound) {
-        if (!isSound) m_file.throwDataError();
+    template <class Value> X_SavedValues& take(Value& value) {
+        return take(value, [](const Value& read) { return isSound(read); });
+    }
+    template <class Value, class Accepts> X_SavedValues& take(Value& value, Accepts accepts) {
+        Value read;
+        m_file >> read;
+        if (!accepts(read)) m_file.throwDataError();
+        value = read;
         return *this;
     }
 

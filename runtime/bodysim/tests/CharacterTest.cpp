@@ -433,19 +433,20 @@ TEST(Character, WalksOnWhateverADamagedSavedGameHeld) {
     walker.physical.save(file);
     walker.movement.save(file);
     walker.character.save(file);
-    for (unsigned i = 0; i < file.getSize(); ++i) {
-        std::vector<unsigned char> bytes(file.getAddress(), file.getAddress() + file.getSize());
-        bytes[i] = 0xFF;
-        R_MemoryFile damaged(bytes.data(), file.getSize(), false);
-        try {
-            walker.physical.load(damaged);
-            walker.movement.load(damaged);
-            walker.character.load(damaged);
-        } catch (R_MemoryFileException*) {
+    for (const unsigned width : {1u, 4u}) // four make a number that is none
+        for (unsigned i = 0; i + width <= file.getSize(); ++i) {
+            std::vector<unsigned char> bytes(file.getAddress(), file.getAddress() + file.getSize());
+            std::fill_n(&bytes[i], width, 0xFF);
+            R_MemoryFile damaged(bytes.data(), file.getSize(), false);
+            try {
+                walker.physical.load(damaged);
+                walker.movement.load(damaged);
+                walker.character.load(damaged);
+            } catch (R_MemoryFileException*) {
+            }
+            ASSERT_NO_THROW(walker.walk({0, 0, 1}, 0.02f)) << i;
+            ASSERT_LT(walker.getPlace().maxNorm(), 1e7f) << i;
         }
-        ASSERT_NO_THROW(walker.walk({0, 0, 1}, 0.02f)) << i;
-        ASSERT_LT(walker.getPlace().maxNorm(), 1e7f) << i;
-    }
 }
 
 // What the first version of a saved character held.
