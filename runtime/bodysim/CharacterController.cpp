@@ -263,8 +263,12 @@ M_Vector3 X_CharacterController::standOnGround(float jump, M_Matrix3& turn) {
         if (!object->isActive()) return {};
         hkVector4 velocity;
         object->getPointVelocity(velocity, point);
-        turn.makeRotation(M_Vector3::unitY(), object->getAngularVelocity().y * m_dt);
-        return X_Convert::toMVector3(velocity) * m_dt;
+        const float angle = object->getAngularVelocity().y * m_dt;
+        turn.makeRotation(M_Vector3::unitY(), angle);
+        // The way bends round the middle of what turns: straight on leads ever further away from there.
+        const M_Vector3 arm = X_Convert::toMVector3(point - object->getCenterOfMassInWorldSpace());
+        const M_Vector3 straight = (M_Vector3::unitY() ^ arm) * angle, bent = arm * turn - arm;
+        return X_Convert::toMVector3(velocity) * m_dt + bent - straight;
     }
     const X_RigidBody& body = *m_ground.getBody();
     if (body.getType() != X_RigidBodyType::Character) return {};

@@ -346,6 +346,19 @@ TEST(Character, RidesAnElevator) {
     EXPECT_NEAR(velocity.y, 3, 0.01f);
 }
 
+TEST(Character, StaysWhereItStandsOnATurntable) {
+    for (const int rate : Rates) {
+        World world;
+        X_RigidBodyDynamicObject& turntable = world.addCrate(at(0, -1.5f, 0), 3);
+        turntable.setState(true, true);
+        turntable.setAngularVelocity({0, 3.14f, 0});
+        Walker walker({1.2f, 0, 0});
+        walker.stepsPerSecond = rate;
+        walker.walk({}, 10);
+        EXPECT_NEAR(walker.getPlace().length(), 1.2f, 0.02f) << "at " << rate;
+    }
+}
+
 // The way up is longer than the steps that it goes in, and each of them would lift it.
 TEST(Character, IsLiftedNoHigherThanWhatComesUpBelowIt) {
     World world;
