@@ -11,8 +11,16 @@ class X_CharacterPhysicalProperties;
 class X_RigidBodyCharacter;
 class X_RuntimeCharacterBase;
 
-// A character that walks through the world. It is placed by its physical properties, which belong to the
-// caller, and enters the world with the first setState().
+// A character that walks through the world. Its physical properties belong to the caller. The constructor
+// resets them, and the first setState() takes the character to where they say:
+//
+//     X_PhysicalCharacter player(0, 1.95f, 0.31f, nullptr, true, &physical, &movement, 100'000);
+//     physical.setPhysicalTransformation(start);
+//     player.setState(X_PhysicalCharacter::Alive, false, true, false, true);
+//     player.dragDown();
+//
+// Its capsule begins half a metre above the floor. It never touches what lies lower, such as most items: for
+// these a game compares places.
 class X_PhysicalCharacter {
 public:
     enum HealthState {

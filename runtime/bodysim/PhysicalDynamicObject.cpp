@@ -16,6 +16,7 @@ constexpr unsigned ChunkId = 0x77770031, ChunkVersion = 5;
 X_PhysicalDynamicObject::X_PhysicalDynamicObject(bool active, X_RigidBodyDynamicObject* body,
                                                  X_RuntimeDynamicObjectBase* runtimeObject, float value)
     : m_body(body), m_active(active), m_value(value), m_runtimeObject(runtimeObject) {
+    if (m_body) m_body->setRuntimeObject(runtimeObject);
     setState(active, m_collidesAgainstCharacters, m_keyframed, false);
 }
 
@@ -24,6 +25,7 @@ X_PhysicalDynamicObject::~X_PhysicalDynamicObject() {
 }
 
 X_RigidBodyDynamicObject* X_PhysicalDynamicObject::releaseRigidBody() {
+    if (m_body) m_body->setRuntimeObject(nullptr);
     return std::exchange(m_body, nullptr);
 }
 

@@ -8,6 +8,13 @@ class X_RigidBodyDynamicObject;
 class X_RuntimeDynamicObjectBase;
 
 // What the game holds of a dynamic object. Without a body it is a dummy, and nothing moves it.
+//
+// At first it is keyframed and out of the world. A crate that falls and can be pushed takes both of these:
+//
+//     crate.setState(true, true, false, false);
+//     crate.moveToTransformation(place);
+//
+// Characters push only what weighs less than 200 kilograms: of solid wood that is an edge of 0.69 metres.
 class X_PhysicalDynamicObject {
 public:
     // Takes over the body, and frees it in the end. One that a level owns must be released before this goes,

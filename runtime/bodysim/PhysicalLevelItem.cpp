@@ -15,12 +15,12 @@ constexpr unsigned ChunkId = 0x77770041, ChunkVersion = 1;
 X_PhysicalLevelItem::X_PhysicalLevelItem(X_HavokGeometry* geometry, float mass, float restitution,
                                          float friction, X_RuntimeLevelItemBase* runtimeItem,
                                          bool startsActive)
-    : m_body(R_new<X_RigidBodyLevelItem>(geometry, mass, restitution, friction)), m_runtimeItem(runtimeItem),
+    : m_body(R_new<X_RigidBodyLevelItem>(geometry, mass, restitution, friction, runtimeItem)),
       m_startsActive(startsActive) {}
 
 X_PhysicalLevelItem::X_PhysicalLevelItem(const X_PhysicalLevelItem& source,
                                          X_RuntimeLevelItemBase* runtimeItem)
-    : m_body(R_new<X_RigidBodyLevelItem>(*source.m_body)), m_runtimeItem(runtimeItem),
+    : m_body(R_new<X_RigidBodyLevelItem>(*source.m_body, runtimeItem)),
       m_startsActive(source.m_startsActive) {}
 
 X_PhysicalLevelItem::~X_PhysicalLevelItem() { X_RigidBody::freeRigidBodyAndGeometries(m_body); }
@@ -31,6 +31,7 @@ void X_PhysicalLevelItem::addToSimulation(const M_Matrix4x3& transform) {
 }
 
 void X_PhysicalLevelItem::removeFromSimulation() { m_body->removeFromWorld(); }
+X_RuntimeLevelItemBase* X_PhysicalLevelItem::getRuntimeItem() const { return m_body->getRuntimeItem(); }
 bool X_PhysicalLevelItem::isAddedToSimulation() const { return m_body->isAddedToWorld(); }
 bool X_PhysicalLevelItem::isActive() const { return m_body->isActive(); }
 

@@ -28,7 +28,7 @@ public:
     M_Matrix4x3 getCurrentTransformation() const;
     void setAngularVelocity(const M_Vector3& velocity);
     X_RigidBodyLevelItem* getRigidBody() const { return m_body; }
-    X_RuntimeLevelItemBase* getRuntimeItem() const { return m_runtimeItem; }
+    X_RuntimeLevelItemBase* getRuntimeItem() const;
 
     void bulletCollided(const M_Vector3& point, const M_Vector3& direction, float impulse);
     void pressureWave(float strength, const M_Vector3& centre); // weaker with the distance
@@ -40,6 +40,5 @@ public:
 
 private:
     X_RigidBodyLevelItem* m_body;
-    X_RuntimeLevelItemBase* m_runtimeItem;
     bool m_startsActive;
 };

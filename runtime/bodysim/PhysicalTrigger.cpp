@@ -12,13 +12,18 @@ constexpr unsigned ChunkId = 0x77770021, ChunkVersion = 1;
 } // namespace
 
 X_PhysicalTrigger::X_PhysicalTrigger(X_RigidBodyTrigger* body, X_RuntimeTriggerBase* runtimeTrigger)
-    : m_body(body), m_runtimeTrigger(runtimeTrigger) {}
+    : m_body(body), m_runtimeTrigger(runtimeTrigger) {
+    if (m_body) m_body->setRuntimeTrigger(runtimeTrigger);
+}
 
 X_PhysicalTrigger::~X_PhysicalTrigger() {
     if (m_body) X_RigidBody::freeRigidBodyAndGeometries(m_body);
 }
 
-X_RigidBodyTrigger* X_PhysicalTrigger::releaseRigidBody() { return std::exchange(m_body, nullptr); }
+X_RigidBodyTrigger* X_PhysicalTrigger::releaseRigidBody() {
+    if (m_body) m_body->setRuntimeTrigger(nullptr);
+    return std::exchange(m_body, nullptr);
+}
 
 void X_PhysicalTrigger::moveToTransformation(const M_Matrix4x3& transform) {
     if (m_body->isAddedToWorld())

@@ -6,6 +6,7 @@
 #include <string>
 
 class X_RigidBodyDynamicObject;
+class X_RuntimeDynamicObjectBase;
 
 // Tells an object that it began to move.
 class X_ActivationListenerDynamicObject final : public hkActivationListener {
@@ -47,6 +48,10 @@ public:
     bool isElevator() const { return m_isElevator; }
     void setIsElevator(bool elevator) { m_isElevator = elevator; }
 
+    // Whose it is; null until an X_PhysicalDynamicObject holds it.
+    X_RuntimeDynamicObjectBase* getRuntimeObject() const { return m_runtimeObject; }
+    void setRuntimeObject(X_RuntimeDynamicObjectBase* object) { m_runtimeObject = object; }
+
     // A keyframed object goes where its velocities carry it and nothing stops it.
     void setState(bool keyframed, bool collidesAgainstCharacters);
     float getCurrentVelocity(float radius) const; // of the fastest point that far from the centre of mass
@@ -80,6 +85,7 @@ private:
     static std::vector<X_RigidBody*> sm_withOverlaps;
 
     std::string m_name;
+    X_RuntimeDynamicObjectBase* m_runtimeObject = nullptr;
     bool m_isGeometric, m_hasDecals, m_isElevator = false;
     bool m_collidesAgainstCharacters = true, m_wasActivated = false;
     float m_mass = 0;            // also while it is keyframed

@@ -10,8 +10,8 @@ constexpr unsigned Obstacles = X_CollisionLayers::RoomGeneric | X_CollisionLayer
 } // namespace
 
 X_RigidBodyLevelItem::X_RigidBodyLevelItem(X_HavokGeometry* geometry, float mass, float restitution,
-                                           float friction)
-    : m_collisionListener(Obstacles) {
+                                           float friction, X_RuntimeLevelItemBase* runtimeItem)
+    : m_runtimeItem(runtimeItem), m_collisionListener(Obstacles) {
     hkRigidBodyInfo info;
     info.shape = X_HavokHelpers::createConvexShape(geometry, "<unknown level item>");
     info.mass = mass;
@@ -22,8 +22,9 @@ X_RigidBodyLevelItem::X_RigidBodyLevelItem(X_HavokGeometry* geometry, float mass
     m_entity->setCollisionListener(&m_collisionListener);
 }
 
-X_RigidBodyLevelItem::X_RigidBodyLevelItem(const X_RigidBodyLevelItem& source)
-    : m_collisionListener(Obstacles) {
+X_RigidBodyLevelItem::X_RigidBodyLevelItem(const X_RigidBodyLevelItem& source,
+                                           X_RuntimeLevelItemBase* runtimeItem)
+    : m_runtimeItem(runtimeItem), m_collisionListener(Obstacles) {
     hkRigidBodyInfo info;
     info.shape = source.m_entity->shareShape();
     info.transform = source.m_entity->getTransform();

@@ -2,6 +2,8 @@
 
 #include "runtime/bodysim/RigidBodyPhantom.h"
 
+class X_RuntimeTriggerBase;
+
 // A space that notices who is inside.
 class X_RigidBodyTrigger final : public X_RigidBodyPhantom {
 public:
@@ -17,6 +19,11 @@ public:
     X_RigidBodyType::Type getType() const override { return X_RigidBodyType::Trigger; }
     bool isGeometric() const override { return m_isGeometric; }
 
+    // Whose it is; null until an X_PhysicalTrigger holds it.
+    X_RuntimeTriggerBase* getRuntimeTrigger() const { return m_runtimeTrigger; }
+    void setRuntimeTrigger(X_RuntimeTriggerBase* trigger) { m_runtimeTrigger = trigger; }
+
 private:
     bool m_isGeometric;
+    X_RuntimeTriggerBase* m_runtimeTrigger = nullptr;
 };

@@ -1,7 +1,7 @@
 #pragma once
 
-// What the game's objects derive from, so that bodies can tell whose they are. The simulation only keeps
-// their addresses.
+// What the game's objects derive from, so that bodies can tell whose they are: each kind of body has an
+// accessor, and X_RigidBody::getType() tells the kind. The simulation only keeps their addresses.
 
 class X_RuntimeCharacterBase {
 public:

@@ -2,7 +2,12 @@
 #include "runtime/bodysim/HavokHelpers.h"
 #include "runtime/bodysim/LineSegment.h"
 #include "runtime/bodysim/LineSegmentTest.h"
+#include "runtime/bodysim/PhysicalDynamicObject.h"
+#include "runtime/bodysim/PhysicalLevelItem.h"
+#include "runtime/bodysim/PhysicalTrigger.h"
+#include "runtime/bodysim/RigidBodyLevelItem.h"
 #include "runtime/bodysim/RigidBodyTrigger.h"
+#include "runtime/bodysim/RuntimeBases.h"
 #include "runtime/bodysim/tests/Fixtures.h"
 
 #include <gmock/gmock.h>
@@ -109,6 +114,32 @@ TEST(LineSegmentTest, AgreesWithALoopOverAllTriangles) {
     }
     EXPECT_LT(unclear, 200);
     EXPECT_GT(hitCount, 8000);
+}
+
+TEST(LineSegmentTest, LeadsToTheGamesObjects) {
+    World world;
+    X_RuntimeDynamicObjectBase crate;
+    X_RuntimeLevelItemBase key, otherKey;
+    X_RuntimeTriggerBase alarm;
+    X_RigidBodyDynamicObject& body = world.addCrate(at(0, 0, 2));
+    X_PhysicalDynamicObject object(true, &body, &crate, 0);
+    X_PhysicalLevelItem item(makeGeometry(makeBox({-1, -1, -1}, {1, 1, 1}), 0, true), 1, 0, 0, &key, true);
+    X_PhysicalLevelItem copy(item, &otherKey);
+    copy.addToSimulation(at(0, 0, 5));
+    X_PhysicalTrigger trigger(X_RigidBodyTrigger::allocateRigidBodyTrigger(1), &alarm);
+    trigger.moveToTransformation(at(0, 0, 8));
+
+    std::vector<X_LineSegmentTestResult> hits;
+    X_LineSegmentTest::getInstance()->findAllCollisions(hits, {{0, 0, 0}, {0, 0, 10}}, Everything, 0, nullptr,
+                                                        nullptr);
+    ASSERT_EQ(hits.size(), 3u);
+    const auto hit = [&]<class Body>(int index, const Body*) {
+        return static_cast<const Body*>(hits[index].getCollidingRigidBody());
+    };
+    EXPECT_EQ(hit(0, &body)->getRuntimeObject(), &crate);
+    EXPECT_EQ(hit(1, copy.getRigidBody())->getRuntimeItem(), &otherKey);
+    EXPECT_EQ(hit(2, trigger.getRigidBody())->getRuntimeTrigger(), &alarm);
+    EXPECT_EQ(object.releaseRigidBody()->getRuntimeObject(), nullptr) << "it is the level's again";
 }
 
 TEST(LineSegmentTest, PointsHitNothing) {
