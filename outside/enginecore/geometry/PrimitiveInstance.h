@@ -30,7 +30,7 @@ public:
     P_Material* getMaterial() const { return m_material; }
     void setVisible(bool visible) { m_visible = visible; }
     bool isVisible() const { return m_visible; }
-    // Its triangles are drawn after everything else, the farthest first.
+    // Its triangles are drawn after everything else of the same priority, the farthest first.
     void setSorting(bool sorting) { m_sorting = sorting; }
     bool isSorting() const { return m_sorting; }
 

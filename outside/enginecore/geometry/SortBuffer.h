@@ -5,8 +5,8 @@
 class P_Material;
 class P_VirtualObject;
 
-// Triangles that show what lies behind them. They are drawn last, the farthest first, whatever object they
-// belong to.
+// Triangles of one priority that show what lies behind them. They are drawn last of it, the farthest first,
+// whatever object they belong to.
 class P_SortBuffer {
 public:
     // The object that the following entries belong to.

@@ -110,7 +110,7 @@ public:
     float getDetailOffset() const { return m_detailOffset; }
     void setTesselation(float segments) { change(m_tesselation, segments); }
     float getTesselation() const { return m_tesselation; }
-    // Lower ones are drawn first.
+    // Lower ones are drawn first. With 0 what is translucent follows what is not, and sprites come last.
     void setSortPriority(unsigned priority) { m_sortPriority = priority; }
     unsigned getSortPriority() const { return m_sortPriority; }
 

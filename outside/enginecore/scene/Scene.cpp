@@ -4,12 +4,14 @@
 #include "outside/enginecore/driver/Driver.h"
 #include "outside/enginecore/geometry/Buffer.h"
 #include "outside/enginecore/materials/Material.h"
+#include "outside/enginecore/scene/BitmapInterface.h"
 #include "outside/enginecore/scene/Camera.h"
 #include "outside/enginecore/scene/VirtualLight.h"
 #include "outside/enginecore/scene/VirtualObject.h"
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 P_Scene::~P_Scene() { removeAll(); }
 
@@ -63,15 +65,28 @@ void P_Scene::render(P_Camera* camera) {
         // From here on nobody is asked until all is drawn.
         for (P_BaseObject* object : m_frame)
             if (object) object->submit(this);
-        setView();
-        prepareLights();
-        renderInstances();
-        for (std::size_t i = 0; i < m_frame.size(); ++i) {
-            if (m_frame[i]) m_frame[i]->visualization();
-            if (m_frame[i]) m_frame[i]->vertexNormalVisualization();
+        // The next frame is cleared within the driver's viewport, and the camera's may be a part of it.
+        P_Driver& driver = *P_Driver::m_initializedDriver;
+        const P_Rectangle viewport = driver.getViewport();
+        try {
+            draw();
+        } catch (...) {
+            driver.setViewport(viewport);
+            throw;
         }
+        driver.setViewport(viewport);
     }
     m_frame.clear();
+}
+
+void P_Scene::draw() {
+    setView();
+    prepareLights();
+    renderInstances();
+    for (std::size_t i = 0; i < m_frame.size(); ++i) {
+        if (m_frame[i]) m_frame[i]->visualization();
+        if (m_frame[i]) m_frame[i]->vertexNormalVisualization();
+    }
 }
 
 void P_Scene::setView() {
@@ -104,24 +119,35 @@ void P_Scene::prepareLights() {
     }
 }
 
+// What shows through needs all that is solid behind it, whichever came first into the scene. After it come
+// the panes of levels and models, which have 6, and what lies on the screen: sprites, and texts with 256.
+static unsigned getPriority(const P_Material& material, bool isOnScreen) {
+    constexpr unsigned translucent = 5, onScreen = 255;
+    if (material.getSortPriority()) return material.getSortPriority();
+    return isOnScreen ? onScreen : material.isTranslucent() ? translucent : 0;
+}
+
 void P_Scene::renderInstances() {
     m_draws.clear();
     for (P_VirtualObject* object : m_objects) {
+        const bool isOnScreen = dynamic_cast<const P_BitmapInterface*>(object);
         object->takeOverPrimitives();
         object->getDeviceDependent()->prepareProcess();
         for (int i = 0; i < object->getPrimitiveCount(); ++i) {
             P_PrimitiveInstance& instance = *object->getPrimitiveInstance(i);
             if (object->getPrimitive(i) && instance.isVisible() && instance.getMaterial())
-                m_draws.push_back({instance.isSorting(), instance.getMaterial()->getSortPriority(), object, i,
-                                   instance.getOutputPrimitive()});
+                m_draws.push_back({instance.isSorting(), getPriority(*instance.getMaterial(), isOnScreen),
+                                   object, i, instance.getOutputPrimitive()});
         }
     }
     std::stable_sort(m_draws.begin(), m_draws.end(), [](const Draw& a, const Draw& b) {
-        return a.sorting != b.sorting ? b.sorting : a.priority < b.priority;
+        return a.priority != b.priority ? a.priority < b.priority : a.sorting < b.sorting;
     });
 
     try {
+        unsigned priority = 0;
         for (const Draw& draw : m_draws) {
+            if (std::exchange(priority, draw.priority) != draw.priority) m_sortBuffer.render();
             m_sortBuffer.setObject(draw.object);
             draw.object->getPrimitive(draw.instance)->process(draw.object, draw.instance, &m_sortBuffer);
             if (draw.sorting) continue;

@@ -24,7 +24,7 @@ public:
 
     P_Scene* getScene() override { return this; }
 
-    // Between beginScene and endScene of the driver.
+    // Between beginScene and endScene of the driver, whose viewport stays as it was.
     void render(P_Camera* camera);
     // The one that it was rendered with last; null once that is gone.
     P_Camera* getCamera() const { return m_camera; }
@@ -62,6 +62,7 @@ private:
 
     void list(const P_ObjectContainer& container, bool onlyDrawn);
     void forget(P_BaseObject* object); // it leaves the scene, with all that is below it
+    void draw();
     void setView();
     void prepareLights();
     void renderInstances();

@@ -167,7 +167,7 @@ TEST_F(Device, ServesWhatWasMadeBeforeItStartedAndAgainAfterItStopped) {
         const auto calls =
             ElementsAre("begin", "light 2 lamp", "prepare table, lamp", "prepare cup, lamp", "prepare pane",
                         "prepare sprite", "process table", "render table", "process cup", "render cup",
-                        "process sprite", "render sprite", "process pane", "render pane 0", "end", "swap");
+                        "process pane", "render pane 0", "process sprite", "render sprite", "end", "swap");
         EXPECT_THAT(frame(), calls);
         EXPECT_THAT(frame(), calls);
         EXPECT_EQ(driver.getHeldCount(), 1 + 1 + 1 + 4); // texture, passes, shader, meshes

@@ -1,9 +1,11 @@
 #include "outside/enginecore/scene/Scene.h"
 
+#include "outside/enginecore/driver/DriverException.h"
 #include "outside/enginecore/materials/Material.h"
 #include "outside/enginecore/scene/LODObject.h"
 #include "outside/enginecore/scene/Sprite.h"
 #include "outside/enginecore/scene/tests/Recorder.h"
+#include "testkit/Errors.h"
 
 #include <gmock/gmock.h>
 
@@ -98,7 +100,7 @@ TEST_F(Scene, HasItsObjectsDrawnThatWereMadeBeforeTheDriverStarted) {
     const auto calls =
         ElementsAre("light 2 lamp", "prepare pane", "prepare table, lamp", "prepare cup, lamp",
                     "prepare sprite", "process table", "render table", "process cup", "render cup",
-                    "process sprite", "render sprite", "process pane", "render pane 0");
+                    "process pane", "render pane 0", "process sprite", "render sprite");
     EXPECT_THAT(frame(), calls);
     const P_Primitive* const mesh = table.getPrimitive(0);
     EXPECT_THAT(frame(), calls);
@@ -182,10 +184,53 @@ TEST_F(Scene, DrawsByPriorityAndWhatSortsFromFarToNear) {
     window.getPrimitiveInstance(0)->setSorting(true);
     bottle.getPrimitiveInstance(0)->setSorting(true);
     for (Thing* thing : {&window, &last, &first, &second, &bottle}) thing->addTo(&scene);
-    EXPECT_THAT(rendered(), ElementsAre("first", "second", "last", "window 1", "bottle 0", "window 2 0"));
+    EXPECT_THAT(rendered(), ElementsAre("first", "second", "window 1", "bottle 0", "window 2 0", "last"));
     first.getPrimitiveInstance(0)->setVisible(false);
     second.getPrimitiveInstance(0)->setMaterial(nullptr);
-    EXPECT_EQ(rendered()[0], "last");
+    EXPECT_EQ(rendered()[0], "window 1");
+}
+
+TEST_F(Scene, DrawsWhatShowsThroughAfterWhatIsSolid) {
+    start();
+    P_Material flames;
+    flames.init(1, 1);
+    flames.addTextureLayer(0, 0, P_Material::BLENDING_ADD, P_Material::FILTER_BILINEAR,
+                           P_Material::ADDRESS_WRAP);
+    Thing fire("fire", flames, {0, 0, 5}), wall("wall", material, {0, 0, 10});
+    P_Sprite panel(&flames, 0, 0, P_BitmapInterface::TOP_LEFT),
+        icon(&material, 0, 0, P_BitmapInterface::TOP_LEFT);
+    panel.setName("panel");
+    icon.setName("icon");
+    for (P_BaseObject* object : std::initializer_list<P_BaseObject*>{&fire, &panel, &icon, &wall})
+        object->addTo(&scene);
+    P_Material pane = flames;
+    pane.setSortPriority(6); // as levels and models have it
+    Thing window("window", pane, {0, 0, 7});
+    window.addTo(&scene);
+    EXPECT_THAT(rendered(), ElementsAre("wall", "fire", "window", "panel", "icon"));
+}
+
+// Which the next frame is cleared in.
+TEST_F(Scene, LeavesTheViewportAsItFoundIt) {
+    start();
+    const int width = driver.getViewport().width;
+    struct : P_VirtualObject {
+        void visualization() override {
+            seen = P_Driver::m_initializedDriver->getViewport().width;
+            if (isBroken) R_throw<P_DriverException_Failed>("broken");
+        }
+        int seen = 0;
+        bool isBroken = false;
+    } map;
+    map.setPosition(0, 0, 5);
+    map.addTo(&scene);
+    camera.setViewport(0, 0, P_Camera::SCREEN_WIDTH / 4, P_Camera::SCREEN_HEIGHT / 4);
+    for (const bool isBroken : {false, true}) {
+        map.isBroken = isBroken;
+        EXPECT_EQ(testkit::errorOf([&] { scene.render(&camera); }), isBroken ? "broken" : "");
+        EXPECT_EQ(map.seen, width / 4);
+        EXPECT_EQ(driver.getViewport().width, width);
+    }
 }
 
 TEST_F(Scene, ShowsOneLevelOfDetail) {
