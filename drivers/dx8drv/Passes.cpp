@@ -153,11 +153,12 @@ void P_D3DOutputPrimitive::applyMaterialColors(P_Material& material) {
         m_driver.setRenderState(D3DRS_SPECULARMATERIALSOURCE, sources >> 4 & 3);
         m_driver.setRenderState(D3DRS_EMISSIVEMATERIALSOURCE, sources >> 6 & 3);
     }
-    const D3DMATERIAL8 colors{P_toColorValue(material.getDiffuseColor()),
-                              current.volumeLighting ? D3DCOLORVALUE{1, 1, 1, 1}
-                                                     : P_toColorValue(material.getAmbientColor()),
-                              P_toColorValue(material.getSpecularColor()),
-                              P_toColorValue(material.getEmissiveColor()), material.getSpecularExponent()};
+    const D3DMATERIAL8 colors{
+        P_toColorValue(material.getDiffuseColor()),
+        // The light of a place falls on one colour from all sides. Beside a picture that is white.
+        P_toColorValue(current.volumeLighting ? material.getDiffuseColor() : material.getAmbientColor()),
+        P_toColorValue(material.getSpecularColor()), P_toColorValue(material.getEmissiveColor()),
+        material.getSpecularExponent()};
     m_driver.getDirect3DDevice()->SetMaterial(&colors);
 }
 

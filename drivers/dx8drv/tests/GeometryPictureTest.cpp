@@ -141,6 +141,8 @@ TEST_F(GeometryPicture, VolumeLightingReplacesTheScenes) {
         const G_Color grey = picture.getPixel(x, 70);
         EXPECT_TRUE(grey.r > 70 && grey.r == grey.g && grey.g == grey.b) << testing::PrintToString(grey);
     }
+    white.setDiffuseColor({255, 255, 0}); // which the light from all sides shows, too
+    EXPECT_EQ(draw().getPixel(124, 150).b, 0);
 }
 
 TEST_F(GeometryPicture, GlassIsSortedAcrossObjects) {
