@@ -163,12 +163,6 @@ bool P_D3DOutputPrimitive::setupVertexShader(P_VirtualObject& object, P_D3DVerte
     const P_Material& material = *instance.getMaterial();
     const P_Camera& camera = *object.getScene()->getCamera();
     IDirect3DDevice8& device = *m_driver.getDirect3DDevice();
-    if (object.getVolumeLighting().enabled) {
-        const P_VolumeConstants constants =
-            P_makeVolumeConstants(static_cast<P_D3DVirtualObject&>(*object.getDeviceDependent()), material);
-        device.SetVertexShaderConstant(P_VolumeConstants::FIRST_REGISTER, &constants,
-                                       sizeof constants / sizeof(M_Vector4));
-    }
     const M_Matrix4 toScreen =
         M_Matrix4(object.getObjectToWorldMatrix() * camera.getViewMatrix()) * getProjection(camera, material);
     const M_Matrix4 columns = toScreen.transposed();
@@ -176,6 +170,12 @@ bool P_D3DOutputPrimitive::setupVertexShader(P_VirtualObject& object, P_D3DVerte
     instance.setVertexShaderConstants(0, columns.rows, 4);
     device.SetVertexShaderConstant(0, instance.getVertexShaderConstants(),
                                    DWORD(instance.getVertexShaderConstantCount()));
+    if (object.getVolumeLighting().enabled) { // over what the instance has there
+        const P_VolumeConstants constants =
+            P_makeVolumeConstants(static_cast<P_D3DVirtualObject&>(*object.getDeviceDependent()), material);
+        device.SetVertexShaderConstant(P_VolumeConstants::FIRST_REGISTER, &constants,
+                                       sizeof constants / sizeof(M_Vector4));
+    }
 
     const unsigned handle = usesD3DSoftwareProcessing() ? shader.m_softwareHandle : shader.m_hardwareHandle;
     return m_driver.setVertexShader(handle ? handle : getAnyVertices().getFVF());

@@ -6,8 +6,8 @@ class P_D3DVirtualObject;
 class P_Material;
 
 // What a vertex shader is told of the light at the place of its object, when the object has volume lighting.
-// Places and directions are those of the object's space, colours have channels of 0 to 1. Registers that the
-// primitive instance has constants for hold those instead.
+// Places and directions are those of the object's space, colours have channels of 0 to 1. The primitive
+// instance's own constants for these registers are not seen: those that are free for others begin at c15.
 struct P_VolumeConstants {
     static constexpr int FIRST_REGISTER = 4; // behind the matrix to the screen
 

@@ -353,6 +353,7 @@ TEST_F(GeometryPicture, ShadersSeeTheSamePlanesAndLightAsThePipeline) {
     for (int i = 0; i < 2; ++i) {
         P_VirtualObject wall(1);
         buildWall(*wall.createTriangleMesh(0, i ? &shaded : &white, makeFormat(0x30)), 1, 4);
+        wall.getPrimitiveInstance(0)->setVertexShaderConstantCount(21); // of which the shader needs the last
         wall.setObjectMatrix(M_Matrix4x3().makeRotation({0, 1, 0}, 0.6f));
         wall.setPosition(0, 0, 6);
         wall.addTo(&scene);
