@@ -28,6 +28,8 @@ public:
     }
     void setTexture(int layer, P_Map* map) { m_material->setTexture(layer, map); } // not owned
 
+    // For the shaders. The first four of a vertex shader are the matrix to the screen, anew in each frame;
+    // what else it finds where is told above P_Material::setVertexShader.
     void setVSHConstants(int first, const M_Vector4* values, int count);
     void setPSHConstants(int first, const M_Vector4* values, int count);
 

@@ -210,7 +210,7 @@ TEST_F(Texture, SurvivesShadersThatAreWrong) {
     map.construct(&ramp, nullptr);
     map.validate();
     EXPECT_THAT(testkit::errorOf([&] { material.setPixelShader("wrong", "ps.1.1\nnonsense r0\n"); }),
-                testing::StartsWith("Pixel shader error: "));
+                testing::AllOf(testing::StartsWith("Pixel shader error: "), testing::EndsWith("in wrong")));
     EXPECT_THAT(testkit::errorOf([&] { material.setVertexShader("wrong", "vs.1.1\nmov oPos, q7\n", {}); }),
                 testing::StartsWith("Vertex shader error: "));
     material.setPixelShader("blue", "ps.1.1\ndef c0, 0, 0, 1, 1\nmov r0, c0\n");

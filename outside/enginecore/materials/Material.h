@@ -116,6 +116,11 @@ public:
 
     // --- shaders. Without one the device's fixed steps draw the layers. With a screen they are assembled at
     // once: errors throw P_DriverException_Failed and leave the material as it was.
+    //
+    // Vertex shaders find the matrix to the screen in c0 to c3 (m4x4 oPos, v0, c0), and the light of objects
+    // that have volume lighting in c4 to c14, as drivers/dx8drv/VolumeConstants.h lists it. Constants of
+    // one's own begin at c15. v0 is the position, v3 the normal, v5 the diffuse colour, v7 the first texture
+    // coordinates.
     void setVertexShader(const char* name, const char* text, const P_VertexFormat& format);
     void setPixelShader(const char* name, const char* text);
     void setVertexShaderFromFile(const char* fileName, const P_VertexFormat& format);

@@ -21,7 +21,7 @@ public:
         : m_kind(kind), m_name(name), m_text(text), m_format(format) {}
 
     const char* getName() const { return m_name.c_str(); }
-    // Throws P_DriverException_Failed with the assembler's message.
+    // Throws P_DriverException_Failed with the assembler's message and the name.
     P_Shader* getShader();
 
     static void freeDeviceParts(); // when a driver stops
