@@ -3,6 +3,7 @@
 #include "bedrock/System.h"
 #include "outside/enginecore/driver/CPUDriver.h"
 #include "outside/enginecore/driver/Device.h"
+#include "outside/enginecore/driver/DriverException.h"
 #include "outside/enginecore/geometry/Buffer.h"
 #include "outside/enginecore/geometry/PrimitiveInstance.h"
 #include "outside/enginecore/materials/Map.h"
@@ -111,6 +112,8 @@ void P_Driver::setWindowMode(void* window, int width, int height, int multiSampl
 void P_Driver::setFullscreenMode(const ScreenMode& mode) { setMode(mode, &P_Driver::DRV_setFullscreen); }
 
 void P_Driver::setMode(const ScreenMode& screen, void (P_Driver::*open)()) {
+    if (this != m_initializedDriver)
+        R_throw<P_DriverException_Failed>("P_Driver::init() has to be called before the screen is set");
     freeMode();
     setScreen(screen);
     try {

@@ -76,7 +76,7 @@ public:
     static P_DriverCaps& accessCoreDriverCaps();
 
     // --- the screen
-    // Called again when the window's size changes. Throws P_DriverException and then has no mode.
+    // After init(), and again when the window's size changes. Throws P_DriverException and then has no mode.
     void setWindowMode(void* window, int width, int height, int multiSample);
     void setFullscreenMode(const ScreenMode& mode);
     void restoreDisplayMode();

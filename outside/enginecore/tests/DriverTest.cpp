@@ -119,6 +119,7 @@ TEST(DeviceLoading, ReportsFilesThatAreNoDrivers) {
 
 TEST_F(Device, StartsADriverAndFallsBackToItsOwn) {
     EXPECT_EQ(coreDriver->getWidth(), 640);
+    EXPECT_THROW(driver.setWindowMode(nullptr, 800, 600, 0), P_DriverException_Failed*);
     driver.init();
     EXPECT_EQ(P_Driver::m_initializedDriver, &driver);
     EXPECT_EQ(driver.getDriverCaps().maximumTextureWidth, 1024);
