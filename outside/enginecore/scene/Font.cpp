@@ -4,12 +4,17 @@
 #include "outside/mathgfx/Glyphs.h"
 #include "outside/mathgfx/ImageException.h"
 
+#include <algorithm>
+#include <ranges>
+
 static constexpr int largestEdge = 2048;
 
 P_Font::P_Font(const char* fileName, P_MaterialDefinitions::FILTER_MODE filter) {
     G_Glyphs glyphs;
     const G_Image picture = glyphs.pack(G_Image(G_Image(fileName), true), largestEdge);
-    if (!picture.getWidth()) R_throw<G_ImageLoaderException>(R_STR("\"%s\"", fileName), "it holds no font");
+    const auto isThere = [&](int code) { return glyphs[char(code)].width > 0; };
+    if (!picture.getWidth() || std::ranges::none_of(std::views::iota(0, 256), isThere))
+        R_throw<G_ImageLoaderException>(R_STR("\"%s\"", fileName), "it holds no font");
 
     m_lineHeight = float(glyphs.getHeight());
     const M_Vector2 texel(1.0f / picture.getWidth(), 1.0f / picture.getHeight());

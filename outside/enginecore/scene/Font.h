@@ -6,7 +6,8 @@
 
 #include <array>
 
-// The letters of texts, from a picture that holds them in a row.
+// The letters of texts, from a picture that holds them in a row, as `makefont` makes it of an outline font.
+// "Images/fixedsys.tga" beside the programs is one.
 class P_Font {
 public:
     struct Glyph {

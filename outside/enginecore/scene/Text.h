@@ -7,7 +7,7 @@
 
 class P_Font;
 
-// A text on the screen. Its size follows from its letters; "\n" begins a new line.
+// A text on the screen, in Windows-1252. Its size follows from its letters; "\n" begins a new line.
 class P_Text : public P_VirtualObject, public P_BitmapInterface {
 public:
     P_Text(P_Font* font, int referencePoint); // the font belongs to the caller

@@ -10,6 +10,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace {
 
 // In the strip each letter up to "b" is 4 pixels wide and 6 high, and a letter's code is the red of its
@@ -46,8 +48,13 @@ TEST_F(Font, FindsItsLettersInAStrip) {
             EXPECT_EQ(picture.getPixel(x, bottom - 1), G_Color(letter, 0, 0, 77)) << letter;
     }
 
-    G_Image(100, 2).save((folder / "flat.tga").c_str());
-    EXPECT_THROW(P_Font((folder / "flat.tga").c_str()), G_ImageException*);
+    G_Image tooFlat(100, 2), black(100, 100), white = black, tooHigh(100, 2100);
+    std::ranges::fill_n(white.getPixels(), 100 * 100, G_Color(255, 255, 255));
+    for (int x = 0; x < 100; x += 2) tooHigh.getPixel(x, 0) = {255, 255, 255};
+    for (const G_Image& picture : {tooFlat, black, white, tooHigh}) {
+        picture.save((folder / "none.tga").c_str());
+        EXPECT_THROW(P_Font((folder / "none.tga").c_str()), G_ImageException*) << picture.getHeight();
+    }
 }
 
 TEST_F(Font, LaysOutTexts) {
