@@ -44,6 +44,7 @@ void X_LevelDynamicMesh::read(X_LevelReading& reading) {
             object.sharedBody = static_cast<X_RigidBodyDynamicObject*>(object.shared->getRigidBody(0));
     }
     m_mesh.constructDynamicObject(reading, object);
+    static_cast<X_RigidBodyDynamicObject*>(getRigidBody())->setIsElevator(m_isElevator);
     if (sharedMesh == int(shared.size())) shared.push_back(&m_mesh);
 
     m_animations = std::vector<X_LevelDynamicMeshAnimation>(

@@ -3,6 +3,7 @@
 #include "bedrock/File.h"
 #include "outside/commonstore/SharedDB.h"
 #include "outside/enginecore/geometry/TriangleMesh.h"
+#include "runtime/bodysim/RigidBodyDynamicObject.h"
 #include "runtime/zonert/LevelDynamicMesh.h"
 #include "runtime/zonert/LevelFSM.h"
 #include "runtime/zonert/LevelMaterials.h"
@@ -57,6 +58,8 @@ TEST_F(LevelTest, ReadsEachVersionToItsLastByte) {
         EXPECT_EQ(level.getMirrorCount(), version >= 28);
         EXPECT_EQ(level.getTrigger(0)->isVisibilityTrigger(), version >= 24);
         EXPECT_EQ(level.getDynamicMesh(0)->isElevator(), version >= 32);
+        const X_RigidBody* const body = level.getDynamicMesh(0)->getRigidBody();
+        EXPECT_EQ(static_cast<const X_RigidBodyDynamicObject*>(body)->isElevator(), version >= 32);
         // Number 99 is none of the database's: the default one stands for it, and for what older files leave
         // out.
         EXPECT_EQ(level.getDynamicMesh(0)->getPhysicalMaterialIndex(), version >= 29);
