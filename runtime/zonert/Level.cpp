@@ -79,7 +79,10 @@ void X_Level::Content::read(R_MemoryFile& file, const X_SharedDB* database) {
     reading.exits = int(exits.size());
     for (X_LevelExit& exit : exits) exit.construct(reading);
     readRecords(jumppoints, reading);
-    readRecords(waypoints, reading);
+    makeRecords(waypoints, reading);
+    reading.waypoints = int(waypoints.size());
+    reading.linksLeft = int(texts->size() / sizeof(std::uint16_t));
+    for (X_LevelWaypoint& waypoint : waypoints) waypoint.construct(reading);
 
     file.readTag(R_MemoryFile::TypeMap);
     for (int left = reading.readCount(5); left > 0; --left) {

@@ -167,7 +167,10 @@ P_Material X_LevelMaterials::makeMaterial(const X_LevelMaterialInfo& info,
         if (next < material.getTextureCount()) material.setTexture(next++, map);
     };
     const bool visualized = !m_visualizationMaps.empty();
-    show(&(visualized ? m_visualizationMaps : m_textures)[info.firstTexture]);
+    // The frame that the editor shows, until the game asks for another.
+    const int frame = info.firstTexture + info.animationDefaultFrame;
+    const int shown = frame <= info.lastTexture ? frame : info.firstTexture;
+    show(&(visualized ? m_visualizationMaps : m_textures)[shown]);
     show(info.lightmap == X_LevelMaterialInfo::None
              ? nullptr
              : &(visualized ? m_visualizationMaps : m_lightmaps)[info.lightmap]);

@@ -1,5 +1,7 @@
 #include "runtime/zonert/LevelObjects.h"
 
+#include <algorithm>
+
 void X_LevelPointLight::read(X_LevelReading& reading) {
     M_Matrix4x3 matrix;
     reading.file >> matrix;
@@ -46,7 +48,16 @@ void X_LevelJumppoint::read(X_LevelReading& reading) {
 void X_LevelWaypoint::read(X_LevelReading& reading) {
     reading.file >> m_name >> m_matrix;
     m_room = reading.readRoom();
-    reading.file >> m_links;
+    reading.file >> m_linkID;
+    X_LevelStringPool::setReadID(m_linkID);
+    const int links = X_LevelStringPool::readShort();
+    if (links > std::min(reading.waypoints, reading.linksLeft)) reading.refuse();
+    reading.linksLeft -= links;
+    m_links.resize(std::size_t(links));
+    for (std::uint16_t& link : m_links) {
+        link = std::uint16_t(X_LevelStringPool::readShort());
+        if (link >= reading.waypoints) reading.refuse();
+    }
 }
 
 void X_LevelEnemy::read(X_LevelReading& reading) {

@@ -106,7 +106,9 @@ public:
     const std::string& getName() const { return m_name; }
     const M_Matrix4x3& getMatrix() const { return m_matrix; }
     int getRoomIndex() const { return m_room; }
-    int getAILinkID() const { return m_links; } // where the pool lists the waypoints that it leads to
+    // The indices of the waypoints to which an enemy can walk from here.
+    const std::vector<std::uint16_t>& getLinks() const { return m_links; }
+    int getAILinkID() const { return m_linkID; } // where the pool has their number and then them
 
 private:
     friend X_LevelRecord;
@@ -114,7 +116,8 @@ private:
 
     std::string m_name;
     M_Matrix4x3 m_matrix;
-    int m_room = -1, m_links = -1;
+    int m_room = -1, m_linkID = -1;
+    std::vector<std::uint16_t> m_links;
 };
 
 class X_LevelEnemy : public X_LevelRecord<X_LevelEnemy> {

@@ -49,7 +49,8 @@ struct X_LevelReading {
 
     R_MemoryFile& file;
     int version = 0;
-    int rooms = 0, exits = 0;
+    int rooms = 0, exits = 0, waypoints = 0;
+    int linksLeft = 0; // between waypoints: the pool has room for no more
     const X_SharedDB* database = nullptr;
     X_LevelMaterials* materials = nullptr;
     std::span<X_LevelFSM> fsms;

@@ -36,6 +36,7 @@ public:
 
     int firstParent = -1;           // the state machine that carries the first one
     bool triggersHaveNumber = true; // before their geometries, like everything else up to version 28
+    int waypoints = 1;              // which share their list of links, one to each of them
 
 private:
     int text(const std::string& text) {
@@ -74,6 +75,7 @@ private:
         wall.writesDepth = true;
         fire.materialTemplate = X_LevelMaterialInfo::MT_ADDITIVE;
         fire.firstTexture = 1, fire.lastTexture = 2, fire.animationFPS = 25;
+        fire.animationDefaultFrame = 1;
         fire.lightmap = X_LevelMaterialInfo::None;
         fire.twoSided = true;
         glass.materialTemplate = X_LevelMaterialInfo::MT_REFLECTION_GLOSS;
@@ -142,8 +144,11 @@ private:
         }
         file << 1 << std::string("ledge") << at(4) << 0;
         const int links = int(m_pool.size());
-        m_pool += std::string("\x01\x00\x34\x12", 4);
-        file << 1 << std::string("corner") << at(5) << 1 << links;
+        const auto addShort = [this](int value) { m_pool += {char(value & 0xFF), char(value >> 8)}; };
+        addShort(waypoints);
+        for (int i = 0; i < waypoints; ++i) addShort(i);
+        file << waypoints;
+        for (int i = 0; i < waypoints; ++i) file << std::string("corner") << at(5) << 1 << links;
         file.writeTag(R_MemoryFile::TypeMap);
         file << 2 << std::string("Guards") << 3 << std::string("guards") << 5;
         file << 1 << text("FSM::hall::guard") << text("Soldier") << at(6) << 0 << 3 << std::string("Default");

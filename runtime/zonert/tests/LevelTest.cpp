@@ -103,9 +103,10 @@ TEST_F(LevelTest, HoldsWhatTheFileTells) {
               level.getTrigger(1)->getRigidBody()->getGeometry(0));
     EXPECT_EQ(level.getMirror(0)->getMap(0), wall.getTexture(0));
 
+    EXPECT_THAT(level.getWaypoint(0)->getLinks(), ElementsAre(0));
     X_LevelStringPool::setReadID(level.getWaypointArray()->getAILinkID());
     EXPECT_EQ(X_LevelStringPool::readShort(), 1);
-    EXPECT_EQ(X_LevelStringPool::readShort(), 0x1234);
+    EXPECT_EQ(X_LevelStringPool::readShort(), 0);
     X_LevelStringPool::setReadID(1 << 30);
     EXPECT_STREQ(X_LevelStringPool::readString(), "");
     EXPECT_EQ(X_LevelStringPool::readShort(), 0);
@@ -119,10 +120,11 @@ TEST_F(LevelTest, TwinsShareTheirGeometry) {
     EXPECT_TRUE(door.getLevelMesh()->hasTextureAnimation());
     EXPECT_EQ(door.getLevelMesh()->getTextureAnimationFrameCount(), 2);
     P_Material& fire = *door.getMesh()->getPrimitiveInstance(1)->getMaterial();
-    door.getLevelMesh()->setTextureAnimationFrame(1);
-    EXPECT_STREQ(fire.getTexture(0)->getName(), "LDB: fire2.tga");
+    EXPECT_STREQ(fire.getTexture(0)->getName(), "LDB: fire2.tga"); // its default frame
+    door.getLevelMesh()->setTextureAnimationFrame(0);
+    EXPECT_STREQ(fire.getTexture(0)->getName(), "LDB: fire1.tga");
     door.getLevelMesh()->setTextureAnimationFrame(200); // which it does not have
-    EXPECT_STREQ(fire.getTexture(0)->getName(), "LDB: fire2.tga");
+    EXPECT_STREQ(fire.getTexture(0)->getName(), "LDB: fire1.tga");
 
     const X_LevelDynamicMeshAnimation& opening = *door.getAnimation(0);
     EXPECT_EQ(opening.getMatrixAt(-1).translation.x, 0);
@@ -176,6 +178,9 @@ TEST_F(LevelTest, RefusesWhatIsNoLevel) {
         circle.firstParent = parent;
         EXPECT_THAT(errorOf(circle.write()), HasSubstr("not a valid level file")) << parent;
     }
+    LevelFile crowd; // a megabyte of these would become gigabytes
+    crowd.waypoints = 1000;
+    EXPECT_THAT(errorOf(crowd.write()), HasSubstr("not a valid level file"));
 }
 
 TEST_F(LevelTest, SaysThatItNeedsTheDatabase) {
@@ -206,6 +211,9 @@ TEST_F(LevelTest, DamageNeverReachesTheGame) {
             EXPECT_NE(object.getRigidBody(), nullptr);
             for (int j = 0; j < object.getAnimationCount(); ++j) object.getAnimation(j)->getMatrixAt(0.5f);
         }
+        for (int point = 0; point < level.getWaypointCount(); ++point)
+            for (const int link : level.getWaypoint(point)->getLinks())
+                EXPECT_LT(link, level.getWaypointCount());
         for (int j = 0; j < level.getFSMCount(); ++j)
             EXPECT_LT(std::strlen(level.getFSM(j)->getName()), damaged.size());
     }
