@@ -111,6 +111,7 @@ QM_Material::AnimatedTexture QM_Material::loadTexture(const TextureLayerChunk& l
 
 void QM_Material::applyTo(P_PrimitiveInstance& instance) const {
     instance.setMaterial(m_material.get());
+    instance.setSorting(m_material->needsSorting());
     for (const auto& [layer, matrix] : m_layout.textureMatrices) instance.setTextureMatrix(layer, matrix);
 }
 

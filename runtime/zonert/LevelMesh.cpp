@@ -62,6 +62,7 @@ void X_LevelMesh::readPrimitives(X_LevelReading& reading) {
             std::min(material->getInfoBlock()->getTextureCoordinateCount(), 3));
         m_object->createTriangleMesh(i, material, format)
             ->loadFromMemoryFile(reading.file, hasLightmap, hasDetail, X_LevelMaterials::useDetailTextures());
+        m_object->getPrimitiveInstance(i)->setSorting(material->needsSorting());
         if (material->getTextureCount() > 2)
             m_object->getPrimitiveInstance(i)->setTextureMatrix(2, reflection);
     }

@@ -84,13 +84,14 @@ TEST_F(Materials, AreDrawnLateWhenTheyAreTranslucent) {
         Layers layers;
         void (*change)(QMMaterialChunk&);
         unsigned priority;
+        bool sorts;
     } cases[] = {
-        {{Diffuse}, nullptr, 0},
-        {{}, nullptr, 0},
-        {{}, [](auto& r) { r.vertexAlpha = true; }, 6}, // glass without a picture
-        {{Diffuse}, [](auto& r) { r.vertexAlpha = true; }, 6},
-        {{Diffuse, Opacity}, [](auto& r) { r.alphaCompare = true; }, 6},
-        {{Diffuse, Reflection}, [](auto& r) { r.diffuseBlend = QMMaterialChunk::Additive; }, 0},
+        {{Diffuse}, nullptr, 0, false},
+        {{}, nullptr, 0, false},
+        {{}, [](auto& r) { r.vertexAlpha = true; }, 6, true}, // glass without a picture
+        {{Diffuse}, [](auto& r) { r.vertexAlpha = true; }, 6, true},
+        {{Diffuse, Opacity}, [](auto& r) { r.alphaCompare = true; }, 6, false}, // writes depth
+        {{Diffuse, Reflection}, [](auto& r) { r.diffuseBlend = QMMaterialChunk::Additive; }, 0, false},
     };
     for (const auto& surface : cases) {
         QMMaterialChunk chunk = record(surface.layers, 2);
@@ -98,6 +99,9 @@ TEST_F(Materials, AreDrawnLateWhenTheyAreTranslucent) {
         const QM_Material first(chunk), copy(chunk);
         EXPECT_EQ(first.getMaterial()->getSortPriority(), surface.priority) << &surface - cases;
         EXPECT_EQ(copy.getMaterial()->getSortPriority(), surface.priority) << &surface - cases;
+        P_VirtualObject object(1);
+        copy.applyTo(*object.getPrimitiveInstance(0));
+        EXPECT_EQ(object.getPrimitiveInstance(0)->isSorting(), surface.sorts) << &surface - cases;
     }
 }
 

@@ -53,6 +53,9 @@ public:
 
     P_MaterialInfo* getInfoBlock() const { return m_info.get(); }
     bool isTranslucent() const { return m_info->isTranslucent(); }
+    // Seen from any side only when its triangles are drawn from far to near. An alpha test lets through whole
+    // pixels, so that their order hardly matters.
+    bool needsSorting() const { return isTranslucent() && !m_alphaTest; }
 
     // --- textures
     void setTexture(int texture, P_Map* map);

@@ -120,6 +120,7 @@ TEST_F(LevelTest, TwinsShareTheirGeometry) {
     EXPECT_TRUE(door.getLevelMesh()->hasTextureAnimation());
     EXPECT_EQ(door.getLevelMesh()->getTextureAnimationFrameCount(), 2);
     P_Material& fire = *door.getMesh()->getPrimitiveInstance(1)->getMaterial();
+    for (const int i : {0, 1}) EXPECT_EQ(door.getMesh()->getPrimitiveInstance(i)->isSorting(), i == 1);
     EXPECT_STREQ(fire.getTexture(0)->getName(), "LDB: fire2.tga"); // its default frame
     door.getLevelMesh()->setTextureAnimationFrame(0);
     EXPECT_STREQ(fire.getTexture(0)->getName(), "LDB: fire1.tga");
