@@ -19,6 +19,7 @@
 //     ::Hall::guard1->FSM_Switch(alert);         an enemy, whose machine is called "FSM::Hall::guard1"
 //     ::Hall::guard1.AI->AI_SetTarget(player);   the same; the player's machine is "FSMPlayer"
 //     activator->FSM_Send(hurt);                 who set the trigger off
+//     player->Say("Go left, then up", 3);        a text with a comma has quotes unless it is alone
 //
 // Some arrive rewritten. Of AI_AddPatrolCommand( wpA, wpB ) the exporter makes
 // AI_AddCommand(PATROL, NOTHING, "wpA&wpB"), and of EnableExit a call on the game itself:
