@@ -8,7 +8,9 @@
 // How a room lights things that move in it: samples of light on grids. Without any the light is an even grey.
 //
 // A game hands it to P_VirtualObject::accessVolumeLighting() of what moves, or of each mesh of getSkin():
-// colours times 255, and the direction turned round, since lights there say where they shine.
+// colours times 255, and the direction turned round, since lights there say where they shine. Materials show
+// it when their lighting is enabled. Those of a level show lightmaps instead, so a dynamic mesh without
+// dynamicLightmapped() needs others, such as P_MaterialHelpers::makeTexture() builds.
 class X_LevelVolumeLighting : public X_LevelRecord<X_LevelVolumeLighting> {
 public:
     // The light that comes from all sides, and one from a direction, which points to it. Colours go to 1.

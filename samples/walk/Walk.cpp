@@ -3,6 +3,7 @@
 #include "outside/enginecore/driver/CPUDriver.h"
 #include "outside/enginecore/driver/Driver.h"
 #include "outside/enginecore/driver/DriverException.h"
+#include "outside/enginecore/materials/MaterialHelpers.h"
 #include "particles/sparkedit/model/Configuration.h"
 #include "platform/mfc/Archive.h"
 #include "platform/services/DiskPath.h"
@@ -11,6 +12,7 @@
 #include "runtime/bodysim/LineSegment.h"
 #include "runtime/bodysim/LineSegmentTest.h"
 #include "runtime/bodysim/RigidBodyDynamicObject.h"
+#include "runtime/zonert/LevelMaterials.h"
 #include "runtime/zonert/LevelObjects.h"
 #include "runtime/zonert/LevelRoom.h"
 #include "runtime/zonert/LevelTrigger.h"
@@ -87,6 +89,7 @@ Walk::Walk(R_MemoryFile&& level, const std::string& database, HWND window, int w
     : m_window(window), m_database(database, true), m_driver(startDriver(m_device)),
       m_physical(PlayersGravity) {
     resize(width, height); // materials are made for a device that is there
+    X_LevelMaterials::setDetailTextures(true);
     m_level.construct(level, &m_database);
     if (!m_level.getRoomCount()) R_throw<P_DriverException_Failed>("The level has no rooms.");
     m_messages = std::make_unique<Messages>(m_level);
@@ -114,12 +117,32 @@ void Walk::fillWorld() {
     for (int i = 0; i < m_level.getDynamicMeshCount(); ++i) {
         const X_LevelDynamicMesh& mesh = *m_level.getDynamicMesh(i);
         mesh.getMesh()->addTo(&m_scene);
+        if (!mesh.dynamicLightmapped()) replaceLightmaps(*mesh.getMesh());
         getBody(mesh).setState(true, mesh.characterCollisions());
         getBody(mesh).addToWorld(getPlace(mesh));
     }
     for (int i = 0; i < m_level.getTriggerCount(); ++i) {
         const X_LevelTrigger& trigger = *m_level.getTrigger(i);
         trigger.getRigidBody()->addToWorld(m_messages->getPlace(*trigger.getFSM()));
+    }
+}
+
+// Where the game is to light a mesh they are black.
+void Walk::replaceLightmaps(P_VirtualObject& object) {
+    for (int i = 0; i < object.getPrimitiveCount(); ++i) {
+        P_PrimitiveInstance& instance = *object.getPrimitiveInstance(i);
+        const P_Material& lightmapped = *instance.getMaterial();
+        if (lightmapped.getTextureCount() < 2) continue; // it shines by itself
+        const auto [entry, isNew] = m_litMaterials.try_emplace(&lightmapped, lightmapped);
+        P_Material& lit = entry->second;
+        if (isNew) {
+            P_MaterialHelpers::makeTextureTransparent(&lit, P_Material::FILTER_BILINEAR_MIPMAPPED,
+                                                      lightmapped.isTranslucent(),
+                                                      lightmapped.isAlphaTestEnabled(), true);
+            lit.setTexture(0, lightmapped.getTexture(0));
+            lit.enableLighting(true);
+        }
+        instance.setMaterial(&lit);
     }
 }
 
@@ -294,6 +317,7 @@ void Walk::pass(float seconds, const M_Vector3& way) {
     moveFigures(seconds);
     for (const auto& effect : m_effects) {
         effect->update(seconds);
+        light(*effect, effect->getPosition() + Up);
         if (!effect->isActive()) effect->reset(); // once more
     }
 }
@@ -352,15 +376,22 @@ void Walk::light(P_VirtualObject& object, const M_Vector3& place) const {
     light.lights[0] = {-direction, colour(directional)};
 }
 
+// Where a room lies in the bend of another, the boxes of both hold the place. The smaller one is meant.
 int Walk::findRoom(const M_Vector3& place) const {
+    int found = -1;
+    float smallest = std::numeric_limits<float>::max();
     for (int i = 0; i < m_level.getRoomCount(); ++i) {
         const M_Vector3 &low = m_level.getRoom(i)->getBoundingBoxMin(),
                         &high = m_level.getRoom(i)->getBoundingBoxMax();
         const float outside = std::max({low.x - place.x, low.y - place.y, low.z - place.z, place.x - high.x,
                                         place.y - high.y, place.z - high.z});
-        if (outside < 0.1f) return i; // whoever stands on the floor is in the room
+        const M_Vector3 size = high - low;
+        const float volume = size.x * size.y * size.z;
+        if (outside >= 0.1f || volume >= smallest) continue; // whoever stands on the floor is in the room
+        found = i;
+        smallest = volume;
     }
-    return -1;
+    return found;
 }
 
 void Walk::resize(int width, int height) {

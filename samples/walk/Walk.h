@@ -14,6 +14,7 @@
 #include "samples/walk/Model.h"
 
 #include <limits>
+#include <map>
 #include <memory>
 #include <numbers>
 #include <set>
@@ -67,6 +68,7 @@ private:
 
     static P_Driver& startDriver(const P_Device& device);
     void fillWorld();
+    void replaceLightmaps(P_VirtualObject& object); // by the light of the room
     void addEnemies();
 
     void begin();
@@ -90,6 +92,7 @@ private:
     X_SharedDB m_database;
     P_Device m_device;
     P_Driver& m_driver;
+    std::map<const P_Material*, P_Material> m_litMaterials; // by those of the level
     X_Level m_level;
     P_Scene m_scene;
     P_Camera m_camera;

@@ -2,12 +2,15 @@
 
 #include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/tests/Editor.h"
+#include "particles/sparkedit/model/Configuration.h"
 #include "platform/direct3d/Window.h"
+#include "platform/mfc/Archive.h"
 #include "samples/levels/RoomBuilder.h"
 #include "samples/walk/WalkApp.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/fsm/FSM.h"
+#include "scenedoc/materials/Material.h"
 #include "testkit/Errors.h"
 #include "testkit/Source.h"
 
@@ -97,6 +100,18 @@ protected:
     void wait(float seconds) { go(m_walk->eye.position.x, m_walk->eye.position.z, seconds); }
     static KV_LevelEntity* find(const char* path) {
         return const_cast<KV_LevelEntity*>(document()->accessLevel()->mapNameToObject(path));
+    }
+    static KV_Material& materialOf(const char* mesh, std::size_t polygon) {
+        return *static_cast<KV_LevelEntityMesh*>(find(mesh))->m_polygons[polygon].getMaterial();
+    }
+    // The same light everywhere in a room, for what moves there. The game shows 127 as the surface's own
+    // colour.
+    static void lightUp(KV_LevelEntity& room, const M_Vector3& color) {
+        KV_VolumeLighting::LightingData cell;
+        std::copy_n(&color.x, 3, cell.ambient);
+        auto lighting = std::make_unique<KV_VolumeLighting>();
+        lighting->addGrid(M_Vector3(room.getBBoxMin()), M_Vector3(room.getBBoxMax()), 1, 1, 1, {cell});
+        static_cast<KV_LevelEntityMesh&>(room).replaceVolumeLighting(std::move(lighting));
     }
 
     int window = 0;
@@ -227,6 +242,16 @@ TEST_F(WalkTest, FliesWalksOnWhereThereIsRoomAndBeginsAnewAfterAFall) {
 }
 
 TEST_F(WalkTest, ShowsTheLevelAsTheEditorDoes) {
+    // A floor of which only a detail is seen, and a door that does not show its first frame.
+    KV_Material &tiles = materialOf("::Hall", 0), &planks = materialOf("::Store::Door", 0);
+    const std::vector<KV_Texture*> frames = {planks.getTexture(), tiles.getTexture()};
+    tiles.setBlendType(BLEND_DETAIL);
+    tiles.setDetailTexture(planks.getTexture());
+    planks.setDiffuseTextures(frames);
+    planks.setVisibleFrame(1);
+    ASSERT_TRUE(document()->DoSave(file.c_str()));
+    open(file);
+
     // Without what only the editor shows.
     KV_DisplayFilter& filter = MFC_DisplayFilterDlg::instance().accessFilter();
     for (bool KV_DisplayFilter::*marks :
@@ -266,6 +291,68 @@ TEST_F(WalkTest, ShowsTheLevelAsTheEditorDoes) {
         keep(game, (std::string(name) + "-game").c_str());
         EXPECT_LT(difference(editor, game), tolerance) << name;
     }
+}
+
+// What moves without lightmaps has that of the air around it.
+TEST_F(WalkTest, LightsWhatMovesAsItsOwnRoomIs) {
+    RoomBuilder builder(*document()->getDocument());
+    // The hall's box holds the closet, as that of a room that bends round it does, and comes before it.
+    auto& hall = static_cast<KV_LevelEntityMesh&>(*find("::Hall"));
+    const Doorway doorway = {{1, 0, -6}, M_Vector3d::unitZ()};
+    KV_LevelEntityMesh& closet = *builder.addRoom("Closet", {1, 0, -7.5}, {3.5, 3, -4.5}, {doorway});
+    builder.connect(closet, hall, doorway);
+    document()->accessLevel()->remove(&hall);
+    document()->accessLevel()->add(&hall, true);
+    lightUp(hall, {0, 0, 120});
+    lightUp(closet, {120, 0, 0});
+    const M_Vector3d places[] = {{-2, 1, -4}, {2, 1, -7}};
+    for (const bool inCloset : {false, true}) {
+        const M_Vector3d& low = places[inCloset];
+        KV_LevelEntityMesh& crate = *builder.addBox(inCloset ? closet : hall, "Crate", low,
+                                                    low + M_Vector3d(0.5, 0.5, 0.5), builder.planks);
+        builder.letMove(crate, "Up", {{}, crate.getPosition() + M_Vector3d(0, 1, 0)}, "up", "down");
+        crate.m_meshProperties.useLightmaps = false;
+    }
+    ASSERT_TRUE(document()->DoSave(file.c_str()));
+
+    Walk& walk = begin(file);
+    walk.fly();
+    for (const bool inCloset : {false, true}) {
+        walk.eye.position = M_Vector3(places[inCloset]) + M_Vector3(0.25f, 0.25f, 1.5f);
+        walk.eye.yaw = std::numbers::pi_v<float>;
+        const QImage picture = pictureOf(walk, &window);
+        keep(picture, inCloset ? "crate-closet" : "crate-hall");
+        const QColor color = picture.pixelColor(WIDTH / 2, HEIGHT / 2);
+        EXPECT_GT(inCloset ? color.red() : color.blue(), 30) << inCloset;
+        EXPECT_EQ(inCloset ? color.blue() : color.red(), 0) << inCloset;
+    }
+}
+
+TEST_F(WalkTest, LightsSmokeAsItsRoomIs) {
+    lightUp(*find("::Hall"), {0, 0, 120});
+    ASSERT_TRUE(document()->DoSave(file.c_str()));
+    PSE_Configuration smoke;
+    CFile stored(testkit::source("samples/effects/smoke.pse"), CFile::modeRead);
+    CArchive archive(&stored, CArchive::load);
+    smoke.load(archive, true, nullptr);
+    smoke.particles.front()->flags |= PSE_Particle::LIGHTING;
+    R_MemoryFile set(8192);
+    smoke.writeRuntimeSet(set);
+    const std::string lit = folder / "lit.rps";
+    ASSERT_TRUE(set.save(lit.c_str()));
+
+    Walk& walk = begin(file);
+    EXPECT_EQ(walk.show({lit}), "");
+    for (int i = 0; i < 90; ++i) walk.pass(1 / 30.0f, {});
+    const QImage picture = pictureOf(walk, &window);
+    keep(picture, "smoke");
+    int blue = 0; // left of the guard, who is so, too
+    for (int y = 0; y < HEIGHT; ++y)
+        for (int x = 0; x < WIDTH * 3 / 4; ++x) {
+            const QColor color = picture.pixelColor(x, y);
+            blue += color.blue() > color.red() + 10;
+        }
+    EXPECT_GT(blue, 1000);
 }
 
 TEST_F(WalkTest, ShowsWhatArtistsMade) {
