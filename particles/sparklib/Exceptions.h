@@ -24,3 +24,11 @@ public:
                  record.name, version, record.version, platform::shownName(fileName).c_str());
     }
 };
+
+class PS_NotExportedException : public PS_Exception {
+public:
+    explicit PS_NotExportedException(const char* fileName) {
+        setError("PS_ParticleSystem: %s is an effect of the editor, which has to export it first",
+                 platform::shownName(fileName).c_str());
+    }
+};

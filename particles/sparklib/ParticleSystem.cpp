@@ -2,6 +2,7 @@
 
 #include "outside/enginecore/driver/Driver.h"
 #include "outside/mathgfx/FastInverseSqrt.h"
+#include "particles/sparklib/Exceptions.h"
 
 #include <algorithm>
 
@@ -9,6 +10,7 @@
 
 void PS_ParticleSystem::construct(const char* fileName, float gravity) {
     destruct();
+    if (platform::matchesWildcard("*.pse", fileName)) R_throw<PS_NotExportedException>(fileName);
     R_MemoryFile file(fileName, R_MemoryFile::DefaultMethod);
     load(file, gravity);
 }

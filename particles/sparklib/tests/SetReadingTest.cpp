@@ -47,6 +47,7 @@ TEST(ParticleSet, IsRefusedWhenItMakesNoSense) {
     PS_ParticleSystem playing(whole.write(), 1);
     EXPECT_NE(testkit::errorOf([&] { playing.construct("missing.rps", 1); }), "");
     EXPECT_FALSE(playing.getConfiguration());
+    EXPECT_THAT(testkit::errorOf([&] { playing.construct("fire.pse", 1); }), HasSubstr("export it first"));
 
     SetFile version = whole;
     version.configurationVersion = 9;
