@@ -293,7 +293,7 @@ TEST_F(WalkTest, ShowsTheLevelAsTheEditorDoes) {
     }
 }
 
-// What moves without lightmaps has that of the air around it.
+// Without lightmaps it has the light of the air around it.
 TEST_F(WalkTest, LightsWhatMovesAsItsOwnRoomIs) {
     RoomBuilder builder(*document()->getDocument());
     // The hall's box holds the closet, as that of a room that bends round it does, and comes before it.
