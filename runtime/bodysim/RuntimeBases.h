@@ -1,7 +1,8 @@
 #pragma once
 
-// What the game's objects derive from, so that bodies can tell whose they are: each kind of body has an
-// accessor, and X_RigidBody::getType() tells the kind. The simulation only keeps their addresses.
+// What the game's objects derive from, so that bodies can tell whose they are. X_RigidBody::getType() tells
+// the kind of a body; those of characters, dynamic objects, triggers, portals and level items have an
+// accessor. The simulation only keeps their addresses.
 
 class X_RuntimeCharacterBase {
 public:
