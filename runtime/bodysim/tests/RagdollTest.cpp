@@ -123,6 +123,26 @@ TEST_F(Ragdoll, ComesToRestAndSleepsOnAfterLoading) {
     }
 }
 
+// In each step the lift reaches so far into the limbs that anything else that moves would let them through.
+TEST_F(Ragdoll, StaysOnAnElevatorThatRises) {
+    constexpr float size = 8, speed = 3, dt = 1 / 30.0f;
+    float height = -1;
+    X_RigidBodyDynamicObject& lift = world.addCrate(at(0, height - size / 2, 0), size);
+    lift.setState(true, true);
+    lift.setIsElevator(true);
+    Model model;
+    X_RagdollInstance ragdoll(&geometry, &human);
+    attach(ragdoll, model);
+    for (int i = 0; i < 120; ++i) {
+        height += speed * dt;
+        lift.setVelocities(at(0, height - size / 2, 0), dt);
+        ragdoll.updateActive({}, {}, {0, 0, 1}, dt, carried);
+        world.simulation().stepSimulation(dt);
+    }
+    for (int i = 0; i < ragdoll.getRigidBodyCount(); ++i)
+        EXPECT_GT(ragdoll.getRigidBodyRagdollBone(i)->getCenterOfMassInWorldSpace().y, height) << i;
+}
+
 TEST_F(Ragdoll, PullsBackWhatBeginsBehindAWall) {
     world.addFloor();
     world.addBox({-3, 0, -3}, {-0.4f, 3, 3}); // in which its left arm is
