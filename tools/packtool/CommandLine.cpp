@@ -33,6 +33,7 @@ void printUsage(const char* program) {
                 "# Add all files under e:\\temp to archive, excluding the e:\\temp from names\n"
                 "  %s -a -p e:\\temp data.zas\n"
                 "\n"
+                "An archive that is replaced stays beside the new one if it holds other files.\n"
                 "The exit status is 1 when all went well, and 0 after a warning or an error.\n",
                 program, program, program, program);
 }
@@ -99,6 +100,9 @@ std::optional<CommandLine> parseCommandLine(int argc, const char* const* argv) {
         printUsage(program);
         return std::nullopt;
     }
+    if (next + 2 < argc)
+        std::printf("Only two names count: \"%s\" and what follows is not read.\n",
+                    platform::readable(argv[next + 2]).c_str());
     run.source = directoryName(source);
     run.destination = directoryName(destination);
 

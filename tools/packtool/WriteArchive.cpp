@@ -1,6 +1,8 @@
 #include "tools/packtool/WriteArchive.h"
 
+#include "bedrock/Archive.h"
 #include "bedrock/ArchiveFormat.h"
+#include "bedrock/Exception.h"
 #include "bedrock/Lzss.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
@@ -10,11 +12,14 @@
 
 #include <cstdint>
 #include <cstdio>
+#include <cstring>
 #include <filesystem>
 #include <limits>
 #include <memory>
+#include <optional>
 #include <random>
 #include <span>
+#include <unordered_set>
 #include <vector>
 
 namespace fs = std::filesystem;
@@ -68,15 +73,23 @@ std::span<std::uint8_t> bytesOf(std::string& text) {
     return {reinterpret_cast<std::uint8_t*>(text.data()), text.size()};
 }
 
+bool isArchive(const std::string& name) {
+    char begin[sizeof zas::Header::magic];
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(platform::openFile(name, "rb"), std::fclose);
+    return file && std::fread(begin, 1, sizeof begin, file.get()) == sizeof begin &&
+           std::memcmp(begin, zas::Header().magic, sizeof begin) == 0;
+}
+
 class ArchiveWriter {
 public:
     ArchiveWriter(const std::string& source, const std::string& archive, const PackingOptions& options)
-        : m_archive(archive), m_options(options), m_tree(gatherSources(source, archive)) {
+        : m_archive(archive), m_options(options),
+          m_excluded(options.excludeSourcePath ? source.size() + !source.ends_with('\\') : 0),
+          m_tree(gatherSources(source, archive)) {
         // The tables' sizes, and with them the place of the data, do not depend on what the files hold.
-        const std::size_t excluded = options.excludeSourcePath ? source.size() + !source.ends_with('\\') : 0;
         if (!options.excludeSourcePath) append(m_directories, "\\", zas::DirectoryRecord());
         for (const SourceTree::Directory& directory : m_tree.directories)
-            append(m_directories, "\\" + directory.path.substr(excluded),
+            append(m_directories, "\\" + directory.path.substr(m_excluded),
                    zas::DirectoryRecord{platform::toSystemTime(directory.written)});
         for (const SourceTree::File& file : m_tree.files)
             m_dataStart += nameOf(file).size() + 1 + sizeof(zas::FileRecord);
@@ -87,8 +100,6 @@ public:
         const std::size_t fileCount = m_tree.files.size();
         std::printf("Found %zu directories and %zu files\n\n", directoryCount(), fileCount);
         if (fileCount == 0) return;
-        m_replaces = platform::fileInfo(m_archive).has_value();
-        if (m_replaces) std::printf("Replacing archive \"%s\"\n", shownName(m_archive).c_str());
         if (!writeAll()) return;
         if (m_options.move) removeSources();
         std::printf("%40s\n", "");
@@ -106,16 +117,38 @@ private:
     bool writeAll() {
         platform::ReplacingFile out(m_archive);
         if (!out.isOpen() || !out.seek(m_dataStart)) return failed();
+        const std::optional<platform::FileInfo> former = platform::fileInfo(m_archive);
+        const bool replaces = former && former->size > 0; // an empty file holds nothing to lose
+        // Of "data/*" the shell makes many names, and the second is taken for the archive.
+        if (replaces && !isArchive(m_archive)) return failed("The file of that name is no archive");
+        if (replaces) std::printf("Replacing archive \"%s\"\n", shownName(m_archive).c_str());
+
         if (!writeMembers(out)) return false;
         const std::string tables = sealedTables();
         if (!out.seek(0) || !out.write(tables.data(), tables.size())) return failed();
-        if (m_options.move && m_replaces && !keepFormer()) return failed();
+        if (replaces && (m_options.move || formerHoldsMore()) && !keepFormer()) return failed();
         if (!out.commit()) {
             failed();
             if (!m_former.empty()) platform::removeFile(m_former);
             return false;
         }
         return !m_options.move || platform::waitForDisk(m_archive) || failed();
+    }
+
+    // Whether a file would be gone that may have been moved there. One that is packed again lies in its
+    // place.
+    bool formerHoldsMore() const {
+        std::unordered_set<std::string> packed;
+        for (const SourceTree::File& file : m_tree.files) packed.insert("\\" + file.path.substr(m_excluded));
+        try {
+            const R_ZASArchive former(m_archive);
+            for (const R_ZASArchive::Directory& directory : former.directoriesFrom(""))
+                for (const R_ZASArchive::Member& member : former.membersOf(directory))
+                    if (!packed.contains(std::string(directory.path).append(member.name))) return true;
+            return false;
+        } catch (R_Exception*) {
+            return true; // a damaged one may still give a part
+        }
     }
 
     // What was moved into the former archive may lie nowhere else. It gets a second name before the new one
@@ -208,19 +241,19 @@ private:
         }
     }
 
-    bool failed() const {
+    bool failed(const std::string& reason = platform::lastError()) const {
         reportError("Error: Could not write archive \"%s\"\n  %s\n", shownName(m_archive).c_str(),
-                    platform::lastError().c_str());
+                    reason.c_str());
         return false;
     }
 
     const std::string m_archive;
     const PackingOptions m_options;
+    const std::size_t m_excluded; // from the start of each path
     SourceTree m_tree;
     std::string m_files, m_directories; // the tables
     std::uint64_t m_dataStart = 0;
-    bool m_replaces = false; // an archive of that name
-    std::string m_former;    // where that one is kept
+    std::string m_former; // where the archive that was replaced is kept
 };
 
 } // namespace

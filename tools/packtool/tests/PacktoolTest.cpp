@@ -180,6 +180,7 @@ TEST_F(Packtool, KeepsWhatWasMovedBefore) {
         EXPECT_EQ(run(std::string("-v ") + archive), 1);
         EXPECT_THAT(output, HasSubstr(file)) << archive;
     };
+    folder.write("data.zas", ""); // as mktemp leaves it
     move("first");
     EXPECT_THAT(output, Not(HasSubstr(replaces)));
     move("second");
@@ -192,11 +193,26 @@ TEST_F(Packtool, KeepsWhatWasMovedBefore) {
     holds("data.zas.old2", "second");
     holds("data.zas", "third");
 
-    // What was copied is still there.
+    // What is copied is still there, but what was moved before is not.
     folder.write("data/fourth", "");
     EXPECT_EQ(run("-a -p data data.zas"), 1);
     EXPECT_THAT(output, HasSubstr(replaces));
-    EXPECT_FALSE(fs::exists(folder / "data.zas.old3"));
+    holds("data.zas.old3", "third");
+    folder.write("data/fourth", "renewed");
+    EXPECT_EQ(run("-a -p data data.zas"), 1);
+    EXPECT_FALSE(fs::exists(folder / "data.zas.old4"));
+}
+
+TEST_F(Packtool, ReplacesNothingButArchives) {
+    folder.write("data/art/wall.dds", "wall");
+    folder.write("data/hall.lv2", "a level");
+    for (const char* mode : {"-a", "-m"}) {
+        EXPECT_EQ(run(mode + std::string(" data/* data.zas")), 0);
+        EXPECT_THAT(output, HasSubstr("Only two names count: \"data.zas\" and what follows is not read.\n"));
+        EXPECT_THAT(output, HasSubstr("Error: Could not write archive \"data/hall.lv2\"\n"));
+        EXPECT_EQ(testkit::readFile(folder / "data/hall.lv2"), "a level");
+        EXPECT_EQ(testkit::readFile(folder / "data/art/wall.dds"), "wall");
+    }
 }
 
 TEST_F(Packtool, TellsOfLinksThatLeadNowhere) {
@@ -212,7 +228,7 @@ TEST_F(Packtool, TellsOfLinksThatLeadNowhere) {
 TEST_F(Packtool, LeavesEverythingAsItWasWhenTheDiskIsFull) {
     folder.write("data/a.txt", "a");
     folder.write("data/b.bin", std::string(200'000, 'b'));
-    const std::string old = "the archive of yesterday", fullDisk = "trap '' XFSZ; ulimit -f 64;";
+    const std::string old("ZAS\0 of yesterday", 17), fullDisk = "trap '' XFSZ; ulimit -f 64;";
     folder.write("data.zas", old);
     EXPECT_EQ(run("-m data data.zas", fullDisk), 0);
     EXPECT_THAT(output, HasSubstr("Error: Could not write archive \"data.zas\"\n"));
