@@ -75,11 +75,8 @@ void follow(R_String& directory, std::size_t top, std::string_view name) {
     }
 }
 
-R_String withBackslashes(const char* name) {
-    R_String path(name);
-    std::replace(path.begin(), path.end(), '/', '\\');
-    return path;
-}
+// As archives spell it: names in sources and scripts are UTF-8.
+R_String withBackslashes(const char* name) { return R_String(platform::storedName(name)); }
 
 std::optional<platform::FileInfo> diskFile(const R_String& absolute) {
     std::optional<platform::FileInfo> info = platform::fileInfo(diskName(absolute));

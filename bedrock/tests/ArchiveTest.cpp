@@ -72,9 +72,11 @@ TEST_F(ArchiveTest, ServesMembersLikeFiles) {
                           .add("\\readme.txt", "read me")
                           .add("\\data\\story.txt", story, zas::Compressed)
                           .add("\\data\\secret.txt", story, zas::CompressedAndScrambled)
-                          .add("\\data\\empty", ""));
+                          .add("\\data\\empty", "")
+                          .add("\\W\xE4nde\\Gr\xFCn.txt", "green"));
     reload();
     EXPECT_EQ(load("README.TXT"), "read me");
+    EXPECT_EQ(load("Wände/Grün.txt"), "green"); // as sources spell it
     EXPECT_EQ(load("/data/Story.txt"), story);
     EXPECT_EQ(load("data\\secret.txt"), story);
     EXPECT_EQ(File->size("data/secret.txt"), story.size());
