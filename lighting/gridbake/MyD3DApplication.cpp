@@ -5,6 +5,7 @@
 #include "bedrock/System.h"
 #include "lighting/gridbake/Failure.h"
 #include "lighting/lightprep/Arguments.h"
+#include "lighting/lightprep/LevelIndex.h"
 #include "platform/direct3d/Direct3D9.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Text.h"
@@ -80,6 +81,7 @@ void CMyD3DApplication::loadLevel(const std::string& path) {
     R_MemoryFile file(path.c_str(), R_MemoryFile::FileMethod);
     m_document->load(file);
     m_document->accessLevel()->handleParenting(true);
+    CV_selectRooms(*m_document);
     m_camera = *m_document->getKVCamera();
 }
 
@@ -96,7 +98,7 @@ void CMyD3DApplication::createDeviceResources() {
     m_scene = std::make_unique<Scene>();
     m_scene->prepareScene(*m_document);
     if (m_scene->selectedRooms.empty())
-        R_throw<GridbakeException>("No room is selected in '%s': there is nothing to light.",
+        R_throw<GridbakeException>("There is no room to light in '%s'.",
                                    platform::shownName(m_inputPath).c_str());
     m_grid.placeVoxels(m_scene->selectedRooms, m_resolution);
     if (m_grid.getTotalCells() == 0)
@@ -186,6 +188,7 @@ void CMyD3DApplication::storeResults() {
 }
 
 void CMyD3DApplication::saveOutputLevel() const {
+    m_document->accessSelection()->clear(); // which only said what to light
     R_MemoryFile file(0x4000, m_outputPath.c_str());
     m_document->save(file);
     file.waitForDisk();

@@ -62,7 +62,7 @@ void CV_Arguments::runExport() const {
     R_MemoryFile level(m_inputFile.c_str(), R_MemoryFile::FileMethod);
     GI::OutFileBinStream scene(m_outputFile);
     if (!CV_Export(level).exportScene(scene))
-        refuse(R_STR("No room is selected in '%s', or they are all excluded from lighting.",
+        refuse(R_STR("There is no room to light in '%s', or those selected are excluded from lighting.",
                      platform::shownName(m_inputFile).c_str()));
     if (!scene.close()) refuse(R_STR("Couldn't write %s", platform::shownName(m_outputFile).c_str()));
 }

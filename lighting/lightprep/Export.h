@@ -13,14 +13,14 @@
 
 class KV_MeshProperties;
 
-// Turns a level into a scene for the lighting calculation: a cell for each selected room, the openings
-// between them and the materials' textures. Export.cpp holds the whole, ExportCell.cpp what a cell consists
-// of.
+// Turns a level into a scene for the lighting calculation: a cell for each selected room, or for all
+// when none is, the openings between them and the materials' textures. Export.cpp holds the whole,
+// ExportCell.cpp what a cell consists of.
 class CV_Export {
 public:
     explicit CV_Export(R_MemoryFile& level) { m_document.load(level); }
 
-    // False when no room is selected, or none that is lit: the scene has no cells then.
+    // False when there is no room to light: the scene has no cells then.
     bool exportScene(GI::BinStream& out);
 
 private:

@@ -6,9 +6,11 @@
 #include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 void CV_LevelIndex::index(KV_Document& document) {
+    CV_selectRooms(document);
     findRooms(document);
     numberPolygons(document);
     numberTriangles();
@@ -86,6 +88,15 @@ KV_Polygon* CV_LevelIndex::polygonById(std::uint32_t id) const {
 const CV_LevelIndex::Triangle* CV_LevelIndex::triangleByStripId(std::uint32_t id) const {
     const std::size_t place = id - m_polygons.size();
     return place < m_triangles.size() ? &m_triangles[place] : nullptr;
+}
+
+void CV_selectRooms(KV_Document& document) {
+    std::vector<KV_LevelEntity*> rooms;
+    for (KV_LevelEntity* const entity : document.accessLevel()->getTopLevelChildren())
+        if (dynamic_cast<KV_LevelEntityMesh*>(entity)) rooms.push_back(entity);
+    KV_Selection& selection = *document.accessSelection();
+    if (std::ranges::any_of(rooms, [&](const auto* room) { return selection.isInSelection(room); })) return;
+    for (KV_LevelEntity* const room : rooms) selection.add(room);
 }
 
 M_Matrix4x3d CV_litPlacement(const KV_LevelEntity* entity) {

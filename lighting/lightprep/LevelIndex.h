@@ -57,6 +57,10 @@ private:
     std::unordered_map<const KV_LevelEntityTriMesh*, std::uint32_t> m_firstTriangles;
 };
 
+// Selects all rooms where none is selected: who has chosen none wants light in all. A level that comes back
+// lit has no selection.
+void CV_selectRooms(KV_Document& document);
+
 // From the entity's space into the world, while it is being lit: moving meshes stand at their lighting
 // keyframe.
 M_Matrix4x3d CV_litPlacement(const KV_LevelEntity* entity);

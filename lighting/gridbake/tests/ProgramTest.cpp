@@ -56,7 +56,9 @@ TEST_F(Gridbake, LightsTheSelectedRoomsOfALevel) {
         EXPECT_GT(directional.x, 0);
     }
     EXPECT_EQ(rooms, 2);
+    EXPECT_EQ(document.getSelection()->getCount(), 0) << "nobody looks for what was selected to be lit";
     KV_SharedDB::deleteInstance();
+    EXPECT_EQ(run({database, "4", result, folder / "again.lv2"}), 0) << "without a selection all are lit";
 }
 
 TEST_F(Gridbake, FailsWithoutALevelToShowForIt) {
@@ -70,7 +72,6 @@ TEST_F(Gridbake, FailsWithoutALevelToShowForIt) {
              {"no such database", {folder / "none", "4", level, result}},
              {"no such level", {database, "4", folder / "none.lv2", result}},
              {"not a level", {database, "4", folder.write("text.lv2", "This is no level."), result}},
-             {"no room is selected", {database, "4", testkit::source("samples/tworooms.lv2"), result}},
              {"no folder for the result", {database, "4", level, folder / "none/lit.lv2"}},
          }) {
         EXPECT_EQ(run(test.arguments), 1) << test.what;

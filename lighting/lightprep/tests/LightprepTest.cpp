@@ -118,9 +118,8 @@ TEST_F(Lightprep, MakesACellOfEachSelectedRoom) {
     level.accessSelection()->remove(store);
     EXPECT_EQ(exported().cells.size(), 1u);
     EXPECT_THAT(exported().portals, IsEmpty());
-    level.accessSelection()->clear();
-    EXPECT_THAT(exported().cells, IsEmpty());
-    EXPECT_EQ(exported().textures.size(), 5u);
+    level.accessSelection()->clear(); // as in a level that has come back lit
+    EXPECT_EQ(exported().cells.size(), 2u);
 }
 
 TEST_F(Lightprep, JoinsRoomsWhosePortalIsIgnored) {
@@ -198,6 +197,8 @@ TEST_F(Lightprep, TellsHowSurfacesAreLit) {
     EXPECT_EQ(exported().cells.at(0).polygons.size(), all - 24);
     hall->accessGeneralProperties()->excludedFromLighting = true;
     EXPECT_EQ(exported().cells.size(), 1u);
+    store->accessGeneralProperties()->excludedFromLighting = true;
+    EXPECT_THAT(exported().cells, IsEmpty());
 }
 
 // A light map in which each texel holds its own place in the world, as a colour: what comes back has to lie
@@ -363,7 +364,6 @@ TEST(LightprepProgram, ChecksItsCommandLine) {
 TEST(LightprepProgram, CountsNamesFromWhereItWasStarted) {
     const testkit::TemporaryFolder folder;
     std::filesystem::copy(testkit::source("samples/lighting/tworooms.lv2"), folder / "my level.lv2");
-    std::filesystem::copy(testkit::source("samples/tworooms.lv2"), folder / "unselected.lv2");
     const auto run = [&](const std::vector<std::string>& arguments) {
         platform::Process program;
         EXPECT_TRUE(program.start(PROGRAM, arguments, folder.path().string()));
@@ -379,7 +379,6 @@ TEST(LightprepProgram, CountsNamesFromWhereItWasStarted) {
     EXPECT_EQ(run({db, "/e", "my level.lv2", "missing/a.scene"}), 1);
     EXPECT_EQ(run({db, "/i", "my level.lv2", "b.lv2", "my level.lv2"}), 1);
     EXPECT_EQ(run({db, "/e", folder.write("broken.lv2", "level"), "b.scene"}), 1);
-    EXPECT_EQ(run({db, "/e", "unselected.lv2", "b.scene"}), 1);
     EXPECT_FALSE(std::filesystem::exists(folder / "b.lv2") || std::filesystem::exists(folder / "b.scene"));
 }
 
