@@ -11,6 +11,8 @@
 #include "scenedoc/document/Scenedoc.h"
 #include "scenedoc/document/SharedDB.h"
 
+#include <filesystem>
+
 namespace {
 
 constexpr const char* Usage = "Arguments: Convert shareddbpath /option infile outfile [sourceLVL]\n"
@@ -19,6 +21,11 @@ constexpr const char* Usage = "Arguments: Convert shareddbpath /option infile ou
                               "\t\t\t\t\t[sourceLVL] must be given!\n";
 
 [[noreturn]] void refuse(const char* text) { R_throw<CV_InvalidArgumentsException>(text); }
+
+// What the name ends with; one without an ending is of its own kind.
+std::string kindOf(const std::filesystem::path& name) {
+    return name.has_extension() ? name.extension() : name;
+}
 
 CString& getSharedDBPath() {
     static CString path;
@@ -52,6 +59,11 @@ void CV_Arguments::parseArguments(int argc, char** argv) {
     m_inputFile = CV_fullName(argv[3]);
     m_outputFile = CV_fullName(argv[4]);
     if (!R_File::exists(m_inputFile.c_str())) refuse(R_STR("Input file %s doesn't exist!\n", argv[3]));
+    // Of "*.lv2" the shell makes several names, and the second is taken for the result.
+    if (platform::compareIgnoringCase(kindOf(m_inputFile), kindOf(m_outputFile)) == 0 &&
+        R_File::exists(m_outputFile.c_str()))
+        refuse(R_STR(m_import ? "A level would replace the scene %s" : "A scene would replace the level %s",
+                     platform::shownName(m_outputFile).c_str()));
     if (!m_import) return;
     m_sourceLevelFile = CV_fullName(argv[5]);
     if (!R_File::exists(m_sourceLevelFile.c_str()))

@@ -22,7 +22,7 @@ public:
     using Room = KV_LevelEntityMesh*;
     using Triangle = std::pair<KV_LevelEntityTriMesh*, std::size_t>; // its place in the mesh
 
-    void index(KV_Document& document);
+    void index(KV_Document& document); // also selects the rooms to light
 
     // The room whose cell holds a mesh: rooms are one cell when the opening between them does not count. Null
     // for what stands in no room.

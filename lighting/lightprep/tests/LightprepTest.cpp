@@ -358,6 +358,9 @@ TEST(LightprepProgram, ChecksItsCommandLine) {
     EXPECT_EQ(errorOf({"/none", "/x", levelFile, "out"}), "SharedDB path '/none' is invalid!");
     EXPECT_EQ(errorOf({db, "/e", "/none.lv2", "out"}), "Input file /none.lv2 doesn't exist!\n");
     EXPECT_EQ(errorOf({db, "/I", levelFile, "out", "/none"}), "Source LVL file /none doesn't exist!\n");
+    EXPECT_EQ(errorOf({db, "/e", levelFile, levelFile}), "A scene would replace the level " + levelFile);
+    EXPECT_EQ(errorOf({db, "/i", levelFile, levelFile, levelFile}),
+              "A level would replace the scene " + levelFile);
     EXPECT_EQ(errorOf({db, "/E", levelFile, "out"}), "");
 }
 
