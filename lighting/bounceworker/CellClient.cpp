@@ -98,7 +98,7 @@ void CellClient::connect() {
 void CellClient::report() {
     try {
         OutMemBinStream payload;
-        payload << platform::computerName().substr(0, 15) << measureCpuMhz();
+        payload << platform::computerName() << measureCpuMhz();
         m_service.send(N_Message(CLIENTREPORTING, payload.getData(), payload.getSize()), m_connection);
         m_reported = true;
     } catch (const N_NetException*) {

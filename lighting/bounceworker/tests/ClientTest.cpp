@@ -6,6 +6,9 @@
 #include "lighting/bounceworker/tests/Room.h"
 #include "testkit/TemporaryFolder.h"
 
+#include <sched.h>
+#include <unistd.h>
+
 #include <filesystem>
 
 using namespace GI;
@@ -130,6 +133,19 @@ TEST_F(Client, takesACellAndHandsItBackLit) {
     for (const auto& [id, map] : scene.lightMaps) EXPECT_GT(map.imagesF[0].pixel(2, 2).r, 1) << id;
     EXPECT_EQ(hasLight, 1u);
     EXPECT_GT(outgoing.energy(), 50);
+}
+
+// The server tells machines apart by their names, which mostly differ at the end.
+TEST_F(Client, reportsTheWholeNameOfItsMachine) {
+    const std::string longName = "lighting-node-01";
+    if (::unshare(CLONE_NEWUTS) != 0 || ::sethostname(longName.data(), longName.size()) != 0)
+        GTEST_SKIP() << "Only root can give this machine another name.";
+    testing::internal::CaptureStdout();
+    const std::unique_ptr<N_Message> report = answer();
+    testing::internal::GetCapturedStdout();
+    std::string name;
+    InMemBinStream(report->getPayload(), report->getSize()) >> name;
+    EXPECT_EQ(name, longName);
 }
 
 TEST_F(Client, dropsACellWhenToldAndGoesWhenSentAway) {
