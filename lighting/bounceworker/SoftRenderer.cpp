@@ -23,7 +23,7 @@ struct Side {
 
 // The first pixel whose sample lies at or behind the position.
 int firstPixel(double position, int width) {
-    const double inside = std::fmin(std::fmax(position, 0.0), double(width));
+    const double inside = std::min(position > 0 ? position : 0.0, double(width));
     const int whole = int(inside);
     return whole + (inside > whole);
 }
@@ -170,8 +170,9 @@ void SoftRenderer::fill(const Outline& outline, const Nearness& nearness, std::u
     if (!opaque && m_layers.empty()) m_layers.assign(index(rows()), -1);
     const int first = firstPixel(outline.top * m_samples - 0.5, rows()),
               last = firstPixel(outline.bottom * m_samples - 0.5, rows());
+    const double step = 1.0 / m_samples; // exact: the number is a power of two
     for (int row = first; row < last; ++row) {
-        const double y = (row + 0.5) / m_samples;
+        const double y = (row + 0.5) * step;
         const float x = sampleX(row);
         double from = 0, to = m_width;
         for (int i = 0; i < outline.startCount; ++i) from = std::max(from, outline.starts[i].at(y) - x);
@@ -189,11 +190,12 @@ void SoftRenderer::fill(const Outline& outline, const Nearness& nearness, std::u
 void SoftRenderer::drawSpan(int row, int from, int to, std::uint32_t facet, float nearness, float step) {
     float* const nearest = &m_nearness[index(row) + std::size_t(from)];
     std::uint32_t* const seen = &m_facets[index(row) + std::size_t(from)];
+    // The facet is chosen by a mask: of a condition the compiler makes a jump, and no vector instructions.
     for (int i = 0; i < to - from; ++i) {
         const float value = nearness + step * float(i);
-        const bool nearer = value > nearest[i];
-        nearest[i] = nearer ? value : nearest[i];
-        seen[i] = nearer ? facet : seen[i];
+        const std::uint32_t nearer = value > nearest[i] ? ~0u : 0;
+        nearest[i] = std::max(nearest[i], value);
+        seen[i] = (facet & nearer) | (seen[i] & ~nearer);
     }
 }
 
