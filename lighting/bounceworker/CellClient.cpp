@@ -124,7 +124,7 @@ void CellClient::lookForTimeout() {
     if (m_connection == 0 || m_service.isConnected(m_connection)) return;
     if (m_task) abortCell();
     // A server that has hung up may have sent something before: that it wants no more of this client.
-    if (m_reported || std::chrono::steady_clock::now() - m_connectTime <= m_connectLimit) return;
+    if (m_reported || std::chrono::steady_clock::now() - m_connectTime <= m_limits.connect) return;
     consolePrintf("Connection timeout\n");
     closeConnection();
 }
@@ -152,7 +152,7 @@ void CellClient::light() {
     if (!m_task->solver->step()) {
         m_task->solver->finishCell();
         m_task->stage = Task::Stage::Leaving;
-        m_task->patience = Patience(m_shareLimit);
+        m_task->patience = Patience(m_limits.result);
         return;
     }
     const std::time_t now = std::time(nullptr);

@@ -37,10 +37,15 @@ public:
     enum class Turn { Idle, Busy, SentAway };
     Turn clientStep();
 
-    // How long the share may be away, full or late, before the client gives up.
-    void setShareLimit(std::chrono::milliseconds limit) { m_shareLimit = limit; }
-    // How long an attempt to reach the server may take.
-    void setConnectLimit(std::chrono::milliseconds limit) { m_connectLimit = limit; }
+    // How long the client tries before it gives up.
+    struct Limits {
+        std::chrono::milliseconds connect = std::chrono::minutes(5); // to reach the server
+        // To read a cell: who has another folder than the server must not hold up the level for long.
+        std::chrono::milliseconds arrival = std::chrono::seconds(30);
+        // To hand a lit cell back: as long as the server waits for a share that is away or full.
+        std::chrono::milliseconds result = std::chrono::minutes(5);
+    };
+    void setLimits(const Limits& limits) { m_limits = limits; }
 
 private:
     // A cell, from the server's message to the answer.
@@ -80,8 +85,7 @@ private:
     std::chrono::steady_clock::time_point m_connectTime = {};
     bool m_reported = false;
     std::unique_ptr<Task> m_task;
-    std::chrono::milliseconds m_shareLimit = std::chrono::seconds(30),
-                              m_connectLimit = std::chrono::minutes(5);
+    Limits m_limits;
 };
 
 } // namespace GI

@@ -63,7 +63,7 @@ void CellClient::handleCellTask(const N_Message& message) {
     InMemBinStream payload(message.getPayload(), message.getSize());
     payload >> share >> name >> id;
     if (payload.good())
-        m_task.reset(new Task{share, inFolder(share, name), id, Patience(m_shareLimit)});
+        m_task.reset(new Task{share, inFolder(share, name), id, Patience(m_limits.arrival)});
     else
         consolePrintf("UNKNOWN MESSAGE\n");
 }

@@ -162,7 +162,7 @@ TEST_F(Client, dropsACellWhenToldAndGoesWhenSentAway) {
     send(connection, SERVER_CLIENT_KICK);
     // The server waits for no answer, and the client has been there for long.
     server.closeConnection(connection);
-    client->setConnectLimit({});
+    client->setLimits({.connect = {}});
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
     EXPECT_EQ(answer(), nullptr);
     EXPECT_EQ(turn, CellClient::Turn::SentAway);
@@ -202,6 +202,7 @@ TEST_F(Client, waitsForTheShare) {
         return !std::filesystem::exists(folder / "late");
     }));
 
+    client->setLimits({.arrival = {}}); // what is lit is worth more patience
     const std::string share = folder.path().string();
     std::filesystem::rename(share, share + "~");
     EXPECT_TRUE(eventually([&] { return client->clientStep() == CellClient::Turn::Idle; }));
@@ -212,7 +213,7 @@ TEST_F(Client, waitsForTheShare) {
 }
 
 TEST_F(Client, endsOnACellThatItCannotRead) {
-    client->setShareLimit({});
+    client->setLimits({.arrival = {}});
     testing::internal::CaptureStdout();
     const unsigned connection = connect();
     sendTask(connection, "missing");
