@@ -90,7 +90,7 @@ Texture createTexture(const G_Image& image) {
 // Of any size, unlike the textures that the editor draws with.
 Texture createTexture(const KV_Texture& picture) {
     Texture texture;
-    if (picture.hasSource() &&
+    if (picture.hasSource() && !picture.isPlaceholder() && // a damaged one may claim any size
         SUCCEEDED(D3DXCreateTextureFromFileInMemoryEx(
             D::Device::getInstance()->getD3DDevice(), picture.getSource(), UINT(picture.getSourceSize()),
             D3DX_DEFAULT, D3DX_DEFAULT, D3DX_DEFAULT, 0, D3DFMT_UNKNOWN, D3DPOOL_MANAGED, D3DX_DEFAULT,

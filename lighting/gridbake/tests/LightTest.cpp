@@ -146,6 +146,20 @@ TEST_F(Light, HasTheColourOfTheWall) {
     EXPECT_GT(strengthOf(light), 0.5f) << "as strong as from a white wall";
 }
 
+// Its file may claim a size that takes minutes to decode.
+TEST_F(Light, OfADamagedPictureIsThatOfItsPlaceholder) {
+    const std::uint16_t eightPixelsWide[] = {0x4D42, 0, 0, 0, 0, 54, 0, 40, 0, 8, 0, 8, 0, 1,
+                                             24,     0, 0, 0, 0, 0,  0, 0,  0, 0, 0, 0, 0};
+    const auto* const bytes = reinterpret_cast<const std::uint8_t*>(eightPixelsWide);
+    KV_Texture& picture = *document.accessTextures()->addNew();
+    picture.setSourceFormat(G_Image::BMP);
+    picture.setSource({bytes, bytes + sizeof eightPixelsWide});
+    ASSERT_TRUE(picture.isPlaceholder()) << "there is not one pixel";
+    plain->addDiffuseTexture(&picture);
+    addRoom("Room", {}, White);
+    EXPECT_THAT(colourOf(lightAt({0, 2, 0})), isColour(127.5f, 0, 127.5f, 5)) << "black and magenta squares";
+}
+
 TEST_F(Light, ComesThroughADoorway) {
     const Doorway doorway = {{0, 0, 2}, M_Vector3d::unitX()};
     KV_LevelEntityMesh &dark = addRoom("Dark", {}, Black, {doorway}),
