@@ -4,7 +4,7 @@
 #include "gi/stream/Console.h"
 #include "lighting/bouncehub/Messages.h"
 #include "lighting/bouncehub/ServerFailure.h"
-#include "lighting/bouncehub/ShareDirectory.h"
+#include "lighting/serverkit/ShareFiles.h"
 #include "platform/services/Files.h"
 
 namespace GI {

@@ -3,7 +3,7 @@
 #include "gi/stream/Console.h"
 #include "gi/stream/FileBinStream.h"
 #include "lighting/bouncehub/ServerFailure.h"
-#include "lighting/bouncehub/ShareDirectory.h"
+#include "lighting/serverkit/Patience.h"
 #include "platform/services/Files.h"
 
 namespace GI {

@@ -6,7 +6,7 @@
 #include "lighting/bouncehub/CellFile.h"
 #include "lighting/bouncehub/CoverageMapGenerator.h"
 #include "lighting/bouncehub/ServerFailure.h"
-#include "lighting/bouncehub/ShareDirectory.h"
+#include "lighting/serverkit/Patience.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 

@@ -1,9 +1,9 @@
 #include "gi/net/NetException.h"
 #include "gi/stream/Console.h"
 #include "lighting/bouncehub/CalculationServer.h"
-#include "lighting/bouncehub/ShareDirectory.h"
 #include "lighting/serverkit/ConfigFile.h"
 #include "lighting/serverkit/MainLoop.h"
+#include "lighting/serverkit/ShareFiles.h"
 
 #include <optional>
 #include <string_view>
@@ -25,13 +25,13 @@ static std::optional<CalculationServer::Settings> readSettings() {
     echo();
     const auto port = config.readInteger("Port");
     echo();
+    const auto httpPort = config.readInteger("HTTPPort", int(HTTPServer::StandardPort));
     if (!config.getComplaint().empty()) consolePrintf("%s\n", config.getComplaint().c_str());
-    if (!shareDirectory || !port) return {};
-    const int httpPort = config.readInteger("HTTPPort").value_or(int(HTTPServer::StandardPort));
+    if (!shareDirectory || !port || !httpPort) return {};
     return CalculationServer::Settings{.shareDirectory = *shareDirectory,
                                        .sharedDBDirectory = sharedDBDirectory.value_or(""),
                                        .port = unsigned(*port),
-                                       .httpPort = unsigned(httpPort)};
+                                       .httpPort = unsigned(*httpPort)};
 }
 
 // Lights the levels that editors send, and first the scene that an argument names.
@@ -54,7 +54,7 @@ int main(int argc, char** argv) {
         server.stop();
         return 0;
     } catch (const InvalidShareDirException& error) {
-        consolePrintf("Invalid share directory: %s!", error.what());
+        consolePrintf("Invalid share directory: %s\n", error.what());
     } catch (const std::exception& failure) {
         consolePrintf("%s", failure.what());
     } catch (const N_NetException* error) {

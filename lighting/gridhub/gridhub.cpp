@@ -20,6 +20,7 @@ gridhub::~gridhub() {
 
 void gridhub::init(const Settings& settings) {
     m_settings = settings;
+    checkShareDir(settings.shareDirectory);
     try {
         open(settings.port, ServerLimits);
         m_httpServer.reset(new HTTPServer(*this, *this, settings.httpPort));

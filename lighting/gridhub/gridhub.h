@@ -31,7 +31,7 @@ public:
     // Says which levels it forgets.
     ~gridhub() override;
 
-    // Throws an N_NetException when a port is taken.
+    // Throws an InvalidShareDirException, or an N_NetException when a port is taken.
     void init(const Settings& settings);
     // One pass over everything that has happened. True when there was anything to do.
     bool poll();

@@ -3,6 +3,7 @@
 #include "lighting/gridhub/gridhub.h"
 #include "lighting/serverkit/ConfigFile.h"
 #include "lighting/serverkit/MainLoop.h"
+#include "lighting/serverkit/ShareFiles.h"
 
 #include <string_view>
 
@@ -23,8 +24,8 @@ int main(int argc, char** argv) {
                sharedDBDirectory = config.readFolder("X_SharedDBDir");
     const auto port = config.readInteger("Port");
     const auto resolution = config.readFloat("Resolution");
-    const auto httpPort = config.readInteger("HTTPPort");
-    if (!shareDirectory || !sharedDBDirectory || !port || !resolution) {
+    const auto httpPort = config.readInteger("HTTPPort", int(HTTPServer::StandardPort));
+    if (!shareDirectory || !sharedDBDirectory || !port || !resolution || !httpPort) {
         consolePrintf("FAILED to read config! %s\n", config.getComplaint().c_str());
         return 1;
     }
@@ -38,10 +39,13 @@ int main(int argc, char** argv) {
                      .sharedDBDirectory = *sharedDBDirectory,
                      .resolution = *resolution,
                      .port = unsigned(*port),
-                     .httpPort = unsigned(httpPort.value_or(int(HTTPServer::StandardPort)))});
+                     .httpPort = unsigned(*httpPort)});
         consolePrintf("Initialization succesful. Running..\n");
         runUntilStopped([&] { return server.poll(); });
         return 0;
+    } catch (const InvalidShareDirException& error) {
+        consolePrintf("Invalid share directory: %s\n", error.what());
+        return 1;
     } catch (const N_NetException* error) {
         consolePrintf("%s\n", error->getErrorMessage());
         return 1;

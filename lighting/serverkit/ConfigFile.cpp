@@ -40,6 +40,11 @@ std::optional<std::string> ConfigFile::readText(std::string_view key) { return r
 
 std::optional<int> ConfigFile::readInteger(std::string_view key) { return read(key, toNumber<int>); }
 
+std::optional<int> ConfigFile::readInteger(std::string_view key, int standard) {
+    if ((m_file >> std::ws).eof()) return standard;
+    return readInteger(key);
+}
+
 std::optional<float> ConfigFile::readFloat(std::string_view key) { return read(key, toNumber<float>); }
 
 std::optional<std::string> ConfigFile::readFolder(std::string_view key) {

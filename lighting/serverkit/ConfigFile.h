@@ -19,6 +19,7 @@ public:
     // Each reads the next line. Without a value when it does not begin with the key or holds none.
     std::optional<std::string> readText(std::string_view key); // up to the first blank
     std::optional<int> readInteger(std::string_view key);
+    std::optional<int> readInteger(std::string_view key, int standard); // which is meant at the file's end
     std::optional<float> readFloat(std::string_view key);
     // A folder's full name as messages hold it, so that other programs find it too.
     std::optional<std::string> readFolder(std::string_view key);

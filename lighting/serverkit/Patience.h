@@ -1,6 +1,8 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
+#include <string>
 
 namespace GI {
 
@@ -29,5 +31,9 @@ private:
     Clock::duration m_limit;
     Clock::time_point m_next = {}, m_end = {};
 };
+
+// Takes a step in the share, and tries again while it fails. The console says what is waited for: `step` is
+// as "write notes.txt". False when it fails for longer than the limit, or somebody ends the server meanwhile.
+bool insist(const std::string& step, std::chrono::milliseconds limit, const std::function<bool()>& take);
 
 } // namespace GI

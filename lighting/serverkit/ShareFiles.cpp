@@ -1,5 +1,6 @@
 #include "lighting/serverkit/ShareFiles.h"
 
+#include "gi/stream/FileBinStream.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
@@ -22,6 +23,23 @@ std::string in(std::string_view folder, std::string_view name) {
 }
 
 } // namespace
+
+void checkShareDir(const std::string& shareDirectory) {
+    const auto require = [&](bool done, const char* reason) {
+        if (!done) throw InvalidShareDirException(platform::shownName(shareDirectory) + ": " + reason);
+    };
+    const std::string name = unusedNameInShare(shareDirectory, "WT");
+    require(!shareDirectory.empty() && OutFileBinStream(name).close(),
+            "Cant't create temp file, probably no write access!");
+    require(platform::removeFile(name), "Can't delete temp file!");
+    require(platform::createFolder(name), "Can't create temp directory!");
+    require(platform::removeFolder(name), "Can't remove temp directory!");
+    OutFileBinStream file(name);
+    require(file.good(), "Can't open file for writing!");
+    file << std::string_view("test");
+    require(file.close(), "Can't write into file!");
+    platform::removeFile(name);
+}
 
 std::string nameInShare(std::string_view share, std::string_view name) {
     const std::string_view last = lastPart(name);

@@ -1,10 +1,21 @@
 #pragma once
 
+#include <stdexcept>
 #include <string>
 #include <string_view>
 
-// Names in the share, the folder that servers, clients and editors reach under the same name.
+// The share, which is the folder that servers, clients and editors reach under the same name, and its files.
 namespace GI {
+
+// The share cannot be used; the text names it and says why.
+class InvalidShareDirException : public std::runtime_error {
+public:
+    using std::runtime_error::runtime_error;
+};
+
+// Tries out what servers do in the share: makes, writes and removes files and folders. Throws an
+// InvalidShareDirException for what does not work.
+void checkShareDir(const std::string& shareDirectory);
 
 // The share's own file that a message or a scene names: whatever folders the name leads through, only its
 // last part counts. Empty when there is none, or one that no disk takes or no console can show.

@@ -208,6 +208,7 @@ TEST(GridhubProgram, StartsOnlyWithAWholeConfiguration) {
         EXPECT_TRUE(server.start(PROGRAM, {}, folder.path().string()));
         return server;
     };
+    std::filesystem::create_directory(folder / "share");
     const N_Listener taken(0);
     const unsigned port = N_Listener(0).getPort(), httpPort = N_Listener(0).getPort();
     const auto configuration = [&](unsigned serverPort, const char* resolution) {
@@ -217,7 +218,7 @@ TEST(GridhubProgram, StartsOnlyWithAWholeConfiguration) {
     for (const std::string& unusable :
          {std::string(), std::string("ShareDir=share\nPort=1\n"), configuration(port, ""),
           configuration(port, "4.01"), configuration(port, "0.05"), configuration(port, "nan"),
-          configuration(taken.getPort(), "4")}) {
+          configuration(taken.getPort(), "4"), configuration(port, "4").replace(9, 5, "none")}) {
         platform::Process server = start(unusable);
         EXPECT_TRUE(server.wait(std::chrono::seconds(60)));
         EXPECT_EQ(server.exitCode(), 1) << unusable;

@@ -17,6 +17,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <future>
 
 using namespace GI;
 
@@ -49,6 +50,35 @@ TEST(ConfigFile, SaysWhichLineIsMissing) {
     EXPECT_EQ(config.getComplaint(), "");
     EXPECT_FALSE(config.readFolder("X_SharedDBDir") || config.readInteger("Port"));
     EXPECT_EQ(config.getComplaint(), name + ", line 2: X_SharedDBDir=… was expected");
+}
+
+TEST(ConfigFile, MayEndBeforeTheLastLineButNotHaveAWrongOne) {
+    const testkit::TemporaryFolder folder;
+    EXPECT_EQ(ConfigFile(folder.write("short.txt", "\n")).readInteger("HTTPPort", 80), 80);
+    EXPECT_EQ(ConfigFile(folder.write("whole.txt", "HTTPPort=8080")).readInteger("HTTPPort", 80), 8080);
+    EXPECT_EQ(ConfigFile(folder.write("wrong.txt", "HttpPort=8080")).readInteger("HTTPPort", 80),
+              std::nullopt);
+}
+
+TEST(Share, IsTriedOutByServersSideBySide) {
+    const testkit::TemporaryFolder folder;
+    const std::string share = folder.path().string();
+    std::vector<std::future<void>> servers;
+    for (int i = 0; i < 8; ++i)
+        servers.push_back(std::async(std::launch::async, [&] {
+            for (int round = 0; round < 50; ++round) checkShareDir(share);
+        }));
+    for (std::future<void>& server : servers) EXPECT_NO_THROW(server.get());
+    EXPECT_TRUE(std::filesystem::is_empty(folder.path()));
+
+    // Of "ShareDir=/srv/light share" a server takes what stands before the blank, and says so.
+    std::string complaint;
+    try {
+        checkShareDir(share + "/light");
+    } catch (const InvalidShareDirException& error) {
+        complaint = error.what();
+    }
+    EXPECT_EQ(complaint, share + "/light: Cant't create temp file, probably no write access!");
 }
 
 TEST(ShareFiles, KeepNamesInTheShare) {
