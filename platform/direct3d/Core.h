@@ -5,10 +5,13 @@
 #include "platform/direct3d/State.h"
 #include "platform/direct3d/Window.h"
 
+#include <chrono>
 #include <map>
 #include <memory>
 
 namespace direct3d {
+
+inline constexpr UINT refreshRate = 60; // of every display
 
 // What stands behind an IDirect3DDevice9.
 class Core {
@@ -20,6 +23,9 @@ public:
     HRESULT start(const D3DPRESENT_PARAMETERS& wanted);
 
     HRESULT draw(D3DPRIMITIVETYPE type, UINT primitiveCount, Renderer::Draw draw);
+
+    // Until the display takes the next picture, for callers who want one for each of its refreshes.
+    void waitForDisplay();
 
     // Whether a storage or a buffer was made by this device. To another one, its OpenGL name means something
     // else.
@@ -37,6 +43,7 @@ public:
     bool isInScene = false;
     std::shared_ptr<Storage> back, front;
     RECT presented{}; // the part of the front picture that was shown
+    std::chrono::steady_clock::time_point nextRefresh;
     std::map<DWORD, Pointer<IDirect3DVertexDeclaration9>> declarations; // by FVF
 };
 

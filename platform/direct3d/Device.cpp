@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <thread>
 
 using direct3d::fail;
 using direct3d::Group;
@@ -87,6 +88,16 @@ HRESULT Core::draw(D3DPRIMITIVETYPE type, UINT primitiveCount, Renderer::Draw dr
     return result;
 }
 
+void Core::waitForDisplay() {
+    if (parameters.PresentationInterval != D3DPRESENT_INTERVAL_ONE) return;
+    using Clock = std::chrono::steady_clock;
+    constexpr auto interval = Clock::duration(std::chrono::seconds(1)) / refreshRate;
+    std::this_thread::sleep_until(nextRefresh);
+    // A wake-up that is a little late delays none of the next pictures; a pause is not made up for.
+    if (const Clock::time_point now = Clock::now(); now - nextRefresh >= interval) nextRefresh = now;
+    nextRefresh += interval;
+}
+
 } // namespace direct3d
 
 IDirect3DDevice9::IDirect3DDevice9(std::unique_ptr<direct3d::Core> core) : m_core(std::move(core)) {}
@@ -102,7 +113,8 @@ HRESULT IDirect3DDevice9::GetDeviceCaps(D3DCAPS9* caps) const {
 
 HRESULT IDirect3DDevice9::GetDisplayMode(D3DDISPLAYMODE* mode) const {
     if (!mode) return refuse("GetDisplayMode without a place for the answer");
-    *mode = {m_core->parameters.BackBufferWidth, m_core->parameters.BackBufferHeight, 60, D3DFMT_X8R8G8B8};
+    *mode = {m_core->parameters.BackBufferWidth, m_core->parameters.BackBufferHeight, direct3d::refreshRate,
+             D3DFMT_X8R8G8B8};
     return D3D_OK;
 }
 
@@ -138,6 +150,7 @@ HRESULT IDirect3DDevice9::Present(const RECT* source) {
     if (m_core->presence != direct3d::Core::Presence::Here) return D3DERR_DEVICELOST;
     RECT part;
     if (HRESULT result = m_core->back->checkPart(0, source, &part); FAILED(result)) return result;
+    m_core->waitForDisplay();
     m_core->context->use();
     m_core->back->swapPictures(*m_core->front);
     m_core->renderer.forgetTarget();

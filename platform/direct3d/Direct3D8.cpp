@@ -4,6 +4,7 @@
 #include "platform/direct3d/Core.h"
 #include "platform/direct3d/Failure.h"
 
+using direct3d::refreshRate;
 using direct3d::refuse;
 
 namespace {
@@ -22,7 +23,6 @@ constexpr struct {
              {1600, 1200}, {1920, 1080}, {1920, 1200}, {2560, 1440}, {3840, 2160}};
 
 constexpr D3DFORMAT displayFormat = D3DFMT_X8R8G8B8;
-constexpr UINT refreshRate = 60;
 
 } // namespace
 

@@ -1,6 +1,9 @@
 #include "platform/direct3d/Window.h"
 #include "platform/direct3d/tests/Stage.h"
 
+#include <chrono>
+#include <thread>
+
 using direct3d::Pointer;
 
 // The first row on top, pixels centred on whole coordinates; an edge through a pixel's centre gives the pixel
@@ -245,6 +248,20 @@ TEST_F(Stage, ShowsWhatItPresents) {
     check(copy->LockRect(&locked, nullptr, D3DLOCK_READONLY));
     EXPECT_EQ(static_cast<const DWORD*>(locked.pBits)[9 * width + 9], 0xFFABCDEFu);
     check(copy->UnlockRect());
+}
+
+TEST_F(Stage, ShowsNoMorePicturesThanTheDisplay) {
+    parameters.PresentationInterval = D3DPRESENT_INTERVAL_ONE;
+    check(device->Reset(&parameters));
+    using namespace std::chrono;
+    const auto presentSix = [&] { // of which the first waits for nothing
+        const auto start = steady_clock::now();
+        for (int i = 0; i < 6; ++i) check(device->Present(nullptr));
+        return steady_clock::now() - start;
+    };
+    EXPECT_GE(presentSix(), milliseconds(5 * 1000 / 60));
+    std::this_thread::sleep_for(milliseconds(200));
+    EXPECT_GE(presentSix(), milliseconds(5 * 1000 / 60)) << "a pause is not made up for";
 }
 
 // Geometry streams through one buffer: append locks leave what earlier draws read, a full buffer starts
