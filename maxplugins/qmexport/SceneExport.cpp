@@ -79,6 +79,9 @@ int QMSceneExport::DoExport(const char* name, ExpInterface*, Interface* ip, BOOL
     else if (dialog.DoModal() != IDOK)
         return 1;
     m_options.take(dialog);
+    if (suppressPrompts && m_options.m_fScale != 1)
+        std::fprintf(stderr, "Re-scaled by %g, as in the last export with its dialog.\n",
+                     double(m_options.m_fScale));
     if (const std::string problem =
             m_options.readScript(configuration + "\\QMExportAdditional.cfg", sceneFrames);
         !problem.empty()) {

@@ -205,6 +205,7 @@ TEST_F(AnimationTest, LightsBecomeTheEnginesKinds) {
     settings.rescale = 1, settings.rescaleValue = 0.5f;
     settings.useGlobalRange = 0;
     const Model model = exported();
+    EXPECT_THAT(messages, HasSubstr("Re-scaled by 0.5")) << "it may be left from another scene";
     ASSERT_EQ(model.pointLights.size(), 1);
     EXPECT_EQ(model.pointLights[0].color, G_FColor(255, 127.5f, 0));
     EXPECT_EQ(model.pointLights[0].attenuationStart, 5);
