@@ -42,6 +42,7 @@ void CParticleEmitterFormView::addTemplate() {
             PUSHBUTTON "Element Random Velocity Graph...", 1047
             PUSHBUTTON "Direction Graph", 1049
         }
+        DEFPUSHBUTTON "&Ok", 1; PUSHBUTTON "&Apply", 12321; PUSHBUTTON "&Cancel", 2
         COLUMN
         GROUPBOX "Place" {
             LTEXT ""; CTEXT "X"; CTEXT "Y"; CTEXT "Z"; LTEXT ""
@@ -61,7 +62,6 @@ void CParticleEmitterFormView::addTemplate() {
             LTEXT "Light Position Offset"; EDITTEXT 1087; EDITTEXT 1089; EDITTEXT 1090; LTEXT " m"
             PUSHBUTTON "Light Color Graph...", 1082; PUSHBUTTON "Light Falloff Graph...", 1084
         }
-        DEFPUSHBUTTON "&Ok", 1; PUSHBUTTON "&Apply", 12321; PUSHBUTTON "&Cancel", 2
     )~");
 }
 

@@ -60,13 +60,21 @@ void CParticleFormView::addTemplate() {
             CHECKBOX "Random &1st Frame", 1045
             CHECKBOX "Randomize bitmap sequence direction", 1118
         }
+        GROUPBOX "Over the particle's life" {
+            PUSHBUTTON "&Size Graph...", 1062
+            PUSHBUTTON "&Rotation Graph...", 1063
+            PUSHBUTTON "&Vertex Alpha Graph", 1097
+            PUSHBUTTON "R&GB Color Graph", 1098
+            PUSHBUTTON "Stretch Graph...", 1106
+        }
+        DEFPUSHBUTTON "&Ok", 1; PUSHBUTTON "&Apply", 12321; PUSHBUTTON "&Cancel", 2
+        COLUMN
         GROUPBOX "Movement" {
             LTEXT "&Gravity multiplier"; EDITTEXT 1001
             LTEXT "Air Resistance Constant"; EDITTEXT 1003
             LTEXT "Air Resistance (El. Velocity)"; COMBOBOX 1029, CBS_DROPDOWNLIST
             LTEXT "Air Resistance (El. Size)"; COMBOBOX 1032, CBS_DROPDOWNLIST
         }
-        COLUMN
         GROUPBOX "Rotation" {
             LTEXT "Random rotation from"; EDITTEXT 1005; LTEXT "° to "; EDITTEXT 1004; LTEXT "°"
             CHECKBOX "Randomize rotation &direction", 1046
@@ -77,14 +85,6 @@ void CParticleFormView::addTemplate() {
             CHECKBOX "Enable Particle &Lighting", 1049
             CHECKBOX "Use stretch", 1107; CHECKBOX "align stretch", 1117
         }
-        GROUPBOX "Over the particle's life" {
-            PUSHBUTTON "&Size Graph...", 1062
-            PUSHBUTTON "&Rotation Graph...", 1063
-            PUSHBUTTON "&Vertex Alpha Graph", 1097
-            PUSHBUTTON "R&GB Color Graph", 1098
-            PUSHBUTTON "Stretch Graph...", 1106
-        }
-        DEFPUSHBUTTON "&Ok", 1; PUSHBUTTON "&Apply", 12321; PUSHBUTTON "&Cancel", 2
     )~");
 }
 

@@ -23,6 +23,12 @@ protected:
                 count += qGray(picture.pixel(x, y)) > 12;
         return count;
     }
+    // Whether nothing lies over a window's middle.
+    static bool isSeen(CWnd& window) {
+        const QWidget &whole = *frame().widget(), &part = *window.clientWidget();
+        const QWidget* const seen = whole.childAt(part.mapTo(&whole, part.rect().center()));
+        return seen == &part || part.isAncestorOf(seen);
+    }
     // While the program has nothing else to do, it plays.
     static bool waitForLight() {
         return QTest::qWaitFor([] { return countLit(gui::picture(*view())) > 500; }, 60000);
@@ -53,11 +59,6 @@ TEST_F(PreviewWindowTest, IsSeenWhileValuesAreChanged) {
     CEditorApp::getInstance().previewPlace = {};
     openSample("fire.pse");
     ASSERT_TRUE(run());
-    const auto isSeen = [](CWnd& window) {
-        const QWidget &whole = *frame().widget(), &part = *window.clientWidget();
-        const QWidget* const seen = whole.childAt(part.mapTo(&whole, part.rect().center()));
-        return seen == &part || part.isAncestorOf(seen);
-    };
     CWnd& maximum = *mainPage().GetDlgItem(1002);
     gui::click(maximum, {5, 5}); // which also brings the page to the front
     gui::settle();
@@ -69,6 +70,26 @@ TEST_F(PreviewWindowTest, IsSeenWhileValuesAreChanged) {
     for (CWnd* window :
          {static_cast<CWnd*>(view()), mainPage().GetDlgItem(emissionTree), mainPage().GetDlgItem(objectList)})
         EXPECT_TRUE(isSeen(*window));
+}
+
+TEST_F(PreviewWindowTest, LeavesTheButtonsOfPagesFree) {
+    for (const int width : {1280, 1366}) { // as laptops have
+        CEditorApp::getInstance().previewPlace = {};
+        frame().MoveWindow(0, 0, width, 1000);
+        openSample("smoke.pse");
+        ASSERT_TRUE(run());
+        for (const bool isEmitter : {false, true}) {
+            activateMainPage();
+            chooseKind(isEmitter);
+            openObject(0);
+            gui::picture(frame(), (isEmitter ? "emitter" : "particle") + std::to_string(width));
+            std::vector<int> buttons = {IDOK, IDCANCEL, 12321}; // and a particle's curves
+            if (!isEmitter) buttons.insert(buttons.end(), {1062, 1063, 1097, 1098, 1106});
+            for (const int button : buttons)
+                EXPECT_TRUE(isSeen(*activeView().GetDlgItem(button))) << button << ", " << width;
+        }
+    }
+    frame().MoveWindow(0, 0, 1600, 1000);
 }
 
 TEST_F(PreviewWindowTest, OpensWhereItWasBeforeItWasMaximized) {
