@@ -96,8 +96,8 @@ void loadSystem(CArchive& archive, PSE_Configuration& effect) {
     load(archive, effect.system.group);
 }
 
-// While a document is written, folders of pictures below its own are named from there: the pictures go with
-// it to other places.
+// While a document is written, what lies below its own folder is named from there: folders of pictures and
+// the preview's models go with it to other places.
 class FoldersFromDocument {
 public:
     FoldersFromDocument(PSE_Configuration& effect, const CString& document) : m_effect(effect) {
@@ -111,8 +111,11 @@ public:
                 (directory + "\\").Left(length) == folder.c_str())
                 directory = directory.GetLength() > length ? directory.Mid(length) : CString();
         }
+        for (CString* const script : {&effect.preview.sceneScript, &effect.preview.objectScript})
+            if (length && script->Left(length) == folder.c_str()) *script = script->Mid(length);
     }
     ~FoldersFromDocument() {
+        m_effect.preview = m_preview;
         for (std::size_t i = 0; i < m_directories.size(); ++i)
             m_effect.particles[i]->bitmapDirectory = m_directories[i];
     }
@@ -121,6 +124,7 @@ public:
 
 private:
     PSE_Configuration& m_effect;
+    const PSE_PreviewSettings m_preview = m_effect.preview;
     std::vector<CString> m_directories;
 };
 
@@ -160,6 +164,8 @@ void PSE_Configuration::load(CArchive& archive, bool importBitmaps, CString* bit
         R_String folder;
         R_File::getPath(archive.GetFile()->GetFilePath(), folder);
         const R_FileDirectoryChange namesCountFromHere(folder);
+        for (CString* const script : {&loaded.preview.sceneScript, &loaded.preview.objectScript})
+            if (!script->IsEmpty()) *script = R_File::getFullPathName(*script);
         CString errors;
         for (const auto& particle : loaded.particles) particle->importBitmapsAgain(errors);
         if (!errors.IsEmpty()) errors = "Bitmap loading errors:\r\n" + errors;

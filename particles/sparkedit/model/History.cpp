@@ -3,14 +3,30 @@
 #include "particles/sparkedit/model/Configuration.h"
 #include "particles/sparkedit/model/Records.h"
 
+static void takeModels(PSE_PreviewSettings& preview, const PSE_PreviewSettings& from) {
+    preview.sceneScript = from.sceneScript;
+    preview.objectScript = from.objectScript;
+    preview.sceneBlock = from.sceneBlock;
+    preview.objectBlock = from.objectBlock;
+}
+
+// Undo leaves the preview's models alone, so that choosing one must not make a step.
+static CEditorDocumentBackup storeEdits(PSE_Configuration& effect) {
+    const PSE_PreviewSettings before = effect.preview;
+    takeModels(effect.preview, {});
+    CEditorDocumentBackup backup = PSE_store(effect);
+    effect.preview = before;
+    return backup;
+}
+
 void PSE_History::start(PSE_Configuration& effect) {
     m_undo.clear();
     m_redo.clear();
-    m_current = PSE_store(effect);
+    m_current = storeEdits(effect);
 }
 
 bool PSE_History::checkpoint(PSE_Configuration& effect) {
-    CEditorDocumentBackup now = PSE_store(effect);
+    CEditorDocumentBackup now = storeEdits(effect);
     if (now == m_current) return false;
     m_undo.push_front(std::exchange(m_current, std::move(now)));
     if (m_undo.size() > MaximumUndoCount) m_undo.pop_back();
@@ -25,9 +41,6 @@ void PSE_History::move(PSE_Configuration& effect, Backups& from, Backups& to) {
     CArchive archive(&file, CArchive::load);
     effect.load(archive, false, nullptr);
     from.pop_front();
-    effect.preview.sceneScript = before.sceneScript;
-    effect.preview.objectScript = before.objectScript;
-    effect.preview.sceneBlock = before.sceneBlock;
-    effect.preview.objectBlock = before.objectBlock;
-    to.push_front(std::exchange(m_current, PSE_store(effect)));
+    takeModels(effect.preview, before);
+    to.push_front(std::exchange(m_current, storeEdits(effect)));
 }

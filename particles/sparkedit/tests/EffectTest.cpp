@@ -2,6 +2,8 @@
 #include "particles/sparkedit/pages/GraphView.h"
 #include "particles/sparkedit/tests/Editor.h"
 #include "particles/sparklib/ParticleSystem.h"
+#include "platform/services/DiskPath.h"
+#include "platform/services/Files.h"
 #include "testkit/Source.h"
 
 #include <gmock/gmock.h>
@@ -142,6 +144,28 @@ TEST_F(EffectTest, WindowsFollowTheirObjectsThroughUndoAndRedo) {
     }
     EXPECT_EQ(bytes(), edited);
     EXPECT_TRUE(document()->IsModified());
+}
+
+TEST_F(EffectTest, ModelsOfThePreviewAreNoEditAndGoWithTheirFolder) {
+    openSample("smoke.pse");
+    const unsigned before = effect().runtime.maximumParticles;
+    gui::enter(mainPage(), 1002, "400");
+    gui::press(mainPage(), 1036); // "Apply All"
+    chooseFile(folder.write("torch.qm", ""));
+    gui::press(mainPage(), 1016);
+    ASSERT_TRUE(undo());
+    EXPECT_EQ(effect().runtime.maximumParticles, before);
+    EXPECT_TRUE(platform::fileInfo(effect().preview.objectScript));
+    ASSERT_TRUE(gui::choose(frame(), {"&File", "&Save"}));
+
+    close();
+    const std::filesystem::path moved = folder / "moved";
+    std::filesystem::create_directory(moved);
+    for (const auto& file : std::filesystem::directory_iterator(folder.path()))
+        if (file.is_regular_file()) std::filesystem::rename(file, moved / file.path().filename());
+    CEditorApp::getInstance().OpenDocumentFile((moved / "smoke.pse").c_str());
+    EXPECT_EQ(platform::diskPath(effect().preview.objectScript), moved / "torch.qm");
+    EXPECT_THAT(messages.texts, IsEmpty());
 }
 
 TEST_F(EffectTest, CancelTakesBackWhatWasNotApplied) {

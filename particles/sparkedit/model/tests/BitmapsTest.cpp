@@ -123,11 +123,13 @@ TEST_F(ContainerScript, IsReadAgainWhenADocumentIsOpened) {
 TEST_F(ContainerScript, MayLieBesideTheDocument) {
     folder.write("art/fire.pml", "[Settings] BlurStages = 1; [Container] flame;");
     folder.write("art/flame.tga", makeTga(1));
+    folder.write("art/hall.qm", "");
     PSE_Configuration effect;
     effect.particles.push_back(std::make_unique<PSE_Particle>());
     effect.particles.front()->containerBlock = " [fire.pml]";
     effect.particles.front()->containerFile = "fire.pml";
     effect.particles.front()->bitmapDirectory = "art";
+    effect.preview.sceneScript = "art/hall.qm";
     const Bytes saved = PSE_store(effect);
     const std::string path =
         folder.write("fire.pse", {reinterpret_cast<const char*>(saved.data()), saved.size()});
@@ -139,6 +141,7 @@ TEST_F(ContainerScript, MayLieBesideTheDocument) {
         effect.load(archive, true, &errors);
         EXPECT_EQ(errors, "");
         EXPECT_THAT(effect.particles[0]->bitmaps.containers, ElementsAre(ElementsAre("flame")));
+        EXPECT_TRUE(platform::fileInfo(effect.preview.sceneScript)) << effect.preview.sceneScript;
     };
     open(path);
     {

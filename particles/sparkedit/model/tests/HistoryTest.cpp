@@ -59,8 +59,7 @@ TEST_F(Edited, LeavesThePreviewsModelsAlone) {
     edit(5);
     effect.preview.sceneScript = "hall.qm";
     effect.preview.objectBlock = "torch";
-    history.checkpoint(effect);
-    history.undo(effect);
+    EXPECT_FALSE(history.checkpoint(effect));
     history.undo(effect);
     EXPECT_EQ(effect.runtime.maximumParticles, 100u);
     EXPECT_EQ(effect.preview.sceneScript, "hall.qm");
