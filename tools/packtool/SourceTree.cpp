@@ -75,10 +75,20 @@ private:
                               reason.message());
     }
 
+    // Packed into each other, former archives would grow from run to run.
+    bool isFormerArchive(const fs::path& file) const {
+        const std::string name = file.filename(),
+                          former = m_archive.filename().native() + std::string(FormerEnding);
+        std::error_code error;
+        return platform::compareIgnoringCase(name.substr(0, former.size()), former) == 0 &&
+               name.find_first_not_of("0123456789", former.size()) == name.npos &&
+               fs::equivalent(file, m_archive.parent_path() / name, error);
+    }
+
     void add(const std::string& path, const platform::FileInfo& entry) {
         std::error_code error;
         const fs::path disk = platform::diskPath(path);
-        if (fs::equivalent(disk, m_archive, error)) return;
+        if (fs::equivalent(disk, m_archive, error) || isFormerArchive(disk)) return;
         if (entry.size > std::numeric_limits<std::uint32_t>::max())
             return reportWarning("Left out file", path, "Archives hold files below 4 GB");
         // A pipe would keep whoever opens it waiting.

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 // The directories and files below a source directory, sorted by their paths whatever their letter case.
@@ -24,6 +25,10 @@ struct SourceTree {
     std::vector<File> files;
 };
 
-// Leaves out the archive that is about to be written, should it lie there already, and, with a warning, what
-// cannot be read or stored.
+// Follows the name of an archive that was replaced and kept; from the second one on a number stands behind
+// it.
+inline constexpr std::string_view FormerEnding = ".old";
+
+// Leaves out the archive that is about to be written and its former ones, should they lie there, and, with a
+// warning, what cannot be read or stored.
 SourceTree gatherSources(const std::string& source, const std::string& archive);

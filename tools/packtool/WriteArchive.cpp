@@ -158,7 +158,8 @@ private:
         const fs::path archive = fs::canonical(platform::diskPath(m_archive), error);
         int number = 1;
         do {
-            m_former = m_archive + ".old" + (number > 1 ? std::to_string(number) : "");
+            m_former = m_archive;
+            m_former.append(FormerEnding).append(number > 1 ? std::to_string(number) : "");
             fs::create_hard_link(archive, platform::diskPath(m_former), error);
             ++number;
         } while (error == std::errc::file_exists);

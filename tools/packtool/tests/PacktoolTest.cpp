@@ -203,6 +203,20 @@ TEST_F(Packtool, KeepsWhatWasMovedBefore) {
     EXPECT_FALSE(fs::exists(folder / "data.zas.old4"));
 }
 
+TEST_F(Packtool, PacksNoFormerArchivesIntoTheNextOne) {
+    folder.write("data/moved", "moved");
+    folder.write("data/other.zas.old", "no former one");
+    const std::string add = "-a -p data data/data.zas";
+    EXPECT_EQ(run(add), 1);
+    fs::remove(folder / "data/moved");
+    EXPECT_EQ(run(add), 1);
+    EXPECT_THAT(output, HasSubstr("The former archive is kept as \"data/data.zas.old\"\n"));
+    fs::copy(folder / "data/data.zas.old", folder / "data/data.zas.old12");
+    EXPECT_EQ(run(add), 1);
+    EXPECT_THAT(output, HasSubstr("and 1 files"));
+    EXPECT_THAT(output, Not(HasSubstr("is kept")));
+}
+
 TEST_F(Packtool, ReplacesNothingButArchives) {
     folder.write("data/art/wall.dds", "wall");
     folder.write("data/hall.lv2", "a level");
