@@ -75,7 +75,11 @@ void CellClient::tryInShare(void (CellClient::*step)()) {
     try {
         (this->*step)();
     } catch (const ClientFailure&) {
+        const bool first = !m_task->patience.isStrained();
         if (!m_task->patience.bearsFailure()) throw;
+        // Whoever takes a silent client for a dead one and ends it loses the cell.
+        if (first && m_task->stage == Task::Stage::Leaving)
+            consolePrintf("Couldn't hand back the cell: the share is away or full. Trying again..\n");
     }
 }
 

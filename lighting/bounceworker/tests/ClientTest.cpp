@@ -209,7 +209,8 @@ TEST_F(Client, waitsForTheShare) {
     letPass(10);
     std::filesystem::rename(share + "~", share);
     EXPECT_EQ(answer()->getKind(), CELL_FINISHED);
-    testing::internal::GetCapturedStdout();
+    EXPECT_NE(testing::internal::GetCapturedStdout().find("the share is away or full. Trying again..\n"),
+              std::string::npos);
 }
 
 TEST_F(Client, endsOnACellThatItCannotRead) {
