@@ -45,6 +45,15 @@ const KV_Polygon* findExit(const E_FSM::Message& message) {
     return mesh->findExit(separator == Name::npos ? path : path.substr(separator + 2));
 }
 
+// Beside other arguments, the game could not tell where a text with a comma ends.
+std::string joinArguments(std::vector<Name> arguments) {
+    if (arguments.size() > 1)
+        for (Name& argument : arguments)
+            if (argument.find(',') != Name::npos && argument.find('"') == Name::npos)
+                argument = '"' + argument + '"';
+    return join(arguments, ", ");
+}
+
 } // namespace
 
 void E_FSM::Message::exportScript(std::string& out) const {
@@ -76,7 +85,7 @@ void E_FSM::Message::exportScript(std::string& out) const {
         const Name& known = m_arguments[isTargetGroup(*this, 0) ? 0 : 1];
         arguments = join({known, known}, ", ");
     } else {
-        arguments = join(m_arguments, ", ");
+        arguments = joinArguments(m_arguments);
     }
     out = plain(object) + (m_name.compare(0, 3, "AI_") == 0 ? ".AI" : "") + "->" +
           (add    ? "AI_AddCommand"

@@ -71,6 +71,12 @@ TEST(FSMExport, WritesALineOfScript) {
     };
     for (const auto& c : cases) EXPECT_EQ(scriptOf(makeMessage(c.text, c.target)), c.script);
 
+    E_FSM::Message say = makeMessage("player->Say();", player);
+    say.m_arguments = {"Go left, then up", "3"};
+    EXPECT_EQ(scriptOf(say), "player->Say(\"Go left, then up\", 3);");
+    say.m_arguments = {"Go left, then up"};
+    EXPECT_EQ(scriptOf(say), "player->Say(Go left, then up);");
+
     E_FSM::Message patrol = makeMessage("guard1->AI_AddPatrolCommand( wp1, wp2 );", lamp);
     patrol.m_targetName = "guard1";
     EXPECT_EQ(scriptOf(patrol), "guard1.AI->AI_AddCommand(PATROL, NOTHING, \"wp1&wp2\");");
