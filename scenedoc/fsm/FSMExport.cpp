@@ -118,16 +118,20 @@ bool E_FSM::Message::isToBeExported(bool selectionOnly) const {
     const auto isExported = [selectionOnly](const KV_LevelEntity* entity) {
         return entity && !entity->isInExcludedFromGameSubtree() && (!selectionOnly || entity->selected());
     };
+    // The game has no exits into rooms that stay out.
+    const auto isExit = [&](const KV_Polygon* polygon) {
+        return polygon && polygon->isExitPolygon() && isExported(polygon->getExitDestinationMesh());
+    };
     for (const KV_LevelEntity* argument : m_argumentEntities) {
         if (!argument) continue;
         if (!isExported(argument)) return false;
-        if (!selectionOnly || argument->getEntityId() != KV_TYPE_PORTAL) continue;
-        const KV_Polygon* exit = static_cast<const KV_LevelEntityPortal*>(argument)->getPortalPolygon();
-        if (!exit || !exit->isExitPolygon() || !isExported(exit->getExitDestinationMesh())) return false;
+        if (argument->getEntityId() == KV_TYPE_PORTAL &&
+            !isExit(static_cast<const KV_LevelEntityPortal*>(argument)->getPortalPolygon()))
+            return false;
     }
 
-    if (concernsExit(*this) && !findExit(*this) && !(m_bGlobal && getObject(*this).empty())) {
-        Sys->verbose("Not exported, because the target has no such exit: %s\n", m_text.c_str());
+    if (concernsExit(*this) && !(m_bGlobal && getObject(*this).empty()) && !isExit(findExit(*this))) {
+        Sys->verbose("Not exported, because the game has no such exit: %s\n", m_text.c_str());
         return false;
     }
     return true;

@@ -92,6 +92,10 @@ TEST(FSMExport, ExitsAreNamedByTheirMesh) {
     const E_FSM::Message lost = makeMessage("::Room->EnableExitAIActivation( 1, Door );", level.room);
     EXPECT_FALSE(lost.isToBeExported(false));
     EXPECT_EQ(scriptOf(lost), "");
+
+    level.other->accessGeneralProperties()->excludedFromGame = true; // and the exit leads nowhere
+    EXPECT_FALSE(makeMessage("::Room->EnableExit( 1, gate );", level.room).isToBeExported(false));
+    EXPECT_FALSE(makeMessage("::Room->C_Foo( gate );", level.room, {level.portal}).isToBeExported(false));
 }
 
 TEST(FSMExport, LeavesOutWhatTheGameCannotUse) {
