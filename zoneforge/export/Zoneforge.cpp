@@ -159,10 +159,7 @@ void listWarnings(LevelExport& level) {
     std::ranges::stable_sort(missing, {}, [&](const KV_MissingRecord& record) {
         return level.objects.getTreeOrder(record.entity);
     });
-    for (const KV_MissingRecord& record : missing) {
-        level.errors.warnings.push_back(record.describe());
-        printVerbose("Warning: %s", level.errors.warnings.back().c_str());
-    }
+    for (const KV_MissingRecord& record : missing) level.errors.warnings.push_back(record.describe());
 }
 
 int run(LevelExport& level) {
@@ -184,7 +181,10 @@ int run(LevelExport& level) {
     }
     listWarnings(level);
     if (level.options.ascDump) level.ascDump = std::make_unique<R_MemoryFile>(524288u);
-    if (!writeBody(level)) {
+    const bool isComplete = writeBody(level);
+    // Behind the long list of sizes, where they are seen.
+    for (const std::string& warning : level.errors.warnings) printVerbose("Warning: %s", warning.c_str());
+    if (!isComplete) {
         reportErrors(level, false);
         printVerbose("Export failed!");
         return 1;

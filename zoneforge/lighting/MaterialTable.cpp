@@ -75,7 +75,8 @@ void MaterialTable::collect(LevelExport& level) {
                 leftOut += !triangle.getMaterial();
             }
     });
-    if (leftOut) printVerbose("Warning: Left out polygons without a material: %i", leftOut);
+    if (leftOut)
+        level.errors.warnings.push_back("Left out polygons without a material: " + std::to_string(leftOut));
 }
 
 // Several frames stand one after the other, so the list is searched for the whole run of them.
@@ -131,8 +132,8 @@ static void writeTextures(LevelExport& level, const std::vector<const KV_Texture
         const bool isMissing = !texture || texture->isPlaceholder();
         const char* const name = texture ? texture->name().GetString() : "";
         if (isMissing)
-            printVerbose("Warning: There is no picture '%s'; the level shows a placeholder.",
-                         platform::shownName(name).c_str());
+            level.errors.warnings.push_back("There is no picture '" + platform::shownName(name) +
+                                            "'; the level shows a placeholder.");
         const int size = isMissing ? int(placeholder.size()) : texture->getSourceSize();
         body << int(isMissing ? G_Image::TGA : texture->getSourceFormat()) << size
              << level.pool.writeString(name);

@@ -219,9 +219,11 @@ TEST_F(ExportTest, WarnsOfNamesThatTheGameMissesAndWritesTheLevel) {
     KV_LevelEntity* const hidden = find("::Store")->addNew(KV_TYPE_ITEM, "Left out");
     hidden->accessGeneralProperties()->excludedFromGame = true;
     const R_FileDirectoryChange logLiesHere(folder.path().c_str());
-    EXPECT_NE(exportLevel({"-i"}), "");
+    EXPECT_NE(exportLevel({"-i", "-v"}), "");
     EXPECT_TRUE(zoneforge::wasLevelWritten());
-    EXPECT_THAT(lines, Contains("Warning: ::Store::Nothing: no item is chosen"));
+    const auto warning = std::ranges::find(lines, "Warning: ::Store::Nothing: no item is chosen");
+    ASSERT_NE(warning, lines.end());
+    EXPECT_THAT(std::vector(warning, lines.end()), Not(Contains(HasSubstr("Total size")))) << "out of sight";
     EXPECT_THAT(testkit::readFile(folder / "LDBErrors.txt"),
                 HasSubstr("\r\nWARNINGS\r\n\r\n::Store::Nothing: no item is chosen\r\n"
                           "::Store::Nobody: no skin is chosen\r\n"
