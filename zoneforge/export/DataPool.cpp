@@ -1,6 +1,6 @@
 #include "zoneforge/export/DataPool.h"
 
-#include <cctype>
+#include "platform/services/DiskPath.h"
 
 namespace zoneforge {
 
@@ -14,7 +14,7 @@ int DataPool::writeString(const char* text) {
 int DataPool::writeLowerCaseString(const char* text) {
     const int at = writeString(text);
     for (std::size_t i = std::size_t(at); i < m_bytes.size(); ++i)
-        m_bytes[i] = char(std::tolower(static_cast<unsigned char>(m_bytes[i])));
+        m_bytes[i] = platform::foldCase(m_bytes[i]);
     return at;
 }
 

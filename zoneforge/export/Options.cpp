@@ -1,8 +1,8 @@
 #include "zoneforge/export/Options.h"
 
+#include "platform/services/DiskPath.h"
 #include "zoneforge/export/Verbose.h"
 
-#include <cctype>
 #include <cstring>
 
 namespace zoneforge {
@@ -35,7 +35,7 @@ ExportOptions parseArguments(int count, const char* const* arguments) {
             if (options.ldbPath.empty()) options.ldbPath = arguments[i];
             continue;
         }
-        switch (std::tolower(static_cast<unsigned char>(arguments[i][1]))) {
+        switch (platform::foldCase(arguments[i][1])) {
         case 'p':
             options.partial = true;
             break;

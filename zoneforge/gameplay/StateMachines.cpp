@@ -1,5 +1,6 @@
 #include "zoneforge/gameplay/StateMachines.h"
 
+#include "platform/services/DiskPath.h"
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/LevelEntityEnemy.h"
 #include "scenedoc/entities/LevelEntityFSM.h"
@@ -162,9 +163,7 @@ void writeMachine(LevelExport& level, const KV_LevelEntity* entity) {
     std::vector<std::string> states;
     for (const Name& state : machine.getStates()) {
         std::string& name = states.emplace_back(state.c_str());
-        std::transform(name.begin(), name.end(), name.begin(), [](char letter) {
-            return letter >= 'A' && letter <= 'Z' ? char(letter + 32) : letter;
-        });
+        std::ranges::transform(name, name.begin(), platform::foldCase);
     }
     body << states;
     body << writeHandler(level, machine, machine.getMessageHandler("Startup"));

@@ -22,6 +22,9 @@
 
 #include <gmock/gmock.h>
 
+#include <clocale>
+#include <cstdlib>
+
 using testing::AllOf;
 using testing::Contains;
 using testing::HasSubstr;
@@ -86,6 +89,18 @@ TEST_F(ExportTest, TheGameReadsTheSampleLevel) {
 
     EXPECT_TRUE(saved == testkit::written([&](R_MemoryFile& file) { document.save(file); }))
         << "exporting changed the level";
+}
+
+// In which the editor runs, and in Turkish an "I" is no capital "i".
+TEST_F(ExportTest, DoesNotDependOnTheUsersLanguage) {
+    const std::string exported = exportLevel(), turkish = folder / "tr_TR.UTF-8";
+    if (std::system(("localedef -i tr_TR -f UTF-8 " + turkish + " 2>/dev/null").c_str()) != 0)
+        GTEST_SKIP() << "This machine knows no Turkish.";
+    setenv("LOCPATH", folder.path().c_str(), 1);
+    ASSERT_NE(std::setlocale(LC_CTYPE, "tr_TR.UTF-8"), nullptr);
+    EXPECT_TRUE(exportLevel() == exported);
+    std::setlocale(LC_CTYPE, "C");
+    unsetenv("LOCPATH");
 }
 
 // What stands and walks in the editor's rooms does so in the game's.
