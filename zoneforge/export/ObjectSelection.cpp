@@ -1,5 +1,6 @@
 #include "zoneforge/export/ObjectSelection.h"
 
+#include "outside/commonstore/Records.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/KavroLevel.h"
@@ -13,13 +14,12 @@ namespace zoneforge {
 
 ObjectSelection::ObjectSelection(const KV_Document& document, const ExportOptions& options)
     : m_level(document.getLevel()), m_options(options), m_outsideBSP(InTreeOrder{this}),
-      m_notContained(InTreeOrder{this}) {
+      m_notContained(InTreeOrder{this}),
+      m_defaultExitMaterial(document.getMaterials()->getDefaultMaterial()) {
     m_level->visitTree([&](const KV_LevelEntity* entity) {
         const int order = int(m_treeOrder.size());
         m_treeOrder.emplace(entity, order);
     });
-    if (const KV_MaterialsCategory* const category = document.getMaterials()->find("default"))
-        m_defaultExitMaterial = category->getFirstMaterial();
 }
 
 bool ObjectSelection::isExported(const KV_LevelEntity* entity) const {
@@ -118,10 +118,19 @@ std::vector<const KV_LevelEntity*> ObjectSelection::gatherExportedMeshes(const K
     return meshes;
 }
 
+static bool isWall(const KV_Material* material) {
+    const X_SharedDBSurfaceMaterial* const surface =
+        material ? material->getX_SharedDBSurfaceMaterial() : nullptr;
+    return surface && surface->drawPolygons() && surface->playerCollides() && !material->isAlpha();
+}
+
 const KV_Material* ObjectSelection::getPolygonMaterial(const KV_Polygon& polygon) const {
-    return m_options.partial && polygon.isExitPolygon() && !isExported(polygon.getExitDestinationMesh())
-               ? m_defaultExitMaterial
-               : polygon.getMaterial();
+    if (!polygon.isExitPolygon() || isExported(polygon.getExitDestinationMesh()))
+        return polygon.getMaterial();
+    if (m_defaultExitMaterial) return m_defaultExitMaterial;
+    for (const KV_Polygon& wall : polygon.getParent()->m_polygons)
+        if (isWall(wall.getMaterial())) return wall.getMaterial();
+    return nullptr;
 }
 
 const KV_LevelEntity* findDynamicMeshAncestor(const KV_LevelEntity* entity) {

@@ -58,7 +58,8 @@ public:
     std::vector<const KV_LevelEntity*> gatherExportedMeshes(const KV_LevelEntity* root,
                                                             bool forCollision) const;
 
-    // An opening into a room that stays out gets the first material of the category "default".
+    // An opening into a room that stays out becomes wall: of the first material of the category "Default", or
+    // else of one that the room has.
     const KV_Material* getPolygonMaterial(const KV_Polygon& polygon) const;
 
     const KV_LevelEntity* getLevel() const { return m_level; }
@@ -75,10 +76,10 @@ private:
 
     const KV_LevelEntity* m_level;
     const ExportOptions& m_options;
-    const KV_Material* m_defaultExitMaterial = nullptr;
     std::map<const KV_LevelEntity*, int> m_treeOrder;
     std::map<const KV_LevelEntity*, int> m_roomIndices;
     std::set<const KV_LevelEntity*, InTreeOrder> m_outsideBSP, m_notContained;
+    const KV_Material* const m_defaultExitMaterial;
 };
 
 // The entity itself or what carries it along.

@@ -1,4 +1,6 @@
 #include "outside/enginecore/geometry/TriangleMesh.h"
+#include "runtime/bodysim/LineSegment.h"
+#include "runtime/bodysim/LineSegmentTest.h"
 #include "runtime/bodysim/RigidBodyTrigger.h"
 #include "runtime/zonert/LevelDynamicMesh.h"
 #include "runtime/zonert/LevelFSM.h"
@@ -267,7 +269,28 @@ TEST_F(ContentTest, RegroupedMeshesMoveToTheirRoom) {
     document.accessSelection()->add(crate);
     const auto part = countTriangles(Game(exportLevel({"-p"})).level);
     EXPECT_EQ(part.size(), 1u);
-    EXPECT_GE(part.at("::Hall"), whole.at("::Hall") + 12) << "and the doorway is closed";
+    EXPECT_GT(part.at("::Hall"), whole.at("::Hall") + 12) << "and the doorway is closed";
+    closet.accessGeneralProperties()->excludedFromGame = true;
+    EXPECT_EQ(countTriangles(Game(exportLevel()).level), part);
+}
+
+// Without the category "Default" a material of the room's own must do. Water or a barrier would not.
+TEST_F(ContentTest, ADoorwayIntoAnExcludedRoomIsWall) {
+    closet.accessGeneralProperties()->excludedFromGame = true;
+    auto polygon = hall.m_polygons.begin();
+    for (const char* category : {"Water", "Barrier"}) (polygon++)->setMaterial(addMaterial(category));
+    for (const char* category : {"Default", "Metal"}) {
+        SCOPED_TRACE(category);
+        document.accessMaterials()->find("Default")->editName() = category;
+        const Game game(exportLevel());
+        ASSERT_EQ(game.level.getRoomCount(), 1);
+        const X_LevelRoom& room = *game.level.getRoom(0);
+        for (int i = 0; i < room.getRigidBodyCount(); ++i) room.getRigidBody(i)->addToWorld({});
+        constexpr unsigned Player = 2;
+        EXPECT_FALSE(X_LineSegmentTest::getInstance()->hasLineOfSight({{5, 1, 9}, {5, 1, 11}}, Player, 0,
+                                                                      nullptr, nullptr));
+        for (int i = 0; i < room.getRigidBodyCount(); ++i) room.getRigidBody(i)->removeFromWorld();
+    }
 }
 
 // The game counts a material's vertices in 16 bits.
