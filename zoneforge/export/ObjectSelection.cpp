@@ -7,6 +7,7 @@
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
+#include "zoneforge/export/Placement.h"
 
 #include <algorithm>
 
@@ -35,15 +36,16 @@ void ObjectSelection::pushExportedChildren(const KV_LevelEntity* entity,
 
 // --- rooms
 
-// The middle of what the designer sees of an entity.
+// The middle of what is seen of an entity.
 static M_Vector3d findPlace(const KV_LevelEntity* entity) {
     const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity);
-    if (!mesh) return entity->getWorldPosition();
+    const M_Matrix4x3d toLevel = getPlacement(entity);
+    if (!mesh) return toLevel.translation;
     M_Vector3d sum;
     int corners = 0;
     for (const KV_Polygon& polygon : mesh->m_polygons)
         for (const KV_Edge& edge : polygon.m_edges) {
-            sum += edge.getWorld(0);
+            sum += edge.getLocal(0) * toLevel;
             ++corners;
         }
     return corners ? sum / corners : sum;
@@ -152,17 +154,13 @@ bool hasAnimatedTextures(const KV_LevelEntity* entity) {
            });
 }
 
-// --- names and places
+// --- names
 
 std::string getEntityPath(const KV_LevelEntity* entity) {
     std::string path;
     for (; entity->getParent(); entity = entity->getParent())
         path = "::" + std::string(entity->getName().GetString()) + path;
     return path;
-}
-
-M_Matrix4x3 getPlacement(const KV_LevelEntity* entity) {
-    return M_Matrix4x3(M_Matrix4x3d(entity->getWorldRotation(), entity->getWorldPosition()));
 }
 
 } // namespace zoneforge

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "outside/maths/Matrix4x3.h"
 #include "zoneforge/export/Options.h"
 
 #include <map>
@@ -87,6 +86,5 @@ const KV_LevelEntity* findDynamicMeshAncestor(const KV_LevelEntity* entity);
 bool usesDetailTexture(const KV_Material& material);
 bool hasAnimatedTextures(const KV_LevelEntity* entity);
 std::string getEntityPath(const KV_LevelEntity* entity); // "::Room::Group::Lamp"
-M_Matrix4x3 getPlacement(const KV_LevelEntity* entity);  // in the world
 
 } // namespace zoneforge

@@ -9,6 +9,7 @@
 #include "scenedoc/geometry/Mesh.h"
 #include "zoneforge/export/ConvexHull.h"
 #include "zoneforge/export/LevelExport.h"
+#include "zoneforge/export/Placement.h"
 
 #include <cmath>
 
@@ -21,7 +22,7 @@ template <class Kind, class Write> static void writeSection(LevelExport& level, 
 }
 
 static void writePlace(LevelExport& level, const KV_LevelEntity& entity) {
-    level.body << getPlacement(&entity) << level.objects.roomIndexOf(&entity);
+    level.body << M_Matrix4x3(getPlacement(&entity)) << level.objects.roomIndexOf(&entity);
 }
 
 void writePointLights(LevelExport& level) {
@@ -107,7 +108,7 @@ void writeCharacterGroupsAndEnemies(LevelExport& level) {
     for (const KV_LevelEntityEnemy* enemy : enemies) {
         body << level.pool.writeString(getEntityPath(enemy).c_str());
         body << level.pool.writeString(enemy->getSharedDBName().c_str());
-        body << makeUpright(getPlacement(enemy)) << level.objects.roomIndexOf(enemy)
+        body << makeUpright(M_Matrix4x3(getPlacement(enemy))) << level.objects.roomIndexOf(enemy)
              << groups.at(enemy->getGroup()) << enemy->getCustomAnimationName();
     }
 }

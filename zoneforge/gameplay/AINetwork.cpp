@@ -8,6 +8,7 @@
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/PointGrid.h"
 #include "zoneforge/export/LevelExport.h"
+#include "zoneforge/export/Placement.h"
 #include "zoneforge/export/Verbose.h"
 #include "zoneforge/gameplay/NodeLinks.h"
 #include "zoneforge/gameplay/WalkTest.h"
@@ -26,7 +27,7 @@ public:
     explicit Network(LevelExport& level)
         : m_level(level), m_nodes(findNodes(level)), m_links(m_nodes.size()) {
         for (std::size_t i = 0; i < m_nodes.size(); ++i) {
-            const M_Vector3d& position = m_nodes[i]->getWorldPosition();
+            const M_Vector3d position = getPlacement(m_nodes[i]).translation;
             m_places.push_back(M_Vector3(position) + M_Vector3(0, NodeHeight, 0));
             m_rooms[level.objects.roomIndexOf(m_nodes[i])].push_back(i);
         }
@@ -62,7 +63,7 @@ public:
         R_MemoryFile& body = m_level.body;
         body << int(m_nodes.size());
         for (std::size_t i = 0; i < m_nodes.size(); ++i)
-            body << getEntityPath(m_nodes[i]) << getPlacement(m_nodes[i])
+            body << getEntityPath(m_nodes[i]) << M_Matrix4x3(getPlacement(m_nodes[i]))
                  << m_level.objects.roomIndexOf(m_nodes[i]) << m_level.pool.writeShortArray(m_links.get(i));
     }
 
@@ -90,7 +91,7 @@ private:
     void findNodesTooClose() {
         KV_PointGrid grid(TooClose, m_nodes.size());
         for (std::size_t i = m_nodes.size(); i-- > 0;) {
-            const M_Vector3d& place = m_nodes[i]->getWorldPosition();
+            const M_Vector3d place = getPlacement(m_nodes[i]).translation;
             bool isTooClose = false;
             grid.visitNear(place, TooClose, [&](int, const M_Vector3d&) {
                 isTooClose = true;

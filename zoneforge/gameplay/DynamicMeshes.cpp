@@ -84,17 +84,15 @@ public:
         const bool hasOwnMesh = isFirst || properties.useLightmaps;
         body << (twins ? twins->index : -1) << (!isFirst && hasOwnMesh);
 
-        const M_Matrix4x3 toMesh = getPlacement(mesh).invert();
         M_Vector3 centre;
         if (hasOwnMesh)
-            centre = writeDynamicMesh(m_level, m_level.objects.gatherExportedMeshes(mesh, false), toMesh,
-                                      std::string(mesh->getName()));
+            centre = writeDynamicMesh(m_level, *mesh, m_level.objects.gatherExportedMeshes(mesh, false));
         else
             body << M_Vector3() << M_Vector3() << twins->centre;
         if (twins && isFirst) twins->centre = centre;
         if (isFirst) {
             m_level.collision.writeDynamicObject(
-                m_level, *mesh, m_level.objects.gatherExportedMeshes(mesh, true), toMesh, centre);
+                m_level, *mesh, m_level.objects.gatherExportedMeshes(mesh, true), centre);
             if (!m_level.errors.fatal.empty()) return;
         }
         writeAnimations(m_level, mesh, toParent);

@@ -9,6 +9,7 @@
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 #include "scenedoc/entities/LevelEntityTrigger.h"
 #include "zoneforge/export/LevelExport.h"
+#include "zoneforge/export/Placement.h"
 
 #include <algorithm>
 
@@ -36,28 +37,6 @@ bool isExported(const KV_LevelEntity* entity, const std::set<const KV_LevelEntit
         return mesh->isDynamic() || mesh->isTrigger();
     const auto* const mesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity);
     return mesh && mesh->isDynamic();
-}
-
-// --- places
-
-M_Matrix4x3d placementOf(const KV_LevelEntity* entity) {
-    return {entity->getRotation(), entity->getPosition()};
-}
-
-// Moving meshes begin in their default place, wherever the designer has left them.
-M_Matrix4x3d startOf(const KV_LevelEntity* entity) {
-    const auto* const mesh = dynamic_cast<const KV_MeshInterface*>(entity);
-    const auto* const animated = dynamic_cast<const KV_AnimationInterface*>(entity);
-    const KV_Keyframe* const start = mesh && mesh->isDynamic() && animated && animated->getKeyframes()
-                                         ? animated->getKeyframes()->find(animated->getDefaultKeyframe())
-                                         : nullptr;
-    return start ? start->getMatrix() : placementOf(entity);
-}
-
-M_Matrix4x3d startInLevel(const KV_LevelEntity* entity) {
-    M_Matrix4x3d matrix;
-    for (; entity; entity = entity->getParent()) matrix *= startOf(entity);
-    return matrix;
 }
 
 // --- tables in the pool
@@ -157,8 +136,9 @@ void writeMachine(LevelExport& level, const KV_LevelEntity* entity) {
 
     R_MemoryFile& body = level.body;
     body << level.pool.writeString(nameOf(level, entity).c_str());
-    body << M_Matrix4x3(isPlayer ? M_Matrix4x3d() : startInLevel(entity)) << parent
-         << M_Matrix4x3(startOf(entity) * parentPlace) << (isPlayer ? 0 : level.objects.roomIndexOf(entity));
+    body << M_Matrix4x3(isPlayer ? M_Matrix4x3d() : getPlacement(entity)) << parent
+         << M_Matrix4x3(getPlacementInParent(entity) * parentPlace)
+         << (isPlayer ? 0 : level.objects.roomIndexOf(entity));
     body << level.pool.writeString(machine.getDefaultState().c_str());
     std::vector<std::string> states;
     for (const Name& state : machine.getStates()) {
@@ -208,18 +188,16 @@ int writePoolMessageList(LevelExport& level, const std::vector<E_FSM::Message>* 
 M_Matrix4x3d calculateObjectToParent(LevelExport& level, const KV_LevelEntity* entity, int& parentIndex) {
     parentIndex = -1;
     const KV_LevelEntity* const room = level.objects.findRoomByHierarchy(entity);
-    M_Matrix4x3d matrix;
     for (const KV_LevelEntity* parent = entity->getParent(); parent && parent != room;
          parent = parent->getParent()) {
         const auto* const mesh = dynamic_cast<const KV_MeshInterface*>(parent);
         if (const auto machine = level.stateMachines.find(parent);
             mesh && mesh->isDynamic() && machine != level.stateMachines.end()) {
             parentIndex = machine->second;
-            return matrix;
+            return getPlacementIn(entity->getParent(), parent);
         }
-        matrix *= placementOf(parent);
     }
-    return startInLevel(entity->getParent());
+    return getPlacement(entity->getParent());
 }
 
 } // namespace zoneforge

@@ -29,8 +29,7 @@ void writeTriggers(LevelExport& level) {
         write(level, sphere, sphere->getTriggerProperties(), false);
     for (const KV_LevelEntityMesh* mesh : meshes) {
         write(level, mesh, *mesh->m_pTriggerProperties, true);
-        level.collision.writeTrigger(level, level.objects.gatherExportedMeshes(mesh, true),
-                                     getPlacement(mesh).invert());
+        level.collision.writeTrigger(level, *mesh, level.objects.gatherExportedMeshes(mesh, true));
         if (!level.errors.fatal.empty()) return;
     }
 }

@@ -3,6 +3,7 @@
 #include "runtime/bodysim/RigidBodyRoom.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "zoneforge/export/LevelExport.h"
+#include "zoneforge/export/Placement.h"
 #include "zoneforge/geometry/CollisionPieces.h"
 
 #include <algorithm>
@@ -88,10 +89,10 @@ bool areEqual(const X_HavokGeometry& a, const X_HavokGeometry& b) {
 
 } // namespace
 
-void CollisionExport::writeRoom(LevelExport& level, const Meshes& meshes, const M_Matrix4x3& toRoom) {
-    CollisionPieces pieces(level, CollisionMode::Room, nullptr, toRoom);
+void CollisionExport::writeRoom(LevelExport& level, const KV_LevelEntity& room, const Meshes& meshes) {
+    CollisionPieces pieces(level, CollisionMode::Room, room);
     for (const KV_LevelEntity* mesh : meshes) pieces.add(mesh);
-    const M_Matrix4x3 toLevel = M_Matrix4x3(toRoom).invert();
+    const M_Matrix4x3 toLevel(getPlacement(&room));
     std::vector<X_HavokGeometry*> written;
     for (const CollisionPiece& piece : pieces.getPieces()) {
         if (piece.triangles.empty()) continue;
@@ -116,11 +117,8 @@ void CollisionExport::writeRoom(LevelExport& level, const Meshes& meshes, const 
 }
 
 void CollisionExport::writeDynamicObject(LevelExport& level, const KV_LevelEntity& object,
-                                         const Meshes& meshes, const M_Matrix4x3& toObject,
-                                         const M_Vector3& pivot) {
-    const auto* const interface = dynamic_cast<const KV_MeshInterface*>(&object);
-    CollisionPieces pieces(level, CollisionMode::DynamicObject, &interface->getMeshProperties(),
-                           toObject * M_Matrix4x3({}, -pivot));
+                                         const Meshes& meshes, const M_Vector3& pivot) {
+    CollisionPieces pieces(level, CollisionMode::DynamicObject, object, pivot);
     for (const KV_LevelEntity* mesh : meshes) pieces.add(mesh);
     for (const KV_LevelEntity* mesh : pieces.getInconsistent()) m_errors[mesh] |= Inconsistent;
     Geometries geometries;
@@ -137,8 +135,8 @@ void CollisionExport::writeDynamicObject(LevelExport& level, const KV_LevelEntit
     writeGeometries(level, written);
 }
 
-void CollisionExport::writeTrigger(LevelExport& level, const Meshes& meshes, const M_Matrix4x3& toTrigger) {
-    CollisionPieces pieces(level, CollisionMode::Trigger, nullptr, toTrigger);
+void CollisionExport::writeTrigger(LevelExport& level, const KV_LevelEntity& trigger, const Meshes& meshes) {
+    CollisionPieces pieces(level, CollisionMode::Trigger, trigger);
     for (const KV_LevelEntity* mesh : meshes) pieces.add(mesh);
     Geometries geometries;
     std::vector<X_HavokGeometry*> written;

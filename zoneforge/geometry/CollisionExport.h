@@ -20,13 +20,13 @@ class CollisionExport {
 public:
     using Meshes = std::vector<const KV_LevelEntity*>;
 
-    // Each writes the geometries of the meshes to the body, in the space that `toObject` leads to from the
-    // level. Too many vertices are a fatal error; other faults go into the report.
-    void writeRoom(LevelExport& level, const Meshes& meshes, const M_Matrix4x3& toRoom);
+    // Each writes the geometries of an object's meshes to the body, in its space. Too many vertices are a
+    // fatal error; other faults go into the report.
+    void writeRoom(LevelExport& level, const KV_LevelEntity& room, const Meshes& meshes);
     void writeDynamicObject(LevelExport& level, const KV_LevelEntity& object, const Meshes& meshes,
-                            const M_Matrix4x3& toObject, const M_Vector3& pivot);
+                            const M_Vector3& pivot);
     // Triggers of equal shape share it.
-    void writeTrigger(LevelExport& level, const Meshes& meshes, const M_Matrix4x3& toTrigger);
+    void writeTrigger(LevelExport& level, const KV_LevelEntity& trigger, const Meshes& meshes);
 
     float getPhysicalWorldSize() const { return m_worldSize; } // that the rooms written so far need
     void listErrors(const LevelExport& level, std::vector<std::string>& lines) const;

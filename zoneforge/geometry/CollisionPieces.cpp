@@ -7,6 +7,7 @@
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 #include "zoneforge/export/LevelExport.h"
+#include "zoneforge/export/Placement.h"
 
 #include <algorithm>
 #include <array>
@@ -100,8 +101,9 @@ unsigned CollisionPieces::calculateMask(const KV_LevelEntity* entity,
         if (collides) mask |= bit;
     };
     if (m_mode == CollisionMode::DynamicObject) {
-        const bool projectiles = m_properties && m_properties->bulletCollisions;
-        const bool characters = m_properties && m_properties->characterCollisions;
+        const KV_MeshProperties& properties =
+            dynamic_cast<const KV_MeshInterface&>(m_object).getMeshProperties();
+        const bool projectiles = properties.bulletCollisions, characters = properties.characterCollisions;
         set(projectiles && (big || small), 0x200);
         set(projectiles && big && small, 0x4000);
         set(characters && material.genericCollides(), 0x10000);
@@ -158,8 +160,12 @@ void CollisionPieces::add(const KV_LevelEntity* entity) {
     if (const auto* const mesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity)) addTriMesh(*mesh);
 }
 
+M_Matrix4x3d CollisionPieces::findWay(const KV_LevelEntity& mesh) const {
+    return getPlacementIn(&mesh, &m_object) * M_Matrix4x3d({}, -M_Vector3d(m_pivot));
+}
+
 void CollisionPieces::addMesh(const KV_LevelEntityMesh& mesh) {
-    const M_Matrix4x3 meshToObject = getPlacement(&mesh) * m_toObject;
+    const M_Matrix4x3d toObject = findWay(mesh);
     int materialIndex = -1;
     for (const KV_Polygon& polygon : mesh.m_polygons) {
         const KV_Material* const material = m_level.objects.getPolygonMaterial(polygon);
@@ -172,17 +178,16 @@ void CollisionPieces::addMesh(const KV_LevelEntityMesh& mesh) {
         for (const KV_Triangle& part : polygon.m_triangles) {
             std::vector<int> corners;
             for (int i = 0; i < part.size(); ++i)
-                corners.push_back(piece->indexOf(M_Vector3(part.getVertexLocal(i)) * meshToObject));
+                corners.push_back(piece->indexOf(M_Vector3(part.getVertexLocal(i) * toObject)));
             for (const auto& [a, b, c] : triangulate(piece->vertices, corners))
                 if (a != b && b != c && c != a) piece->triangles.push_back({{a, b, c}, index, &mesh});
         }
     }
-    if (materialIndex >= 0)
-        addBoundingBoxHull(&mesh, static_cast<unsigned char>(materialIndex), meshToObject);
+    if (materialIndex >= 0) addBoundingBoxHull(&mesh, static_cast<unsigned char>(materialIndex), toObject);
 }
 
 void CollisionPieces::addTriMesh(const KV_LevelEntityTriMesh& mesh) {
-    const M_Matrix4x3 meshToObject = getPlacement(&mesh) * m_toObject;
+    const M_Matrix4x3d toObject = findWay(mesh);
     int materialIndex = -1;
     for (const KV_TMTriangle& triangle : mesh.getTriangles()) {
         const X_SharedDBSurfaceMaterial* const surface =
@@ -193,17 +198,16 @@ void CollisionPieces::addTriMesh(const KV_LevelEntityTriMesh& mesh) {
         materialIndex = index;
         int corners[3];
         for (int i = 0; i < 3; ++i) {
-            const M_Vector3 position(mesh.getVertices()[std::size_t(triangle.m_vertices[i])].m_position);
-            corners[i] = piece->indexOf(position * meshToObject);
+            const KV_TMVertex& vertex = mesh.getVertices()[std::size_t(triangle.m_vertices[i])];
+            corners[i] = piece->indexOf(M_Vector3(vertex.m_position * toObject));
         }
         piece->triangles.push_back({{corners[0], corners[1], corners[2]}, index, &mesh});
     }
-    if (materialIndex >= 0)
-        addBoundingBoxHull(&mesh, static_cast<unsigned char>(materialIndex), meshToObject);
+    if (materialIndex >= 0) addBoundingBoxHull(&mesh, static_cast<unsigned char>(materialIndex), toObject);
 }
 
 void CollisionPieces::addBoundingBoxHull(const KV_LevelEntity* entity, unsigned char material,
-                                         const M_Matrix4x3& meshToObject) {
+                                         const M_Matrix4x3d& toObject) {
     const auto* const mesh = dynamic_cast<const KV_MeshInterface*>(entity);
     const KV_MeshProperties& properties = mesh->getMeshProperties();
     if (!properties.getBoundingBoxHull(entity) || !properties.characterCollisions) return;
@@ -218,7 +222,7 @@ void CollisionPieces::addBoundingBoxHull(const KV_LevelEntity* entity, unsigned 
     const int first = int(piece.vertices.size());
     for (const double y : {min.y, max.y})
         for (const auto& [x, z] : {std::pair{min.x, min.z}, {max.x, min.z}, {max.x, max.z}, {min.x, max.z}})
-            piece.vertices.push_back(M_Vector3(M_Vector3d(x, y, z)) * meshToObject);
+            piece.vertices.push_back(M_Vector3(M_Vector3d(x, y, z) * toObject));
     static constexpr int sides[][3] = {{0, 4, 5}, {0, 5, 1}, {1, 5, 6}, {1, 6, 2}, {2, 6, 7}, {2, 7, 3},
                                        {3, 7, 4}, {3, 4, 0}, {4, 7, 6}, {4, 6, 5}, {0, 1, 2}, {0, 2, 3}};
     for (const auto& [a, b, c] : sides)

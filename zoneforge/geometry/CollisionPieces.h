@@ -11,7 +11,6 @@
 class KV_LevelEntity;
 class KV_LevelEntityMesh;
 class KV_LevelEntityTriMesh;
-class KV_MeshProperties;
 class X_SharedDBSurfaceMaterial;
 
 namespace zoneforge {
@@ -46,10 +45,10 @@ enum class CollisionMode { Room, DynamicObject, Trigger };
 // Collects the triangles of meshes and sorts them into pieces.
 class CollisionPieces {
 public:
-    // The properties are those of the moving object, null for others.
-    CollisionPieces(const LevelExport& level, CollisionMode mode, const KV_MeshProperties* properties,
-                    const M_Matrix4x3& toObject)
-        : m_level(level), m_mode(mode), m_properties(properties), m_toObject(toObject) {}
+    // They lie in the object's space, or about the pivot in it.
+    CollisionPieces(const LevelExport& level, CollisionMode mode, const KV_LevelEntity& object,
+                    const M_Vector3& pivot = {})
+        : m_level(level), m_mode(mode), m_object(object), m_pivot(pivot) {}
 
     void add(const KV_LevelEntity* entity);
     std::deque<CollisionPiece>& getPieces() { return m_pieces; }
@@ -60,15 +59,16 @@ private:
     void addMesh(const KV_LevelEntityMesh& mesh);
     void addTriMesh(const KV_LevelEntityTriMesh& mesh);
     void addBoundingBoxHull(const KV_LevelEntity* entity, unsigned char material,
-                            const M_Matrix4x3& meshToObject);
+                            const M_Matrix4x3d& toObject);
+    M_Matrix4x3d findWay(const KV_LevelEntity& mesh) const; // into the space of the pieces
     unsigned calculateMask(const KV_LevelEntity* entity, const X_SharedDBSurfaceMaterial& material) const;
     CollisionPiece* findPiece(const KV_LevelEntity* entity, const X_SharedDBSurfaceMaterial* material);
     CollisionPiece& roomPiece(const KV_LevelEntity* entity, unsigned mask, bool isWritten);
 
     const LevelExport& m_level;
     const CollisionMode m_mode;
-    const KV_MeshProperties* const m_properties;
-    const M_Matrix4x3 m_toObject;
+    const KV_LevelEntity& m_object;
+    const M_Vector3 m_pivot;
     std::deque<CollisionPiece> m_pieces;
     std::map<std::pair<unsigned, bool>, CollisionPiece*> m_roomPieces;
     CollisionPiece* m_current = nullptr; // of a mesh that is no room's

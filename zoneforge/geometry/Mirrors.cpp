@@ -3,6 +3,7 @@
 #include "outside/commonstore/Records.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "zoneforge/export/LevelExport.h"
+#include "zoneforge/export/Placement.h"
 
 #include <algorithm>
 #include <cmath>
@@ -35,6 +36,7 @@ struct Mirror {
 Mirror gather(const LevelExport& level, const KV_LevelEntityMesh& mesh) {
     Mirror mirror;
     mirror.mesh = &mesh;
+    const M_Matrix4x3d toLevel = getPlacement(&mesh);
     for (const KV_Polygon& polygon : mesh.m_polygons) {
         const X_SharedDBSurfaceMaterial* const surface = findMirror(polygon);
         if (!surface) continue;
@@ -47,8 +49,9 @@ Mirror gather(const LevelExport& level, const KV_LevelEntityMesh& mesh) {
                 triangle.material = material;
                 const int corners[] = {0, i - 1, i};
                 for (int j = 0; j < 3; ++j) {
-                    triangle.corners[j] = M_Vector3(piece.getVertex(corners[j]));
-                    triangle.coordinates[j] = M_Vector2(space.project(piece.getVertexLocal(corners[j])));
+                    const M_Vector3d& corner = piece.getVertexLocal(corners[j]);
+                    triangle.corners[j] = M_Vector3(corner * toLevel);
+                    triangle.coordinates[j] = M_Vector2(space.project(corner));
                 }
             }
     }

@@ -4,6 +4,7 @@
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
 #include "zoneforge/export/LevelExport.h"
+#include "zoneforge/export/Placement.h"
 
 #include <algorithm>
 #include <string_view>
@@ -41,20 +42,20 @@ class PolygonCollector {
 public:
     PolygonCollector(LevelExport& level, RenderGeometry& geometry) : m_level(level), m_geometry(geometry) {}
 
-    void add(const KV_LevelEntityMesh& mesh, const M_Matrix4x3& toObject) {
-        const M_Matrix4x3 meshToObject = getPlacement(&mesh) * toObject;
+    void add(const KV_LevelEntityMesh& mesh, const KV_LevelEntity& object) {
+        m_toLevel = getPlacement(&mesh);
+        m_toObject = getPlacementIn(&mesh, &object);
         std::map<KV_Polygon*, KV_Mesh::VertexNormals> normals;
         const_cast<KV_LevelEntityMesh&>(mesh).calculateVertexNormals(normals, false); // reads only
         for (const KV_Polygon& polygon : mesh.m_polygons) {
             const KV_Material* const material = m_level.objects.getPolygonMaterial(polygon);
             if (!material) continue;
-            add(polygon, *material, meshToObject, normals[const_cast<KV_Polygon*>(&polygon)]);
+            add(polygon, *material, normals[const_cast<KV_Polygon*>(&polygon)]);
         }
     }
 
 private:
-    void add(const KV_Polygon& polygon, const KV_Material& material, const M_Matrix4x3& meshToObject,
-             const KV_Mesh::VertexNormals& normals) {
+    void add(const KV_Polygon& polygon, const KV_Material& material, const KV_Mesh::VertexNormals& normals) {
         const float maxEdgeLength = findMaxEdgeLength(m_level, polygon, material) / 2;
         const M_PlanarSpace3d& textureSpace = polygon.getUVSpace(0); // whatever the editor shows now
         const auto* const lightmap = m_level.lightmaps.coordinatesOf(polygon);
@@ -67,10 +68,10 @@ private:
                 const M_Vector3d& position = piece.getVertexLocal(corner);
                 const auto normal = normals.find(stored.vertex);
                 TessVertex vertex;
-                vertex.position = M_Vector3(position) * meshToObject;
-                vertex.normal = M_Vector3(normal == normals.end() ? polygon.m_normal : normal->second) *
-                                meshToObject.rotation;
-                vertex.levelPosition = M_Vector3(piece.getVertex(corner));
+                vertex.position = M_Vector3(position * m_toObject);
+                vertex.normal = M_Vector3((normal == normals.end() ? polygon.m_normal : normal->second) *
+                                          m_toObject.rotation);
+                vertex.levelPosition = M_Vector3(position * m_toLevel);
                 vertex.texture = M_Vector2(textureSpace.project(position));
                 if (usesDetailTexture(material)) vertex.detail = stored.detail;
                 if (lightmap) vertex.lightmap = (*lightmap)[i][std::size_t(corner)];
@@ -93,20 +94,21 @@ private:
 
     LevelExport& m_level;
     RenderGeometry& m_geometry;
+    M_Matrix4x3d m_toLevel, m_toObject; // from the mesh
     std::unordered_map<TessVertex, int, VertexHash> m_known;
 };
 
 } // namespace
 
-RenderGeometry buildRenderGeometry(LevelExport& level, const std::vector<const KV_LevelEntity*>& meshes,
-                                   const M_Matrix4x3& toObject) {
+RenderGeometry buildRenderGeometry(LevelExport& level, const KV_LevelEntity& object,
+                                   const std::vector<const KV_LevelEntity*>& meshes) {
     RenderGeometry geometry;
     GeometryStatistics& statistics = level.statistics;
     const int before = statistics.verticesBefore;
     PolygonCollector collector(level, geometry);
     for (const KV_LevelEntity* entity : meshes)
         if (const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity))
-            collector.add(*mesh, toObject);
+            collector.add(*mesh, object);
 
     const int repeated = statistics.verticesBefore - before - int(geometry.vertices.size());
     statistics.trianglesBefore += int(geometry.triangles.size());

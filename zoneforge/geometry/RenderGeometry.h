@@ -1,7 +1,7 @@
 #pragma once
 
-#include "outside/maths/Matrix4x3.h"
 #include "outside/maths/Vector2.h"
+#include "outside/maths/Vector3.h"
 
 #include <vector>
 
@@ -36,10 +36,10 @@ struct RenderGeometry {
     std::vector<TessTriangle> triangles;
 };
 
-// The polygons of editable meshes as triangles, cut until their edges are as short as their materials and
-// polygon groups ask. Triangle meshes are left to the caller.
-RenderGeometry buildRenderGeometry(LevelExport& level, const std::vector<const KV_LevelEntity*>& meshes,
-                                   const M_Matrix4x3& toObject);
+// The polygons of an object's editable meshes as triangles, cut until their edges are as short as their
+// materials and polygon groups ask. Triangle meshes are left to the caller.
+RenderGeometry buildRenderGeometry(LevelExport& level, const KV_LevelEntity& object,
+                                   const std::vector<const KV_LevelEntity*>& meshes);
 
 // Cuts every edge that is too long once.
 void tesselate(RenderGeometry& geometry);

@@ -2,6 +2,7 @@
 
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 #include "zoneforge/export/LevelExport.h"
+#include "zoneforge/export/Placement.h"
 #include "zoneforge/geometry/AscDump.h"
 #include "zoneforge/geometry/RenderGeometry.h"
 
@@ -28,17 +29,19 @@ struct Bounds {
 
 class MeshWriter {
 public:
-    MeshWriter(LevelExport& level, bool isDynamic) : m_level(level), m_isDynamic(isDynamic) {}
+    MeshWriter(LevelExport& level, const KV_LevelEntity& object, bool isDynamic)
+        : m_level(level), m_object(object), m_isDynamic(isDynamic) {}
 
-    void gather(const std::vector<const KV_LevelEntity*>& meshes, const M_Matrix4x3& toObject) {
-        const RenderGeometry geometry = buildRenderGeometry(m_level, meshes, toObject);
+    void gather(const std::vector<const KV_LevelEntity*>& meshes) {
+        const RenderGeometry geometry = buildRenderGeometry(m_level, m_object, meshes);
         gatherPolygons(geometry);
         for (const KV_LevelEntity* entity : meshes)
             if (const auto* const mesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity))
-                gatherTriMesh(*mesh, toObject);
+                gatherTriMesh(*mesh);
     }
 
-    M_Vector3 write(const std::string& name) {
+    M_Vector3 write() {
+        const std::string name(m_object.getName());
         R_MemoryFile& body = m_level.body;
         const unsigned start = body.getSize();
         const M_Vector3 centre = m_bounds.middle();
@@ -88,8 +91,8 @@ private:
                                             indices[std::size_t(triangle.corners[2])]});
     }
 
-    void gatherTriMesh(const KV_LevelEntityTriMesh& mesh, const M_Matrix4x3& toObject) {
-        const M_Matrix4x3 toLevel = getPlacement(&mesh), meshToObject = toLevel * toObject;
+    void gatherTriMesh(const KV_LevelEntityTriMesh& mesh) {
+        const M_Matrix4x3d toLevel = getPlacement(&mesh), toObject = getPlacementIn(&mesh, &m_object);
         for (const KV_TMTriangle& triangle : mesh.getTriangles()) {
             const MaterialKey key = materialKeyOf(m_level, mesh, triangle);
             if (!key.material) continue;
@@ -97,10 +100,9 @@ private:
             const int first = int(group.vertices.size());
             for (std::size_t corner = 0; corner < 3; ++corner) {
                 const KV_TMVertex& vertex = mesh.getVertices()[std::size_t(triangle.m_vertices[corner])];
-                const M_Vector3 position(vertex.m_position);
-                group.vertices.push_back({position * meshToObject,
-                                          position * toLevel,
-                                          M_Vector3(vertex.m_normal) * meshToObject.rotation,
+                group.vertices.push_back({M_Vector3(vertex.m_position * toObject),
+                                          M_Vector3(vertex.m_position * toLevel),
+                                          M_Vector3(vertex.m_normal * toObject.rotation),
                                           M_Vector2(vertex.m_texture),
                                           triangle.m_texture[corner],
                                           {}});
@@ -167,28 +169,29 @@ private:
     }
 
     LevelExport& m_level;
+    const KV_LevelEntity& m_object;
     const bool m_isDynamic;
     Bounds m_bounds;
     RenderGroups m_groups;
 };
 
-M_Vector3 writeMesh(LevelExport& level, const std::vector<const KV_LevelEntity*>& meshes,
-                    const M_Matrix4x3& toObject, const std::string& name, bool isDynamic) {
-    MeshWriter writer(level, isDynamic);
-    writer.gather(meshes, toObject);
-    return writer.write(name);
+M_Vector3 writeMesh(LevelExport& level, const KV_LevelEntity& object,
+                    const std::vector<const KV_LevelEntity*>& meshes, bool isDynamic) {
+    MeshWriter writer(level, object, isDynamic);
+    writer.gather(meshes);
+    return writer.write();
 }
 
 } // namespace
 
-void writeRoomMesh(LevelExport& level, const std::vector<const KV_LevelEntity*>& meshes,
-                   const M_Matrix4x3& toObject, const std::string& name) {
-    writeMesh(level, meshes, toObject, name, false);
+void writeRoomMesh(LevelExport& level, const KV_LevelEntity& room,
+                   const std::vector<const KV_LevelEntity*>& meshes) {
+    writeMesh(level, room, meshes, false);
 }
 
-M_Vector3 writeDynamicMesh(LevelExport& level, const std::vector<const KV_LevelEntity*>& meshes,
-                           const M_Matrix4x3& toObject, const std::string& name) {
-    return writeMesh(level, meshes, toObject, name, true);
+M_Vector3 writeDynamicMesh(LevelExport& level, const KV_LevelEntity& object,
+                           const std::vector<const KV_LevelEntity*>& meshes) {
+    return writeMesh(level, object, meshes, true);
 }
 
 } // namespace zoneforge

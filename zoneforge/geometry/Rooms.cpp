@@ -3,6 +3,7 @@
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "zoneforge/export/LevelExport.h"
+#include "zoneforge/export/Placement.h"
 #include "zoneforge/geometry/RenderMesh.h"
 #include "zoneforge/lighting/VolumeLightingRecord.h"
 
@@ -40,12 +41,10 @@ void writeRooms(LevelExport& level) {
     body << int(rooms.size());
     for (std::size_t i = 0; i < rooms.size(); ++i) {
         const KV_LevelEntityMesh& room = *rooms[i];
-        const M_Matrix4x3 toLevel = getPlacement(&room);
-        body << getEntityPath(&room) << toLevel
+        body << getEntityPath(&room) << M_Matrix4x3(getPlacement(&room))
              << level.pool.writeString(room.getMeshProperties().soundEnvironment.c_str());
-        const M_Matrix4x3 toRoom = M_Matrix4x3(toLevel).invert();
-        writeRoomMesh(level, seen[i], toRoom, std::string(room.getName()));
-        level.collision.writeRoom(level, solid[i], toRoom);
+        writeRoomMesh(level, room, seen[i]);
+        level.collision.writeRoom(level, room, solid[i]);
         if (!level.errors.fatal.empty()) return;
         writeVolumeLighting(level, room);
     }

@@ -228,6 +228,42 @@ TEST_F(ContentTest, WhatIsCarriedKnowsItsCarrier) {
               1e-5);
 }
 
+// Neither on where a wagon with all that it carries is shown, nor on anything else of the view.
+TEST_F(ContentTest, DoesNotDependOnWhatTheEditorShows) {
+    KV_LevelEntityMesh* const wagon = builder.addBox(hall, "Wagon", {1, 0, 1}, {2, 1, 2}, builder.planks);
+    builder.addBox(*wagon, "Crate", {1.1, 1, 1.1}, {1.4, 1.3, 1.4}, builder.bricks);
+    builder.addBox(*wagon, "Glass", {1.6, 1, 1.1}, {1.7, 1.4, 1.8}, addMaterial("Mirror"));
+    builder.addBox(*wagon, "Lever", {1.8, 1, 1.8}, {1.9, 1.5, 1.9}, builder.planks)->makeDynamic(false);
+    KV_LevelEntityMesh* const step = builder.addBox(*wagon, "Step", {1, 1, 1}, {2, 2, 2}, builder.planks);
+    step->m_pTriggerProperties = std::make_unique<KV_TriggerProperties>();
+    step->createFSM();
+    for (const int type : {KV_TYPE_TRIGGER, KV_TYPE_WAYPOINT, KV_TYPE_JUMPPOINT, KV_TYPE_ITEM, KV_TYPE_ENEMY,
+                           KV_TYPE_DYN_POINTLIGHT, KV_TYPE_FLARE, KV_TYPE_FSM})
+        wagon->addNew(type, "Carried")->setPosition({0.1, 0.7, 0.3});
+    wagon->accessGeneralProperties()->exportRegroupingEnabled = true;
+    const M_Matrix4x3d away({M_Matrix3d().makeRotation(M_Vector3d::unitY(), 0.7)}, {3.3, 0.1, 11.1});
+    builder.letMove(*wagon, "away", away, "leave", "return"); // into the closet
+    const std::string exported = exportLevel();
+    ASSERT_NE(exported, "") << testing::PrintToString(lines);
+
+    wagon->gotoKeyframe("away");
+    closet.addNew(KV_TYPE_WAYPOINT, "Waiting")
+        ->setPosition(find("::Hall::Wagon::Carried")->getWorldPosition());
+    const std::string shownAway = exportLevel();
+    EXPECT_THAT(lines, Not(Contains("Following nodes are too close to another node:")));
+    wagon->gotoKeyframe(wagon->getDefaultKeyframe());
+    EXPECT_TRUE(exportLevel() == shownAway);
+    takeOut(*find("::Closet::Waiting"));
+
+    document.accessSelection()->add(&closet);
+    document.accessKVCamera()->setPosition(1, 2, 3);
+    document.accessLevel()->visitTree([](KV_LevelEntity* entity) {
+        entity->setVisible(false);
+        entity->setExpanded(true);
+    });
+    EXPECT_TRUE(exportLevel() == exported);
+}
+
 // The frames of a picture that moves follow each other, also when other materials show some of them alone.
 TEST_F(ContentTest, MovingPicturesShowTheirFrames) {
     KV_Material* const fire = addMaterial("Concrete");
