@@ -120,6 +120,22 @@ void KV_Polygon::calculateUVCoordinates() {
     m_uvMin[id] = texture.min;
     m_uvMax[id] = texture.max;
 
+    const Space& space = getUVSpace(id);
+    for (KV_Triangle& triangle : m_triangles) {
+        for (int i = 0; i < triangle.size(); ++i) {
+            KV_Triangle::Corner& corner = triangle.m_corners[i];
+            const Vector& position = triangle.getVertexLocal(i);
+            corner.texture = UV(space.project(position));
+            corner.lightmap = m_lightmapMapping.getRenderingUV(position);
+            texture.widen(corner.texture);
+            lightmap.widen(corner.lightmap);
+        }
+    }
+
+    // Whole repeats are taken off, since far from 0 floats place a texture badly.
+    const UV away = texture.repeats(), lightmapAway = lightmap.repeats();
+    editUVSpace(id).offset -= M_Vector2d(away);
+
     Space detail = getUVSpace(0);
     const bool detailed = getMaterial() && getMaterial()->getBlendType() == BLEND_DETAIL && !m_edges.empty();
     if (detailed) {
@@ -130,27 +146,12 @@ void KV_Polygon::calculateUVCoordinates() {
         }
         detail.origin = m_edges.front().getLocal(0);
     }
-
-    const Space& space = getUVSpace(id);
-    for (KV_Triangle& triangle : m_triangles) {
+    for (KV_Triangle& triangle : m_triangles)
         for (int i = 0; i < triangle.size(); ++i) {
             KV_Triangle::Corner& corner = triangle.m_corners[i];
-            const Vector& position = triangle.getVertexLocal(i);
-            corner.texture = UV(space.project(position));
-            corner.lightmap = m_lightmapMapping.getRenderingUV(position);
-            corner.detail = detailed ? UV(detail.project(position)) : UV();
-            texture.widen(corner.texture);
-            lightmap.widen(corner.lightmap);
-        }
-    }
-
-    // Whole repeats are taken off, since far from 0 floats place a texture badly.
-    const UV away = texture.repeats(), lightmapAway = lightmap.repeats();
-    editUVSpace(id).offset -= M_Vector2d(away);
-    for (KV_Triangle& triangle : m_triangles)
-        for (KV_Triangle::Corner& corner : triangle.m_corners) {
             corner.texture -= away;
             corner.lightmap -= lightmapAway;
+            corner.detail = detailed ? UV(detail.project(triangle.getVertexLocal(i))) : UV();
         }
     m_uvMin[id] = texture.min - away;
     m_uvMax[id] = texture.max - away;

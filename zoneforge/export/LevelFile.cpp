@@ -13,6 +13,10 @@
 namespace zoneforge {
 
 void prepareLevel(KV_Document& document) {
+    // Polygons tidy up the texture space that is shown, and the game shows the first one.
+    KV_DocumentPreferences& preferences = *document.accessPreferences();
+    const e_RenderingMode shown = preferences.getRenderingMode();
+    preferences.setRenderingMode(RM_DIFFUSE_LIGHTMAP);
     document.accessLevel()->visitTree([](KV_LevelEntity* entity) {
         if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(entity))
             for (KV_Polygon& polygon : mesh->m_polygons) polygon.calculateUVCoordinates();
@@ -21,6 +25,7 @@ void prepareLevel(KV_Document& document) {
         if (mesh && mesh->isDynamic() && animated && animated->accessAnimations())
             animated->accessAnimations()->updateKeyframes();
     });
+    preferences.setRenderingMode(shown);
 }
 
 static CString& databasePathOf() {

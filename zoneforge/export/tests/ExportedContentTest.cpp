@@ -231,7 +231,15 @@ TEST_F(ContentTest, WhatIsCarriedKnowsItsCarrier) {
 // Neither on where a wagon with all that it carries is shown, nor on anything else of the view.
 TEST_F(ContentTest, DoesNotDependOnWhatTheEditorShows) {
     KV_LevelEntityMesh* const wagon = builder.addBox(hall, "Wagon", {1, 0, 1}, {2, 1, 2}, builder.planks);
-    builder.addBox(*wagon, "Crate", {1.1, 1, 1.1}, {1.4, 1.3, 1.4}, builder.bricks);
+    KV_Material* const layered = addMaterial("Wood");
+    layered->setDetailTexture(builder.planks->getDiffuseTextures().front());
+    layered->setLightTexture(builder.planks->getDiffuseTextures().front());
+    layered->setBlendType(BLEND_DETAIL);
+    for (KV_Polygon& side :
+         builder.addBox(*wagon, "Crate", {1.1, 1, 1.1}, {1.4, 1.3, 1.4}, layered)->m_polygons) {
+        side.addUVSpace(2);
+        side.editUVSpace(0).offset = {5.3, -7.1};
+    }
     builder.addBox(*wagon, "Glass", {1.6, 1, 1.1}, {1.7, 1.4, 1.8}, addMaterial("Mirror"));
     builder.addBox(*wagon, "Lever", {1.8, 1, 1.8}, {1.9, 1.5, 1.9}, builder.planks)->makeDynamic(false);
     KV_LevelEntityMesh* const step = builder.addBox(*wagon, "Step", {1, 1, 1}, {2, 2, 2}, builder.planks);
@@ -243,6 +251,7 @@ TEST_F(ContentTest, DoesNotDependOnWhatTheEditorShows) {
     wagon->accessGeneralProperties()->exportRegroupingEnabled = true;
     const M_Matrix4x3d away({M_Matrix3d().makeRotation(M_Vector3d::unitY(), 0.7)}, {3.3, 0.1, 11.1});
     builder.letMove(*wagon, "away", away, "leave", "return"); // into the closet
+    document.accessPreferences()->setRenderingMode(RM_LIGHT_LAYER_ONLY);
     const std::string exported = exportLevel();
     ASSERT_NE(exported, "") << testing::PrintToString(lines);
 
@@ -257,6 +266,7 @@ TEST_F(ContentTest, DoesNotDependOnWhatTheEditorShows) {
 
     document.accessSelection()->add(&closet);
     document.accessKVCamera()->setPosition(1, 2, 3);
+    document.accessPreferences()->setRenderingMode(RM_DIFFUSE_ONLY);
     document.accessLevel()->visitTree([](KV_LevelEntity* entity) {
         entity->setVisible(false);
         entity->setExpanded(true);
