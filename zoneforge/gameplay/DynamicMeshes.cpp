@@ -4,30 +4,64 @@
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
+#include "scenedoc/entities/LevelEntityTriMesh.h"
 #include "scenedoc/entities/MeshInterface.h"
 #include "scenedoc/entities/MeshProperties.h"
+#include "scenedoc/geometry/Polygon.h"
 #include "zoneforge/export/LevelExport.h"
+#include "zoneforge/export/Placement.h"
+#include "zoneforge/geometry/RenderGeometry.h"
 #include "zoneforge/geometry/RenderMesh.h"
 
 #include <cstring>
 #include <optional>
+#include <tuple>
 
 namespace zoneforge {
 namespace {
 
-// The same part of the same kind of prefab, whose geometry the file holds once.
+// The same part of the same kind of prefab, whose geometry the file holds once. One that was changed in the
+// level, or is older than the prefab's file, looks different and has its own.
 struct Twins {
     int index = -1; // until the first one is written
     M_Vector3 centre;
 };
-using TwinKey = std::pair<R_StringI, R_StringI>; // the prefab's type, the path within it
+using TwinKey = std::tuple<R_StringI, R_StringI, std::string>; // the prefab's type, the path within it, look
 
-std::optional<TwinKey> twinKeyOf(const KV_LevelEntity* mesh) {
+// All that the geometry of a moving object is made from, but for its place and its lightmaps.
+std::string describeLook(const LevelExport& level, const KV_LevelEntity* object) {
+    R_MemoryFile look(8192);
+    const auto add = [&look](const auto&... values) { (look.write(&values, sizeof values), ...); };
+    for (const bool forCollision : {false, true}) {
+        const auto meshes = level.objects.gatherExportedMeshes(object, forCollision);
+        const RenderGeometry geometry = collectPolygons(level, *object, meshes);
+        for (const TessVertex& vertex : geometry.vertices)
+            add(vertex.position, vertex.normal, vertex.texture, vertex.detail);
+        for (const TessTriangle& triangle : geometry.triangles)
+            add(triangle.corners, triangle.maxEdgeLength, triangle.polygon->getMaterial());
+        for (const KV_LevelEntity* mesh : meshes) {
+            KV_MeshProperties properties = dynamic_cast<const KV_MeshInterface*>(mesh)->getMeshProperties();
+            properties.useLightmaps = false;
+            properties.save(look);
+            const auto* const triMesh = dynamic_cast<const KV_LevelEntityTriMesh*>(mesh);
+            if (!triMesh) continue;
+            add(getPlacementIn(mesh, object));
+            for (const KV_TMVertex& vertex : triMesh->getVertices())
+                add(vertex.m_position, vertex.m_normal, vertex.m_texture);
+            for (const KV_TMTriangle& triangle : triMesh->getTriangles())
+                add(triangle.m_vertices, triangle.getMaterial());
+        }
+    }
+    return {reinterpret_cast<const char*>(look.getAddress()), look.getSize()};
+}
+
+std::optional<TwinKey> twinKeyOf(const LevelExport& level, const KV_LevelEntity* mesh) {
     const KV_LevelEntityPrefab* const prefab = KV_HierarchyUtils::findParentPrefab(mesh);
     if (!prefab || hasAnimatedTextures(mesh)) return {};
     const std::size_t prefabPath = std::strlen(KV_HierarchyUtils::getFullyQualifiedName(prefab));
     const R_StringI path(KV_HierarchyUtils::getFullyQualifiedName(mesh));
-    return TwinKey(R_StringI(prefab->getPrefabType().c_str()), path.substr(prefabPath));
+    return TwinKey(R_StringI(prefab->getPrefabType().c_str()), path.substr(prefabPath),
+                   describeLook(level, mesh));
 }
 
 M_Matrix4x3 findFrame(const KV_AnimationInterface& animated, const std::string& name,
@@ -76,7 +110,7 @@ public:
              << properties.continuousUpdate << properties.bulletCollisions << properties.characterCollisions
              << properties.blockExplosions << properties.noDecals << properties.elevator << material;
 
-        const std::optional<TwinKey> key = twinKeyOf(mesh);
+        const std::optional<TwinKey> key = twinKeyOf(m_level, mesh);
         Twins* const twins = key ? &m_twins[*key] : nullptr;
         const bool isFirst = !twins || twins->index < 0;
         if (twins && isFirst) twins->index = m_sharedCount++;
@@ -91,8 +125,8 @@ public:
             body << M_Vector3() << M_Vector3() << twins->centre;
         if (twins && isFirst) twins->centre = centre;
         if (isFirst) {
-            m_level.collision.writeDynamicObject(
-                m_level, *mesh, m_level.objects.gatherExportedMeshes(mesh, true), centre);
+            m_level.collision.writeDynamicObject(m_level, *mesh,
+                                                 m_level.objects.gatherExportedMeshes(mesh, true), centre);
             if (!m_level.errors.fatal.empty()) return;
         }
         writeAnimations(m_level, mesh, toParent);

@@ -40,7 +40,8 @@ struct VertexHash {
 
 class PolygonCollector {
 public:
-    PolygonCollector(LevelExport& level, RenderGeometry& geometry) : m_level(level), m_geometry(geometry) {}
+    PolygonCollector(const LevelExport& level, RenderGeometry& geometry)
+        : m_level(level), m_geometry(geometry) {}
 
     void add(const KV_LevelEntityMesh& mesh, const KV_LevelEntity& object) {
         m_toLevel = getPlacement(&mesh);
@@ -86,13 +87,13 @@ private:
     }
 
     int indexOf(const TessVertex& vertex) {
-        ++m_level.statistics.verticesBefore;
+        ++m_geometry.cornerCount;
         const auto [known, isNew] = m_known.try_emplace(vertex, int(m_geometry.vertices.size()));
         if (isNew) m_geometry.vertices.push_back(vertex);
         return known->second;
     }
 
-    LevelExport& m_level;
+    const LevelExport& m_level;
     RenderGeometry& m_geometry;
     M_Matrix4x3d m_toLevel, m_toObject; // from the mesh
     std::unordered_map<TessVertex, int, VertexHash> m_known;
@@ -100,17 +101,22 @@ private:
 
 } // namespace
 
-RenderGeometry buildRenderGeometry(LevelExport& level, const KV_LevelEntity& object,
-                                   const std::vector<const KV_LevelEntity*>& meshes) {
+RenderGeometry collectPolygons(const LevelExport& level, const KV_LevelEntity& object,
+                               const std::vector<const KV_LevelEntity*>& meshes) {
     RenderGeometry geometry;
-    GeometryStatistics& statistics = level.statistics;
-    const int before = statistics.verticesBefore;
     PolygonCollector collector(level, geometry);
     for (const KV_LevelEntity* entity : meshes)
         if (const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity))
             collector.add(*mesh, object);
+    return geometry;
+}
 
-    const int repeated = statistics.verticesBefore - before - int(geometry.vertices.size());
+RenderGeometry buildRenderGeometry(LevelExport& level, const KV_LevelEntity& object,
+                                   const std::vector<const KV_LevelEntity*>& meshes) {
+    RenderGeometry geometry = collectPolygons(level, object, meshes);
+    GeometryStatistics& statistics = level.statistics;
+    const int repeated = geometry.cornerCount - int(geometry.vertices.size());
+    statistics.verticesBefore += geometry.cornerCount;
     statistics.trianglesBefore += int(geometry.triangles.size());
     for (int pass = 0; pass < Passes; ++pass) tesselate(geometry);
     statistics.trianglesTesselated += int(geometry.triangles.size());

@@ -34,10 +34,14 @@ struct TessTriangle {
 struct RenderGeometry {
     std::vector<TessVertex> vertices;
     std::vector<TessTriangle> triangles;
+    int cornerCount = 0; // of the polygons, before equal ones became one vertex
 };
 
-// The polygons of an object's editable meshes as triangles, cut until their edges are as short as their
-// materials and polygon groups ask. Triangle meshes are left to the caller.
+// The polygons of an object's editable meshes as triangles. Triangle meshes are left to the caller.
+RenderGeometry collectPolygons(const LevelExport& level, const KV_LevelEntity& object,
+                               const std::vector<const KV_LevelEntity*>& meshes);
+
+// The same, cut until their edges are as short as their materials and polygon groups ask.
 RenderGeometry buildRenderGeometry(LevelExport& level, const KV_LevelEntity& object,
                                    const std::vector<const KV_LevelEntity*>& meshes);
 

@@ -158,6 +158,21 @@ TEST_F(ContentTest, EqualPartsOfPrefabsShareTheirGeometry) {
     EXPECT_EQ(places, (std::set<float>{2, 4, 6}));
 }
 
+// One may have been changed in the level, or be older than the prefab's file.
+TEST_F(ContentTest, UnequalPartsOfPrefabsKeepTheirOwn) {
+    for (const double height : {1, 2, 1}) {
+        auto* const prefab = hall.addNew<KV_LevelEntityPrefab>(KV_TYPE_PREFAB, "Gate");
+        prefab->setPrefabType("Gate");
+        builder.addBox(*prefab->createPrefabContent(), "Wing", {0, 0, 0}, {1, height, 0.2}, builder.planks)
+            ->makeDynamic(false);
+    }
+    const Game game(exportLevel());
+    ASSERT_EQ(game.level.getDynamicMeshCount(), 3);
+    const auto shapeOf = [&](int i) { return game.level.getDynamicMesh(i)->getRigidBody()->getGeometry(0); };
+    EXPECT_NE(shapeOf(0), shapeOf(1));
+    EXPECT_EQ(shapeOf(0), shapeOf(2));
+}
+
 // Keyframes that are gone, as in levels that an older editor has damaged.
 TEST_F(ContentTest, AWayKeepsItsPlacesWithoutItsKeyframes) {
     KV_LevelEntityMesh* const lift = builder.addBox(hall, "Lift", {1, 0, 1}, {2, 0.2, 2}, builder.planks);
