@@ -25,6 +25,7 @@ namespace {
 struct Twins {
     int index = -1; // until the first one is written
     M_Vector3 centre;
+    bool hasLightmaps = false;
 };
 using TwinKey = std::tuple<R_StringI, R_StringI, std::string>; // the prefab's type, the path within it, look
 
@@ -114,8 +115,8 @@ public:
         Twins* const twins = key ? &m_twins[*key] : nullptr;
         const bool isFirst = !twins || twins->index < 0;
         if (twins && isFirst) twins->index = m_sharedCount++;
-        // One with lightmaps of its own cannot show another's.
-        const bool hasOwnMesh = isFirst || properties.useLightmaps;
+        // What has lightmaps cannot show another's, and they are not for what the game lights.
+        const bool hasOwnMesh = isFirst || properties.useLightmaps || twins->hasLightmaps;
         body << (twins ? twins->index : -1) << (!isFirst && hasOwnMesh);
 
         M_Vector3 centre;
@@ -123,7 +124,10 @@ public:
             centre = writeDynamicMesh(m_level, *mesh, m_level.objects.gatherExportedMeshes(mesh, false));
         else
             body << M_Vector3() << M_Vector3() << twins->centre;
-        if (twins && isFirst) twins->centre = centre;
+        if (twins && isFirst) {
+            twins->centre = centre;
+            twins->hasLightmaps = properties.useLightmaps;
+        }
         if (isFirst) {
             m_level.collision.writeDynamicObject(m_level, *mesh,
                                                  m_level.objects.gatherExportedMeshes(mesh, true), centre);

@@ -142,6 +142,7 @@ TEST_F(ContentTest, EqualPartsOfPrefabsShareTheirGeometry) {
                                                           {-0.5, 0, -0.5}, {0.5, 1, 0.5}, builder.planks);
         barrel->makeDynamic(false);
         barrel->m_meshProperties.useLightmaps = x > 5;
+        if (x > 5) builder.lightUp(*barrel, {{6, 3, 5}});
     }
     const Game game(exportLevel());
     ASSERT_EQ(game.level.getDynamicMeshCount(), 3);
@@ -156,6 +157,12 @@ TEST_F(ContentTest, EqualPartsOfPrefabsShareTheirGeometry) {
         places.insert((mesh.getMeshMidpoint() * mesh.getFSM()->getMatrix()).x);
     }
     EXPECT_EQ(places, (std::set<float>{2, 4, 6}));
+    const auto lightOf = [&](int i) {
+        const P_TriangleMesh& mesh = *game.level.getDynamicMesh(i)->getMesh()->getTriangleMesh(0);
+        return mesh.getVertexBuffer().getTextureCoordinate(1, 0);
+    };
+    EXPECT_NE(lightOf(0), lightOf(1)) << "the game lights those without lightmaps";
+    EXPECT_EQ(lightOf(1), lightOf(2));
 }
 
 // One may have been changed in the level, or be older than the prefab's file.
