@@ -200,6 +200,12 @@ void moveKeyframes(KV_LevelEntity* entity, const M_Vector3d& way) {
     if (animated->accessAnimations()) animated->accessAnimations()->updateKeyframes();
 }
 
+void moveLight(KV_LevelEntity* entity, const M_Vector3d& way) {
+    auto* const room = dynamic_cast<KV_LevelEntityMesh*>(entity);
+    KV_VolumeLighting* const light = room ? room->accessVolumeLighting() : nullptr;
+    if (light) light->moveBoxes(light->getBoxes(), M_Vector3(way));
+}
+
 // An exit whose other side stayed behind becomes wall, for which there must be a material.
 KV_Material* sealingMaterial() {
     KV_MaterialWrapper& materials = *openDocument().accessMaterials();
@@ -238,7 +244,10 @@ bool loadEntitiesFromMemoryFile(R_MemoryFile& file, KV_EntityTransfer& transfer,
         KV_LevelEntity* const entity = read.release();
         inserted->addEntity(entity);
         parent->add(entity, true);
-        if (options.placeAtGridCursor) moveKeyframes(entity, target - centre);
+        if (options.placeAtGridCursor) {
+            moveKeyframes(entity, target - centre);
+            moveLight(entity, target - centre);
+        }
         if (options.placeAtGridCursor || parent == level) entity->setPosition(target + entity->getPosition());
         entity->visitTree([&](KV_LevelEntity* each) {
             remap(each);

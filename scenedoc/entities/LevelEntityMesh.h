@@ -21,6 +21,7 @@ public:
     KV_Mesh* accessMesh() { return this; }
     bool isRoom() const; // right below the level's root, with an exit
     const KV_VolumeLighting* getVolumeLighting() const { return m_volumeLighting.get(); }
+    KV_VolumeLighting* accessVolumeLighting() { return m_volumeLighting.get(); }
     void replaceVolumeLighting(std::unique_ptr<KV_VolumeLighting> lighting) {
         m_volumeLighting = std::move(lighting);
     }

@@ -74,6 +74,19 @@ void KV_VolumeLighting::sample(const Vector& point, Vector& ambient, Vector& dir
     }
 }
 
+std::vector<KV_VolumeLighting::Box> KV_VolumeLighting::getBoxes() const {
+    std::vector<Box> boxes;
+    for (const Grid& grid : m_grids) boxes.push_back({grid.min, grid.max});
+    return boxes;
+}
+
+void KV_VolumeLighting::moveBoxes(const std::vector<Box>& from, const Vector& way) {
+    for (std::size_t i = 0; i < std::min(from.size(), m_grids.size()); ++i) {
+        m_grids[i].min = from[i].min + way;
+        m_grids[i].max = from[i].max + way;
+    }
+}
+
 void KV_VolumeLighting::load(R_MemoryFile& file) {
     R_MemoryFile::Chunk data = KV_takeRecord(file, KAVRO_VOLUME_LIGHTING_VERSION);
     unsigned gridCount = 1;

@@ -33,6 +33,13 @@ public:
         bool toCell(const M_Vector3Template<float>& point, M_Vector3Template<float>& cell) const;
     };
 
+    // Where a grid lies in the world. It goes along when its room is moved.
+    struct Box {
+        M_Vector3Template<float> min, max;
+    };
+    std::vector<Box> getBoxes() const;
+    void moveBoxes(const std::vector<Box>& from, const M_Vector3Template<float>& way);
+
     void addGrid(const M_Vector3Template<float>& min, const M_Vector3Template<float>& max, int x, int y,
                  int z, std::vector<LightingData> cells);
     const std::vector<Grid>& getGrids() const { return m_grids; }

@@ -98,6 +98,10 @@ TEST_F(EntityTransferTest, CarriesAllThatEntitiesNeed) {
 TEST_F(EntityTransferTest, LeavesBehindWhatIsNotSelected) {
     auto* const crate = addBox(left, "Crate", {1, 0, 0}, {2, 1, 1});
     crate->makeDynamic(false);
+    auto measured = std::make_unique<KV_VolumeLighting>();
+    measured->addGrid({0, 0, 0}, {4, 2, 2}, 1, 1, 1, {{}});
+    left->replaceVolumeLighting(std::move(measured));
+    const Vector from = left->getWorldPosition();
     select({left, crate, right->hasChildNamed("ToLeft")});
     const std::string data = copy();
     // A material of the same name that looks different stays what it is.
@@ -112,6 +116,8 @@ TEST_F(EntityTransferTest, LeavesBehindWhatIsNotSelected) {
     EXPECT_EQ(left->m_polygons[0].getMaterial(), other);
     EXPECT_FALSE(mesh.hasExits()); // the other side stayed behind
     EXPECT_EQ(copied->getWorldPosition(), document.getGrid()->getCursorPoint());
+    const auto& lit = dynamic_cast<const KV_LevelEntityMesh&>(*copied);
+    EXPECT_EQ(lit.getVolumeLighting()->getGrids()[0].min, M_Vector3(copied->getWorldPosition() - from));
     ASSERT_EQ(copied->getChildren().size(), 1u); // without the portal, and the speaker
     const auto& moving = dynamic_cast<const KV_Mesh&>(*copied->getChildren().front());
     EXPECT_EQ(moving.getWorldPosition() - copied->getWorldPosition(), Vector(1, 0, 0));
