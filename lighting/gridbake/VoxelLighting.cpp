@@ -2,8 +2,6 @@
 
 #include "render/dxshim/Device.h"
 
-#include <algorithm>
-#include <bit>
 #include <cmath>
 #include <numbers>
 #include <set>
@@ -37,9 +35,7 @@ LightingData recordOf(const InnerProduct::Sum& intensity, const InnerProduct::Su
     LightingData record;
     encodeLighting(record, colour, direction.normalizeSafe());
     record.intensity = strength;
-    // Marks light that was measured here, not taken from neighbours.
-    const auto mark = std::bit_cast<std::array<std::uint8_t, 4>>(255.0f);
-    std::copy(mark.begin(), mark.end(), record.unused);
+    record.measured = 255;
     return record;
 }
 

@@ -15,8 +15,8 @@ public:
 #pragma pack(push, 1)
     struct LightingData {
         float ambient[3] = {}; // red, green, blue
-        std::uint8_t unused[4] = {};
-        std::uint8_t hue = 0; // 255 is the full circle
+        float measured = 0;    // 255, or 0 where the light was taken from neighbours
+        std::uint8_t hue = 0;  // 255 is the full circle
         std::uint8_t saturation = 0;
         std::uint8_t direction[3] = {128, 128, 128}; // (b - 128) / 128
         float intensity = 0;
