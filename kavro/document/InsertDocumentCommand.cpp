@@ -41,8 +41,9 @@ bool insertDocument(const char* path, bool materialsOnly, KV_Command* command) {
         ofTheOther.loadDocumentPreferences(file);
         skipRoot(file, *document.getDocument());
         transfer.addRecord(createSelectionUndo());
-        document.accessSelection()->clear();
-        if (!loadEntitiesFromMemoryFile(file, transfer, {})) return false;
+        const std::optional<KV_Selection> inserted = loadEntitiesFromMemoryFile(file, transfer, {});
+        if (!inserted) return false;
+        selectOnly(*inserted);
         mergePlayers(*document.accessLevel(), transfer);
     }
     if (KV_countNewerRecords() > newer)

@@ -19,6 +19,7 @@
 #include "scenedoc/fsm/FSMChangeManager.h"
 
 #include <memory>
+#include <ranges>
 #include <utility>
 
 static MFC_KavroDoc& openDocument() { return *MFC_KavroDoc::getActive(); }
@@ -215,12 +216,11 @@ KV_Material* sealingMaterial() {
 
 } // namespace
 
-bool loadEntitiesFromMemoryFile(R_MemoryFile& file, KV_EntityTransfer& transfer,
-                                const KV_InsertOptions& options) {
+std::optional<KV_Selection> loadEntitiesFromMemoryFile(R_MemoryFile& file, KV_EntityTransfer& transfer,
+                                                       const KV_InsertOptions& options) {
     const KV_RenderingPause pause; // names may have to be asked for when only a part is there
     if (MFC_KavroApp* const app = MFC_KavroApp::getInstance()) app->updateSharedDatabase();
     MFC_KavroDoc& document = openDocument();
-    KV_Selection& selection = *document.accessSelection();
     KV_LevelEntity* const level = document.accessLevel();
     KV_LevelEntity* const parent = options.parent ? options.parent : level;
     M_Vector3d centre;
@@ -231,13 +231,14 @@ bool loadEntitiesFromMemoryFile(R_MemoryFile& file, KV_EntityTransfer& transfer,
     KV_CreateEntityUndo* const inserted = createCreateEntityUndo();
     transfer.addRecord(inserted);
     const Remapper remap(transfer);
+    KV_Selection all;
     std::vector<KV_LevelEntityPortal*> portals;
     for (unsigned count = file.readCount<unsigned>(); count > 0; --count) {
         int type;
         file >> type;
         std::unique_ptr<KV_LevelEntity> read(
             KV_EntityFactory::instance()->createEntity(type, document.getDocument()));
-        if (!read) return false;
+        if (!read) return {};
         read->load(file);
         read->handleHierarchy(parent->getWorldPosition(), parent->getWorldRotation(), true);
         if (!parent->canAdd(read.get())) continue;
@@ -251,19 +252,26 @@ bool loadEntitiesFromMemoryFile(R_MemoryFile& file, KV_EntityTransfer& transfer,
         if (options.placeAtGridCursor || parent == level) entity->setPosition(target + entity->getPosition());
         entity->visitTree([&](KV_LevelEntity* each) {
             remap(each);
-            selection.add(each);
+            all.add(each);
             if (auto* const portal = dynamic_cast<KV_LevelEntityPortal*>(each)) portals.push_back(portal);
         });
     }
 
-    KV_SelectionIterator selected = selection.createIterator();
-    KV_ExitDestinationPointerDeserializer::instance()->deserialize(&selected, sealingMaterial());
-    KV_FSMChangeManager::instance()->deserializeFSMs(&selection, false);
+    KV_SelectionIterator entities = all.createIterator();
+    KV_ExitDestinationPointerDeserializer::instance()->deserialize(&entities, sealingMaterial());
+    KV_FSMChangeManager::instance()->deserializeFSMs(&all, false);
     for (KV_LevelEntityPortal* portal : portals) {
         if (portal->getPortalPolygon()) continue;
-        selection.remove(portal);
+        all.remove(portal);
         portal->getParent()->remove(portal);
         R_delete(static_cast<KV_LevelEntity*>(portal));
     }
-    return true;
+    return all;
+}
+
+void selectOnly(const KV_Selection& entities) {
+    KV_Selection& selection = *openDocument().accessSelection();
+    selection.clear();
+    // The selection puts each entity in front.
+    for (KV_LevelEntity* entity : std::views::reverse(entities.getEntities())) selection.add(entity);
 }

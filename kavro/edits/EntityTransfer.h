@@ -2,9 +2,11 @@
 
 #include "bedrock/String.h"
 #include "platform/mfc/String.h"
+#include "scenedoc/document/Selection.h"
 
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -51,6 +53,7 @@ struct KV_InsertOptions {
     bool placeAtGridCursor = false;   // with that point where the mouse is
     KV_LevelEntity* parent = nullptr; // null: the level itself
 };
-// The entities are selected, with all below them. False when one cannot be made; the user has been told why.
-bool loadEntitiesFromMemoryFile(R_MemoryFile& file, KV_EntityTransfer& transfer,
-                                const KV_InsertOptions& options);
+// What has come in, with all below it; nothing when an entity cannot be made, and the user has been told why.
+std::optional<KV_Selection> loadEntitiesFromMemoryFile(R_MemoryFile& file, KV_EntityTransfer& transfer,
+                                                       const KV_InsertOptions& options);
+void selectOnly(const KV_Selection& entities); // in the open document

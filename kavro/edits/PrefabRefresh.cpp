@@ -76,7 +76,7 @@ bool KV_PrefabRefresh::read(KV_LevelEntityPrefab& prefab, bool takeName) {
     KV_EntityTransfer transfer;
     KV_Selection& selection = *m_document.accessSelection();
     if (m_refreshed.empty()) transfer.addRecord(createSelectionUndo());
-    selection.clear(); // what is read finds its references through the selection
+    selection.clear(); // it may name what goes
     KV_LevelEntity* content = prefab.accessPrefabContent();
     if (!content) { // somebody has deleted it alone
         auto* const created = addRecord(transfer, createCreateEntityUndo());

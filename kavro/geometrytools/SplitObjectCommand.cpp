@@ -21,23 +21,24 @@ namespace {
 
 // A second mesh in the same place, with its own portals, lights and groups. Null when it cannot be made.
 KV_LevelEntityMesh* copyMesh(MFC_KavroDoc& document, KV_LevelEntityMesh* mesh, KV_Command* command) {
-    KV_Selection& selection = *document.accessSelection();
-    selection.clear();
-    selection.add(mesh);
+    KV_Selection original;
+    original.add(mesh);
     R_MemoryFile written(8192u);
-    if (!copyEntitiesToMemoryFile(written, *document.getDocument(), selection)) return nullptr;
+    if (!copyEntitiesToMemoryFile(written, *document.getDocument(), original)) return nullptr;
     R_MemoryFile file(written.getAddress(), written.getSize(), false);
+    std::optional<KV_Selection> copied;
     {
         const KV_LoadScope scope(KV_LoadScope::PartOfLevel);
         KV_EntityTransfer transfer;
         if (!loadMaterialsFromMemoryFile(file, transfer, false)) return nullptr;
         loadLightmapsFromMemoryFile(file, transfer);
-        selection.clear();
-        if (!loadEntitiesFromMemoryFile(file, transfer, {.readCentre = true})) return nullptr;
+        copied = loadEntitiesFromMemoryFile(file, transfer, {.readCentre = true});
+        if (!copied) return nullptr;
+        selectOnly(*copied);
         transfer.commit(command);
     }
-    if (selection.getCount() == 0) return nullptr;
-    auto* const copy = dynamic_cast<KV_LevelEntityMesh*>(selection.getEntities().front());
+    if (copied->getCount() == 0) return nullptr;
+    auto* const copy = dynamic_cast<KV_LevelEntityMesh*>(copied->getEntities().front());
     if (!copy) return nullptr;
     // It is new scenery, whatever it was cut from.
     if (copy->isDynamic()) copy->makeStatic();

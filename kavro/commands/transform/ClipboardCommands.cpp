@@ -7,6 +7,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/ModeMgr.h"
+#include "kavro/framework/SelectionUndo.h"
 #include "platform/windows/CmdTarget.h"
 #include "scenedoc/document/LoadScope.h"
 #include "scenedoc/entities/KavroLevel.h"
@@ -119,11 +120,13 @@ KV_CommandResult KV_PasteEntitiesCommand::execute(KV_CommandParams*) {
         return KV_NOT_EXECUTED;
     }
     loadLightmapsFromMemoryFile(file, transfer);
-    document.accessSelection()->clear();
-    if (!loadEntitiesFromMemoryFile(file, transfer, options)) {
+    transfer.addRecord(createSelectionUndo());
+    const std::optional<KV_Selection> pasted = loadEntitiesFromMemoryFile(file, transfer, options);
+    if (!pasted) {
         KV_OutputWindowController::instance().error("Couldn't paste: an entity cannot be made.");
         return KV_NOT_EXECUTED;
     }
+    selectOnly(*pasted);
     transfer.commit(this);
     document.pickActiveElement();
     return KV_DOCUMENT_CHANGED;

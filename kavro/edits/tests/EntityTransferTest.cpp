@@ -45,8 +45,9 @@ protected:
         KV_EntityTransfer transfer;
         if (!loadMaterialsFromMemoryFile(file, transfer, false)) return false;
         loadLightmapsFromMemoryFile(file, transfer);
-        document.accessSelection()->clear();
-        if (!loadEntitiesFromMemoryFile(file, transfer, options)) return false;
+        const std::optional<KV_Selection> read = loadEntitiesFromMemoryFile(file, transfer, options);
+        if (!read) return false;
+        selectOnly(*read);
         transfer.commit(nullptr);
         return true;
     }

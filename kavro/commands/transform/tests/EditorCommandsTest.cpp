@@ -1,6 +1,7 @@
 #include "kavro/commands/selection/SelectionTools.h"
 #include "kavro/commands/transform/TransformTools.h"
 #include "kavro/commands/view/ViewTools.h"
+#include "kavro/edits/EntityCopy.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/EditSettings.h"
 #include "kavro/framework/tests/Editor.h"
@@ -285,6 +286,24 @@ TEST_F(EditorCommandsTest, CutAndPaste) {
     EXPECT_EQ(entity("::Hall::Lamp"), nullptr);
     EXPECT_TRUE(gui::choose(frame(), {"&Edit", "&Paste"}));
     EXPECT_NE(entity("::Lamp"), nullptr);
+}
+
+TEST_F(EditorCommandsTest, APasteThatFailsLeavesTheSelectionAlone) {
+    KV_Selection door;
+    door.add(entity("::Store::Door"));
+    R_MemoryFile whole(8192u);
+    ASSERT_TRUE(copyEntitiesToMemoryFile(whole, *document()->getDocument(), door));
+    frame().writeToClipboard(frame().getEntityClipboardFormat(), 0, [&](R_MemoryFile& file) {
+        file.write(whole.getAddress(), whole.getSize() - 10);
+        return true;
+    });
+    KV_LevelEntity* const lamp = entity("::Hall::Lamp");
+    click(lamp);
+    const testkit::Messages messages;
+    gui::key(view(), Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(messages.texts.size(), 1u);
+    EXPECT_EQ(entity("::Door"), nullptr);
+    EXPECT_EQ(document()->accessSelection()->getOnly(), lamp);
 }
 
 } // namespace
