@@ -9,6 +9,7 @@
 #include <cmath>
 #include <map>
 #include <numbers>
+#include <set>
 #include <span>
 #include <unordered_map>
 #include <unordered_set>
@@ -217,12 +218,20 @@ namespace {
 class Region {
 public:
     explicit Region(std::vector<KV_Polygon*> polygons)
-        : m_polygons(std::move(polygons)), m_members(m_polygons.begin(), m_polygons.end()) {}
+        : m_polygons(std::move(polygons)), m_members(m_polygons.begin(), m_polygons.end()) {
+        for (const KV_Polygon* polygon : m_polygons)
+            for (const KV_Edge& edge : polygon->m_edges) m_sides.emplace(edge.index(0), edge.index(1));
+    }
 
     auto begin() const { return m_polygons.begin(); }
     auto end() const { return m_polygons.end(); }
     const std::vector<KV_Polygon*>& polygons() const { return m_polygons; }
     bool contains(const KV_Polygon* polygon) const { return m_members.count(polygon) != 0; }
+    bool hasSide(int from, int to) const { return m_sides.count({from, to}) != 0; }
+    bool hasCorner(int vertex) const {
+        const auto side = m_sides.lower_bound({vertex, 0});
+        return side != m_sides.end() && side->first == vertex;
+    }
 
     // The other polygons that share edges with them.
     std::vector<KV_Polygon*> neighbours() const {
@@ -245,6 +254,7 @@ public:
 private:
     std::vector<KV_Polygon*> m_polygons;
     std::unordered_set<const KV_Polygon*> m_members;
+    std::set<std::pair<int, int>> m_sides; // from one vertex to the next
     std::unordered_map<const KV_Polygon*, std::vector<KV_Polygon*>> m_near;
 };
 
@@ -266,30 +276,35 @@ Region findRegion(KV_Mesh& mesh, KV_Polygon* start, const KV_EdgesAtVertices& ed
     return Region(std::move(region));
 }
 
+// Whether an edge that is not theirs ends on the moved polygons. One that runs along their sides does not.
+bool leadsOnto(const KV_Edge& edge, Region& moved) {
+    // A floor may have thousands of sides. Hardly any edge has to be compared with all of them.
+    constexpr double Beside = 0.001, Steep = 0.1;
+    const Plane plane = moved.polygons().front()->getPlane();
+    const double away[2] = {plane.distance(edge.getLocal(0)), plane.distance(edge.getLocal(1))};
+    if ((away[0] > Beside && away[1] > Beside) || moved.hasSide(edge.index(1), edge.index(0))) return false;
+    for (int end = 0; end < 2; ++end)
+        if (moved.hasCorner(edge.index(end)) && away[1 - end] > Beside + Steep * edge.dir().length())
+            return true;
+
+    const std::vector<KV_Polygon*>& near = moved.near(edge.getParent());
+    for (const KV_Polygon* polygon : near)
+        for (const KV_Edge& side : polygon->m_edges)
+            if (Vector a, b; edge.sharesSpaceLocal(&side, a, b)) return false;
+    for (const KV_Polygon* polygon : near) {
+        const bool holds[2] = {polygon->vertexIsInPolygon(edge.getLocal(0)),
+                               polygon->vertexIsInPolygon(edge.getLocal(1))};
+        if (holds[0] || holds[1]) return holds[0] != holds[1];
+    }
+    return false;
+}
+
 // Whether what leads from a vertex onto the moved polygons runs along one line, on which the vertex can
 // slide.
 bool leadAlongOneLine(std::span<const KV_EdgesAtVertices::Use> edgesAtVertex, Region& moved) {
-    const auto runsAlong = [](const KV_Edge* edge, const KV_Polygon* polygon) {
-        Vector a, b;
-        return std::any_of(polygon->m_edges.begin(), polygon->m_edges.end(),
-                           [&](const KV_Edge& other) { return edge->sharesSpaceLocal(&other, a, b); });
-    };
     const KV_Edge* first = nullptr;
     for (const auto& [edge, place, end] : edgesAtVertex) {
-        if (moved.contains(edge->getParent())) continue;
-        const std::vector<KV_Polygon*>& near = moved.near(edge->getParent());
-        if (std::any_of(near.begin(), near.end(),
-                        [&, edge = edge](const KV_Polygon* polygon) { return runsAlong(edge, polygon); }))
-            continue;
-        bool leadsOnto = false;
-        for (const KV_Polygon* polygon : near) {
-            const bool a = polygon->vertexIsInPolygon(edge->getLocal(0));
-            const bool b = polygon->vertexIsInPolygon(edge->getLocal(1));
-            if (!a && !b) continue;
-            leadsOnto = a != b;
-            break;
-        }
-        if (!leadsOnto) continue;
+        if (moved.contains(edge->getParent()) || !leadsOnto(*edge, moved)) continue;
         if (!first) {
             first = edge;
             continue;
@@ -304,10 +319,13 @@ bool leadAlongOneLine(std::span<const KV_EdgesAtVertices::Use> edgesAtVertex, Re
 bool canSlide(const KV_Mesh& mesh, Region& region, const Vector& newNormal,
               const KV_EdgesAtVertices& edgesAt) {
     const std::vector<KV_Polygon*>& around = region.polygons().front()->m_sharedEdgePolygons;
+    std::unordered_set<int> known;
     for (const auto* polygons : {&region.polygons(), &around})
         for (const KV_Polygon* polygon : *polygons)
             for (const KV_Edge& edge : polygon->m_edges)
-                if (!leadAlongOneLine(edgesAt.at(edge.index(0)), region)) return false;
+                if (known.insert(edge.index(0)).second &&
+                    !leadAlongOneLine(edgesAt.at(edge.index(0)), region))
+                    return false;
     for (const KV_Polygon* member : region)
         for (const KV_Edge& edge : member->m_edges)
             if (!mesh.checkEdgePlaneDeadlock(edge.index(0), newNormal, around)) return false;
@@ -338,6 +356,7 @@ public:
         m_hasMoved[vertex] = true;
         m_mesh.m_vertices[vertex].m_local = to;
     }
+    bool hasMoved(int vertex) const { return m_hasMoved[vertex]; }
     const std::unordered_map<int, Vector>& positionsBefore() const { return m_positions; }
     const Vector& before(int vertex) const {
         return m_hasMoved[vertex] ? m_positions.at(vertex) : m_mesh.m_vertices[vertex].m_local;
@@ -356,23 +375,36 @@ private:
 };
 
 // Whether an end of one of the edges, which are stretched along their lines, has gone through a polygon.
-bool passThrough(const KV_Mesh& mesh, const std::vector<const KV_Edge*>& stretched,
-                 const MovedGeometry& moved, const Region& region) {
-    Vector low, high; // around all that they pass
-    KV_LevelEntity::clearBoundingBox(low, high);
-    for (const KV_Edge* edge : stretched)
-        for (int vertex : edge->m_index) {
-            KV_LevelEntity::checkBoundingBox(moved.before(vertex), low, high);
-            KV_LevelEntity::checkBoundingBox(mesh.m_vertices[vertex].m_local, low, high);
+bool passThrough(KV_Mesh& mesh, const std::vector<const KV_Edge*>& stretched, const MovedGeometry& moved,
+                 const Region& region) {
+    struct Box {
+        Vector low, high;
+        Box() { KV_LevelEntity::clearBoundingBox(low, high); }
+        void add(const Vector& point) { KV_LevelEntity::checkBoundingBox(point, low, high); }
+        bool overlaps(const M_Range<double> (&bounds)[3]) const {
+            return bounds[0].overlaps({low.x, high.x}) && bounds[1].overlaps({low.y, high.y}) &&
+                   bounds[2].overlaps({low.z, high.z});
         }
-    for (const KV_Polygon& polygon : mesh.m_polygons) {
-        const M_Range<double>* bounds = polygon.m_bounds;
-        if (!bounds[0].overlaps({low.x, high.x}) || !bounds[1].overlaps({low.y, high.y}) ||
-            !bounds[2].overlaps({low.z, high.z}) || region.contains(&polygon))
-            continue;
+    };
+    std::vector<Box> ways; // of the ends of each edge
+    Box all;
+    for (const KV_Edge* edge : stretched) {
+        Box& way = ways.emplace_back();
+        for (int vertex : edge->m_index)
+            for (const Vector& end : {moved.before(vertex), mesh.m_vertices[vertex].m_local}) {
+                if (moved.hasMoved(vertex)) way.add(end);
+                all.add(end);
+            }
+    }
+    for (KV_Polygon& polygon : mesh.m_polygons) {
+        if (!all.overlaps(polygon.m_bounds) || region.contains(&polygon)) continue;
+        polygon.buildBoundingBox(true); // it may have been stretched itself
         const Plane plane = polygon.getPlane();
-        for (const KV_Edge* edge : stretched) {
-            if (M_roundToStep(edge->dir().dot(plane.normal), 0.0001) == 0) continue;
+        for (std::size_t i = 0; i < stretched.size(); ++i) {
+            const KV_Edge* const edge = stretched[i];
+            if (!ways[i].overlaps(polygon.m_bounds) ||
+                M_roundToStep(edge->dir().dot(plane.normal), 0.0001) == 0)
+                continue;
             const bool crosses =
                 std::any_of(std::begin(edge->m_index), std::end(edge->m_index), [&](int vertex) {
                     return signOf(plane.signedDistance(moved.before(vertex))) !=

@@ -43,6 +43,10 @@ KV_Polygon::Place KV_Polygon::placeOf(const Vector& point) const {
         const Point start =
             i > 0 && m_edges[i].index(0) == m_edges[i - 1].index(1) ? end : flat(m_edges[i].getLocal(0));
         end = flat(m_edges[i].getLocal(1));
+        // Most pass above or below the ray, and the point.
+        if (std::min(start.y, end.y) > 2 * s_dEdgeThickness ||
+            std::max(start.y, end.y) < -2 * s_dEdgeThickness)
+            continue;
         const Point along = end - start;
         const double length = along.length();
         if (length == 0) continue;
@@ -293,10 +297,18 @@ bool KV_Polygon::bbIntersect(const KV_Polygon* other) const {
 
 bool KV_Polygon::sharesEdgeSpace(const KV_Polygon* other) const {
     if (!bbIntersect(other)) return false;
+    const auto comesNear = [other](const KV_Edge& edge) { // few of the sides of a large floor do
+        const Vector &a = edge.getLocal(0), &b = edge.getLocal(1);
+        for (int axis = 0; axis < 3; ++axis)
+            if (!other->m_bounds[axis].overlaps({std::min(a[axis], b[axis]), std::max(a[axis], b[axis])}))
+                return false;
+        return true;
+    };
     Vector a, b;
     for (const KV_Edge& own : m_edges)
-        for (const KV_Edge& edge : other->m_edges)
-            if (own.sharesSpaceLocal(&edge, a, b)) return true;
+        if (comesNear(own))
+            for (const KV_Edge& edge : other->m_edges)
+                if (own.sharesSpaceLocal(&edge, a, b)) return true;
     return false;
 }
 

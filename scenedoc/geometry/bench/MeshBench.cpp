@@ -147,6 +147,36 @@ void moveFloor(benchmark::State& state) {
     }
 }
 
+// The same for one floor on which that many pillars stand.
+void moveFloorWithPillars(benchmark::State& state) {
+    KV_Document document;
+    document.createKavroLevelEntities();
+    auto* const mesh = static_cast<KV_Mesh*>(document.accessLevel()->getNewMesh());
+    const int side = static_cast<int>(std::lround(std::sqrt(state.range(0))));
+    const Vector up(0, 2, 0);
+    const auto square = [](double at, double along, double size) {
+        const Vector corner(at, 0, along);
+        return std::vector{corner, corner + Vector(0, 0, size), corner + Vector(size, 0, size),
+                           corner + Vector(size, 0, 0)};
+    };
+    KV_Polygon* const floor = mesh->addFace(square(0, 0, 3 * side));
+    for (int pillar = 0; pillar < side * side; ++pillar) {
+        const std::vector<Vector> foot = square(3 * (pillar / side) + 1, 3 * (pillar % side) + 1, 1);
+        for (std::size_t i = 0; i < foot.size(); ++i) {
+            const Vector &a = foot[i], &b = foot[(i + 1) % foot.size()];
+            mesh->addFace({b, b + up, a + up, a});
+            floor->addEdge(b, a);
+        }
+        mesh->addFace({foot[0] + up, foot[1] + up, foot[2] + up, foot[3] + up});
+    }
+    floor->triangulize(true);
+    double step = 0.25;
+    for (auto _ : state) {
+        if (!mesh->movePolygonPlaneWorker(floor, step, 0.25, false, {}, {})) state.SkipWithError("refused");
+        step = -step;
+    }
+}
+
 #define SIZES Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond)
 BENCHMARK(weld)->SIZES;
 BENCHMARK(mendTJunctions)->SIZES;
@@ -157,5 +187,6 @@ BENCHMARK(load)->SIZES;
 BENCHMARK(pick)->SIZES;
 BENCHMARK(movePlane)->SIZES;
 BENCHMARK(moveFloor)->Arg(100)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+BENCHMARK(moveFloorWithPillars)->Arg(100)->Arg(400)->Arg(900)->Unit(benchmark::kMillisecond);
 
 } // namespace
