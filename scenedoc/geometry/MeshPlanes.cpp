@@ -457,9 +457,12 @@ bool bendPolygons(const std::map<int, KV_Polygon*>& changed, const MovedGeometry
 }
 
 // A vertex that moves with the polygons alone, and what it slides on: a polygon, or the line where two meet.
+// One that slides on nothing may lie within a side of theirs, and has to stay there.
 struct OwnVertex {
     int vertex;
     const KV_Polygon* slides[2] = {};
+    const KV_Edge* side = nullptr;
+    double share = 0; // of the side, up to the vertex
 
     Vector directionFrom(const Vector& normal) const {
         if (slides[1]) return slides[0]->m_normal ^ slides[1]->m_normal;
@@ -492,6 +495,26 @@ void addPassedCorners(const std::vector<KV_Polygon*>& neighbours, Region& region
         }
 }
 
+void findSides(const KV_Mesh& mesh, const Region& region, std::vector<OwnVertex>& own) {
+    const double near = KV_Polygon::s_dSplitTolerance;
+    KV_PointGrid corners(mesh.getCellSize(near), own.size());
+    for (std::size_t i = 0; i < own.size(); ++i)
+        if (!own[i].slides[0]) corners.add(mesh.m_vertices[own[i].vertex].m_local, static_cast<int>(i));
+    for (const KV_Polygon* polygon : region)
+        for (const KV_Edge& edge : polygon->m_edges) {
+            const Vector &start = edge.getLocal(0), &end = edge.getLocal(1);
+            const double length = edge.dir().length();
+            corners.visitAlong(start, end, near, [&](int corner, const Vector& position) {
+                const double at = (position - start).dot(edge.dir()) / length;
+                if (!(at > near && at < length - near) || pointLineDistance(position, start, end) >= near)
+                    return false;
+                own[corner].side = &edge;
+                own[corner].share = at / length;
+                return true;
+            });
+        }
+}
+
 std::vector<OwnVertex> findOwnVertices(const KV_Mesh& mesh, Region& region,
                                        const std::vector<KV_Polygon*>& neighbours, const Vector& newNormal,
                                        const KV_EdgesAtVertices& edgesAt) {
@@ -502,14 +525,32 @@ std::vector<OwnVertex> findOwnVertices(const KV_Mesh& mesh, Region& region,
     for (int vertex : vertices) own.push_back({vertex});
     for (const KV_Polygon& polygon : mesh.m_polygons) {
         if (areParallel(polygon.m_normal, newNormal) || region.contains(&polygon)) continue;
-        for (auto& [vertex, slides] : own) {
+        for (OwnVertex& each : own) {
+            auto& slides = each.slides;
             const bool isFirst = !slides[0];
             if ((isFirst || (!slides[1] && !areParallel(polygon.m_normal, slides[0]->m_normal))) &&
-                polygon.vertexIsInPolygon(mesh.m_vertices[vertex].m_local))
+                polygon.vertexIsInPolygon(mesh.m_vertices[each.vertex].m_local))
                 slides[isFirst ? 0 : 1] = &polygon;
         }
     }
+    findSides(mesh, region, own);
     return own;
+}
+
+// Walls that lean take the ends of a side different ways, and what lies within it has to follow. Vertices
+// that lie within each other's sides come closer to their places with each pass.
+void followSides(const KV_Mesh& mesh, const std::vector<OwnVertex>& own, MovedGeometry& moved) {
+    constexpr int Passes = 1000;
+    constexpr double There = 1e-9;
+    bool follows = true;
+    for (int pass = 0; pass < Passes && std::exchange(follows, false); ++pass)
+        for (const OwnVertex& each : own) {
+            if (!each.side) continue;
+            const Vector place = each.side->getLocal(0) + each.side->dir() * each.share;
+            if ((place - mesh.m_vertices[each.vertex].m_local).length() < There) continue;
+            moved.moveVertex(each.vertex, place);
+            follows = true;
+        }
 }
 
 // Moves the ends of the edges that lead onto the region along their lines to its new plane. Gives the edges.
@@ -591,6 +632,7 @@ bool KV_Mesh::movePolygonPlaneWorker(KV_Polygon* polygon, double distance, doubl
                                         polygon->m_pointOnPlane);
         moved.moveVertex(own.vertex, position);
     }
+    followSides(*this, ownVertices, moved);
     const Vector oldNormal = polygon->m_normal;
     for (KV_Polygon* member : region)
         member->m_normal = member->m_normal.dot(oldNormal) < 0 ? -newNormal : newNormal;

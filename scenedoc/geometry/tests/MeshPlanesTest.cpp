@@ -170,6 +170,30 @@ TEST_F(MeshPlanesTest, CornersAlongASideOfTheWallMoveWithIt) {
     EXPECT_NEAR(floor->calcArea(), 3, 1e-12);
 }
 
+// The wall at z = 0 is cut from corner to corner, and one half once more in the middle of that cut. One of
+// its neighbours leans.
+TEST_F(MeshPlanesTest, CornersWithinASideFollowWhereItsEndsGoDifferentWays) {
+    for (const bool turns : {false, true}) {
+        mesh = addMesh();
+        addHall(*mesh, {{0, 0, 0}, {-3, 0, 3}, {4, 0, 3}, {4, 0, 0}});
+        const auto cut = [&](KV_Polygon* wall, const Plane& plane) {
+            std::vector<KV_Polygon*> front, back;
+            wall->split(plane, mesh, &front, &back, true);
+            mesh->deletePolygon(wall);
+            return std::pair(front.front(), back.front());
+        };
+        const auto [first, second] = cut(&mesh->m_polygons[3], {Vector(3, -4, 0).normalize(), {2, 1.5, 0}});
+        cut(first, {{0, 1, 0}, {0, 1.5, 0}});
+        const double angle = std::atan(1.0 / 3); // about the edge at the floor
+        ASSERT_TRUE(turns ? mesh->rotatePolygonPlane(second, {0, 0, 0}, {4, 0, 0}, angle, 0.25)
+                          : mesh->movePolygonPlaneWorker(second, 0.5, 0.25, false, {}, {}));
+        double area = 0; // of all three
+        for (const KV_Polygon& polygon : mesh->m_polygons)
+            if (polygon.m_normal.z > 0.9) area += polygon.calcArea();
+        EXPECT_NEAR(area, turns ? (4 + 5) / 2.0 * std::hypot(3, 1) : 4.5 * 3, 1e-6);
+    }
+}
+
 TEST_F(MeshPlanesTest, MovesThatBreakTheShapeOfANeighbourAreRefused) {
     // The slanted wall would come out through the ceiling with one end.
     KV_Polygon* outline = mesh->addPolygon();
