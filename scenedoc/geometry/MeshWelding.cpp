@@ -57,15 +57,12 @@ Vector positionOnPlanes(Vector point, const Planes& planes) {
                 }
     if (!corners) return point;
     point += sum / corners;
-    const bool axisAligned =
-        planes.size() == 3 && std::all_of(planes.begin(), planes.end(),
-                                          [](const Plane& plane) { return plane.normal.maxNorm() > 0.9999; });
+    // A corner gets round numbers, unless its planes meet beside the grid: one that left them would tear open
+    // later.
     Vector snapped = point;
-    s_snapVector(snapped, KV_Mesh::SnapStep, axisAligned ? 0.001 : 0.0001);
-    // The planes themselves may lie beside the grid: a corner that left them would tear open later.
-    const bool onPlanes = std::all_of(planes.begin(), planes.end(), [&](const Plane& plane) {
-        return plane.distance(snapped) < KV_Polygon::s_dEdgeThickness / 2;
-    });
+    s_snapVector(snapped, KV_Mesh::SnapStep, 0.0001);
+    const bool onPlanes = std::all_of(planes.begin(), planes.end(),
+                                      [&](const Plane& plane) { return plane.distance(snapped) < 0.000001; });
     return onPlanes ? snapped : point;
 }
 

@@ -162,6 +162,22 @@ TEST_F(MeshWeldingTest, ATurnedWallStaysTurned) {
         }
 }
 
+// Also when they come close to the grid, on which such walls do not lie.
+TEST_F(MeshWeldingTest, CornersStayOnWallsThatStandAskew) {
+    std::mt19937 random(3);
+    std::uniform_real_distribution<double> angle(15, 75);
+    for (int i = 0; i < 200; ++i) {
+        const double turn = angle(random) * std::numbers::pi / 180;
+        const Vector u(std::cos(turn), 0, -std::sin(turn)), v(std::sin(turn), 0, std::cos(turn));
+        mesh = addMesh();
+        addHall(*mesh, {{}, v * 4, v * 4 + u * (1 + i % 8), u * (1 + i % 8)});
+        CString report;
+        mesh->temporaryCreateWeldGroupsAndWeldVertices(0.0005, 0.0005, report);
+        for (const KV_Polygon& wall : mesh->m_polygons)
+            for (const Vector& corner : cornersOf(wall)) ASSERT_LT(wall.getPlane().distance(corner), 1e-6);
+    }
+}
+
 TEST_F(MeshWeldingTest, VertexOnAnEdgeIsHeldByThatFaceToo) {
     KV_Polygon* wall = mesh->addFace({{0, 0, 0}, {0, 1, 0}, {2, 1, 0}, {2, 0, 0}});
     KV_Polygon* floor = mesh->addFace({{1, 0, 0}, {1, 0, 1}, {2, 0, 1}, {2, 0, 0}});
