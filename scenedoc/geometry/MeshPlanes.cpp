@@ -169,12 +169,7 @@ void KV_Mesh::s_createFinalPlanes(const PlaneGroups& groups, std::vector<Plane>&
             normal /= static_cast<double>(group.size());
             point /= static_cast<double>(group.size());
         }
-        // The normals are clean. On an axis the plane goes onto the grid, where its corners will go; the
-        // point stays among the polygons.
-        Vector snapped = point;
-        s_snapVector(snapped, SnapStep, 0.001);
-        for (int axis = 0; axis < 3; ++axis)
-            if (std::abs(normal[axis]) == 1) point[axis] = snapped[axis];
+        // The normals are clean.
         finals.emplace_back().setNormalRaw(normal.normalizeSafe());
         finals.back().origin = point;
     }

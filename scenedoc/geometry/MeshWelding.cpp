@@ -7,6 +7,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
+#include <span>
 #include <utility>
 
 namespace {
@@ -102,27 +104,28 @@ public:
                          [](const OnEdge& a, const OnEdge& b) { return a.vertex < b.vertex; });
     }
 
-    std::vector<KV_Polygon*> of(int vertex) const {
+    std::vector<KV_Polygon*> all(int vertex) const {
         std::vector<int> places;
         for (int other : m_weldGroups[vertex])
             for (const auto& [edge, polygon, end] : m_edgesAt.at(other))
                 if (end == 0) places.push_back(polygon);
         sortUnique(places);
-        auto at = std::lower_bound(m_onEdges.begin(), m_onEdges.end(), vertex,
-                                   [](const OnEdge& a, int wanted) { return a.vertex < wanted; });
-        for (; at != m_onEdges.end() && at->vertex == vertex; ++at) {
-            Sys->verbose("Vertex %d on edge %d, %d, ds = %.8lf\n", vertex, at->start, at->end, at->distance);
-            places.push_back(at->polygon);
-        }
-        // One of several that lie in nearly the same plane is enough.
+        for (const OnEdge& at : onEdges(vertex)) places.push_back(at.polygon);
         std::vector<KV_Polygon*> polygons;
-        for (int place : places) {
-            const Vector& normal = m_polygons[place]->m_normal;
+        for (int place : places) polygons.push_back(m_polygons[place]);
+        return polygons;
+    }
+
+    // One of several that lie in nearly the same plane is enough.
+    std::vector<KV_Polygon*> of(int vertex) const {
+        for (const auto& [number, polygon, start, end, distance] : onEdges(vertex))
+            Sys->verbose("Vertex %d on edge %d, %d, ds = %.8lf\n", number, start, end, distance);
+        std::vector<KV_Polygon*> polygons;
+        for (KV_Polygon* polygon : all(vertex))
             if (std::none_of(polygons.begin(), polygons.end(), [&](const KV_Polygon* kept) {
-                    return angleBetweenPlanes(kept->m_normal, normal) < KV_Mesh::SameDirection;
+                    return angleBetweenPlanes(kept->m_normal, polygon->m_normal) < KV_Mesh::SameDirection;
                 }))
-                polygons.push_back(m_polygons[place]);
-        }
+                polygons.push_back(polygon);
         return polygons;
     }
 
@@ -131,6 +134,11 @@ private:
         int vertex, polygon, start, end;
         double distance;
     };
+    std::span<const OnEdge> onEdges(int vertex) const {
+        const auto [first, last] =
+            std::ranges::equal_range(m_onEdges, vertex, {}, [](const OnEdge& at) { return at.vertex; });
+        return {first, last};
+    }
     static bool touches(const KV_Edge& edge, int vertex, const std::vector<int>& groupOf) {
         for (int end : edge.m_index)
             if (end == vertex || (groupOf[vertex] >= 0 && groupOf[end] == groupOf[vertex])) return true;
@@ -148,6 +156,45 @@ Vector middleOf(const KV_Mesh& mesh, const std::vector<int>& group) {
     Vector offsets;
     for (int vertex : group) offsets += mesh.m_vertices[vertex].m_local - first;
     return first + offsets / static_cast<double>(group.size());
+}
+
+// On an axis a plane goes onto the grid, where its corners will go; its point stays among the polygons.
+// Planes that run close to each other have corners in common there: they go the same way, or stay.
+void bringOntoGrid(Planes& planes, const KV_Mesh::PolygonPlanes& planeOf, const Surroundings& surroundings,
+                   const std::vector<std::vector<int>>& weldGroups) {
+    constexpr double Rounding = 0.00001;
+    std::vector<Vector> ways;
+    for (const Plane& plane : planes) {
+        Vector snapped = plane.origin, &way = ways.emplace_back();
+        s_snapVector(snapped, KV_Mesh::SnapStep, 0.001);
+        for (int axis = 0; axis < 3; ++axis)
+            if (std::abs(plane.normal[axis]) == 1) way[axis] = snapped[axis] - plane.origin[axis];
+    }
+    const auto goes = [&](int plane) { return ways[plane].length() > Rounding; };
+
+    std::set<std::pair<int, int>> close; // the first one goes
+    for (std::size_t vertex = 0; vertex < weldGroups.size(); ++vertex) {
+        if (weldGroups[vertex].empty()) continue;
+        std::vector<int> here;
+        for (KV_Polygon* polygon : surroundings.all(static_cast<int>(vertex)))
+            here.push_back(planeOf.at(polygon).first);
+        sortUnique(here);
+        for (const int one : here)
+            for (const int other : here)
+                if (one != other && goes(one) &&
+                    angleBetweenPlanes(planes[one].normal, planes[other].normal) < KV_Mesh::SameDirection)
+                    close.emplace(one, other);
+    }
+    for (bool changed = true; std::exchange(changed, false);)
+        for (const auto& [one, other] : close) {
+            const Vector apart = planes[one].origin + ways[one] - planes[other].origin - ways[other];
+            const bool becomeOne =
+                planes[other].normal.maxNorm() == 1 && std::abs(apart.dot(planes[one].normal)) < Rounding;
+            if (becomeOne || (ways[one] - ways[other]).length() < Rounding) continue;
+            ways[one] = ways[other] = {};
+            changed = true;
+        }
+    for (std::size_t i = 0; i < planes.size(); ++i) planes[i].origin += ways[i];
 }
 
 // Where walls stand at a few degrees to each other, what their planes are off by is many times that along
@@ -286,6 +333,8 @@ void KV_Mesh::weldVertices(double tolerance, CString& report) {
     std::vector<Plane> finals;
     s_matchPlanes(this, tolerance, planeGroups, polygonPlanes);
     s_createFinalPlanes(planeGroups, finals);
+    const Surroundings surroundings(*this, groups, tolerance);
+    bringOntoGrid(finals, polygonPlanes, surroundings, groups);
     for (KV_Polygon& polygon : m_polygons) {
         const auto& [group, against] = polygonPlanes.at(&polygon);
         polygon.adjustPlane(against ? -finals[group].normal : finals[group].normal, finals[group].origin);
@@ -298,7 +347,6 @@ void KV_Mesh::weldVertices(double tolerance, CString& report) {
 
     // Each group becomes one vertex, where its planes meet.
     const int before = static_cast<int>(m_vertices.size());
-    const Surroundings surroundings(*this, groups, tolerance);
     std::vector<int> newIndices(m_vertices.size(), -1);
     std::deque<KV_Vertex> welded;
     std::vector<Vector> middles; // where they were

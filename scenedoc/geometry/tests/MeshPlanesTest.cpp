@@ -42,7 +42,7 @@ TEST_F(MeshPlanesTest, FloorsMatchWithinTheTolerance) {
         std::vector<Plane> finals;
         KV_Mesh::s_createFinalPlanes(groups, finals);
         EXPECT_EQ(finals[0].normal, floors->m_polygons.front().m_normal);
-        EXPECT_EQ(finals[0].signedDistance({}), 0);
+        EXPECT_NEAR(finals[0].origin.y, groups.size() == 1 ? apart / 2 : 0, 1e-12);
         return groups.size();
     };
     EXPECT_EQ(groupsOf(0.00005, false), 1u);

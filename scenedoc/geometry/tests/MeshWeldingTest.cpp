@@ -178,6 +178,25 @@ TEST_F(MeshWeldingTest, CornersStayOnWallsThatStandAskew) {
     }
 }
 
+// One that runs on nearly level would be left behind, and bent.
+TEST_F(MeshWeldingTest, AFloorGoesOntoTheGridWhereTheNextOneCanFollow) {
+    constexpr double floor = 0.0006;
+    for (const auto& [end, wanted] : {std::pair(0.0016, floor), {0.05, floor}, {1, 0}}) {
+        mesh = addMesh();
+        KV_Polygon* const level = mesh->addFace({{0, floor, 0}, {0, floor, 1}, {4, floor, 1}, {4, floor, 0}});
+        mesh->addFace({{4, floor, 0}, {4, floor, 1}, {8, end, 1}, {8, end, 0}});
+        KV_Polygon* const far =
+            mesh->addFace({{9, -floor, 0}, {9, -floor, 1}, {10, -floor, 1}, {10, -floor, 0}});
+        CString report;
+        mesh->temporaryCreateWeldGroupsAndWeldVertices(0.0005, 0.0005, report);
+        EXPECT_NEAR(cornersOf(*level).front().y, wanted, 1e-9) << end;
+        EXPECT_EQ(cornersOf(*far).front().y, 0);
+        for (const KV_Polygon& polygon : mesh->m_polygons)
+            for (const Vector& corner : cornersOf(polygon))
+                EXPECT_LT(polygon.getPlane().distance(corner), 1e-9) << end;
+    }
+}
+
 TEST_F(MeshWeldingTest, VertexOnAnEdgeIsHeldByThatFaceToo) {
     KV_Polygon* wall = mesh->addFace({{0, 0, 0}, {0, 1, 0}, {2, 1, 0}, {2, 0, 0}});
     KV_Polygon* floor = mesh->addFace({{1, 0, 0}, {1, 0, 1}, {2, 0, 1}, {2, 0, 0}});
