@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kavro/edits/PrefabReferences.h"
+#include "scenedoc/document/Problems.h"
 
 #include <optional>
 
@@ -28,6 +29,7 @@ private:
     void applyNames(KV_LevelEntityPrefab& prefab, const KV_PrefabNames& names,
                     const std::vector<KV_LevelEntity*>& owners, KV_EntityTransfer& transfer);
 
+    const KV_RecordProblems m_problems; // of all files, in one message
     MFC_KavroDoc& m_document;
     std::optional<KV_PrefabReferences> m_references; // made for the first instance
     std::vector<KV_Reference<KV_LevelEntity>> m_refreshed;

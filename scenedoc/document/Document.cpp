@@ -1,9 +1,9 @@
 #include "scenedoc/document/Document.h"
 
 #include "bedrock/MemoryFile.h"
-#include "platform/mfc/MessageBox.h"
 #include "scenedoc/document/LoadScope.h"
 #include "scenedoc/document/PolygonValidator.h"
+#include "scenedoc/document/Problems.h"
 #include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/entities/EntityFactory.h"
 #include "scenedoc/entities/ExitDestinationPointerDeserializer.h"
@@ -197,11 +197,11 @@ void KV_Document::addBrokenEntity(const KV_LevelEntity* entity) {
 }
 
 void KV_Document::reportBrokenEntities() {
-    if (m_brokenEntities.empty()) return;
-    CString text = "The following entities have a broken rotation matrix! Contact a programmer immediately!!";
+    std::vector<CString> names;
     for (const KV_LevelEntity* entity : m_brokenEntities)
-        text.AppendFormat("\n%s", KV_HierarchyUtils::getFullyQualifiedName(entity));
-    AfxMessageBox(text);
+        names.emplace_back(KV_HierarchyUtils::getFullyQualifiedName(entity));
+    KV_reportProblems(
+        "The following entities have a broken rotation matrix! Contact a programmer immediately!!", names);
     m_brokenEntities.clear();
 }
 

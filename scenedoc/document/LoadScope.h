@@ -1,5 +1,7 @@
 #pragma once
 
+#include "scenedoc/document/Problems.h"
+
 // What records of a level are read by, apart from their own bytes: whether their lightmap numbers are those
 // of the document, by which names messages find their targets, and the numbers by which exits and messages
 // refer to what is read with them.
@@ -21,4 +23,6 @@ public:
 
 private:
     static void set(Source source);
+
+    KV_RecordProblems m_problems;
 };

@@ -1,10 +1,9 @@
 #include "bedrock/MemoryFile.h"
 #include "bedrock/System.h"
-#include "platform/services/MessageBox.h"
 #include "scenedoc/animation/Keyframes.h"
 #include "scenedoc/document/Document.h"
+#include "scenedoc/document/Problems.h"
 #include "scenedoc/document/RecordVersion.h"
-#include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/fsm/FSM.h"
 #include "scenedoc/geometry/Mesh.h"
 
@@ -14,16 +13,19 @@ namespace {
 
 // A keyframe that mirrors its mesh cannot be a placement.
 void reportBrokenKeyframes(const KV_Mesh& mesh) {
+    const CString entity = mesh.getName(); // it has no parent yet, and so no path
+    bool isBroken = false;
     for (const auto& [name, keyframe] : *mesh.getKeyframes()) {
         const M_Matrix4x3d& matrix = keyframe->getMatrix();
         if (matrix.rotation.determinant() >= 0) continue;
-        const std::string entity = KV_HierarchyUtils::getFullyQualifiedName(&mesh);
-        Sys->verbose("%s = %s %s %s %s\n", entity.c_str(), matrix[0].toString().GetString(),
+        Sys->verbose("%s = %s %s %s %s\n", entity.GetString(), matrix[0].toString().GetString(),
                      matrix[1].toString().GetString(), matrix[2].toString().GetString(),
                      matrix[3].toString().GetString());
-        platform::messageBox(
-            {"Entity : " + entity + " has a broken keyframe matrix! Contact a programmer immediately!!", ""});
+        isBroken = true;
     }
+    if (isBroken)
+        KV_RecordProblems::add("Entity : " + entity +
+                               " has a broken keyframe matrix! Contact a programmer immediately!!");
 }
 
 } // namespace
@@ -69,10 +71,9 @@ void KV_Mesh::loadEntitySpecificData(R_MemoryFile& file) {
         m_animation.loadAnimations(data);
         reportBrokenKeyframes(*this);
         if (!hasFSM()) {
-            platform::messageBox(
-                {"The mesh : " + std::string(getName()) +
-                     " is dynamic but no FSM was stored with it! Creating an empty FSM for it!",
-                 "", platform::Buttons::Ok, platform::Icon::Warning});
+            KV_RecordProblems::add(
+                "The mesh : " + getName() +
+                " is dynamic but no FSM was stored with it! Creating an empty FSM for it!");
             createFSM();
         }
         accessFSM()->createMessageHandler("DO_MovedToInvalidPositionEnds");

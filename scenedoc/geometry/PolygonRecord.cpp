@@ -1,7 +1,7 @@
 #include "bedrock/MemoryFile.h"
 #include "outside/mathgfx/Stream.h"
-#include "platform/services/MessageBox.h"
 #include "scenedoc/document/Document.h"
+#include "scenedoc/document/Problems.h"
 #include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/entities/ExitDestinationPointerDeserializer.h"
 #include "scenedoc/geometry/Mesh.h"
@@ -19,10 +19,6 @@ using Space = M_PlanarSpace3d;
 
 // What the feature masks of polygon records tell.
 constexpr unsigned EdgesAreTrusted = 0x8, MoreUVSpaces = 0x4000, SpacesHaveIds = 0x20000;
-
-void tell(const CString& text, platform::Icon icon = platform::Icon::None) {
-    platform::messageBox({text.GetString(), "", platform::Buttons::Ok, icon});
-}
 
 bool spansSpace(const Space& space) {
     const double volume = space.basis.determinant();
@@ -62,7 +58,7 @@ void readRing(R_MemoryFile& file, KV_Polygon& polygon) {
         if (a == b || mesh.m_vertices[a] == mesh.m_vertices[b]) {
             CString text;
             text.Format("Polygon %d has a null edge", static_cast<int>(polygon.m_index));
-            tell(text);
+            KV_RecordProblems::add(text);
         }
         polygon.m_edges.emplace_back(&polygon, a, b);
     }
@@ -128,10 +124,10 @@ void findMaterial(KV_Polygon& polygon, const CString& category, const CString& n
         material = materials->find(category, name);
         if (!material) {
             CString text;
-            text.Format("Poly %d in mesh %s : Material %s in category %s not found!\nUsing default...",
+            text.Format("Poly %d in mesh %s : Material %s in category %s not found! Using default...",
                         static_cast<int>(polygon.m_index), mesh.getName().GetString(), name.GetString(),
                         category.GetString());
-            tell(text, platform::Icon::Warning);
+            KV_RecordProblems::add(text);
         } else if (material->getBlendType() != BLEND_NONE) {
             polygon.m_type = KV_Polygon::PT_SOLID;
         }
@@ -191,7 +187,7 @@ void KV_Polygon::load(R_MemoryFile& file) {
     if (baseLost) {
         CString text;
         text.Format("Polygon %d has an invalid texture space. Resetting...", static_cast<int>(m_index));
-        tell(text);
+        KV_RecordProblems::add(text);
     }
     data >> m_pointOnPlane >> m_iUserValue;
     readLightmap(data, *this);

@@ -2,6 +2,7 @@
 
 #include "scenedoc/document/PerfCounter.h"
 #include "scenedoc/document/PolygonValidator.h"
+#include "scenedoc/document/Problems.h"
 #include "scenedoc/document/SaveFeatures.h"
 #include "scenedoc/document/tests/LevelFixture.h"
 #include "scenedoc/entities/ExitDestinationPointerDeserializer.h"
@@ -86,6 +87,30 @@ TEST_F(Document, ReportsBrokenRotationsOnce) {
                 ElementsAre("The following entities have a broken rotation matrix! Contact a programmer "
                             "immediately!!\n::Room\n::Room::Lamp"));
     document.addBrokenEntity(room); // counts only while loading
+}
+
+TEST_F(Document, TellsOfDamagedRecordsInOneMessage) {
+    auto* const door = addRoom("Door", {});
+    for (int i = 0; i < 25; ++i) {
+        M_Matrix3d& basis = door->addFace({{0, 0, 0}, {0, 1, 0}, {1, 0, 0}})->editUVSpace(0).basis;
+        basis[1] = basis[0]; // spans no space
+    }
+    door->makeDynamic(false);
+    for (const auto& [name, keyframe] : *door->accessKeyframes())
+        keyframe->setMatrix({{{-1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, {}});
+    const std::string level = write(document);
+    read(level);
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_THAT(messages[0], testing::StartsWith("Not everything could be read as it was saved:\n"
+                                                 "Polygon 0 has an invalid texture space. Resetting...\n"));
+    EXPECT_THAT(messages[0], testing::EndsWith("\nPolygon 19 has an invalid texture space. Resetting...\n"
+                                               "and 6 more"));
+
+    messages.clear();
+    const KV_RecordProblems ofBoth;
+    read(level);
+    EXPECT_NE(errorOf(level.substr(0, level.size() / 2)), "");
+    EXPECT_THAT(messages, IsEmpty());
 }
 
 TEST_F(Document, ConnectsExitsAndSealsTheRest) {
