@@ -17,8 +17,8 @@ void KV_CreateEntityUndo::undo() {
     for (KV_LevelEntity* entity : m_entities) {
         if (KV_LevelEntity* const parent = entity->getParent()) parent->remove(entity);
         hadMesh = hadMesh || entity->getEntityId() == KV_TYPE_MESH;
-        R_delete(entity);
     }
+    for (KV_LevelEntity* entity : m_entities) R_delete(entity); // none stands below another any more
     if (hadMesh) document->clearActive(true);
     document->notifyDocObservers(nullptr);
     document->accessSelection()->notifyObservers(nullptr);
