@@ -3,6 +3,7 @@
 #include "kavro/edits/EntityUndo.h"
 #include "kavro/edits/MeshChangeUndo.h"
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/geometrytools/MeshRim.h"
 #include "platform/mfc/MessageBox.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 
@@ -51,6 +52,7 @@ bool joinMeshes(KV_LevelEntityMesh* first, KV_LevelEntityMesh* second, KV_Comman
         for (KV_LevelEntity* child : source->getChildren()) moves(child);
     }
     target->join(source);
+    target->m_bFlipped = KV_looksOutwards(*target); // a pillar in a hall is a part of the hall
 
     KV_DeleteEntitySelectionUndo* const joined = createDeleteEntitySelectionUndo();
     parent->remove(source);

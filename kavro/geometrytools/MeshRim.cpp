@@ -277,6 +277,14 @@ bool KV_gapes(const KV_Mesh& mesh) {
     return !findRim(mesh, pieces, false).empty();
 }
 
+bool KV_looksOutwards(const KV_Mesh& mesh) {
+    constexpr double Nothing = Gap * Gap * Gap;
+    Polygons polygons;
+    for (const KV_Polygon& polygon : mesh.m_polygons) polygons.push_back(&polygon);
+    const double volume = polygons.empty() ? 0 : volumeOf(polygons);
+    return std::abs(volume) < Nothing || KV_gapes(mesh) ? mesh.m_bFlipped : volume < 0;
+}
+
 KV_Closing KV_closeMesh(const KV_Mesh& mesh) {
     KV_Closing closing{std::make_unique<KV_LevelEntityMesh>(), {}};
     KV_Regions pieces(static_cast<std::size_t>(mesh.m_polygons.size()));

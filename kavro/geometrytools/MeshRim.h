@@ -12,6 +12,10 @@ class KV_Polygon;
 // Whether some side gapes by more than a millimetre: no other side comes back along it.
 bool KV_gapes(const KV_Mesh& mesh);
 
+// Whether the faces of a closed mesh look out of it, as those of flipped ones do. Of an open mesh nobody can
+// tell: it stays what it counts as.
+bool KV_looksOutwards(const KV_Mesh& mesh);
+
 // What an open mesh bounds. A crate without a bottom bounds as much as one that has it; ground made of
 // triangles bounds nothing, nor does a face that hangs in a room.
 struct KV_Closing {

@@ -5,6 +5,7 @@
 #include "kavro/edits/MeshRepair.h"
 #include "kavro/edits/SelectionUtils.h"
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/geometrytools/MeshRim.h"
 #include "kavro/geometrytools/PolygonDeletion.h"
 #include "kavro/rendering/Grid.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
@@ -37,7 +38,10 @@ bool separateMesh(KV_Polygon* start, KV_Command* command) {
     KV_CreateEntityUndo* const made = createCreateEntityUndo();
     std::vector<KV_SeparatedPart> parts{{static_cast<KV_LevelEntityMesh*>(first), piece}};
     if (second) parts.push_back({static_cast<KV_LevelEntityMesh*>(second), rest});
-    for (const KV_SeparatedPart& part : parts) made->addEntity(part.mesh);
+    for (const KV_SeparatedPart& part : parts) {
+        part.mesh->m_bFlipped = KV_looksOutwards(*part.mesh); // what was cut out of a room is solid now
+        made->addEntity(part.mesh);
+    }
     undoStack.push(made);
 
     KV_VirtualNodeParentChildRelationUndo* const nodes = createVirtualNodeParentChildRelationUndo();

@@ -5,6 +5,7 @@
 #include "kavro/edits/MeshChangeUndo.h"
 #include "kavro/edits/SelectionUtils.h"
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/geometrytools/MeshRim.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
 #include "scenedoc/geometry/Polygon.h"
@@ -18,6 +19,7 @@ void erasePolygons(KV_LevelEntityMesh& mesh, const Polygons& polygons) {
         if (polygons.count(&*polygon)) mesh.m_polygons.erase(polygon);
         polygon = next;
     }
+    mesh.m_bFlipped = KV_looksOutwards(mesh); // a pillar may be all that is left of a hall
     mesh.invalidateObject(true);
     mesh.calculateBoundingBox();
 }

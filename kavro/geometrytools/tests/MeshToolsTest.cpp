@@ -1,11 +1,14 @@
 #include "kavro/framework/TextDialogs.h"
+#include "kavro/geometrytools/BooleanOperation.h"
 #include "kavro/geometrytools/MeshCommands.h"
 #include "kavro/geometrytools/MeshJoin.h"
 #include "kavro/geometrytools/MeshSeparation.h"
 #include "kavro/geometrytools/PolygonDeletion.h"
 #include "kavro/geometrytools/PolygonPlane.h"
+#include "kavro/geometrytools/SplitObjectCommand.h"
 #include "kavro/geometrytools/tests/Exits.h"
 #include "kavro/geometrytools/tests/Soundness.h"
+#include "kavro/rendering/Grid.h"
 #include "platform/windows/tests/Modal.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
 
@@ -166,6 +169,48 @@ TEST_F(MeshToolsTest, SeparatesWhatDoesNotHangTogether) {
         EXPECT_TRUE(find(kind == 0 ? "::Thing" : "::Mesh::Thing"));
         expectUndo(before);
     }
+}
+
+// A block that was cut out of a hall and taken out of it is solid, as if it had been made so.
+TEST_F(MeshToolsTest, WhatWasCutOutOfAHallCountsAsFlipped) {
+    const auto meshes = [&] { // those that are flipped come first
+        std::vector<KV_LevelEntityMesh*> all;
+        for (KV_LevelEntity* child : root->getChildren())
+            if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(child)) all.push_back(mesh);
+        std::ranges::stable_partition(all, [](const auto* mesh) { return mesh->m_bFlipped; });
+        return all;
+    };
+    performBoolean(*addBox(root, "Tool", {3, 1, 3}, {5, 2, 5}), *addBox(root, "Hall", {0, 0, 0}, {8, 4, 8}),
+                   KV_BooleanKind::Difference, &label);
+    ASSERT_EQ(meshes().size(), 1u);
+    const LevelState before = level();
+    ASSERT_TRUE(separateMesh(&meshes()[0]->m_polygons.front(), &label));
+    ASSERT_EQ(meshes().size(), 2u);
+    KV_LevelEntityMesh &block = *meshes()[0], &hall = *meshes()[1];
+    EXPECT_TRUE(block.m_bFlipped);
+    EXPECT_FALSE(hall.m_bFlipped);
+    ASSERT_EQ(block.getBBoxMin(), Vector(3, 1, 3));
+
+    document.getGrid()->origin = {4, 1.5, 4};
+    ASSERT_TRUE(splitMesh(&block, &label));
+    ASSERT_EQ(meshes().size(), 3u);
+    for (const int half : {0, 1})
+        EXPECT_EQ(meshes()[half]->getBBoxMax() - meshes()[half]->getBBoxMin(), Vector(2, 0.5, 2));
+    undo();
+
+    ASSERT_TRUE(joinMeshes(&hall, &block, &label)); // back in the hall it is a part of that again
+    EXPECT_FALSE(block.m_bFlipped);
+    undo();
+    EXPECT_TRUE(block.m_bFlipped);
+    undo();
+    EXPECT_EQ(differences(level(), before), "");
+
+    std::unordered_set<const KV_Polygon*> walls;
+    for (const KV_Polygon& polygon : meshes()[0]->m_polygons)
+        if (polygon.calcArea() > 4) walls.insert(&polygon);
+    deletePolygons(*meshes()[0], walls, &label);
+    EXPECT_EQ(meshes()[0]->m_polygons.size(), 6);
+    EXPECT_TRUE(meshes()[0]->m_bFlipped);
 }
 
 class ExitJoinTest : public MeshToolsTest {
