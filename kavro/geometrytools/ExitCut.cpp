@@ -16,10 +16,41 @@
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
 #include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
+#include "scenedoc/geometry/ExitPlane.h"
+#include "scenedoc/geometry/Measures.h"
 #include "scenedoc/geometry/Polygon.h"
 
 #include <algorithm>
 #include <unordered_set>
+
+std::vector<M_Vector3d> bringExitOntoCut(const KV_LevelEntityMesh& mesh, const std::vector<M_Vector3d>& drawn,
+                                         const KV_Grid& grid) {
+    const M_Plane3d cut = KV_findExitPlane(mesh, {}, grid);
+    const double onCut = KV_Polygon::s_dSplitTolerance; // what lies so near to it is not cut again
+    std::vector<M_Vector3d> outline;
+    for (const M_Vector3d& corner : drawn) {
+        // The edge on which it lies, or one that goes on where that ends before the cut.
+        const double reach = 10 * cut.distance(corner) + 2 * onCut;
+        std::pair nearest(true, reach);
+        M_Vector3d& found = outline.emplace_back(corner);
+        for (const KV_Polygon& polygon : mesh.m_polygons)
+            for (const KV_Edge& edge : polygon.m_edges) {
+                const M_Vector3d &a = edge.getLocal(0), &b = edge.getLocal(1);
+                const double before = cut.signedDistance(a), behind = cut.signedDistance(b);
+                const bool atA = std::abs(before) <= onCut, atB = std::abs(behind) <= onCut;
+                if (atA == atB && (atA || (before < 0) == (behind < 0))) continue;
+                const M_Vector3d place = atA ? a : atB ? b : a + (b - a) * (before / (before - behind));
+                const bool isBeside = pointLineDistance(corner, a, b) >= KV_Polygon::s_dEdgeThickness ||
+                                      (corner - a).dot(corner - b) > 0;
+                const std::pair away(isBeside, (place - corner).length());
+                if (away >= nearest) continue;
+                nearest = away;
+                found = place;
+            }
+        if (cut.distance(found) > onCut) return drawn; // in front of a doorway there are no edges
+    }
+    return outline;
+}
 
 const char* findExitObstacle(KV_LevelEntityMesh& mesh, const std::vector<M_Vector3d>& outline,
                              std::vector<KV_Polygon*>& crossed) {
@@ -70,9 +101,7 @@ void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& room, const std::vector
              const std::vector<KV_Polygon*>& crossed, bool cameraSide, std::optional<float> weldTolerance) {
     KV_LevelEntityMesh* const mesh = &room;
     const KV_Grid& grid = *document.getGrid();
-    M_Vector3d normal = mesh->vectorWorldToObject(grid.normal), origin = mesh->worldToObject(grid.origin);
-    if (normal.maxNorm() > 0.9999) s_snapPlane(normal, origin);
-    const M_Plane3d plane(normal, origin);
+    const M_Plane3d plane = KV_findExitPlane(*mesh, outline, grid);
 
     const KV_UndoScope step(document.getUndoStack(), nullptr);
     KV_UndoStack& undo = *document.getUndoStack();

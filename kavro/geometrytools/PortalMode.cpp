@@ -178,14 +178,15 @@ void KV_PortalMode::createPortal() {
         KV_OutputWindowController::instance().warning("The outline of the exit does not lie in the grid.");
         return;
     }
+    const std::vector<M_Vector3d> outline = bringExitOntoCut(*room, m_points, grid);
     std::vector<KV_Polygon*> crossed;
-    const char* const refusal = findExitObstacle(*room, m_points, crossed);
+    const char* const refusal = findExitObstacle(*room, outline, crossed);
     if (refusal) {
         AfxMessageBox(refusal);
     } else {
         float tolerance = 0;
         const bool weld = askWeldTolerance(tolerance);
-        cutExit(*m_document, *room, m_points, crossed, m_cameraSide,
+        cutExit(*m_document, *room, outline, crossed, m_cameraSide,
                 weld ? std::optional(tolerance) : std::nullopt);
     }
     endDrawing();

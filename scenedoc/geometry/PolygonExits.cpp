@@ -1,4 +1,5 @@
 #include "scenedoc/entities/LevelEntityPortal.h"
+#include "scenedoc/geometry/ExitPlane.h"
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Polygon.h"
 
@@ -37,9 +38,9 @@ R_StringI KV_Polygon::getExitName() const {
 void KV_Polygon::createExitPolygon(const std::vector<M_Vector3d>& outline, bool reverse, bool flip,
                                    const M_PlanarSpace3d& worldSpace) {
     m_worldNormal = M_Vector3d(worldSpace.basis[2]).normalizeSafe();
-    m_normal = m_pParent->vectorWorldToObject(m_worldNormal);
-    m_pointOnPlane = m_pParent->worldToObject(worldSpace.origin);
-    if (m_normal.maxNorm() > 0.9999) s_snapPlane(m_normal, m_pointOnPlane);
+    const M_Plane3d plane = KV_findExitPlane(*m_pParent, outline, worldSpace);
+    m_normal = plane.normal;
+    m_pointOnPlane = plane.origin;
     const bool away = reverse != flip;
     if (away) {
         m_normal = -m_normal;
@@ -49,10 +50,10 @@ void KV_Polygon::createExitPolygon(const std::vector<M_Vector3d>& outline, bool 
 
     m_vertices.clear();
     m_edges.clear();
-    // The plane may have moved onto the grid, and the walls are cut where it is.
     std::vector<M_Vector3d> ring = outline;
     if (reverse) std::reverse(ring.begin(), ring.end());
-    for (auto& corner : ring) project(corner);
+    for (auto& corner : ring)
+        if (distLocal(corner) > s_dSplitTolerance) project(corner); // openings are flat
     for (std::size_t i = 0; i < ring.size(); ++i) addEdge(ring[i], ring[(i + 1) % ring.size()]);
 
     M_PlanarSpace3d space = worldSpace;

@@ -40,7 +40,8 @@ protected:
         parent->add(entity, true);
         return entity;
     }
-    const char* cut(const std::vector<Vector>& outline, bool cameraSide = false) {
+    const char* cut(const std::vector<Vector>& drawn, bool cameraSide = false) {
+        const std::vector<Vector> outline = bringExitOntoCut(*room, drawn, *document.getGrid());
         std::vector<KV_Polygon*> crossed;
         const char* const obstacle = findExitObstacle(*room, outline, crossed);
         if (!obstacle) cutExit(document, *room, outline, crossed, cameraSide, std::nullopt);
@@ -107,6 +108,45 @@ TEST_F(ExitCutTest, HandsOutTheChildrenAndOneUndoBringsAllBack) {
     }
 }
 
+// The cut goes onto round numbers: along a slope, past a bend, and not out of a doorway.
+TEST_F(ExitCutTest, TheOutlineFollowsTheCut) {
+    constexpr double at = 2.0007;
+    const auto raise = [](KV_Mesh& mesh) { // the ceiling, towards its end
+        for (KV_Vertex& vertex : mesh.m_vertices)
+            if (vertex.m_local.y > 0) vertex.m_local.y += vertex.m_local.x / 2;
+        for (KV_Polygon& wall : mesh.m_polygons) {
+            wall.updateNormal();
+            wall.updatePointOnPlane();
+        }
+    };
+    const struct {
+        std::vector<Vector> floor;
+        double width;
+        bool isSloping;
+        double wanted;
+    } cases[] = {
+        {{{0, 0, 0}, {0, 0, 2}, {4, 0, 2}, {4, 0, 0}}, 2, true, 2},
+        {{{0, 0, 0}, {0, 0, 2}, {at, 0, 2}, {4, 0, 4}, {4, 0, 0}}, 2, false, 2},
+        {{{0, 0, -1}, {0, 0, 3}, {at, 0, 3}, {at, 0, 2}, {4, 0, 2}, {4, 0, 0}, {at, 0, 0}, {at, 0, -1}},
+         2,
+         false,
+         at},
+    };
+    for (const auto& [floor, width, isSloping, wanted] : cases) {
+        const std::size_t before = rooms().size();
+        room = static_cast<KV_LevelEntityMesh*>(document.accessLevel()->getNewMesh());
+        addHall(*room, floor);
+        if (isSloping) raise(*room);
+        room->invalidateObject(true);
+        const double height = isSloping ? 3 + at / 2 : 3;
+        document.getGrid()->origin = {at, 0, 0};
+        ASSERT_EQ(cut({{at, 0, 0}, {at, 0, width}, {at, height, width}, {at, height, 0}}), nullptr);
+        ASSERT_EQ(rooms().size(), before + 2);
+        for (const KV_Polygon* exit : rooms().back()->getExitList())
+            EXPECT_NEAR(exit->m_edges[0].getWorld(0).x, wanted, 1e-9);
+    }
+}
+
 TEST_F(ExitCutTest, RoomsHoldTogetherAroundADoorway) {
     const auto before = level();
     // A wall with a doorway: the floor still runs through below it.
@@ -118,6 +158,7 @@ TEST_F(ExitCutTest, RoomsHoldTogetherAroundADoorway) {
                  "Cannot create an exit edge within or touching another exit! (2)");
     document.getUndoStack()->popLast()->undo();
     EXPECT_TRUE(level() == before);
+    document.getGrid()->origin = {2, 0, 0};
     EXPECT_STREQ(cut({{2, 0, 0}, {2, 0, 3}, {2, 2, 3}, {2, 2, 0}}),
                  "You have modeled a dangling exit. Aborting...");
     EXPECT_TRUE(level() == before);

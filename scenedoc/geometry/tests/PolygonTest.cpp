@@ -160,11 +160,15 @@ TEST_F(PolygonTest, Exits) {
     EXPECT_EQ(pair[0]->getMaterial(), lit);
 }
 
-TEST_F(PolygonTest, ExitsLieOnTheirPlaneWhenItMovesOntoTheGrid) {
-    KV_Polygon* exit = mesh->addPolygon();
-    exit->createExitPolygon({{0.2494, 0, 0}, {0.2494, 0, 2}, {0.2494, 2, 2}, {0.2494, 2, 0}}, true, false,
-                            {{{0, 0, 1}, {0, 1, 0}, {1, 0, 0}}, {0.2494, 0, 0}});
-    for (const Vector& corner : cornersOf(*exit)) EXPECT_EQ(corner.x, 0.25);
+// Their plane goes onto round numbers only where the outline lies there, too.
+TEST_F(PolygonTest, ExitsLieOnTheirPlane) {
+    for (const double at : {0.2494, 0.25}) {
+        KV_Polygon* exit = mesh->addPolygon();
+        exit->createExitPolygon({{at, 0, 0}, {at, 0, 2}, {at, 2, 2}, {at, 2, 0}}, true, false,
+                                {{{0, 0, 1}, {0, 1, 0}, {1, 0, 0}}, {0.2494, 0, 0}});
+        EXPECT_EQ(exit->m_pointOnPlane.x, at);
+        for (const Vector& corner : cornersOf(*exit)) EXPECT_EQ(corner.x, at);
+    }
 }
 
 } // namespace
