@@ -2,6 +2,7 @@
 
 #include "kavro/edits/MeshRepair.h"
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/MainFrame.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/TextDialogs.h"
 #include "kavro/geometrytools/PolygonPlane.h"
@@ -17,6 +18,8 @@ static KV_CommandResult change(KV_Polygon& polygon, KV_Command* command, const s
     auto& mesh = static_cast<KV_LevelEntityMesh&>(*polygon.accessParent());
     if (changeMeshWithUndo(mesh, command, act)) return KV_DOCUMENT_CHANGED;
     playRefuseSound();
+    if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance())
+        frame->showRefusal(whyPolygonStays(polygon));
     return KV_NOT_EXECUTED;
 }
 

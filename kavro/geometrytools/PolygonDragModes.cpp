@@ -20,6 +20,12 @@ static void showStatus(const CString& text, bool push) {
     if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance()) frame->pushStatusText(text, push);
 }
 
+// Instead of the place, and after the drag as well.
+static void showRefusal(const char* reason) {
+    showStatus(reason, false);
+    if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance()) frame->showRefusal(reason);
+}
+
 KV_CommandResult KV_PolygonDragMode::execute(KV_CommandParams*) {
     KV_ModeMgr::instance().enterSubMode(this);
     return KV_DONE;
@@ -65,6 +71,7 @@ void KV_PolygonDragMode::onMouseMove(unsigned flags, int, int) {
     if (wanted == m_amount || wanted == m_refused) return;
     if (!changeOnce(*polygon, wanted - m_amount)) {
         m_refused = wanted;
+        showRefusal(whyPolygonStays(*polygon));
         return playRefuseSound();
     }
     m_amount = m_refused = wanted;

@@ -4,7 +4,10 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/rendering/Grid.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
-#include "scenedoc/geometry/Polygon.h"
+#include "scenedoc/geometry/EdgesAtVertices.h"
+#include "scenedoc/geometry/Neighbourhood.h"
+
+#include <algorithm>
 
 KV_LevelEntityMesh* getActiveMesh() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
@@ -33,6 +36,25 @@ bool rotatePolygon(KV_Polygon& polygon, const M_Vector3d (&axis)[2], double angl
     if (!mesh.rotatePolygonPlane(&polygon, axis[0], axis[1], angle, gridStep())) return false;
     mesh.calculateBoundingBox();
     return true;
+}
+
+// An exit must stay the same as its partner in the next room.
+static bool touchesExit(KV_Polygon& polygon) {
+    KV_Mesh& mesh = *polygon.accessParent();
+    KV_Neighbourhood(mesh).createSharedEdgeLists();
+    std::vector<KV_Polygon*> moved{&polygon};
+    polygon.createListOfCoplanarNeighbors(moved, KV_EdgesAtVertices(mesh));
+    return std::ranges::any_of(moved, [](const KV_Polygon* each) {
+        return each->isExitPolygon() ||
+               std::ranges::any_of(each->m_sharedEdgePolygons, &KV_Polygon::isExitPolygon);
+    });
+}
+
+const char* whyPolygonStays(KV_Polygon& polygon) {
+    return touchesExit(polygon)
+               ? "This face touches a portal, which has to fit the next room. Delete the portal "
+                 "and unite the rooms first."
+               : "The faces around this one cannot follow. Smaller steps may help.";
 }
 
 bool changeMeshWithUndo(KV_LevelEntityMesh& mesh, KV_Command* command, const std::function<bool()>& change) {
