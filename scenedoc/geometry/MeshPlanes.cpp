@@ -369,18 +369,25 @@ private:
     bool m_accepted = false;
 };
 
+struct Box {
+    Vector low, high;
+
+    Box() { KV_LevelEntity::clearBoundingBox(low, high); }
+    void add(const Vector& point) { KV_LevelEntity::checkBoundingBox(point, low, high); }
+    bool overlaps(const M_Range<double> (&bounds)[3]) const {
+        return bounds[0].overlaps({low.x, high.x}) && bounds[1].overlaps({low.y, high.y}) &&
+               bounds[2].overlaps({low.z, high.z});
+    }
+    bool holds(const Vector& point, double margin) const {
+        for (int axis = 0; axis < 3; ++axis)
+            if (!(point[axis] > low[axis] - margin && point[axis] < high[axis] + margin)) return false;
+        return true;
+    }
+};
+
 // Whether an end of one of the edges, which are stretched along their lines, has gone through a polygon.
 bool passThrough(KV_Mesh& mesh, const std::vector<const KV_Edge*>& stretched, const MovedGeometry& moved,
                  const Region& region) {
-    struct Box {
-        Vector low, high;
-        Box() { KV_LevelEntity::clearBoundingBox(low, high); }
-        void add(const Vector& point) { KV_LevelEntity::checkBoundingBox(point, low, high); }
-        bool overlaps(const M_Range<double> (&bounds)[3]) const {
-            return bounds[0].overlaps({low.x, high.x}) && bounds[1].overlaps({low.y, high.y}) &&
-                   bounds[2].overlaps({low.z, high.z});
-        }
-    };
     std::vector<Box> ways; // of the ends of each edge
     Box all;
     for (const KV_Edge* edge : stretched) {
@@ -452,12 +459,9 @@ bool bendPolygons(const std::map<int, KV_Polygon*>& changed, const MovedGeometry
 }
 
 // A vertex that moves with the polygons alone, and what it slides on: a polygon, or the line where two meet.
-// One that slides on nothing may lie within a side of theirs, and has to stay there.
 struct OwnVertex {
     int vertex;
     const KV_Polygon* slides[2] = {};
-    const KV_Edge* side = nullptr;
-    double share = 0; // of the side, up to the vertex
 
     Vector directionFrom(const Vector& normal) const {
         if (slides[1]) return slides[0]->m_normal ^ slides[1]->m_normal;
@@ -490,26 +494,6 @@ void addPassedCorners(const std::vector<KV_Polygon*>& neighbours, Region& region
         }
 }
 
-void findSides(const KV_Mesh& mesh, const Region& region, std::vector<OwnVertex>& own) {
-    const double near = KV_Polygon::s_dSplitTolerance;
-    KV_PointGrid corners(mesh.getCellSize(near), own.size());
-    for (std::size_t i = 0; i < own.size(); ++i)
-        if (!own[i].slides[0]) corners.add(mesh.m_vertices[own[i].vertex].m_local, static_cast<int>(i));
-    for (const KV_Polygon* polygon : region)
-        for (const KV_Edge& edge : polygon->m_edges) {
-            const Vector &start = edge.getLocal(0), &end = edge.getLocal(1);
-            const double length = edge.dir().length();
-            corners.visitAlong(start, end, near, [&](int corner, const Vector& position) {
-                const double at = (position - start).dot(edge.dir()) / length;
-                if (!(at > near && at < length - near) || pointLineDistance(position, start, end) >= near)
-                    return false;
-                own[corner].side = &edge;
-                own[corner].share = at / length;
-                return true;
-            });
-        }
-}
-
 std::vector<OwnVertex> findOwnVertices(const KV_Mesh& mesh, Region& region,
                                        const std::vector<KV_Polygon*>& neighbours, const Vector& newNormal,
                                        const KV_EdgesAtVertices& edgesAt) {
@@ -528,22 +512,82 @@ std::vector<OwnVertex> findOwnVertices(const KV_Mesh& mesh, Region& region,
                 slides[isFirst ? 0 : 1] = &polygon;
         }
     }
-    findSides(mesh, region, own);
     return own;
 }
 
-// Walls that lean take the ends of a side different ways, and what lies within it has to follow. Vertices
-// that lie within each other's sides come closer to their places with each pass.
-void followSides(const KV_Mesh& mesh, const std::vector<OwnVertex>& own, MovedGeometry& moved) {
+// A corner that lies within a side of another polygon, which has no vertex there.
+struct CornerWithinSide {
+    int vertex;
+    const KV_Edge* side;
+    double share, beside; // of the side, up to the corner, and how far that lies from its line
+};
+
+// Those within sides whose ends have moved, and within the sides that they take along. Corners that others
+// hold in place are left alone.
+std::vector<CornerWithinSide> findCornersWithinSides(const KV_Mesh& mesh, const std::vector<OwnVertex>& own,
+                                                     const KV_EdgesAtVertices& edgesAt,
+                                                     const MovedGeometry& moved) {
+    const double near = KV_Polygon::s_dSplitTolerance;
+    std::vector<bool> isHeld(mesh.m_vertices.size());
+    std::vector<int> open;
+    for (const auto& [vertex, position] : moved.positionsBefore()) {
+        isHeld[vertex] = true;
+        open.push_back(vertex);
+    }
+    std::sort(open.begin(), open.end());
+    for (const OwnVertex& each : own)
+        if (!each.slides[0]) isHeld[each.vertex] = false;
+
+    std::vector<CornerWithinSide> found;
+    std::unordered_set<const KV_Edge*> known;
+    while (!open.empty()) {
+        std::vector<const KV_Edge*> sides;
+        double length = 0;
+        Box around;
+        for (int vertex : std::exchange(open, {}))
+            for (const KV_EdgesAtVertices::Use& use : edgesAt.at(vertex)) {
+                if (!known.insert(use.edge).second) continue;
+                sides.push_back(use.edge);
+                for (int end : use.edge->m_index) around.add(moved.before(end));
+                length += use.edge->dir().length();
+            }
+        std::vector<int> candidates;
+        for (const KV_Vertex& vertex : mesh.m_vertices)
+            if (!isHeld[vertex.m_index] && around.holds(moved.before(vertex.m_index), near))
+                candidates.push_back(vertex.m_index);
+        KV_PointGrid corners(length / static_cast<double>(sides.size()), candidates.size());
+        for (int vertex : candidates) corners.add(moved.before(vertex), vertex);
+        for (const KV_Edge* side : sides) {
+            const Vector &start = moved.before(side->index(0)), &end = moved.before(side->index(1));
+            const double whole = (end - start).length();
+            corners.visitAlong(start, end, near, [&](int vertex, const Vector& position) {
+                const double at = (position - start).dot(end - start) / whole,
+                             beside = pointLineDistance(position, start, end);
+                if (!(at > near && at < whole - near && beside < near)) return false;
+                found.push_back({vertex, side, at / whole, beside});
+                isHeld[vertex] = true; // by this side
+                if (!moved.hasMoved(vertex)) open.push_back(vertex);
+                return true;
+            });
+        }
+    }
+    return found;
+}
+
+// Walls that lean take the ends of a side different ways: a corner within it stays there. Those that lie
+// within each other's sides come closer to their places with each pass.
+void followSides(const KV_Mesh& mesh, const std::vector<CornerWithinSide>& corners, MovedGeometry& moved) {
     constexpr int Passes = 1000;
     constexpr double There = 1e-9;
     bool follows = true;
     for (int pass = 0; pass < Passes && std::exchange(follows, false); ++pass)
-        for (const OwnVertex& each : own) {
-            if (!each.side) continue;
-            const Vector place = each.side->getLocal(0) + each.side->dir() * each.share;
-            if ((place - mesh.m_vertices[each.vertex].m_local).length() < There) continue;
-            moved.moveVertex(each.vertex, place);
+        for (const auto& [vertex, side, share, beside] : corners) {
+            const Vector &start = side->getLocal(0), &end = side->getLocal(1),
+                         &position = mesh.m_vertices[vertex].m_local;
+            if ((position - start).dot(position - end) < 0 &&
+                pointLineDistance(position, start, end) < beside + There)
+                continue;
+            moved.moveVertex(vertex, start + (end - start) * share);
             follows = true;
         }
 }
@@ -627,7 +671,7 @@ bool KV_Mesh::movePolygonPlaneWorker(KV_Polygon* polygon, double distance, doubl
                                         polygon->m_pointOnPlane);
         moved.moveVertex(own.vertex, position);
     }
-    followSides(*this, ownVertices, moved);
+    followSides(*this, findCornersWithinSides(*this, ownVertices, edgesAt, moved), moved);
     const Vector oldNormal = polygon->m_normal;
     for (KV_Polygon* member : region)
         member->m_normal = member->m_normal.dot(oldNormal) < 0 ? -newNormal : newNormal;

@@ -170,28 +170,46 @@ TEST_F(MeshPlanesTest, CornersAlongASideOfTheWallMoveWithIt) {
     EXPECT_NEAR(floor->calcArea(), 3, 1e-12);
 }
 
-// The wall at z = 0 is cut from corner to corner, and one half once more in the middle of that cut. One of
-// its neighbours leans.
-TEST_F(MeshPlanesTest, CornersWithinASideFollowWhereItsEndsGoDifferentWays) {
+// Walls that were cut twice, so that a corner of one part lies within a side of another.
+class CutWallTest : public MeshPlanesTest {
+protected:
+    std::pair<KV_Polygon*, KV_Polygon*> cut(KV_Polygon* wall, const Vector& from, const Vector& to) {
+        std::vector<KV_Polygon*> front, back;
+        wall->split({(wall->m_normal ^ (to - from)).normalize(), from}, mesh, &front, &back, true);
+        mesh->deletePolygon(wall);
+        return {front.front(), back.front()};
+    }
+    double areaTowards(const Vector& normal) {
+        double area = 0;
+        for (const KV_Polygon& polygon : mesh->m_polygons)
+            if (polygon.m_normal.dot(normal) > 0.9) area += polygon.calcArea();
+        return area;
+    }
+};
+
+TEST_F(CutWallTest, CornersStayWithinTheirSideWhereANeighbourLeans) {
     for (const bool turns : {false, true}) {
         mesh = addMesh();
         addHall(*mesh, {{0, 0, 0}, {-3, 0, 3}, {4, 0, 3}, {4, 0, 0}});
-        const auto cut = [&](KV_Polygon* wall, const Plane& plane) {
-            std::vector<KV_Polygon*> front, back;
-            wall->split(plane, mesh, &front, &back, true);
-            mesh->deletePolygon(wall);
-            return std::pair(front.front(), back.front());
-        };
-        const auto [first, second] = cut(&mesh->m_polygons[3], {Vector(3, -4, 0).normalize(), {2, 1.5, 0}});
-        cut(first, {{0, 1, 0}, {0, 1.5, 0}});
+        const auto [above, below] = cut(&mesh->m_polygons[3], {0, 0, 0}, {4, 3, 0});
+        cut(above, {0, 1.5, 0}, {2, 1.5, 0});
         const double angle = std::atan(1.0 / 3); // about the edge at the floor
-        ASSERT_TRUE(turns ? mesh->rotatePolygonPlane(second, {0, 0, 0}, {4, 0, 0}, angle, 0.25)
-                          : mesh->movePolygonPlaneWorker(second, 0.5, 0.25, false, {}, {}));
-        double area = 0; // of all three
-        for (const KV_Polygon& polygon : mesh->m_polygons)
-            if (polygon.m_normal.z > 0.9) area += polygon.calcArea();
-        EXPECT_NEAR(area, turns ? (4 + 5) / 2.0 * std::hypot(3, 1) : 4.5 * 3, 1e-6);
+        ASSERT_TRUE(turns ? mesh->rotatePolygonPlane(below, {0, 0, 0}, {4, 0, 0}, angle, 0.25)
+                          : mesh->movePolygonPlaneWorker(below, 0.5, 0.25, false, {}, {}));
+        EXPECT_NEAR(areaTowards({0, 0, 1}), turns ? (4 + 5) / 2.0 * std::hypot(3, 1) : 4.5 * 3, 1e-6);
     }
+}
+
+// Two cuts of a neighbour end in one place, which can follow only one of them. On both of them others end.
+TEST_F(CutWallTest, CornersStayWithinTheSidesOfANeighbour) {
+    addHall(*mesh, {{0, 0, 0}, {0, 0, 4}, {4, 0, 4}, {4, 0, 0}});
+    KV_Polygon *const side = &mesh->m_polygons[0], *const end = &mesh->m_polygons[1];
+    KV_Polygon* const away = cut(end, {0, 0, 4}, {4, 3, 4}).first; // from that neighbour
+    const auto [below, above] = cut(side, {0, 1, 0}, {0, 1.5, 4});
+    const auto [middle, top] = cut(above, {0, 2.5, 0}, {0, 1.5, 4});
+    for (KV_Polygon* part : {below, top}) cut(part, {0, 0, 2}, {0, 3, 2});
+    ASSERT_TRUE(mesh->movePolygonPlaneWorker(away, -1, 0.25, false, {}, {}));
+    EXPECT_NEAR(areaTowards({1, 0, 0}), 5 * 3, 1e-9);
 }
 
 TEST_F(MeshPlanesTest, MovesThatBreakTheShapeOfANeighbourAreRefused) {
