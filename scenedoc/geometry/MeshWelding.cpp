@@ -18,6 +18,8 @@ using Matrix = M_Matrix3d;
 using Plane = M_Plane3d;
 using Planes = std::vector<Plane>;
 
+constexpr double OnPlane = 0.000001; // but for rounding
+
 double angleBetweenPlanes(const Vector& a, const Vector& b) {
     return std::acos(std::min(std::abs(a.dot(b)), 1.0));
 }
@@ -64,7 +66,7 @@ Vector positionOnPlanes(Vector point, const Planes& planes) {
     Vector snapped = point;
     s_snapVector(snapped, KV_Mesh::SnapStep, 0.0001);
     const bool onPlanes = std::all_of(planes.begin(), planes.end(),
-                                      [&](const Plane& plane) { return plane.distance(snapped) < 0.000001; });
+                                      [&](const Plane& plane) { return plane.distance(snapped) < OnPlane; });
     return onPlanes ? snapped : point;
 }
 
@@ -198,13 +200,21 @@ void bringOntoGrid(Planes& planes, const KV_Mesh::PolygonPlanes& planeOf, const 
 }
 
 // Where walls stand at a few degrees to each other, what their planes are off by is many times that along
-// them: such a corner stays where it is, or it would leave its other neighbours.
+// them: such a corner stays where it is, or it would leave its other neighbours. So does one whose planes
+// meet nowhere, when it lies better than where they nearly do.
 Vector weldedPosition(const Vector& middle, const std::vector<KV_Polygon*>& polygons, double tolerance) {
     constexpr double Farthest = 10; // in tolerances
     Planes planes;
     for (const KV_Polygon* polygon : polygons) planes.push_back(polygon->getPlane());
+    const auto beside = [&](const Vector& point) {
+        double farthest = 0;
+        for (const Plane& plane : planes) farthest = std::max(farthest, plane.distance(point));
+        return farthest;
+    };
     const Vector position = positionOnPlanes(middle, planes);
-    return (position - middle).length() > Farthest * tolerance ? middle : position;
+    const bool isBetter = (position - middle).length() <= Farthest * tolerance &&
+                          beside(position) <= std::max(beside(middle), OnPlane);
+    return isBetter ? position : middle;
 }
 
 template <class Function> void forEachVertexIndex(KV_Mesh& mesh, Function&& function) {

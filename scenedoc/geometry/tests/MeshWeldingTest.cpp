@@ -178,6 +178,20 @@ TEST_F(MeshWeldingTest, CornersStayOnWallsThatStandAskew) {
     }
 }
 
+// Two walls at three degrees to each other, one a little beside the corner that they share, meet two
+// millimetres from there.
+TEST_F(MeshWeldingTest, ACornerWhosePlanesMeetNowhereStays) {
+    const double angle = std::numbers::pi / 60;
+    const Vector up(0, 1, 0), along(0, 0, 1), across(1, 0, 0), on(-std::sin(angle), 0, -std::cos(angle));
+    mesh->addFace({{}, up, along + up, along});
+    mesh->addFace({{}, along, along + across, across});
+    mesh->addFace({{}, across, across + up, up});
+    KV_Polygon* const next = mesh->addFace({{}, on, on + up, up});
+    next->m_pointOnPlane += next->m_normal * 0.0001;
+    mesh->createWeldGroups(0.0005);
+    EXPECT_LT(mesh->calculateVertexPosition(mesh->m_vertices.front(), 0.0005).length(), 0.0002);
+}
+
 // One that runs on nearly level would be left behind, and bent.
 TEST_F(MeshWeldingTest, AFloorGoesOntoTheGridWhereTheNextOneCanFollow) {
     constexpr double floor = 0.0006;
