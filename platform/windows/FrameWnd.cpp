@@ -247,6 +247,7 @@ BOOL CFrameWnd::OnBarCheck(UINT id) {
 }
 
 static constexpr const char* barState = "Bars";
+static constexpr const char* statusBarState = "StatusBar"; // which Qt's state leaves out
 
 // Qt crashes on a damaged state, and the program would at every start.
 static QByteArray sealOf(const QByteArray& state) {
@@ -257,9 +258,14 @@ void CFrameWnd::SaveBarState(const char* section) const {
     if (!mainWindow()) return;
     const QByteArray state = mainWindow()->saveState();
     AfxGetApp()->WriteProfileString(section, barState, (sealOf(state) + state).toBase64().constData());
+    if (const CControlBar* const statusBar = GetControlBar(AFX_IDW_STATUS_BAR))
+        AfxGetApp()->WriteProfileInt(section, statusBarState, statusBar->IsVisible());
 }
 
 void CFrameWnd::LoadBarState(const char* section) {
+    CControlBar* const statusBar = GetControlBar(AFX_IDW_STATUS_BAR);
+    if (statusBar && !AfxGetApp()->GetProfileInt(section, statusBarState, TRUE))
+        ShowControlBar(statusBar, FALSE, FALSE);
     const CString stored = AfxGetApp()->GetProfileString(section, barState);
     const QByteArray sealed = QByteArray::fromBase64(stored.GetString());
     const QByteArray state = sealed.mid(QCryptographicHash::hashLength(QCryptographicHash::Md5));

@@ -595,6 +595,7 @@ TEST_F(FrameTest, PanesComeBackWhereTheyWere) {
 
     frame->DockControlBar(&frame->list, AFX_IDW_DOCKBAR_BOTTOM);
     frame->log.widget()->close(); // its button
+    frame->ShowControlBar(&frame->status, FALSE, FALSE);
     gui::settle();
     EXPECT_FALSE(frame->log.IsVisible());
     gui::picture(*frame, "panes-moved");
@@ -602,6 +603,7 @@ TEST_F(FrameTest, PanesComeBackWhereTheyWere) {
     start();
     EXPECT_EQ(area(frame->list), Qt::BottomDockWidgetArea);
     EXPECT_FALSE(frame->log.IsVisible());
+    EXPECT_FALSE(frame->status.IsVisible());
     gui::picture(*frame, "panes-restored");
 
     frame->ShowControlBar(&frame->log, TRUE, FALSE);
