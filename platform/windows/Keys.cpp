@@ -7,6 +7,7 @@
 #include <QKeyEvent>
 #include <QTimer>
 #include <algorithm>
+#include <string_view>
 #include <utility>
 
 static int keypadKey(int key) {
@@ -32,34 +33,15 @@ static int keypadKey(int key) {
 static int characterKey(int key) {
     if ((key >= Qt::Key_A && key <= Qt::Key_Z) || (key >= Qt::Key_0 && key <= Qt::Key_9)) return key;
     static constexpr struct {
-        char16_t characters[3];
+        char16_t characters[3]; // the second one with Shift
         int virtualKey;
     } keys[] = {
-        {u";:", VK_OEM_1},
-        {u"=+", VK_OEM_PLUS},
-        {u",<", VK_OEM_COMMA},
-        {u"-_", VK_OEM_MINUS},
-        {u".>", VK_OEM_PERIOD},
-        {u"/?", VK_OEM_2},
-        {u"`~", VK_OEM_3},
-        {u"[{", VK_OEM_4},
-        {u"\\|", VK_OEM_5},
-        {u"]}", VK_OEM_6},
-        {u"'\"", VK_OEM_7},
-        {u"!", '1'},
-        {u"@", '2'},
-        {u"#", '3'},
-        {u"$", '4'},
-        {u"%", '5'},
-        {u"^", '6'},
-        {u"&", '7'},
-        {u"*", '8'},
-        {u"(", '9'},
-        {u")", '0'},
+        {u";:", VK_OEM_1},      {u"=+", VK_OEM_PLUS}, {u",<", VK_OEM_COMMA}, {u"-_", VK_OEM_MINUS},
+        {u".>", VK_OEM_PERIOD}, {u"/?", VK_OEM_2},    {u"`~", VK_OEM_3},     {u"[{", VK_OEM_4},
+        {u"\\|", VK_OEM_5},     {u"]}", VK_OEM_6},    {u"'\"", VK_OEM_7},
     };
     for (const auto& candidate : keys)
-        if (key == candidate.characters[0] || (candidate.characters[1] && key == candidate.characters[1]))
-            return candidate.virtualKey;
+        if (key == candidate.characters[0] || key == candidate.characters[1]) return candidate.virtualKey;
     return 0;
 }
 
@@ -102,12 +84,33 @@ static int keyAt(quint32 place) {
     return 0;
 }
 
+// Letters of other scripts count as the Latin ones that others have there. So do the signs among them, such
+// as the one where Greeks have no Q, as soon as a letter has shown the script.
+static int foreignLetter(const QKeyEvent& event) {
+    static constexpr struct {
+        quint32 first;
+        std::string_view letters;
+    } rows[] = {{24, "QWERTYUIOP"}, {38, "ASDFGHJKL"}, {52, "ZXCVBNM"}};
+    static bool isForeign = false;
+    const quint32 place = event.nativeScanCode();
+    for (const auto& [first, letters] : rows) {
+        if (place < first || place >= first + letters.size()) continue;
+        const auto character = static_cast<char32_t>(event.key());
+        const bool isLetter = QChar::isLetter(character);
+        if (isLetter && event.modifiers() & Qt::ControlModifier) return 0; // Qt has found the Latin one
+        if (isLetter) isForeign = QChar::script(character) != QChar::Script_Latin;
+        return isForeign ? letters[place - first] : 0;
+    }
+    return 0;
+}
+
 int virtualKey(const QKeyEvent& event) {
     const int key = event.key();
     if (event.modifiers() & Qt::KeypadModifier)
         if (const int found = keypadKey(key)) return found;
     if (const int found = namedKey(key)) return found;
     if (const int found = keyAt(event.nativeScanCode())) return found;
+    if (const int found = foreignLetter(event)) return found;
     if (const int found = characterKey(key)) return found;
     return event.text().isEmpty() ? 0 : VK_PACKET;
 }

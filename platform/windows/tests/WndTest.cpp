@@ -228,7 +228,12 @@ TEST_F(WndTest, KeysHaveTheirVirtualCodes) {
         {Qt::Key_Home, Qt::KeypadModifier, 0, "key 24 0"},
         {Qt::Key_Slash, Qt::KeypadModifier, 0, "key 6f 0"},
         {Qt::Key_Slash, Qt::ShiftModifier, 16, "key 37 0"},
-        {Qt::Key_Dollar, Qt::ShiftModifier, 0, "key 34 0"},
+        {Qt::Key_Dollar, {}, 35, ""},             // beside the French Enter
+        {Qt::Key_Apostrophe, {}, 24, "key de 0"}, // a sign where others have Q
+        {0x422, {}, 57, "key 4e 0"},              // a Russian letter
+        {Qt::Key_Semicolon, {}, 24, "key 51 0"},  // a sign among Greek letters
+        {Qt::Key_Q, {}, 38, "key 51 0"},
+        {Qt::Key_Comma, {}, 58, "key bc 0"},
         {0, Qt::AltModifier | Qt::ControlModifier, 86, "key 6b 0"}, // plus of the number pad, as X11 sends it
         {0, Qt::AltModifier | Qt::ControlModifier, 82, "key 6d 0"},
         {Qt::Key_F11, {}, 0, "key 7a 0"},
@@ -243,8 +248,7 @@ TEST_F(WndTest, KeysHaveTheirVirtualCodes) {
         QKeyEvent released(QEvent::KeyRelease, test.key, test.modifiers, test.place, 0, 0);
         QApplication::sendEvent(window.widget(), &pressed);
         QApplication::sendEvent(window.widget(), &released);
-        ASSERT_FALSE(window.log.empty()) << test.expected;
-        EXPECT_EQ(window.log.front(), test.expected);
+        EXPECT_EQ(window.log.empty() ? "" : window.log.front(), test.expected);
     }
 }
 
