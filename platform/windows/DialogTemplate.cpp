@@ -14,6 +14,7 @@
 #include "platform/windows/TreeCtrl.h"
 
 #include <QDialogButtonBox>
+#include <QEvent>
 #include <QGroupBox>
 #include <QHBoxLayout>
 #include <QLabel>
@@ -207,10 +208,22 @@ static bool growsDown(const QWidget* widget) {
     return widget->sizePolicy().expandingDirections() & Qt::Vertical;
 }
 
+// Qt's own takes the keys that press a button, even without one to press. On some desktops Enter is among
+// them, which is for the dialog.
+class GroupBox : public QGroupBox {
+public:
+    using QGroupBox::QGroupBox;
+
+protected:
+    bool event(QEvent* event) override {
+        return event->type() == QEvent::KeyPress ? QWidget::event(event) : QGroupBox::event(event);
+    }
+};
+
 // `last` is the control before, whose label or buddy this may be.
 QWidget* DialogTemplate::make(const Item& item, QWidget* parent, QWidget*& last) {
     if (!item.kind->make) {
-        auto* const group = new QGroupBox(toQt(item.text), parent);
+        auto* const group = new GroupBox(toQt(item.text), parent);
         bool grows = false;
         if (!item.columns.empty()) group->setLayout(arrange(item.columns, group, last, grows));
         group->setSizePolicy(QSizePolicy::Preferred, grows ? QSizePolicy::Expanding : QSizePolicy::Fixed);

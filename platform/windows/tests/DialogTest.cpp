@@ -209,6 +209,24 @@ TEST(DialogTest, EndsWithItsKeysAndItsCloseBox) {
     EXPECT_EQ(failing.GetSafeHwnd(), nullptr);
 }
 
+// Which keys press a button is up to the desktop; on some Enter is one. This one is everywhere.
+TEST(DialogTest, AGroupLeavesAllKeysToItsDialog) {
+    struct Keys : QObject {
+        int pressed = 0;
+        bool eventFilter(QObject*, QEvent* event) override {
+            pressed += event->type() == QEvent::KeyPress;
+            return false;
+        }
+    } keys;
+    ScaleDialog dialog;
+    gui::run(dialog, [&] {
+        dialog.widget()->installEventFilter(&keys);
+        gui::key(*dialog.GetDlgItem(1046), Qt::Key_Select);
+        gui::press(dialog, IDCANCEL);
+    });
+    EXPECT_EQ(keys.pressed, 1);
+}
+
 TEST(DialogTest, MayEndWhileItAppears) {
     struct Hasty : CDialog {
         using CDialog::CDialog;
