@@ -89,6 +89,9 @@ static std::unique_ptr<QApplication> makeApplication(int& argc, char** argv) {
 WindowSession::WindowSession(int& argc, char** argv) {
     // Menus are filled in when they open, which a desktop that shows them elsewhere does not wait for.
     QApplication::setAttribute(Qt::AA_DontUseNativeMenuBar);
+    // Some desktops have file dialogs that ask only about files whose ending was typed before they replace
+    // one.
+    QApplication::setAttribute(Qt::AA_DontUseNativeDialogs);
     m_application = makeApplication(argc, argv);
     reportHeldKeysAsHeld();
     std::setlocale(LC_NUMERIC, "C"); // Qt has set the user's

@@ -341,6 +341,8 @@ TEST(DialogTest, TemplatesSayWhereTheyAreWrong) {
 }
 
 TEST(FileDialogTest, ChoosesFilesAndFolders) {
+    EXPECT_TRUE(QApplication::testAttribute(Qt::AA_DontUseNativeDialogs))
+        << "those of some desktops replace files without a question";
     const testkit::TemporaryFolder folder;
     for (const char* name : {"b.lv2", "a.lv2", "c.txt"}) folder.write(name, name);
     const CString stored = platform::storedName(folder.path().string());
