@@ -183,8 +183,10 @@ void MFC_KavroDoc::writeStatistics(const CString& folder) {
 
 BOOL MFC_KavroDoc::OnSaveDocument(const char* path) {
     // A name that was chosen just now has been asked about.
-    if (platform::diskPath(path) == platform::diskPath(m_strPathName) && !KV_mayReplace(path, m_savedFile))
+    if (platform::diskPath(path) == platform::diskPath(m_strPathName) && !KV_mayReplace(path, m_savedFile)) {
+        markChanged(); // no file holds this level any more
         return FALSE;
+    }
     MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
     if (frame) frame->stopAutosaveTimer();
     // However this ends, work goes on being saved.

@@ -122,7 +122,6 @@ TEST_F(DocumentTest, AutosavesReplaceTheOldestAlone) {
 TEST_F(DocumentTest, AsksBeforeItWritesOverSomebodyElsesLevel) {
     const auto save = [&](std::initializer_list<Answer> answers) {
         const Messages messages(answers);
-        change();
         gui::key(view(), Qt::Key_S, Qt::ControlModifier);
         return messages.texts.size();
     };
@@ -132,7 +131,7 @@ TEST_F(DocumentTest, AsksBeforeItWritesOverSomebodyElsesLevel) {
     std::filesystem::rename(folder / "other.lv2", file);
     const std::string other = readFile(file);
     EXPECT_EQ(save({Answer::No}), 1u);
-    EXPECT_TRUE(document()->IsModified());
+    EXPECT_TRUE(document()->IsModified()) << "no file holds it any more";
     EXPECT_TRUE(readFile(file) == other);
     EXPECT_EQ(save({Answer::Yes}), 1u);
     EXPECT_FALSE(document()->IsModified());
