@@ -57,13 +57,15 @@ static bool holdsSharedDatabase(const CString& folder) {
 }
 
 static CString& sharedDatabasePath() {
-    KV_SystemPreferences& preferences = MFC_KavroApp::getInstance()->accessPreferences();
+    MFC_KavroApp& app = *MFC_KavroApp::getInstance();
+    KV_SystemPreferences& preferences = app.accessPreferences();
     if (preferences.getSharedDBPath().IsEmpty()) {
         AfxMessageBox("Shared DB directory is not set!");
         CFolderDialog dialog("Browse for shared database", preferences.sharedDBPath.setting);
         while (dialog.DoModal() == IDOK)
             if (holdsSharedDatabase(dialog.GetPathName())) {
-                preferences.sharedDBPath.set(dialog.GetPathName());
+                preferences.setSharedDBPath(dialog.GetPathName());
+                app.keepSharedDatabase();
                 break;
             }
     }
@@ -221,7 +223,7 @@ void MFC_KavroApp::leaveSampleDatabase(const char* level) {
     folder.current = "";
 }
 
-// Who has saved a level finds its database again, however this run ends.
+// Who has chosen a database, or saved a level with it, finds it again, however this run ends.
 void MFC_KavroApp::keepSharedDatabase() {
     KV_DirectoryPreference& folder = m_preferences.sharedDBPath;
     if (folder.setting == folder.current || folder.current.IsEmpty()) return;

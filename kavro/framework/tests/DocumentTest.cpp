@@ -325,6 +325,9 @@ TEST_F(DocumentTest, TheSamplesDatabaseServesNoOtherLevel) {
     EXPECT_THAT(messages.texts,
                 ElementsAre("Shared DB directory is not set!", HasSubstr("holds no shared database")));
     EXPECT_TRUE(document());
+    KV_SystemPreferences stored;
+    stored.readProfile(MFC_KavroApp::getInstance());
+    EXPECT_EQ(stored.getSharedDBPath(), database.current) << "however this run ends";
     database.set(sample);
 }
 
