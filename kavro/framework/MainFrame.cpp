@@ -358,8 +358,11 @@ void MFC_MainFrame::autosave() {
     const KV_ModeMgr& modes = KV_ModeMgr::instance();
     const bool isOnlyFlying = modes.getSubModeCount() == 1 && modes.isFlying();
     m_autosaveDeferred = modes.isSubModeActive() && !isOnlyFlying;
-    // A command may be asking something in the middle of a change: the next time will do.
-    if (m_autosaveDeferred || m_document->getUndoStack()->getMacroDepth() > 0) return;
+    // A command may be asking something in the middle of a change, or while a part of a level comes in: the
+    // next time will do.
+    if (m_autosaveDeferred || m_document->getUndoStack()->getMacroDepth() > 0 ||
+        KV_RenderingPause::isActive())
+        return;
 
     // Another editor that saves at the same moment would choose the same place.
     platform::Mutex places("Kavro autosave");

@@ -388,6 +388,11 @@ TEST_F(DocumentTest, AnAutosaveWaitsForTheEndOfAToolOrAChange) {
         frame().autosave();
         EXPECT_TRUE(document()->isAutosavePending());
     }
+    {
+        const KV_RenderingPause comingIn; // a part of another level
+        frame().autosave();
+        EXPECT_TRUE(document()->isAutosavePending());
+    }
     modes().enterSubMode(&tool);
     frame().autosave();
     EXPECT_TRUE(frame().isAutosaveDeferred());
