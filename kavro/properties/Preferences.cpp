@@ -8,33 +8,42 @@
 #include <algorithm>
 #include <utility>
 
+// Sizes are kept as they are with the usual font. Larger ones need more room.
+static double growth(const MFC_PropertyCtrl& list) {
+    CRect row;
+    return list.GetItemRect(0, row) ? row.Height() / double(MFC_PropertyCtrl::RowHeight) : 1;
+}
+
 void KV_Preferences::restoreLayout(KV_PropertyViewer& viewer, bool fitHeightToRows) {
     MFC_PropertyDlg& dialog = viewer.accessDialog();
     if (!dialog.GetSafeHwnd()) return;
     MFC_PropertyCtrl& list = dialog.accessList();
+    const auto grown = [scale = growth(list)](int size) { return qRound(size * scale); };
     constexpr int aroundRows = 90;
     const int wanted =
-        fitHeightToRows ? list.GetItemCount() * MFC_PropertyCtrl::RowHeight + aroundRows : height;
+        grown(fitHeightToRows ? list.GetItemCount() * MFC_PropertyCtrl::RowHeight + aroundRows : height);
     // The buttons stay on the screen, however many rows there are.
     const QRect screen = dialog.widget()->screen()->availableGeometry();
     const int shownHeight = std::min(wanted, screen.height() * 9 / 10);
-    dialog.MoveWindow(x, std::max(screen.top(), std::min(y, screen.bottom() - shownHeight)), width,
+    dialog.MoveWindow(x, std::max(screen.top(), std::min(y, screen.bottom() - shownHeight)), grown(width),
                       shownHeight);
-    list.SetColumnWidth(0, optionColumnWidth);
-    list.SetColumnWidth(1, valueColumnWidth);
+    list.SetColumnWidth(0, grown(optionColumnWidth));
+    list.SetColumnWidth(1, grown(valueColumnWidth));
 }
 
 void KV_Preferences::storeLayout(KV_PropertyViewer& viewer) {
     const MFC_PropertyDlg& dialog = viewer.accessDialog();
     if (!dialog.GetSafeHwnd()) return;
+    const MFC_PropertyCtrl& list = viewer.accessList();
+    const auto kept = [scale = growth(list)](int size) { return qRound(size / scale); };
     CRect place;
     dialog.GetWindowRect(place);
     x = place.left;
     y = place.top;
-    width = place.Width();
-    height = place.Height();
-    optionColumnWidth = viewer.accessList().GetColumnWidth(0);
-    valueColumnWidth = viewer.accessList().GetColumnWidth(1);
+    width = kept(place.Width());
+    height = kept(place.Height());
+    optionColumnWidth = kept(list.GetColumnWidth(0));
+    valueColumnWidth = kept(list.GetColumnWidth(1));
 }
 
 static CString section(const char* name) { return CString("Local preferences\\Property Views\\") + name; }

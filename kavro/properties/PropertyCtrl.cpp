@@ -25,7 +25,8 @@ void MFC_PropertyCtrl::PreSubclassWindow() {
 }
 
 LRESULT MFC_PropertyCtrl::OnMeasureItem(WPARAM, LPARAM measure) {
-    reinterpret_cast<MEASUREITEMSTRUCT*>(measure)->itemHeight = RowHeight;
+    UINT& height = reinterpret_cast<MEASUREITEMSTRUCT*>(measure)->itemHeight; // what the font needs
+    height = std::max<UINT>(height, RowHeight);
     return TRUE;
 }
 

@@ -14,7 +14,7 @@ class MFC_PropertyCtrl : public CListCtrl {
     DECLARE_MESSAGE_MAP()
 
 public:
-    static constexpr int RowHeight = 20, MinimumColumnWidth = 60;
+    static constexpr int RowHeight = 20, MinimumColumnWidth = 60; // larger fonts need higher rows
 
     // --- rows. Options have ids above those of separators, which are counted from 0.
     void addRow(const CString& label, int id);

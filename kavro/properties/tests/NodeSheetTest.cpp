@@ -53,6 +53,22 @@ TEST_F(NodeSheetTest, ShowsTheGroupsOfWhatIsSelected) {
     EXPECT_FALSE(field(BoxHull).IsWindowEnabled());
 }
 
+TEST_F(NodeSheetTest, RowsAndWindowGrowWithTheFont) {
+    const QFont usual = QApplication::font();
+    for (const int points : {usual.pointSize(), 15}) {
+        QApplication::setFont(QFont(usual.family(), points));
+        open({entity("::Hall::wp1")});
+        gui::picture(viewer.accessDialog(), "waypoint" + std::to_string(points));
+        CRect room, last;
+        list().GetClientRect(&room);
+        ASSERT_TRUE(list().GetItemRect(list().GetItemCount() - 1, &last));
+        EXPECT_GE(last.Height(), QFontMetrics(QApplication::font()).height());
+        EXPECT_LE(last.bottom, room.bottom) << "nothing is to be scrolled to";
+        viewer.accessDialog().DestroyWindow();
+    }
+    QApplication::setFont(usual);
+}
+
 TEST_F(NodeSheetTest, NewEntitiesTakeWhatTheLastOneWasGiven) {
     viewer.setApplyDefaults(true);
     const auto isCritical = [](const KV_LevelEntity* entity) {
