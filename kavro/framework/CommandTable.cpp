@@ -475,6 +475,8 @@ constexpr Entry entries[] = {
      1},
     {nullptr, KV_VIEW_MENU, "&Grid::Decrease Grid Plane Size\tAlt+NUMPAD-", none, "KV_AlterGridSizeCommand",
      0},
+    {nullptr, KV_VIEW_MENU, "&Grid::Increase Angle Snap\tShift+NUMPAD+", none, "KV_AlterAngleSnapCommand", 1},
+    {nullptr, KV_VIEW_MENU, "&Grid::Decrease Angle Snap\tShift+NUMPAD-", none, "KV_AlterAngleSnapCommand", 0},
     {nullptr, KV_VIEW_MENU, "&Camera::Increase Movement Speed\tCtrl+NUMPAD+", none,
      "KV_AlterCameraSpeedCommand", 1},
     {nullptr, KV_VIEW_MENU, "&Camera::Decrease Movement Speed\tCtrl+NUMPAD-", none,
