@@ -267,6 +267,13 @@ void MFC_SceneView::OnKeyDown(UINT key, UINT repeatCount, UINT flags) {
     if (key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU)
         return CView::OnKeyDown(key, repeatCount, flags);
     if (flags & KF_REPEAT) return; // a held Tab would take the focus elsewhere
+    // The keys that open a menu do what the middle button does, which many mice and laptops lack.
+    const bool opensMenu = key == VK_APPS || (key == VK_F10 && GetKeyState(VK_SHIFT) < 0);
+    if (opensMenu && !KV_ModeMgr::instance().isSubModeActive()) {
+        POINT mouse;
+        GetCursorPos(&mouse);
+        return m_controller.onMouse(KV_EVENT_MIDDLE_DOWN, 0, mouse);
+    }
     if (key == VK_F11) {
         KV_ProfilingOverlay& overlay = KV_ProfilingOverlay::instance();
         overlay.setProfilingOverlay(!overlay.isProfilingOverlayEnabled());

@@ -307,6 +307,28 @@ TEST_F(CommandsTest, ContextMenusJoinThoseOfTheModesAbove) {
     KV_PopupMenuRegistry::instance().show(10, 10, &frame(), popup, &below);
 }
 
+// For those who have no middle mouse button.
+TEST_F(CommandsTest, KeysOpenTheCommandsAtTheMouse) {
+    gui::key(view(), Qt::Key_F5);
+    const QPoint mouse = view().widget()->mapToGlobal(QPoint(50, 40));
+    QCursor::setPos(mouse);
+    for (const auto& [key, held] :
+         {std::pair(Qt::Key_Menu, Qt::NoModifier), {Qt::Key_F10, Qt::ShiftModifier}}) {
+        QPoint place;
+        QTimer::singleShot(0, qApp, [&] {
+            QWidget* const menu = QApplication::activePopupWidget();
+            ASSERT_NE(menu, nullptr);
+            place = menu->pos();
+            menu->close();
+        });
+        gui::key(view(), key, held);
+        EXPECT_EQ(place, mouse);
+        frame().SetActiveWindow(); // no desktop does it here after a menu
+        gui::settle();
+    }
+    gui::key(view(), Qt::Key_F3);
+}
+
 TEST_F(CommandsTest, TheOutputWindowKeepsTheLastThousandRows) {
     KV_OutputWindowController& output = KV_OutputWindowController::instance();
     output.clear();
