@@ -20,6 +20,7 @@
 #include "scenedoc/entities/LevelEntity.h"
 
 #include <algorithm>
+#include <utility>
 
 // --- the frame
 
@@ -230,11 +231,19 @@ void MFC_SceneView::setInSizeMove(bool moving) {
 void MFC_SceneView::OnSetFocus(CWnd* other) {
     CView::OnSetFocus(other);
     m_controller.onSetFocus();
+    if (!takesInput()) return;
+    if (std::exchange(m_missedMove, false)) followMouse(); // keys and menus are about what is under it
+    // The desktop gives the focus before the click that brings a window to the front. A dialog that has
+    // closed gives it back without one.
+    const bool isFromDialog =
+        other && other->IsWindowVisible() && other->GetTopLevelParent() != GetTopLevelParent();
+    if (std::exchange(m_leftProgram, false) || isFromDialog) m_activationClick = true;
 }
 
 void MFC_SceneView::OnKillFocus(CWnd* other) {
     CView::OnKillFocus(other);
     m_controller.onKillFocus();
+    m_leftProgram = !GetActiveWindow();
     InvalidateRect(nullptr, FALSE);
 }
 
@@ -297,25 +306,25 @@ void MFC_SceneView::OnKeyUp(UINT key, UINT repeatCount, UINT flags) {
 
 // --- mouse
 
+void MFC_SceneView::followMouse() {
+    getKavroDoc()->getGrid()->setMousePoint(m_mouse);
+    getKavroDoc()->pickActiveElement();
+    InvalidateRect(nullptr, FALSE);
+}
+
 void MFC_SceneView::onButton(UINT message, unsigned eventId, UINT flags, CPoint point) {
     if (!takesInput()) return;
     const bool down = message == WM_LBUTTONDOWN || message == WM_MBUTTONDOWN || message == WM_RBUTTONDOWN;
     if (eventId == KV_EVENT_LEFT_UP) m_leftDrag = false;
     if (eventId == KV_EVENT_MIDDLE_UP) m_middleDrag = false;
     if (eventId == KV_EVENT_RIGHT_UP) m_rightDrag = false;
-    MFC_KavroDoc* const document = getKavroDoc();
 
     // The click that brings the view to the front must not change the level.
     if (eventId == KV_EVENT_MIDDLE_DOWN) m_activationClick = false;
     if (m_activationClick) {
-        if (down) {
-            document->getGrid()->setMousePoint(point);
-            document->pickActiveElement();
-            InvalidateRect(nullptr, FALSE);
-        } else {
-            m_activationClick = false;
-        }
-        return;
+        m_activationClick = down;
+        m_mouse = point;
+        return followMouse();
     }
     // Main modes that draw with the mouse leave the middle button to the context menu.
     const KV_ModeMgr& modes = KV_ModeMgr::instance();
@@ -358,10 +367,17 @@ void MFC_SceneView::OnRButtonUp(UINT flags, CPoint point) {
 }
 
 void MFC_SceneView::OnMouseMove(UINT flags, CPoint point) {
-    if (!takesInput()) return CView::OnMouseMove(flags, point);
-    MFC_KavroDoc* const document = getKavroDoc();
-    document->getGrid()->setMousePoint(point);
-    if (!(flags & (MK_LBUTTON | MK_MBUTTON | MK_RBUTTON))) document->pickActiveElement();
+    const bool hasMoved = point != std::exchange(m_mouse, point);
+    if (!takesInput()) {
+        m_missedMove |= hasMoved;
+        return CView::OnMouseMove(flags, point);
+    }
+    if (flags & (MK_LBUTTON | MK_MBUTTON | MK_RBUTTON)) {
+        getKavroDoc()->getGrid()->setMousePoint(point);
+    } else {
+        followMouse();
+        if (hasMoved) m_activationClick = false; // the view is in front already
+    }
 
     if (KV_MouseHandler* const handler = KV_ModeMgr::instance().getMouseHandler()) {
         KV_MouseTracker::instance().update(point);

@@ -96,6 +96,7 @@ protected:
 
 private:
     bool takesInput() const; // the editor is ready and this is its active pane
+    void followMouse();
     void onButton(UINT message, unsigned eventId, UINT flags, CPoint point);
     void playPreview();
 
@@ -104,4 +105,7 @@ private:
     bool m_leftDrag = false, m_middleDrag = false, m_rightDrag = false;
     int m_width = 0, m_height = 0;
     bool m_inSizeMove = false, m_activationClick = false;
+    CPoint m_mouse;             // where it was last seen
+    bool m_missedMove = false;  // while the view did not follow it
+    bool m_leftProgram = false; // for another one
 };

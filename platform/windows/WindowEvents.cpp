@@ -166,6 +166,7 @@ bool WindowEvents::eventFilter(QObject* receiver, QEvent* event) {
         [[fallthrough]];
     case QEvent::Show:
     case QEvent::EnabledChange:
+    case QEvent::Enter:
     case QEvent::Leave:
     case QEvent::WindowActivate:
     case QEvent::WindowDeactivate:
@@ -248,6 +249,14 @@ void WindowEvents::state(CWnd& window, const QWidget* receiver, QEvent* event) {
         if (receiver == window.clientWidget())
             window.SendMessage(WM_SIZE, sizeType(window.IsZoomed()),
                                MAKELPARAM(receiver->width(), receiver->height()));
+        return;
+    }
+    if (event->type() == QEvent::Enter) { // also of a pointer that rests while the window comes below it
+        const QPoint at = static_cast<QEnterEvent*>(event)->position().toPoint();
+        const bool isFree = !capture && !isTakingInput && !QGuiApplication::mouseButtons();
+        if (isFree && receiver == window.clientWidget() && !receiver->childAt(at))
+            window.SendMessage(WM_MOUSEMOVE, heldFlags({}, QGuiApplication::keyboardModifiers()),
+                               fromQt(at).toParam());
         return;
     }
     if (receiver != widget) return;

@@ -239,6 +239,62 @@ TEST_F(CommandsTest, ResultsReachTheDocument) {
     EXPECT_EQ(document()->getUndoStack()->getStepCount(), 2);
 }
 
+// The desktop gives the focus before the click. Until then the view does not follow the mouse.
+TEST_F(CommandsTest, AClickThatBringsTheViewToTheFrontDoesNothingElse) {
+    gui::key(view(), Qt::Key_F12);
+    auto* const click = new Probe;
+    modes().getMainMode()->addItem(new KV_CommandItem(KV_EVENT_LEFT_DOWN, click), "", KV_SCENE_VIEW);
+    (void)picture();
+    const CPoint lamp = placeOf({0, 2.95, -4}), guard = placeOf({2, 0.3, -2});
+    const auto pointedAt = [] { return std::string(document()->getActiveEntity()->getName()); };
+    QWidget other; // a window of another program
+    const auto leave = [&] {
+        other.show();
+        other.activateWindow();
+        gui::settle();
+        EXPECT_EQ(CWnd::GetFocus(), nullptr);
+    };
+    const auto comeBack = [] {
+        frame().widget()->activateWindow();
+        gui::settle();
+        EXPECT_EQ(CWnd::GetFocus(), &view());
+    };
+    gui::move(view(), lamp);
+    leave();
+    gui::move(view(), guard);
+    EXPECT_EQ(pointedAt(), "Lamp");
+    comeBack();
+    EXPECT_EQ(pointedAt(), "guard1") << "keys are about it already";
+    gui::click(view(), guard);
+    EXPECT_EQ(click->runs, 0);
+    gui::click(view(), guard);
+    EXPECT_EQ(click->runs, 1);
+
+    leave();
+    comeBack();
+    gui::click(view(), guard); // the mouse has not moved at all
+    EXPECT_EQ(click->runs, 1);
+    leave();
+    comeBack(); // by a key
+    gui::move(view(), lamp);
+    gui::click(view(), lamp);
+    EXPECT_EQ(click->runs, 2);
+    gui::whenModal([](QWidget& box) { QTest::keyClick(&box, Qt::Key_Return); });
+    AfxMessageBox("The view is in front again afterwards.");
+    comeBack();
+    gui::click(view(), lamp);
+    EXPECT_EQ(click->runs, 3);
+
+    // The window comes below a mouse that rests.
+    leave();
+    const QPointF place = toQt(guard);
+    QEnterEvent entered(place, place, place);
+    QApplication::sendEvent(view().widget(), &entered);
+    comeBack();
+    EXPECT_EQ(pointedAt(), "guard1");
+    gui::key(view(), Qt::Key_F3);
+}
+
 // Long work tells of each of its thousands of entities, and a display takes its time.
 TEST_F(CommandsTest, TheWaitingPointerTurnsTenTimesASecondAtMost) {
     const auto shown = [] { return QGuiApplication::overrideCursor()->pixmap().cacheKey(); };
