@@ -5,6 +5,7 @@
 #include "kavro/edits/RelationUndo.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
+#include "platform/windows/DataExchange.h"
 #include "platform/windows/Sound.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
@@ -13,13 +14,12 @@
 #include "scenedoc/geometry/Polygon.h"
 
 #include <cmath>
-#include <cstdlib>
 #include <unordered_map>
 
 void playRefuseSound() { MessageBeep(); }
 
 bool MFC_ToleranceValidator::validate(const std::string& text, std::string& error) {
-    const double value = std::strtod(text.c_str(), nullptr);
+    const double value = typedNumber(text.c_str());
     if (value > 0 && std::isfinite(value)) return true;
     error = "Tolerance cannot be <= 0!";
     return false;
@@ -31,7 +31,7 @@ bool askWeldTolerance(float& tolerance) {
     MFC_TextInputDlg dialog("Weld vertices", "Enter weld tolerance",
                             R_STR("%0.5f", static_cast<double>(last)), &validator);
     if (dialog.DoModal() != IDOK) return false;
-    tolerance = last = static_cast<float>(std::strtod(dialog.getText(), nullptr));
+    tolerance = last = static_cast<float>(typedNumber(dialog.getText()));
     return true;
 }
 

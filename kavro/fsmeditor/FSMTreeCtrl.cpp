@@ -277,6 +277,6 @@ void MFC_FSMTreeCtrl::OnChangeTimerLength() {
     CString text;
     text.Format("%f", duration);
     MFC_TextInputDlg dialog("Add timer", "Enter timer length in seconds", text, &validator, this);
-    if (dialog.DoModal() == IDOK) duration = static_cast<float>(std::atof(dialog.getText()));
+    if (dialog.DoModal() == IDOK) duration = static_cast<float>(typedNumber(dialog.getText()));
     changed();
 }

@@ -113,6 +113,7 @@ bool KV_DocPreferencesDlg::applyOptions(KV_PropertyViewer& viewer) {
     rows.exchange(AngleSnap, angles);
     rows.exchange(GridScaleSteps, scales);
     rows.exchange(ExportParameters, parameters);
+    for (CString* const steps : {&angles, &scales}) steps->Replace(',', '.'); // which many number pads type
     if (!rows.isEdited(AngleSnap) || KV_DocumentPreferences::checkStepValues(angles))
         m_preferences->setAngleSnapSteps(angles);
     else

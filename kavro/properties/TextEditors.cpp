@@ -89,7 +89,9 @@ CString MFC_OptionFloatCtrl::print() const {
     return text + "0";
 }
 
-bool MFC_OptionFloatCtrl::take(const CString& text, CString& reason) {
+bool MFC_OptionFloatCtrl::take(const CString& typed, CString& reason) {
+    CString text = typed;
+    text.Replace(',', '.'); // which many number pads type
     const CString digits = text.Left(1) == "-" ? text.Mid(1) : text;
     const bool isNumber = digits.SpanIncluding("0123456789.") == digits &&
                           digits.Find('.') == digits.ReverseFind('.') && digits != "." && !digits.IsEmpty();

@@ -6,13 +6,13 @@
 #include "kavro/texturetools/PlanarMapping.h"
 #include "kavro/texturetools/TextureMapping.h"
 #include "kavro/texturetools/UVChangeUndo.h"
+#include "platform/windows/DataExchange.h"
 #include "platform/windows/DialogTemplate.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 
 // --- the dialog
 
@@ -83,9 +83,8 @@ void MFC_ScaleTextureDlg::onLock() {
 bool MFC_ScaleTextureDlg::readField(int id, double& value) const {
     CString text;
     GetDlgItemText(id, text);
-    char* end = nullptr;
-    value = std::strtod(text, &end);
-    return end != text.GetString() && std::isfinite(value);
+    value = typedNumber(text);
+    return std::isfinite(value);
 }
 
 // What the user is typing stays as it is.

@@ -4,6 +4,7 @@
 #include "platform/windows/ColorDialog.h"
 #include "platform/windows/Convert.h"
 #include "platform/windows/DC.h"
+#include "platform/windows/DataExchange.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/ToolTip.h"
 
@@ -50,9 +51,8 @@ void ISpinnerControl::take() {
     if (!m_field.GetModify()) return;
     CString text;
     m_field.GetWindowText(text);
-    bool isNumber = false;
-    const float typed = toQt(text).toFloat(&isNumber);
-    SetValue(!isNumber ? m_value : m_isWhole ? std::trunc(typed) : typed, true);
+    const auto typed = static_cast<float>(typedNumber(text));
+    SetValue(!std::isfinite(typed) ? m_value : m_isWhole ? std::trunc(typed) : typed, true);
 }
 
 void ISpinnerControl::show() {

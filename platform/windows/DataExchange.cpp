@@ -10,6 +10,7 @@
 #include <charconv>
 #include <cmath>
 #include <concepts>
+#include <optional>
 #include <stdexcept>
 #include <utility>
 
@@ -78,6 +79,20 @@ template <class Number> static CString numberText(Number number) {
     return {text, static_cast<int>(end.ptr - text)};
 }
 
+// The whole text has to be one. Where people write a comma, number pads type it, too.
+template <class Number> static std::optional<Number> readNumber(CString text) {
+    text.Trim();
+    if constexpr (std::floating_point<Number>) text.Replace(',', '.');
+    const char* const start = text.GetString() + (text.GetLength() > 1 && text[0] == '+');
+    const char* const end = text.GetString() + text.GetLength();
+    Number number{};
+    const auto [last, error] = std::from_chars(start, end, number);
+    const bool isNumber = error == std::errc() && last == end && std::isfinite(static_cast<double>(number));
+    return isNumber ? std::optional(number) : std::nullopt;
+}
+
+double typedNumber(const CString& text) { return readNumber<double>(text).value_or(std::nan("")); }
+
 template <class Number> static void exchangeNumber(CDataExchange* dx, int id, Number& number) {
     CString text;
     if (!dx->m_bSaveAndValidate) {
@@ -86,16 +101,12 @@ template <class Number> static void exchangeNumber(CDataExchange* dx, int id, Nu
         return;
     }
     DDX_Text(dx, id, text);
-    text.Trim();
-    const char* const start = text.GetString() + (text.GetLength() > 1 && text[0] == '+');
-    const char* const end = text.GetString() + text.GetLength();
-    Number read{};
-    const auto [last, error] = std::from_chars(start, end, read);
-    if (error != std::errc() || last != end || !std::isfinite(static_cast<double>(read)))
+    const std::optional<Number> read = readNumber<Number>(text);
+    if (!read)
         dx->Fail(std::floating_point<Number>    ? "Please enter a number."
                  : std::signed_integral<Number> ? "Please enter a whole number."
                                                 : "Please enter a whole number that is not negative.");
-    number = read;
+    number = *read;
 }
 
 void DDX_Text(CDataExchange* dx, int id, int& number) { exchangeNumber(dx, id, number); }

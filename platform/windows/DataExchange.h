@@ -35,6 +35,9 @@ private:
 // Puts an object of the program's over a control, the first time.
 void DDX_Control(CDataExchange* dx, int id, CWnd& control);
 
+// The number that somebody has typed, with a point or a comma; NaN when it is none.
+double typedNumber(const CString& text);
+
 // A number that cannot be read is asked for again.
 void DDX_Text(CDataExchange* dx, int id, CString& text);
 void DDX_Text(CDataExchange* dx, int id, int& number);

@@ -5,6 +5,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/TextDialogs.h"
 #include "kavro/fsmeditor/FSMReferences.h"
+#include "platform/windows/DataExchange.h"
 #include "platform/windows/DialogTemplate.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
@@ -13,7 +14,6 @@
 #include "scenedoc/fsm/FSMFunctors.h"
 
 #include <cmath>
-#include <cstdlib>
 
 enum : UINT {
     animationDialog = 215,
@@ -165,7 +165,7 @@ private:
 };
 
 // As it will be kept: with fewer digits than the text may have.
-float lengthIn(const char* text) { return static_cast<float>(std::atof(text)); }
+float lengthIn(const char* text) { return static_cast<float>(typedNumber(text)); }
 
 class MFC_AnimationLengthValidator : public MFC_TextInputValidator {
 public:

@@ -4,10 +4,9 @@
 #include "scenedoc/entities/KavroLevel.h"
 
 #include <cmath>
-#include <cstdlib>
 
 bool MFC_LightingFloatValidator::validate(const std::string& text, std::string& error) {
-    const float value = std::strtof(text.c_str(), nullptr); // as it is kept
+    const auto value = static_cast<float>(typedNumber(text.c_str())); // as it is kept
     const struct {
         bool accepted;
         const char* fault;
@@ -28,7 +27,7 @@ static bool ask(const char* title, const char* prompt, MFC_LightingFloatValidato
     MFC_LightingFloatValidator validator(kind);
     MFC_TextInputDlg dialog(title, prompt, text, &validator);
     if (dialog.DoModal() != IDOK) return false;
-    value = std::strtof(dialog.getText(), nullptr);
+    value = static_cast<float>(typedNumber(dialog.getText()));
     return true;
 }
 

@@ -9,7 +9,6 @@
 #include "scenedoc/geometry/Polygon.h"
 
 #include <cmath>
-#include <cstdlib>
 
 enum : UINT {
     resolutionDialog = 214,
@@ -50,7 +49,7 @@ MFC_LightmapResolutionDlg::MFC_LightmapResolutionDlg(const CString& caption, con
       m_color(RGB(lastChoice.color.r, lastChoice.color.g, lastChoice.color.b)), m_option(lastChoice.kind),
       m_lockOptions(lockOptions) {}
 
-float MFC_LightmapResolutionDlg::getResolution() const { return std::strtof(m_text, nullptr); }
+float MFC_LightmapResolutionDlg::getResolution() const { return static_cast<float>(typedNumber(m_text)); }
 
 BOOL MFC_LightmapResolutionDlg::OnInitDialog() {
     CDialog::OnInitDialog();
@@ -68,11 +67,10 @@ void MFC_LightmapResolutionDlg::DoDataExchange(CDataExchange* dx) {
     DDX_Radio(dx, rescaleOption, m_option);
     DDX_Text(dx, resolutionField, m_text);
     if (!dx->m_bSaveAndValidate) return;
-    char* end;
-    const float resolution = std::strtof(m_text, &end);
-    const char* const fault = end == m_text.GetString() || !std::isfinite(resolution) ? "Insert a value!"
-                              : resolution < 0 ? "Resolution cannot be < 0!"
-                                               : nullptr;
+    const float resolution = getResolution();
+    const char* const fault = !std::isfinite(resolution) ? "Insert a value!"
+                              : resolution < 0           ? "Resolution cannot be < 0!"
+                                                         : nullptr;
     if (fault) {
         AfxMessageBox(fault, MB_OK | MB_ICONERROR);
         dx->Fail();
@@ -98,9 +96,8 @@ void MFC_LightmapResolutionDlg::onTextChange() {
     if (!m_polygon) return;
     CString typed, text;
     GetDlgItemText(resolutionField, typed);
-    char* end;
-    const float resolution = std::strtof(typed, &end);
-    if (end != typed.GetString() && resolution >= 0) {
+    const auto resolution = static_cast<float>(typedNumber(typed));
+    if (resolution >= 0) {
         int width, height;
         M_PlanarSpace3d unused;
         KV_LightmapMapping::determineLightmapSize(m_polygon, resolution, width, height, unused);

@@ -333,7 +333,7 @@ TEST_F(FSMEditorDlgTest, OffersForTimersWhatTheyCanDo) {
         gui::key(*tree, Qt::Key_T);
         gui::whenModal([](QWidget& widget) {
             CWnd& prompt = *CWnd::fromWidget(&widget);
-            gui::enter(prompt, 1001, "0.5");
+            gui::enter(prompt, 1001, "0,5");
             gui::press(prompt, IDOK);
         });
         gui::key(*tree, Qt::Key_L);

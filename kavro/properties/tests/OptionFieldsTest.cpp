@@ -73,6 +73,7 @@ TEST_F(OptionFieldsTest, RefusesWhatIsNoValue) {
                  {Real, "-", "Invalid value!"},
                  {Real, "0", "Invalid value!"}, // the bound itself is not allowed
                  {Real, "1", nullptr},
+                 {Real, "0,5", nullptr},         // as many number pads type it
                  {Thickness, "0.0001", nullptr}, // although its bound is a little larger
                  {Thickness, "0.00009", "Invalid value!"}};
     for (const auto& [id, typed, complaint] : cases) {

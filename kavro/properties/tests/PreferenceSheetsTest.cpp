@@ -25,7 +25,7 @@ TEST_F(DocPreferencesTest, KeepsWhatItCannotReadAndTakesTheRest) {
 
     const CString angles = stored.getAngleSnapStepsText();
     type(AngleSnap, "5;3");
-    type(GridScale, "0.5;1;2");
+    type(GridScale, "0,5;1;2");
     type(UVScale, "64");
     type(StopAtEnergy, "0.1"); // the lowest that is allowed
     const testkit::Messages messages;

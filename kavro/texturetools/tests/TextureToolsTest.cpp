@@ -351,8 +351,8 @@ TEST_F(TextureToolsTest, RepeatsAreTyped) {
     };
     run([&](CWnd& dialog) {
         EXPECT_EQ(text(dialog, 1079), "8"); // a metre each on a wall of 8 by 3
-        gui::enter(dialog, 1061, "0.5");
-        EXPECT_EQ(text(dialog, 1061), "0.5");
+        gui::enter(dialog, 1061, "0,5");
+        EXPECT_EQ(text(dialog, 1061), "0,5");
         EXPECT_EQ(text(dialog, 1079), "16");
         EXPECT_EQ(text(dialog, 1058), "1");
         gui::press(dialog, 1080); // now twice as high as wide

@@ -144,7 +144,7 @@ TEST_F(OptionsTest, TheDialogIsFilledInAndKeepsItsValues) {
                   EXPECT_FALSE(isOn(dialog, SkinningBox) || isOn(dialog, LoopInterpolationBox) ||
                                isOn(dialog, DecreaseEndBox));
                   EXPECT_TRUE(isOn(dialog, RescaleField));
-                  gui::enter(dialog, RescaleField, "2.5");
+                  gui::enter(dialog, RescaleField, "2,5");
                   gui::enter(dialog, LoopToField, "90");
                   gui::enter(dialog, EndField, "40");   // takes the loop along
                   gui::enter(dialog, StartField, "60"); // and the start takes the end

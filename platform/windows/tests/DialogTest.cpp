@@ -132,6 +132,7 @@ TEST(DialogTest, RefusesWhatIsOutOfRange) {
             {1046, "0.5", "Please enter a number between 1 and 1000000.", "250.5"},
             {1046, "one", "Please enter a number.", "250.5"},
             {1046, "nan", "Please enter a number.", "250.5"},
+            {1046, "1,2,3", "Please enter a number.", "250,5"}, // as many number pads type it
             {1044, "11", "Please enter a number between 0.01 and 10.", "10"},
             {1045, "21", "Please enter a number between 0 and 20.", "20"},
             {1045, "-1", "Please enter a whole number that is not negative.", "5"},

@@ -247,7 +247,7 @@ TEST_F(EntityCommandsTest, AnimationsTakeTheirMessagesAlong) {
         EXPECT_THAT(column(animations, 0), ElementsAre("close", "swing"));
         EXPECT_TRUE(mentions("( swing )"));
         whenNested([] {
-            for (const char* length : {"0", "1e-60", "1e60", "2.5"}) {
+            for (const char* length : {"0", "1e-60", "1e60", "2,5"}) {
                 gui::enter(dialog(), 1001, length);
                 gui::press(dialog(), IDOK);
             }

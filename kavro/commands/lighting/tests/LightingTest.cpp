@@ -208,10 +208,10 @@ TEST_F(LightingTest, SlopesGetAResolutionBetween) {
 
     left->setRotation(M_Matrix3d().makeRotation({1, 0, 0}, 0.5f)); // radians
     left->handleOwnHierarchy();
-    inDialogs({enter("90"), enter("50"), enter("10")});
+    inDialogs({enter("90"), enter("50,9"), enter("10")}); // as many number pads type it
     command.execute(nullptr);
     // cos 0.5 = 0.8776, sin 0.5 = 0.4794
-    EXPECT_THAT(resolutions(), testing::UnorderedElementsAre(85, 14, 50, 50, 69, 30));
+    EXPECT_THAT(resolutions(), testing::UnorderedElementsAre(85, 15, 50, 50, 69, 31));
 }
 
 TEST_F(LightingTest, TheCurveChangesOnlyWhenAllIsConfirmed) {
@@ -241,7 +241,7 @@ TEST_F(LightingTest, TheCurveChangesOnlyWhenAllIsConfirmed) {
     inDialogs({refused("-1", "10", "Minimum output value cannot be < 0!"),
                refused("0", "100", "128-value cannot be <= 0!"),
                refused("127.9", "128", "Maximum output value cannot be > 255 or < 128!"),
-               refused("100.5", "100", "Equalization percentage must be 0-100!")});
+               refused("100,5", "100", "Equalization percentage must be 0-100!")});
     EXPECT_EQ(command.execute(nullptr), KV_DOCUMENT_CHANGED);
     EXPECT_EQ(curve.getOutputMin(), 10);
     EXPECT_EQ(curve.getMiddle(), 100);
