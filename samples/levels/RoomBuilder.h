@@ -12,7 +12,7 @@ class KV_Polygon;
 
 // An opening in a wall, from the floor up.
 struct Doorway {
-    static constexpr double HalfWidth = 0.75, Height = 2.2;
+    static constexpr double HalfWidth = 1, Height = 2; // which suits the steps of the grid
 
     M_Vector3d threshold; // its middle
     M_Vector3d right;     // for someone who walks through it from the room behind

@@ -100,7 +100,7 @@ TEST_F(Lightprep, MakesACellOfEachSelectedRoom) {
         ASSERT_EQ(cell.portalIDs.size(), 1u);
         const GI::Portal& portal = scene.portals.at(cell.portalIDs[0]);
         EXPECT_EQ(scene.portals.at(portal.destinationID).destinationID, portal.id);
-        M_Vector3 sum = portal.normal * (1.5f * 2.2f), centre;
+        M_Vector3 sum = portal.normal * (2.0f * 2.0f), centre;
         for (const GI::Polygon& polygon : cell.polygons) {
             const M_Vector3& corner = cell.vertices[polygon.vertexIndices[0]];
             sum += ((cell.vertices[polygon.vertexIndices[1]] - corner) ^
