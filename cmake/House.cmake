@@ -22,6 +22,8 @@ set(CMAKE_CXX_EXTENSIONS OFF)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/lib)
+# Games have libraries of their own, and a program loads only one of each name.
+set(CMAKE_SHARED_LIBRARY_PREFIX libzorvel_)
 # Programs are linked anew only when what they link themselves has changed, not with every library below it.
 set(CMAKE_LINK_DEPENDS_NO_SHARED ON)
 # An installed folder may lie anywhere: its files find their libraries from their own place.
