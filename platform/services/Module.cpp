@@ -5,7 +5,9 @@
 
 #include <dlfcn.h>
 #include <elf.h>
+#include <link.h>
 
+#include <climits>
 #include <filesystem>
 #include <fstream>
 #include <utility>
@@ -47,5 +49,15 @@ void Module::close() {
 }
 
 void* Module::find(const char* symbol) const { return m_handle ? ::dlsym(m_handle, symbol) : nullptr; }
+
+std::string libraryFolder() {
+    static const char here = 0; // unlike a function, which may seem to lie in the program that calls it
+    Dl_info information;
+    void* library = nullptr;
+    char folder[PATH_MAX] = "";
+    if (::dladdr1(&here, &information, &library, RTLD_DL_LINKMAP)) ::dlinfo(library, RTLD_DI_ORIGIN, folder);
+    std::error_code ignored;
+    return std::filesystem::canonical(folder, ignored).string();
+}
 
 } // namespace platform

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 
 namespace platform {
@@ -27,5 +28,9 @@ public:
 private:
     void* m_handle = nullptr;
 };
+
+// Where this library lies, and with it those that it was built and installed with: what they load need not
+// lie beside the program. Symbolic links are resolved; empty text on failure.
+std::string libraryFolder();
 
 } // namespace platform

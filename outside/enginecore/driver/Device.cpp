@@ -14,11 +14,13 @@ P_Device* P_Device::sm_instance = nullptr;
 P_Device::P_Device() {
     sm_instance = this;
     const std::string program = platform::programPath();
-    const std::string folder = program.substr(0, program.rfind('/') + 1) + "drivers/";
+    const std::string beside = program.substr(0, program.rfind('/') + 1) + "drivers/";
+    const std::string folder =
+        platform::fileInfo(beside) ? beside : platform::libraryFolder() + "/../bin/drivers/";
     for (const platform::FileInfo& file : platform::listFolder(folder + "*.so")) attach(folder + file.name);
     if (m_drivers.empty())
         Sys->verbose("Nothing will be drawn: there is no driver in \"%s\"\n",
-                     platform::shownName(folder).c_str());
+                     platform::shownName(beside).c_str());
 }
 
 P_Device::~P_Device() {

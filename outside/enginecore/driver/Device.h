@@ -18,7 +18,8 @@ class P_Driver;
 //     device.getFirstDriver()->init();
 //     device.getFirstCPUDriver()->init();
 //
-// Drivers lie as modules in the folder "drivers" beside the program. A module exports two functions:
+// Drivers lie as modules in the folder "drivers" beside the program. A game that is being made has none yet:
+// it takes those that were installed with its libraries. A module exports two functions:
 //
 //     extern "C" bool P_attachDriver();  // links its drivers; false when there is nothing to draw on
 //     extern "C" void P_detachDriver();  // after the device has deleted them
