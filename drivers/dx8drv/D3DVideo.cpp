@@ -1,7 +1,10 @@
+#include "bedrock/System.h"
 #include "drivers/dx8drv/D3D.h"
 #include "drivers/dx8drv/VideoTextures.h"
 #include "outside/enginecore/geometry/OutputPrimitive.h"
 #include "platform/direct3d/Window.h"
+#include "platform/services/Files.h"
+#include "platform/services/Module.h"
 #include "platform/video/Bink.h"
 
 #include <chrono>
@@ -9,15 +12,26 @@
 
 namespace {
 
+// What plays films is loaded with the first of them: a game without any ships without it, and without FFmpeg.
+platform::Module player;
+#define PLAYER(call) player.function<decltype(call)>(#call)
+
+bool loadPlayer() {
+    if (player.isLoaded() || player.load(platform::libraryFolder() + "/libzorvel_video.so")) return true;
+    P_Device::verbose(R_STR("Films cannot be played: %s\n", platform::lastError().c_str()));
+    return false;
+}
+
 struct Close {
-    void operator()(BINK* film) const { BinkClose(film); }
+    void operator()(BINK* film) const { PLAYER(BinkClose)(film); }
 };
 using Film = std::unique_ptr<BINK, Close>;
 
 Film openFilm(const char* fileName, bool withSound) {
-    BinkSetSoundSystem(BinkOpenDirectSound, 0);
-    if (!withSound) BinkSetSoundTrack(0, nullptr);
-    return Film(BinkOpen(fileName, withSound ? 0 : BINKSNDTRACK));
+    if (!loadPlayer()) return nullptr;
+    PLAYER(BinkSetSoundSystem)(PLAYER(BinkOpenDirectSound), 0);
+    if (!withSound) PLAYER(BinkSetSoundTrack)(0, nullptr);
+    return Film(PLAYER(BinkOpen)(fileName, withSound ? 0 : BINKSNDTRACK));
 }
 
 // A key, the middle mouse button, another window, or the end of the program.
@@ -30,8 +44,8 @@ bool endsFilm(UINT message) {
 
 bool loadFrame(BINK* film, P_D3DVideoTextures& textures) {
     return textures.load([film](void* pixels, int pitch, int x, int y, int width, int height) {
-        return BinkCopyToBufferRect(film, pixels, pitch, UINT(height), 0, 0, UINT(x), UINT(y), UINT(width),
-                                    UINT(height), BINKSURFACE32 | BINKCOPYALL);
+        return PLAYER(BinkCopyToBufferRect)(film, pixels, pitch, UINT(height), 0, 0, UINT(x), UINT(y),
+                                            UINT(width), UINT(height), BINKSURFACE32 | BINKCOPYALL);
     });
 }
 
@@ -84,13 +98,13 @@ bool P_D3D::playFilm(const char* fileName, bool withSound) {
     P_D3DVideoTextures textures(*m_device, width, height);
     while (film->FrameNum <= film->Frames) {
         if (endsFilm(direct3d::handleEvent(m_parameters.hDeviceWindow))) break;
-        if (BinkWait(film.get())) {
+        if (PLAYER(BinkWait)(film.get())) {
             std::this_thread::sleep_for(std::chrono::microseconds(500));
             continue;
         }
-        BinkDoFrame(film.get());
+        PLAYER(BinkDoFrame)(film.get());
         if (loadFrame(film.get(), textures)) showFrame(textures, width, height);
-        BinkNextFrame(film.get());
+        PLAYER(BinkNextFrame)(film.get());
     }
     return true;
 }

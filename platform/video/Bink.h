@@ -22,6 +22,8 @@ struct BINK {
 };
 using HBINK = BINK*;
 
+extern "C" { // a driver that loads this library finds the calls by these names
+
 // The sound of films that are opened later. Without a system, or where it cannot be opened, they are silent.
 using BINKSNDSYSOPEN = BOOL (*)(std::uintptr_t parameter);
 BOOL BinkOpenDirectSound(std::uintptr_t parameter); // the system's usual output; FALSE without a sound card
@@ -52,3 +54,4 @@ inline constexpr DWORD BINKCOPYALL = 0x80000000; // as it always does
 // out. False without a picture or for a surface that is not listed.
 BOOL BinkCopyToBufferRect(HBINK film, void* buffer, INT pitch, UINT rows, UINT x, UINT y, UINT sourceX,
                           UINT sourceY, UINT sourceWidth, UINT sourceHeight, DWORD flags);
+}
