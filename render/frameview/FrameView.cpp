@@ -42,3 +42,12 @@ void FrameView::paint(CDC& dc, CSize area) {
     if (window.cx > area.cx) painter->fillRect(QRectF(area.cx, 0, window.cx - area.cx, window.cy), Qt::black);
     if (window.cy > area.cy) painter->fillRect(QRectF(0, area.cy, area.cx, window.cy - area.cy), Qt::black);
 }
+
+void FrameView::paint(CSize area) {
+    CPaintDC dc(CWnd::FromHandle(m_window));
+    const CSize window = dc.GetWindowExt();
+    dc.FillSolidRect(CRect({0, 0}, window), RGB(0, 0, 0));
+    if (QPainter* const painter = dc.painter())
+        painter->translate((window.cx - area.cx) / 2, (window.cy - area.cy) / 2);
+    paint(dc, area);
+}

@@ -27,6 +27,8 @@ public:
     bool takeNew();
     // From the top left corner in the window's own pixels, larger when `area` is; black around it.
     void paint(CDC& dc, CSize area);
+    // For an OnPaint that draws nothing else: in the middle of the window.
+    void paint(CSize area);
     const QImage& getPicture() const { return *m_picture; }
 
 private:

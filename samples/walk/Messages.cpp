@@ -1,4 +1,4 @@
-#include "samples/walk/Messages.h"
+#include "Messages.h"
 
 #include "platform/services/Text.h"
 #include "runtime/zonert/LevelObjects.h"

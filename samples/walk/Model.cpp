@@ -1,4 +1,4 @@
-#include "samples/walk/Model.h"
+#include "Model.h"
 
 #include "bedrock/File.h"
 #include "bedrock/Script.h"

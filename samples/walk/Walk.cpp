@@ -1,4 +1,4 @@
-#include "samples/walk/Walk.h"
+#include "Walk.h"
 
 #include "outside/enginecore/driver/CPUDriver.h"
 #include "outside/enginecore/driver/Driver.h"

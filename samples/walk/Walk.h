@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Messages.h"
+#include "Model.h"
 #include "outside/commonstore/SharedDB.h"
 #include "outside/enginecore/driver/Device.h"
 #include "outside/enginecore/scene/Camera.h"
@@ -10,8 +12,6 @@
 #include "runtime/bodysim/CharacterPhysicalProperties.h"
 #include "runtime/bodysim/PhysicalCharacter.h"
 #include "runtime/bodysim/PhysicalSimulation.h"
-#include "samples/walk/Messages.h"
-#include "samples/walk/Model.h"
 
 #include <limits>
 #include <map>

@@ -1,18 +1,16 @@
-#include "samples/walk/WalkApp.h"
+#include "WalkApp.h"
 
+#include "Walk.h"
 #include "bedrock/Exception.h"
 #include "bedrock/File.h"
 #include "bedrock/System.h"
 #include "platform/mfc/MessageBox.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
-#include "platform/windows/DC.h"
 #include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
 #include "render/frameview/FrameView.h"
-#include "samples/walk/Walk.h"
 
-#include <QPainter>
 #include <algorithm>
 #include <chrono>
 #include <memory>
@@ -56,16 +54,9 @@ private:
     }
 
     void OnPaint() {
-        CPaintDC dc(this);
         if (!m_walk) return;
         if (!m_frames->takeNew()) m_walk->draw();
-        CRect client;
-        GetClientRect(&client);
-        dc.FillSolidRect(client, RGB(0, 0, 0));
-        const CSize size = area();
-        if (QPainter* const painter = dc.painter()) // in the middle
-            painter->translate((client.Width() - size.cx) / 2, (client.Height() - size.cy) / 2);
-        m_frames->paint(dc, size);
+        m_frames->paint(area());
     }
 
     void OnSize(UINT, int, int) {

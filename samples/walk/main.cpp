@@ -1,4 +1,4 @@
-#include "samples/walk/WalkApp.h"
+#include "WalkApp.h"
 
 #include <cstdio>
 #include <string_view>
