@@ -173,6 +173,20 @@ function(house_tests_run NAME DEFINITION)
   house_extras(${NAME}_test NEEDS ${NAME} DEFINES ${DEFINITION}="$<TARGET_FILE:${NAME}>")
 endfunction()
 
+# Installs pages as they read where programs are started by their names: without ./run, and with what stands in a comment
+# "installed" in place of the paragraph before it.
+function(house_pages DESTINATION)
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${ARGN})
+  foreach(page ${ARGN})
+    file(READ ${page} text)
+    string(REGEX REPLACE "[^\n]+\n\n<!-- installed\n(([^-]|-[^-])+)\n-->" "\\1" text "${text}")
+    string(REGEX REPLACE "[./]+/run " "" text "${text}")
+    cmake_path(GET page FILENAME name)
+    file(WRITE ${CMAKE_BINARY_DIR}/pages/${DESTINATION}/${name} "${text}")
+    install(FILES ${CMAKE_BINARY_DIR}/pages/${DESTINATION}/${name} DESTINATION ${DESTINATION})
+  endforeach()
+endfunction()
+
 # Leaves the list of programs where ./run finds it, and for ./test which program tests which folder.
 function(house_finish)
   foreach(list programs tests)
