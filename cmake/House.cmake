@@ -212,3 +212,10 @@ set_tests_properties(house/format PROPERTIES SKIP_RETURN_CODE 77)
 add_test(NAME house/installed
   COMMAND sh -c "folder=$(mktemp -d) && cmake --install . --prefix $folder >/dev/null && ldd $folder/bin/* $folder/bin/*/*.so >$folder/found 2>/dev/null; test -s $folder/found && ! grep 'not found' $folder/found; result=$?; rm -r $folder; exit $result"
   WORKING_DIRECTORY ${CMAKE_BINARY_DIR})
+
+# Games are made with what is installed, without these sources.
+get_directory_property(options LINK_OPTIONS)
+list(JOIN options " " options)
+add_test(NAME house/game
+  COMMAND sh ${PROJECT_SOURCE_DIR}/cmake/test_game.sh ${CMAKE_CXX_COMPILER} "${options}"
+  WORKING_DIRECTORY ${CMAKE_BINARY_DIR})
