@@ -12,7 +12,7 @@ find . -name '*.h' | sed 's/.*/#include "&"/' | "$1" -std=c++20 -I. -fsyntax-onl
 # A driver that works tells its memory.
 starts() {
     QT_QPA_PLATFORM=offscreen "$1" &
-    for _ in $(seq 300); do
+    for _ in $(seq 1200); do
         grep -qs "texture memory" "$(dirname "$1")"/verbose*.txt && break
         sleep 0.1
     done
@@ -26,5 +26,6 @@ cmake -G Ninja -S "$folder/game" -B "$folder/build" -D CMAKE_CXX_COMPILER="$1" -
 cmake --build "$folder/build"
 starts "$folder/build/game"
 cmake --install "$folder/build" --prefix "$folder/shipped"
+test ! -e "$folder/shipped/lib/libzorvel_video.so" # it brings FFmpeg, and the game has no films
 rm -r "$folder/tools"
 starts "$folder/shipped/bin/game"

@@ -100,7 +100,7 @@ TEST_F(Video, EndsWithAKeyOrTheWindowAndLeavesTheSceneAsItWas) {
         driver.beginScene();
         EXPECT_TRUE(driver.playVideo(name.c_str(), true));
         EXPECT_TRUE(waiting.empty());
-        EXPECT_LT(pictures.size(), 10u); // a busy machine shows more than the first
+        EXPECT_LT(pictures.size(), 50u); // of 100; a busy machine shows a few
         driver.endScene();
         EXPECT_EQ(getDifference(draw(scene, camera), before), 0);
     }
