@@ -118,15 +118,21 @@ void KV_FSMMsgValidator::reset() {
         for (const auto& receiver : message.receivers)
             if (receiver.type == 0 && !receiver.name.empty()) m_namedReceivers.insert(receiver.name);
 
-    const auto tellOnce = [](bool isMissing, bool& told, const char* text) {
-        if (isMissing && !told) KV_OutputWindowController::instance().warning(text);
-        told = isMissing;
+    const auto tellOnce = [](const CString& text, CString& told) {
+        if (!text.IsEmpty() && text != told) KV_OutputWindowController::instance().warning(text);
+        told = text;
     };
-    static bool toldDefinitions = false, toldDatabase = false;
-    tellOnce(!hasDefinitions(), toldDefinitions,
-             "\"messages.txt\" is missing or empty: what messages mean is not checked.");
-    tellOnce(!KV_SharedDB::instance(), toldDatabase,
-             "There is no game database: its names in messages are not checked.");
+    static CString toldDefinitions, toldDatabase;
+    CString problem = m_provider->getError().c_str();
+    problem.Replace("\n", " "); // a row has one line
+    if (!problem.IsEmpty())
+        problem = "Not all messages are checked, since \"messages.txt\" cannot be read: " + problem;
+    else if (!hasDefinitions())
+        problem = "\"messages.txt\" defines no message: what they mean is not checked.";
+    tellOnce(problem, toldDefinitions);
+    tellOnce(KV_SharedDB::instance() ? ""
+                                     : "There is no game database: its names in messages are not checked.",
+             toldDatabase);
 }
 
 void KV_FSMMsgValidator::setMessage(const KV_MessageInfo* info) {

@@ -18,7 +18,10 @@ public:
 
     // Reads the definitions again, and says what is missing.
     void reset();
-    bool hasDefinitions() const { return !m_provider->getMessages().empty(); }
+    // Whether all are known: behind a mistake in their file there may be others.
+    bool hasDefinitions() const {
+        return !m_provider->getMessages().empty() && m_provider->getError().empty();
+    }
     const KV_FSMMessageInfoProvider::Messages& getMessages() const { return m_provider->getMessages(); }
     // Receivers that the game knows by name and the level does not: "activator".
     const E_FSM::Names& getNamedReceivers() const { return m_namedReceivers; }

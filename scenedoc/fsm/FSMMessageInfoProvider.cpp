@@ -4,6 +4,7 @@
 #include "platform/services/Text.h"
 
 #include <cstdio>
+#include <utility>
 
 namespace {
 
@@ -26,10 +27,12 @@ void KV_FSMMessageInfoProvider::reset() {
 }
 
 void KV_FSMMessageInfoProvider::initMessageInfoData() {
+    m_error.clear();
     try {
         readMessageInfos("messages.txt");
     } catch (const R_Exception* error) {
-        std::printf("%s\n", platform::readable(error->getErrorMessage()).c_str());
+        m_error = error->getErrorMessage();
+        std::printf("%s\n", platform::readable(m_error).c_str());
     }
 }
 
@@ -39,7 +42,7 @@ void KV_FSMMessageInfoProvider::readMessageInfos(const char* fileName) {
     for (unsigned i = 0; i < script.count(); ++i) {
         const R_ScriptLock message(script, i);
         script.blockCheck(messageBlocks, false);
-        MessageInfo& info = m_messages[script.getBlockName()];
+        MessageInfo info;
 
         const R_Script::Variables name[] = {{"Name", text, nullptr, &R_Script::t_string}, {}};
         script.parse(name, "Msg", 0, true);
@@ -78,5 +81,6 @@ void KV_FSMMessageInfoProvider::readMessageInfos(const char* fileName) {
             script.parse(receiver, "Receiver", j, true);
             info.receivers[j].name = text;
         }
+        m_messages[script.getBlockName()] = std::move(info); // known once it has been read whole
     }
 }

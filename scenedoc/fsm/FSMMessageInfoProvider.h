@@ -3,6 +3,7 @@
 #include "bedrock/String.h"
 
 #include <map>
+#include <string>
 #include <vector>
 
 // The messages that state machines may send, as "messages.txt" in the current directory defines them.
@@ -35,10 +36,13 @@ public:
     MessageInfo* getMessageInfo(const R_StringI& name);        // null when there is none
     const Messages& getMessages() const { return m_messages; } // in the order of their names
     void reset();                                              // reads the file again
+    // What ended the reading before the end of the file: the messages behind it are not known here.
+    const std::string& getError() const { return m_error; }
 
 private:
     void initMessageInfoData();
     void readMessageInfos(const char* fileName);
 
     Messages m_messages;
+    std::string m_error;
 };

@@ -81,6 +81,23 @@ TEST_F(PrefabUpdaterTest, MessagesToWhatIsGoneGoAndComeBack) {
     EXPECT_EQ(differences(level(), before), "");
 }
 
+TEST_F(PrefabUpdaterTest, AMistakeInTheDefinitionsCostsNoMessage) {
+    save(one);
+    const auto readDefinitionsIn = [&](const std::string& place) {
+        enter(place);
+        CString report;
+        KV_FSMMsgEditorController::instance().validateFSMs(root, nullptr, report);
+        EXPECT_EQ(report, "");
+    };
+    const std::string usual = std::filesystem::current_path();
+    folder.write("messages.txt", "[Kill] { [Msg] Name = \"Kill\"; [Receiver] Type = 5; }"
+                                 "[FSM_Switch] { [Msg] Nam = \"FSM_Switch\"; [Receiver] Type = 2; }");
+    readDefinitionsIn(folder.path());
+    ASSERT_TRUE(refresh(two));
+    EXPECT_EQ(said(warden).size(), 1u);
+    readDefinitionsIn(usual);
+}
+
 // Names that begin with "pre_" belong to the file, all others to the instance.
 TEST_F(PrefabUpdaterTest, MachinesOfferTheNamesOfTheFile) {
     E_FSM &source = *one->accessFSM(), &machine = *two->accessFSM();

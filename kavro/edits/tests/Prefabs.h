@@ -16,13 +16,17 @@
 class PrefabTest : public LevelTest {
 protected:
     PrefabTest() {
-        R_File::setArchiveHandling(0);
-        // Where it lies that says what messages mean.
-        std::filesystem::current_path(std::filesystem::path(platform::programPath()).parent_path());
+        enter(std::filesystem::path(platform::programPath()).parent_path());
         root = document.accessLevel();
         hall = addBox(root, "Hall", {0, 0, 0}, {20, 4, 20});
     }
     ~PrefabTest() override { document.getUndoStack()->clear(); }
+
+    // The "messages.txt" there says what messages mean, once it is read anew.
+    static void enter(const std::string& place) {
+        R_File::setFileSystemRoot(place.c_str());
+        R_File::setArchiveHandling(0);
+    }
 
     // A lamp on a post, with a light, a group of polygons and a switch that turns the lamp on.
     KV_LevelEntityPrefab* addLamp(const char* name, const Vector& at) {

@@ -2,6 +2,7 @@
 
 #include "bedrock/File.h"
 #include "bedrock/MemoryFile.h"
+#include "kavro/framework/OutputWindow.h"
 #include "kavro/fsmeditor/FSMEditSession.h"
 #include "kavro/fsmeditor/FSMMsgEditorController.h"
 #include "kavro/fsmeditor/FSMReferences.h"
@@ -21,6 +22,7 @@
 #include <fstream>
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 using Rename = KV_FSMEditUndo::SRename;
 
 namespace {
@@ -48,6 +50,10 @@ struct MessageReaderTest : testing::Test {
         guard->accessFSM()->addTimer("nap", false, 3);
     }
 
+    void define(const char* definitions) {
+        std::ofstream("messages.txt") << definitions;
+        reader.reset();
+    }
     bool isRight(const char* line, const char* handler = "OnUse") {
         return reader.read(*lever->getFSM(), handler, line, nullptr);
     }
@@ -143,13 +149,40 @@ TEST_F(MessageReaderTest, FillsTheMessageOnlyWhenItIsRight) {
     EXPECT_FALSE(message.m_bGlobal);
 }
 
-TEST_F(MessageReaderTest, WithoutDefinitionsItJudgesWhatItCan) {
-    std::ofstream("messages.txt", std::ios::trunc);
-    reader.reset();
-    EXPECT_TRUE(isRight("parent::Guard->Whatever( 1, ::Hall::wp );"));
-    EXPECT_TRUE(isRight("Vantor_GameMode->REM( x );"));
-    EXPECT_FALSE(isRight("parent::Guard->Whatever( 1"));
-    EXPECT_FALSE(isRight("::Hall::Nobody->Whatever( 1 ;"));
+TEST_F(MessageReaderTest, WithoutAllDefinitionsItJudgesWhatItCan) {
+    for (const char* definitions :
+         {"", "[Kill] { [Msg] Name = \"Kill\"; [Receiver] Type = 5; } [Whatever] { [Msg] Nam = \"x\"; }"}) {
+        SCOPED_TRACE(definitions);
+        define(definitions);
+        EXPECT_TRUE(isRight("parent::Guard->Whatever( 1, ::Hall::wp );"));
+        EXPECT_TRUE(isRight("Vantor_GameMode->REM( x );"));
+        EXPECT_FALSE(isRight("parent::Guard->Whatever( 1"));
+        EXPECT_FALSE(isRight("::Hall::Nobody->Whatever( 1 ;"));
+    }
+    EXPECT_FALSE(isRight("parent::Guard->Kill( 1 );")) << "what stands before the mistake is known";
+}
+
+TEST_F(MessageReaderTest, EachMistakeInTheDefinitionsIsToldOnce) {
+    CWnd around;
+    MFC_OutputWindow window;
+    KV_OutputWindowController& output = KV_OutputWindowController::instance();
+    ASSERT_TRUE(around.Create(nullptr, "", WS_POPUP, CRect(0, 0, 400, 200), nullptr, 0));
+    ASSERT_TRUE(window.Create("Output", &around, {400, 120}, TRUE, 108));
+    output.setWindow(&window);
+    const auto tellsOf = [&](const char* definitions) {
+        output.clear();
+        define(definitions);
+        const CListCtrl& rows = window.accessList();
+        return std::string(rows.GetItemCount() ? rows.GetItemText(0, 0) : CString("nothing"));
+    };
+    const char* const misspelt = "[Kill] { [Msg] Nam = \"Kill\"; [Receiver] Type = 5; }";
+    EXPECT_THAT(tellsOf(misspelt), HasSubstr("\"nam\""));
+    EXPECT_EQ(tellsOf(misspelt), "nothing");
+    EXPECT_THAT(tellsOf("[Kill] { [Msg] Name = \"Kill\"; }"), HasSubstr("\"Receiver\""));
+    EXPECT_THAT(tellsOf("// none yet"), HasSubstr("defines no message"));
+    EXPECT_EQ(tellsOf("[Kill] { [Msg] Name = \"Kill\"; [Receiver] Type = 5; }"), "nothing");
+    EXPECT_THAT(tellsOf(misspelt), HasSubstr("\"nam\""));
+    output.setWindow(nullptr);
 }
 
 TEST_F(MessageReaderTest, PrefabContentStaysInside) {
@@ -161,9 +194,9 @@ TEST_F(MessageReaderTest, PrefabContentStaysInside) {
         return std::string(reader.help(*inner->getFSM(), "OnUse", line, 0).hint.GetString());
     };
     EXPECT_THAT(errorOf("::Hall::Guard->Kill();"),
-                testing::HasSubstr("Prefab content cannot refer to anything with a fully qualified name!"));
+                HasSubstr("Prefab content cannot refer to anything with a fully qualified name!"));
     EXPECT_THAT(errorOf("parent::parent::Guard->Kill();"),
-                testing::HasSubstr("Prefab content cannot refer to anything outside the prefab!"));
+                HasSubstr("Prefab content cannot refer to anything outside the prefab!"));
     EXPECT_TRUE(reader.read(*inner->getFSM(), "OnUse", "parent::Enemy->Kill();", nullptr));
     // Arguments are written in full wherever entities are renamed.
     const E_FSM::Name target = enemy->getQualifiedName();

@@ -27,6 +27,7 @@ TEST_F(FSMMessageInfoProvider, KeepsWhatItReadBeforeAnError) {
     testing::internal::CaptureStdout();
     KV_FSMMessageInfoProvider provider;
     EXPECT_NE(testing::internal::GetCapturedStdout().find("\"Receiver\""), std::string::npos);
+    EXPECT_THAT(provider.getError(), testing::HasSubstr("\"Receiver\""));
     EXPECT_EQ(provider.getMessageInfo("After"), nullptr);
     EXPECT_THAT(provider.getMessages(), testing::ElementsAre(testing::Key("FSM_Send")));
     const auto* info = provider.getMessageInfo("FSM_SEND");
@@ -49,6 +50,10 @@ TEST_F(FSMMessageInfoProvider, KeepsWhatItReadBeforeAnError) {
     provider.reset();
     EXPECT_NE(testing::internal::GetCapturedStdout(), "");
     EXPECT_EQ(provider.getMessageInfo("FSM_Send"), nullptr);
+
+    folder.write("messages.txt", first);
+    provider.reset();
+    EXPECT_EQ(provider.getError(), "");
 }
 
 TEST_F(FSMMessageInfoProvider, TheSampleIsComplete) {
