@@ -67,12 +67,8 @@ KV_CommandResult KV_MatrixViewCommand::execute(KV_CommandParams*) {
         AfxMessageBox("Invalid rotation matrix.", MB_OK | MB_ICONERROR);
         return KV_DONE;
     }
-    KV_Selection moved;
-    moved.addSubTrees(true, entity); // its children go along
-    if (!mayMoveRooms(moved)) {
-        AfxMessageBox("A room that this one is joined to would stay behind, which \"Never Break Portals\" in "
-                      "the preferences forbids.",
-                      MB_OK | MB_ICONERROR);
+    if (!mayMoveWithAllBelow(entity)) {
+        AfxMessageBox(whyRoomsStay, MB_OK | MB_ICONERROR);
         return KV_DONE;
     }
     KV_ObjectMoveUndo* const undo = KV_ObjectMoveUndo::create(this);

@@ -102,6 +102,16 @@ bool mayMoveRooms(const KV_Selection& moved) {
 
 bool mayMoveSelectedRooms() { return mayMoveRooms(*MFC_KavroDoc::getActive()->accessSelection()); }
 
+bool mayMoveWithAllBelow(KV_LevelEntity* entity) {
+    KV_Selection moved;
+    moved.addSubTrees(true, entity);
+    return mayMoveRooms(moved);
+}
+
+const char* whySelectedRoomsStay() {
+    return MFC_KavroDoc::getActive() && !mayMoveSelectedRooms() ? whyRoomsStay : "";
+}
+
 bool canTransformSelection() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     return document && document->accessSelection()->getCount() > 0 && document->getActiveEntity() &&

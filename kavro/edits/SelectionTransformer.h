@@ -62,4 +62,9 @@ private:
 // Moving a room tears it off from a neighbour that stays. The user's preferences can forbid that.
 bool mayMoveRooms(const KV_Selection& moved);
 bool mayMoveSelectedRooms();
-bool canTransformSelection(); // and something is selected, and under the mouse
+bool mayMoveWithAllBelow(KV_LevelEntity* entity);
+inline constexpr char whyRoomsStay[] =
+    "A room that this one is joined to would stay behind, which \"Never Break Portals\" in the preferences "
+    "forbids.";
+const char* whySelectedRoomsStay(); // empty when they may move
+bool canTransformSelection();       // and something is selected, and under the mouse

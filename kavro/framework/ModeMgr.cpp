@@ -135,8 +135,13 @@ KV_CommandResult KV_ModeMgr::executeCommand(unsigned id, KV_CommandParams* param
     if (edited && !edited->getActivePick().isAlive()) edited->clearActive(false);
     if (edited && !edited->getActiveEntity()) edited->pickActiveElement();
     KV_Command* const command = findCommand(id, restricted);
-    if (!command || !command->canExecute()) return KV_NOT_EXECUTED;
-    if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance()) frame->showRefusal("");
+    if (!command) return KV_NOT_EXECUTED;
+    MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
+    if (!command->canExecute()) {
+        if (const char* const reason = command->getRefusal(); frame && *reason) frame->showRefusal(reason);
+        return KV_NOT_EXECUTED;
+    }
+    if (frame) frame->showRefusal("");
 
     KV_CommandParams none;
     KV_CommandResult result;

@@ -22,7 +22,20 @@ static KV_Polygon* pickedPolygon() {
                                         : document->getActiveSecondaryPolygon(); // in a prefab
 }
 
-bool KV_AlignObjectsMode::canExecute() { return pickedPolygon() != nullptr; }
+// A mesh in a closed prefab takes that along.
+static KV_LevelEntity* objectOf(KV_Polygon& polygon) {
+    KV_LevelEntity* const mesh = polygon.accessParent();
+    KV_LevelEntity* const prefab = KV_HierarchyUtils::getParentPrefab(mesh, false);
+    return prefab ? prefab : mesh;
+}
+
+static bool mayMovePickedObject() { return mayMoveWithAllBelow(objectOf(*pickedPolygon())); }
+
+bool KV_AlignObjectsMode::canExecute() { return pickedPolygon() && mayMovePickedObject(); }
+
+const char* KV_AlignObjectsMode::getRefusal() const {
+    return pickedPolygon() && !mayMovePickedObject() ? whyRoomsStay : "";
+}
 
 KV_CommandResult KV_AlignObjectsMode::execute(KV_CommandParams* params) {
     enterOrLeaveOnEvent(params);
@@ -32,7 +45,6 @@ KV_CommandResult KV_AlignObjectsMode::execute(KV_CommandParams* params) {
 void KV_AlignObjectsMode::enter() {
     KV_SubMode::enter();
     m_source = pickedPolygon();
-    m_inPrefab = !MFC_KavroDoc::getActive()->getActivePolygon();
 }
 
 void KV_AlignObjectsMode::onMouseButton(UINT message, unsigned, int, int) {
@@ -42,7 +54,7 @@ void KV_AlignObjectsMode::onMouseButton(UINT message, unsigned, int, int) {
     if (document && m_source && m_source->getParent()->isParent(document->accessLevel())) {
         document->pickActiveElement(); // the view leaves that to who has the mouse
         const KV_Polygon* const target = pickedPolygon();
-        KV_LevelEntity* const moved = findMoved();
+        KV_LevelEntity* const moved = objectOf(*m_source);
         // What would move along is no other object.
         if (!target || target->getParent() == m_source->getParent() || target->getParent()->isParent(moved)) {
             KV_OutputWindowController::instance().warning(
@@ -54,12 +66,6 @@ void KV_AlignObjectsMode::onMouseButton(UINT message, unsigned, int, int) {
         document->accessSelection()->notifyObservers(nullptr);
     }
     KV_ModeMgr::instance().exitSubMode();
-}
-
-KV_LevelEntity* KV_AlignObjectsMode::findMoved() const {
-    KV_LevelEntity* const mesh = m_source->accessParent();
-    KV_LevelEntity* const prefab = m_inPrefab ? KV_HierarchyUtils::getParentPrefab(mesh, false) : nullptr;
-    return prefab ? prefab : mesh;
 }
 
 void KV_AlignObjectsMode::align(KV_LevelEntity* moved, const KV_Polygon& source, const KV_Polygon& target) {

@@ -16,14 +16,13 @@ public:
     }
     void enter() override;
     bool canExecute() override;
+    const char* getRefusal() const override;
     KV_CommandResult execute(KV_CommandParams* params) override;
     void onMouseMove(unsigned, int, int) override {}
     void onMouseButton(UINT message, unsigned flags, int x, int y) override;
 
 private:
-    KV_LevelEntity* findMoved() const;
     void align(KV_LevelEntity* moved, const KV_Polygon& source, const KV_Polygon& target);
 
     KV_Reference<KV_Polygon> m_source;
-    bool m_inPrefab = false;
 };

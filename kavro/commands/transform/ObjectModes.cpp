@@ -39,6 +39,8 @@ void KV_ObjectDragMode::onEscape() {
     KV_SubMode::onEscape();
 }
 
+const char* KV_ObjectDragMode::getRefusal() const { return whySelectedRoomsStay(); }
+
 void KV_ObjectDragMode::beginDrag() {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_SelectionTransformer& transformer = KV_SelectionTransformer::instance();

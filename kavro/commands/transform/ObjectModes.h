@@ -11,6 +11,7 @@ public:
     void leave() override;
     void onEscape() override;
     bool isInterruptible() const override { return false; }
+    const char* getRefusal() const override;
 
 protected:
     KV_ObjectDragMode(HCURSOR cursor, const char* name, const char* statusText)

@@ -93,7 +93,7 @@ M_Vector3d MFC_ScaleSelectionDlg::getFactors() const {
 
 bool KV_ScaleSelectionCommand::canExecute() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    return document && document->getActiveEntity() &&
+    return document && document->getActiveEntity() && mayMoveSelectedRooms() &&
            std::ranges::any_of(document->accessSelection()->getEntities(),
                                [](const auto* entity) { return entity->getEntityId() == KV_TYPE_MESH; });
 }

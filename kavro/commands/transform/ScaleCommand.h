@@ -1,12 +1,12 @@
 #pragma once
 
-#include "kavro/framework/Command.h"
+#include "kavro/commands/transform/SelectionCommands.h"
 #include "platform/windows/Dialog.h"
 
 // Stretches the selected meshes.
-class KV_ScaleSelectionCommand : public KV_Command {
+class KV_ScaleSelectionCommand : public KV_RoomMovingCommand {
 public:
-    KV_ScaleSelectionCommand() : KV_Command("Scale", "Stretch the selected meshes") {}
+    KV_ScaleSelectionCommand() : KV_RoomMovingCommand("Scale", "Stretch the selected meshes") {}
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
 };

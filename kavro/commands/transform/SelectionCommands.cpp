@@ -20,6 +20,8 @@ static bool canMoveSelection() {
            !document->accessSelection()->isInSelection(document->getLevel()) && mayMoveSelectedRooms();
 }
 
+const char* KV_RoomMovingCommand::getRefusal() const { return whySelectedRoomsStay(); }
+
 // --- moving
 
 bool KV_MoveSelectionCommand::canExecute() { return canMoveSelection(); }
@@ -64,7 +66,7 @@ M_Vector3d rotationAxis(int axis) {
 }
 
 KV_RotateSelectionCommand::KV_RotateSelectionCommand(int axis)
-    : KV_Command(rotationName(axis), "Turn what is selected by 90 degrees"), m_axis(axis) {}
+    : KV_RoomMovingCommand(rotationName(axis), "Turn what is selected by 90 degrees"), m_axis(axis) {}
 
 bool KV_RotateSelectionCommand::canExecute() { return canMoveSelection(); }
 
@@ -99,7 +101,7 @@ static M_Matrix3d cleanRotation(M_Matrix3d rotation) {
 
 bool KV_MirrorSelectionCommand::canExecute() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    return document &&
+    return document && mayMoveSelectedRooms() &&
            std::ranges::any_of(document->accessSelection()->getEntities(),
                                [](const auto* entity) { return entity->getEntityId() != KV_TYPE_TRI_MESH; });
 }

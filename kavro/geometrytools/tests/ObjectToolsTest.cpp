@@ -147,6 +147,18 @@ TEST_F(ObjectToolsTest, NothingIsAlignedWithWhatMovesAlong) {
     EXPECT_TRUE(document()->getUndoStack()->isEmpty());
 }
 
+TEST_F(ObjectToolsTest, ARoomIsNotAlignedAwayFromItsNeighbour) {
+    document()->accessCamera()->setPosition({0, 1.5, -6}); // in the hall
+    document()->accessCamera()->setTarget({0, 1.5, 0});
+    (void)picture("hall");
+    gui::move(view(), {5, 5});
+    gui::move(view(), placeOf({-1.3, 0, -3.3}));
+    ASSERT_TRUE(document()->getActivePolygon());
+    gui::key(view(), Qt::Key_Q);
+    EXPECT_EQ(modeName(), "Object Mode");
+    EXPECT_NE(statusText().find("Never Break Portals"), std::string::npos);
+}
+
 TEST_F(ObjectToolsTest, TheGridCutsPolygonsAndMeshes) {
     KV_Grid& grid = *document()->getGrid();
     *static_cast<M_PlanarSpace3d*>(&grid) = {{{0, 0, 1}, {0, 1, 0}, {1, 0, 0}}, {104, 0, 100}};

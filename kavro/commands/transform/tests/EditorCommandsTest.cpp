@@ -2,6 +2,7 @@
 #include "kavro/commands/transform/TransformTools.h"
 #include "kavro/commands/view/ViewTools.h"
 #include "kavro/edits/EntityCopy.h"
+#include "kavro/edits/tests/Level.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/EditSettings.h"
 #include "kavro/framework/tests/Editor.h"
@@ -13,6 +14,9 @@
 #include "scenedoc/entities/UISphereEntity.h"
 
 #include <gmock/gmock.h>
+
+using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -107,6 +111,42 @@ TEST_F(EditorCommandsTest, TheMouseDragsTheSelection) {
     drag({from.x, 20}); // over the horizon, where no point of the grid is
     EXPECT_EQ(guard->getWorldPosition(), before);
     gui::release(view(), {from.x, 20});
+}
+
+TEST_F(EditorCommandsTest, JoinedRoomsStayTogetherAndSayWhy) {
+    KV_LevelEntity *const hall = entity("::Hall"), *const store = entity("::Store");
+    const CPoint floor = placeOf(M_Vector3d(-1.3, 0, -3.3));
+    const LevelState before = stateOf(*document());
+    const auto select = [&] {
+        gui::move(view(), {5, 5});
+        gui::move(view(), floor);
+        gui::click(view(), floor);
+        EXPECT_EQ(document()->accessSelection()->getOnly(), hall);
+        EXPECT_THAT(statusText(), Not(HasSubstr("Never Break Portals")));
+    };
+    const auto expectRefusal = [&] {
+        EXPECT_THAT(statusText(), HasSubstr("Never Break Portals"));
+        EXPECT_EQ(differences(stateOf(*document()), before), "");
+    };
+    for (const Qt::Key key : {Qt::Key_Right, Qt::Key_4, Qt::Key_1, Qt::Key_M, Qt::Key_C}) {
+        SCOPED_TRACE(QKeySequence(key).toString().toStdString());
+        select();
+        QTimer::singleShot(1000, [] { // the dialog of a command that should not run
+            if (QWidget* const dialog = QApplication::activeModalWidget()) dialog->close();
+        });
+        gui::key(view(), key);
+        expectRefusal();
+    }
+    select();
+    gui::press(view(), floor);
+    for (const int way : {1, 60}) gui::move(view(), CPoint(floor.x + way, floor.y));
+    expectRefusal();
+    gui::release(view(), floor);
+
+    document()->accessSelection()->add(store);
+    gui::key(view(), Qt::Key_M);
+    EXPECT_EQ(steps(), 1);
+    EXPECT_THAT(statusText(), Not(HasSubstr("Never Break Portals")));
 }
 
 TEST_F(EditorCommandsTest, AHeldKeyTurnsTheSelection) {
