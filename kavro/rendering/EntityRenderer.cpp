@@ -48,6 +48,11 @@ bool KV_EntityRenderer::isInView(const M_Vector3d& min, const M_Vector3d& max) c
                                             .isInsideVolume(context->getViewVolume(), M_Matrix4x3());
 }
 
+bool KV_EntityRenderer::showsLightmaps() const {
+    const e_RenderingMode mode = m_entity->getDocument()->getPreferences()->getRenderingMode();
+    return mode == RM_LIGHTMAP_ONLY || mode == RM_DIFFUSE_LIGHTMAP;
+}
+
 void KV_EntityRenderer::drawLabel() {
     R::TextRenderer* const text = R::TextRenderer::getInstance();
     const std::string label = KV_RenderingContext::getLabel(m_entity);

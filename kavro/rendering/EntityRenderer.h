@@ -23,6 +23,7 @@ protected:
     // `extra` is a squared length, for things that reach beyond their position.
     bool isWithinHidingDistance(double extra) const;
     bool isInView(const M_Vector3d& min, const M_Vector3d& max) const; // a box in the world
+    bool showsLightmaps() const; // as the user has chosen for the whole view
 
     KV_LevelEntity* m_entity;
 

@@ -80,9 +80,8 @@ void KV_MeshRenderer::rebuild() {
     m_normals.clear();
     if (m_needsNormals) m_mesh->calculateVertexNormals(m_normals, false);
 
-    const e_RenderingMode mode = m_mesh->getDocument()->getPreferences()->getRenderingMode();
     m_combiner.reset();
-    if (!m_mesh->isTrigger() && (mode == RM_LIGHTMAP_ONLY || mode == RM_DIFFUSE_LIGHTMAP)) {
+    if (!m_mesh->isTrigger() && showsLightmaps()) {
         m_combiner = std::make_unique<LMCombiner>();
         m_combiner->combine(*m_mesh);
     }

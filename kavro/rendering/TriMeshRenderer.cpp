@@ -38,9 +38,8 @@ void KV_TriMeshRenderer::rebuild() {
 
     KV_RenderTexture* lightmapTexture = nullptr;
     KV_LightmapPoolInterface& lightmaps = *m_mesh->getDocument()->accessLightmaps();
-    if (KV_Lightmap* const lightmap = m_mesh->getLightmapID() == KV_LightmapMapping::NoLightmap
-                                          ? nullptr
-                                          : lightmaps.getLightmap(m_mesh->getLightmapID())) {
+    const bool isLit = m_mesh->getLightmapID() != KV_LightmapMapping::NoLightmap && showsLightmaps();
+    if (KV_Lightmap* const lightmap = isLit ? lightmaps.getLightmap(m_mesh->getLightmapID()) : nullptr) {
         KV_LightmapCurve& curve = *lightmaps.getLightmapCurve();
         curve.setScale(1);
         lightmap->lock();

@@ -8,6 +8,7 @@
 #include "samples/levels/RoomBuilder.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityTriMesh.h"
 #include "scenedoc/geometry/Polygon.h"
 #include "scenedoc/materials/Material.h"
 #include "scenedoc/materials/MaterialsCategory.h"
@@ -148,6 +149,41 @@ TEST_F(RenderingTest, LightmapsDarkenCorners) {
     EXPECT_GT(std::abs(contrast), 5);
     EXPECT_NE(brightness(RM_DIFFUSE_LIGHTMAP, dark), brightness(RM_DIFFUSE_ONLY, dark));
     (void)picture("lightmaps");
+}
+
+TEST_F(RenderingTest, ImportedMeshesShowTheirLightWhereWallsDo) {
+    look({0, 1.5, -6}, 0, 0);
+    auto* const board = document()->accessLevel()->addNew<KV_LevelEntityTriMesh>(KV_TYPE_TRI_MESH, "Board");
+    const M_Vector3d corners[] = {{-1, 0.5, -3}, {-1, 2.5, -3}, {1, 2.5, -3}, {1, 0.5, -3}},
+                     middle(0, 1.5, -3);
+    for (const M_Vector3d& corner : corners) {
+        board->accessVertices().emplace_back().m_position = corner;
+        board->accessVertices().back().m_normal = {0, 0, -1};
+    }
+    for (const int last : {2, 3}) {
+        KV_TMTriangle& half = board->accessTriangles().emplace_back();
+        half.setParent(board);
+        half.m_vertices[1] = last - 1;
+        half.m_vertices[2] = last;
+        half.setMaterial(mesh("::Hall")->m_polygons[0].getMaterial());
+    }
+    KV_LightmapPool& pool = *document()->getDocument()->accessLightmapPool();
+    KV_Lightmap& dark = *pool.allocateNew(pool.getNextFreeID());
+    dark.setValidLightmap(GI::ImageF(4, 4));
+    dark.incrementRefCount();
+    board->setLightmapID(dark.getID());
+    board->invalidateObject(true);
+
+    const auto brightness = [&](e_RenderingMode mode) {
+        document()->setRenderingMode(mode);
+        return colourAt(picture("board" + std::to_string(mode)), middle).lightness();
+    };
+    document()->setRenderingMode(RM_LIGHT_LAYER_ONLY);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_GT(brightness(RM_DIFFUSE_ONLY), 60);
+        EXPECT_LT(brightness(RM_DIFFUSE_LIGHTMAP), 20);
+        EXPECT_LT(brightness(RM_LIGHTMAP_ONLY), 20);
+    }
 }
 
 // Who flies looks at the level, not at what the mouse happens to be over.
