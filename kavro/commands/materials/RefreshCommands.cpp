@@ -3,20 +3,15 @@
 #include "kavro/commands/materials/ChosenMaterials.h"
 #include "kavro/commands/materials/RefreshTextureUndo.h"
 #include "kavro/framework/KavroDoc.h"
-#include "kavro/framework/OutputWindow.h"
 #include "kavro/properties/MaterialOptions.h"
 #include "kavro/properties/PropertyCtrl.h"
-#include "platform/services/DiskPath.h"
 #include "platform/windows/CmdTarget.h"
 #include "scenedoc/materials/TextureList.h"
 
 namespace {
 
 void reload(const KV_Material& material, KV_RefreshTextureUndo& undo) {
-    for (KV_Texture* texture : material.getAllTextures())
-        if (undo.record(texture) && !texture->load(texture->name()))
-            KV_OutputWindowController::instance().warning("Couldn't load the picture " +
-                                                          platform::shownName(texture->name()));
+    for (KV_Texture* texture : material.getAllTextures()) undo.reload(texture);
 }
 
 constexpr struct {
@@ -67,7 +62,7 @@ KV_CommandResult KV_RefreshTextureCommand::execute(KV_CommandParams* params) {
     bool isLoaded = false;
     for (const CString& name : KV_splitFileNames(names)) { // the frames of an animation
         KV_Texture* const texture = MFC_KavroDoc::getActive()->accessTextures()->get(name);
-        if (texture && undo->record(texture) && texture->load(name)) isLoaded = true;
+        if (texture && undo->reload(texture)) isLoaded = true;
     }
     if (!isLoaded) {
         undo->destroy();

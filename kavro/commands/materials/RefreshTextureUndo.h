@@ -9,16 +9,16 @@
 
 class KV_Texture;
 
-// The image files of textures as they were before these were loaded anew.
+// The image files of textures as they were before these were loaded anew, where these have changed since.
 class KV_RefreshTextureUndo : public KV_UndoOperation {
 public:
     static KV_RefreshTextureUndo* create() { return R_new<KV_RefreshTextureUndo>(); }
     ~KV_RefreshTextureUndo() override;
 
-    // Whether the texture should be loaded now: not when that has been done, or has no file to come from, of
-    // which the user is told.
-    bool record(KV_Texture* texture);
-    bool isEmpty() const { return m_saved.empty(); }
+    // Loads it from its file, once for each record. False when that has been done before or fails, of which
+    // the user is told.
+    bool reload(KV_Texture* texture);
+    bool keepsAnything() const;
     void undo() override;
 
 private:

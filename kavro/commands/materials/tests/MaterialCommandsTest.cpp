@@ -1,5 +1,6 @@
 #include "bedrock/MemoryFile.h"
 #include "kavro/commands/materials/MaterialTools.h"
+#include "kavro/commands/materials/RefreshTextureUndo.h"
 #include "kavro/commands/transform/TransformTools.h"
 #include "kavro/edits/MeshChangeUndo.h"
 #include "kavro/edits/PrefabUpdater.h"
@@ -308,9 +309,16 @@ TEST_F(MaterialCommandsTest, LoadsTexturesAnew) {
     const std::string before = levelBytes();
     const auto color = [&] { return clay->getThumbnail()->getPixel(30, 30); };
     EXPECT_EQ(color(), G_Color(200, 60, 40));
+    const auto keepsPictures = [] {
+        return dynamic_cast<const KV_RefreshTextureUndo&>(*undoStack().getLast()).keepsAnything();
+    };
+    EXPECT_TRUE(run("KV_RefreshMaterialCommand"));
+    EXPECT_FALSE(keepsPictures()) << "its file is as it was";
     paint("clay.tga", {10, 20, 30});
     EXPECT_TRUE(run("KV_RefreshMaterialCommand"));
     EXPECT_EQ(color(), G_Color(10, 20, 30));
+    EXPECT_TRUE(keepsPictures());
+    undo();
     undo();
     EXPECT_EQ(color(), G_Color(200, 60, 40));
     EXPECT_TRUE(levelBytes() == before);
