@@ -2,6 +2,7 @@
 
 #include "bedrock/File.h"
 #include "kavro/document/LevelStatistics.h"
+#include "kavro/edits/PrefabFolder.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
@@ -14,8 +15,10 @@ static std::string prefabTypeFromPath(std::string path) {
     return path;
 }
 
-KV_PrefabInfo::KV_PrefabInfo(const char* path) : path(path), typeName(prefabTypeFromPath(path)) {
-    if (R_File::exists(path)) fileSizeKB = static_cast<int>(R_File::size(path) / 1024 + 1);
+KV_PrefabInfo::KV_PrefabInfo(const char* path, KV_PrefabFolder& folder)
+    : path(path), typeName(prefabTypeFromPath(path)) {
+    const std::string file = folder.find(path);
+    if (R_File::exists(file.c_str())) fileSizeKB = static_cast<int>(R_File::size(file.c_str()) / 1024 + 1);
 }
 
 static bool isExcluded(const KV_LevelEntity* entity, const KV_LevelEntity* content) {
@@ -46,13 +49,13 @@ void KV_PrefabInfo::countTriangles(KV_LevelEntityPrefab& instance) {
     }
 }
 
-KV_PrefabList KV_listPrefabs(KV_LevelEntity* level) {
+KV_PrefabList KV_listPrefabs(KV_LevelEntity* level, KV_PrefabFolder& folder) {
     KV_PrefabList list;
     for (KV_PreIterator i = level->createIterator(); !i.end(); ++i) {
         auto* const prefab = dynamic_cast<KV_LevelEntityPrefab*>(*i);
         if (!prefab || prefab->getPrefabType().empty()) continue;
         const auto [place, isNew] =
-            list.try_emplace(prefab->getPrefabType(), prefab->getPrefabType().c_str());
+            list.try_emplace(prefab->getPrefabType(), prefab->getPrefabType().c_str(), folder);
         if (isNew) place->second.countTriangles(*prefab);
         ++place->second.count;
     }

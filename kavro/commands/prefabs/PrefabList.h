@@ -8,12 +8,13 @@
 
 class KV_LevelEntity;
 class KV_LevelEntityPrefab;
+class KV_PrefabFolder;
 
 // A prefab file and what its instances are for the level.
 struct KV_PrefabInfo {
     static constexpr int Unknown = -1;
 
-    explicit KV_PrefabInfo(const char* path); // of a file that the level does not use
+    KV_PrefabInfo(const char* path, KV_PrefabFolder& folder); // of a file that the level does not use
     void countTriangles(KV_LevelEntityPrefab& instance);
     std::int64_t total(int ofOne) const { return ofOne == Unknown ? 0 : std::int64_t(count) * ofOne; }
 
@@ -24,4 +25,4 @@ struct KV_PrefabInfo {
 };
 using KV_PrefabList = std::map<R_StringI, KV_PrefabInfo>; // by path
 
-KV_PrefabList KV_listPrefabs(KV_LevelEntity* level);
+KV_PrefabList KV_listPrefabs(KV_LevelEntity* level, KV_PrefabFolder& folder);

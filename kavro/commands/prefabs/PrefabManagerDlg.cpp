@@ -187,8 +187,17 @@ int MFC_PrefabManagerDlg::addRow(const KV_PrefabInfo& info) {
     return row;
 }
 
+int MFC_PrefabManagerDlg::rowOf(const PrefabInfo& info) const {
+    int row = 0;
+    while (&infoOf(row) != &info) ++row;
+    return row;
+}
+
+static KV_PrefabFolder& prefabFolder() { return MFC_KavroDoc::getActive()->getPrefabState()->accessFolder(); }
+
 void MFC_PrefabManagerDlg::fillList() {
-    m_prefabs = KV_listPrefabs(MFC_KavroDoc::getActive()->accessLevel());
+    prefabFolder().lookAgain();
+    m_prefabs = KV_listPrefabs(MFC_KavroDoc::getActive()->accessLevel(), prefabFolder());
     for (const auto& [path, info] : m_prefabs) {
         const int row = addRow(info);
         if (m_preselectPath.empty() ? std::ranges::count(s_lastSelection, info.path) != 0
@@ -270,8 +279,8 @@ void MFC_PrefabManagerDlg::OnAdd() {
     for (int row = 0; row < m_list.GetItemCount(); ++row)
         m_list.SetItemState(row, 0, LVIS_SELECTED | LVIS_FOCUSED);
     for (const CString& path : dialog.GetPathNames()) {
-        const auto [place, isNew] = m_prefabs.try_emplace(path.GetString(), path.GetString());
-        if (isNew) selectRow(addRow(place->second));
+        const auto [place, isNew] = m_prefabs.try_emplace(path.GetString(), path.GetString(), prefabFolder());
+        selectRow(isNew ? addRow(place->second) : rowOf(place->second));
     }
     m_list.SetFocus();
     sort();

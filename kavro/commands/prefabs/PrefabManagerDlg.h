@@ -39,6 +39,7 @@ private:
     const PrefabInfo& infoOf(int row) const;
     CString textOf(const PrefabInfo& info, int column) const;
     int addRow(const PrefabInfo& info);
+    int rowOf(const PrefabInfo& info) const; // which is in the list
     void fillList();
     void selectRow(int row);
     void sort();

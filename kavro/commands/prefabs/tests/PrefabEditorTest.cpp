@@ -184,6 +184,13 @@ TEST_F(PrefabEditorTest, PrefabsOfOthersAreFoundBelowTheFolder) {
     EXPECT_EQ(files.find("C:\\home\\anna\\Box.pre"), "C:\\home\\anna\\Box.pre") << "two have the name";
     EXPECT_EQ(find("C:\\home\\anna\\crate.pre"), folder / "art/doors/Crate.pre");
 
+    MFC_PrefabManagerDlg manager(true);
+    gui::run(manager, [&] {
+        constexpr int fileSize = 6;
+        EXPECT_STRNE(dynamic_cast<CListCtrl&>(*manager.GetDlgItem(2014)).GetItemText(0, fileSize), "?");
+        gui::press(manager, IDCANCEL);
+    });
+
     press(Qt::Key_R);
     ASSERT_TRUE(first->isEditable());
     first->accessPrefabContent()->addNew(KV_TYPE_WAYPOINT, "Lid");
@@ -365,6 +372,12 @@ TEST_F(PrefabEditorTest, TheManagerListsThem) {
                            ASSERT_EQ(list.GetItemCount(), 3);
                            EXPECT_THAT(row(list, 2),
                                        ElementsAre("Spare", "0", "-", "0", "-", "0", "2", "0", ""));
+                           EXPECT_EQ(list.GetNextItem(-1, LVNI_SELECTED), 2);
+
+                           list.SetItemState(2, 0, LVIS_SELECTED);
+                           chooseFile(folder / "Spare.pre"); // which is in the list now
+                           gui::press(dialog, 2015);
+                           EXPECT_EQ(list.GetItemCount(), 3);
                            EXPECT_EQ(list.GetNextItem(-1, LVNI_SELECTED), 2);
 
                            gui::press(dialog, 2040);
