@@ -54,7 +54,8 @@ BOOL MFC_FSMMessageEditor::Create(CWnd* parent, UINT id, UINT listId) {
         !m_list.Create(parent, listId))
         return FALSE;
     CHARFORMAT2 format;
-    format.dwMask = CFM_FACE | CFM_BACKCOLOR;
+    format.dwMask = CFM_FACE | CFM_COLOR | CFM_BACKCOLOR; // whatever the desktop's colours are
+    format.crTextColor = RGB(0, 0, 0);
     format.crBackColor = RGB(255, 255, 255);
     format.szFaceName = "Courier New";
     return SetDefaultCharFormat(format);

@@ -139,6 +139,19 @@ TEST_F(FSMEditorDlgTest, WritesMessagesAndShowsWhatIsWrong) {
     EXPECT_TRUE(lever->getFSM()->getMessageHandler("T_Activate")->sendAfter.empty());
 }
 
+TEST_F(FSMEditorDlgTest, TheTextCanBeReadOnADarkDesktop) {
+    const QPalette usual = QApplication::palette();
+    QApplication::setPalette(QPalette(QColor(40, 40, 40)));
+    edit([&] {
+        select("T_Activate");
+        gui::picture(*dialog, "fsmeditor-dark");
+        const QPalette& colours = editor->widget()->palette();
+        EXPECT_GT(colours.color(QPalette::Base).lightness(), colours.color(QPalette::Text).lightness() + 200);
+        gui::press(*dialog, cancelButton);
+    });
+    QApplication::setPalette(usual);
+}
+
 TEST_F(FSMEditorDlgTest, AClickAwayFromAWrongLineLeadsNowhere) {
     const auto edited = edit([&] {
         select("FSM_Switch(up)");
