@@ -115,8 +115,13 @@ bool sendLevelToLightingServer(MFC_KavroDoc& document, const std::string& server
     const std::string copy = writeCopy(document, share, allRooms);
     if (copy.empty()) return false;
     const std::string result = GI::resultName(share, copy, "_done"); // a small level may soon be there
-    if (!service.announce(copy, document.GetTitle().GetString())) return false;
-    std::string text = "Level sent successfully. The lit level will be " + platform::shownName(result);
+    if (!service.announce(copy, document.GetTitle().GetString())) {
+        platform::removeFile(copy);
+        return false;
+    }
+    // Others may take the name until then, as a level does that was sent before.
+    std::string text = "Level sent successfully. The lit level will be " + platform::shownName(result) +
+                       ", or the next free number behind it";
     if (const std::string page = service.getPageAddress(); !page.empty()) text += " - how far it is: " + page;
     output.print(text);
     return true;

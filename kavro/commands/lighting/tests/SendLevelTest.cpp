@@ -34,6 +34,7 @@ public:
 
     std::string levelFile, computer, title; // as it was told
     std::string level;                      // the bytes that the file had then
+    std::atomic<bool> hangsUp = false;      // on a level, as on one that it cannot use
 
 private:
     void run() {
@@ -55,6 +56,7 @@ private:
             task >> levelFile >> computer >> title;
             const R_MemoryFile file(levelFile.c_str(), R_MemoryFile::MemoryMethod);
             level.assign(reinterpret_cast<const char*>(file.getAddress()), file.getSize());
+            if (hangsUp) m_service.closeConnection(message.getConnection());
         }
     }
 
@@ -123,8 +125,8 @@ TEST_F(SendLevelTest, WhatGoesWrongIsTold) {
     const auto text = [](const char* format, unsigned port) {
         return std::string(R_STR(format, "localhost", int(port)));
     };
-    const testkit::Messages messages{platform::Answer::Ok, platform::Answer::Ok, platform::Answer::No,
-                                     platform::Answer::Yes};
+    const testkit::Messages messages{platform::Answer::Ok,  platform::Answer::Ok, platform::Answer::No,
+                                     platform::Answer::Yes, platform::Answer::Ok, platform::Answer::Yes};
     const unsigned nobody = GI::N_Listener(0).getPort();
     EXPECT_FALSE(send(nobody));
     EXPECT_EQ(messages.texts.back(), text("Couldn't connect to server '%s' at port %d!\n", nobody));
@@ -143,6 +145,13 @@ TEST_F(SendLevelTest, WhatGoesWrongIsTold) {
     EXPECT_FALSE(send(elsewhere.port));
     EXPECT_EQ(messages.texts.back(),
               "Couldn't create temp file for transfer in server share '" + (folder / "missing") + "'\n");
+    {
+        StandIn server(share);
+        server.hangsUp = true;
+        EXPECT_FALSE(send(server.port));
+        EXPECT_EQ(messages.texts.back(),
+                  text("Server '%s' at port %d didn't take the level!\n", server.port));
+    }
     EXPECT_EQ(filesInShare(), 0u);
 }
 
@@ -164,7 +173,8 @@ TEST_F(SendLevelTest, TheFarmLightsTheLevel) {
     KV_OutputWindowController::instance().copyToClipboard(true);
     EXPECT_THAT(QApplication::clipboard()->text().toStdString(),
                 testing::HasSubstr("] Level sent successfully. The lit level will be " + result +
-                                   " - how far it is: http://127.0.0.1:" + std::to_string(httpPort) + "\n"));
+                                   ", or the next free number behind it - how far it is: http://127.0.0.1:" +
+                                   std::to_string(httpPort) + "\n"));
     for (int i = 0; i < 1200 && !GI::hasArrived(result); ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     client.terminate();
