@@ -87,7 +87,7 @@ BOOL QMExportDialog::OnInitDialog() {
     paths.SetWindowText(path);
     auto& interpolations = *static_cast<CComboBox*>(GetDlgItem(InterpolationList));
     for (const char* const name : {"None", "Normalized", "Orthonormalized"}) interpolations.AddString(name);
-    interpolations.SetCurSel(settings.interpolation);
+    interpolations.SetCurSel(int(settings.interpolation));
     enable();
     return TRUE;
 }
@@ -100,12 +100,13 @@ void QMExportDialog::enable() {
     for (const int id : {LoopInterpolationBox, DecreaseEndBox})
         GetDlgItem(id)->EnableWindow(isChecked(LoopBox));
     m_spinners[Rescale]->Enable(isChecked(RescaleBox));
-    GetDlgItem(MaintainScalingBox)->EnableWindow(settings.interpolation != 0);
+    GetDlgItem(MaintainScalingBox)->EnableWindow(settings.interpolation != QM2::Interpolation::Linear);
     GetDlgItem(SkinningBox)->EnableWindow(isChecked(GeometryBox));
 }
 
 void QMExportDialog::OnInterpolation() {
-    settings.interpolation = static_cast<CComboBox*>(GetDlgItem(InterpolationList))->GetCurSel();
+    settings.interpolation =
+        QM2::interpolationOf(static_cast<CComboBox*>(GetDlgItem(InterpolationList))->GetCurSel());
     enable();
 }
 

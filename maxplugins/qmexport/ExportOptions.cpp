@@ -35,7 +35,8 @@ void QMExportOptions::take(const QMExportDialog& dialog) {
     m_fPositionDelta = settings.positionDelta;
     m_fRotationDelta = settings.rotationDelta;
     m_iFrameToFrameInterpolation = settings.interpolation;
-    m_bMaintainMatrixScaling = settings.maintainScaling && settings.interpolation;
+    m_bMaintainMatrixScaling =
+        settings.maintainScaling && settings.interpolation != QM2::Interpolation::Linear;
     m_bLoop = settings.loop;
     m_bLoopInterpolation = settings.loop && settings.loopInterpolation;
     m_iSampleRate = settings.sampleRate > 0 ? settings.sampleRate : max::GetFrameRate();
@@ -82,12 +83,12 @@ std::string QMExportOptions::readScript(const std::string& fileName, int sceneFr
         static constexpr std::string_view methods[] = {"none", "normalized", "orthonormalized"};
         const auto method = std::ranges::find(methods, interpolation);
         if (method != std::end(methods))
-            m_iFrameToFrameInterpolation = int(method - methods);
+            m_iFrameToFrameInterpolation = QM2::Interpolation(method - methods);
         else
             problem =
                 std::string(failure) + "frame to frame interpolation method not valid(" + interpolation + ")";
     }
-    if (!m_iFrameToFrameInterpolation) m_bMaintainMatrixScaling = false;
+    if (m_iFrameToFrameInterpolation == QM2::Interpolation::Linear) m_bMaintainMatrixScaling = false;
     if (loopToFrame != -1) {
         // The ticks of the latest one are still an int.
         const auto frame = [](int number) { return std::clamp(number, -1, 400'000); };

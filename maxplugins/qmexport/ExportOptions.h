@@ -17,7 +17,7 @@ struct QMExportOptions {
     bool m_bEndsBeforeLoop = false; // the end frame is the last one before the loop begins anew
     bool m_bUseGlobalAnimationRange = false;
     float m_fPositionDelta = 0, m_fRotationDelta = 0;
-    int m_iFrameToFrameInterpolation = 0; // 0 none, 1 normalised, 2 orthonormalised
+    QM2::Interpolation m_iFrameToFrameInterpolation = QM2::Interpolation::Linear;
     bool m_bMaintainMatrixScaling = false, m_bLoop = false, m_bLoopInterpolation = false;
     int m_iSampleRate = 0; // frames a second
 

@@ -40,7 +40,7 @@ bool ExportSettings::write(const std::string& fileName) {
     file.writeCount(texturePaths.size());
     for (const CString& path : texturePaths) file << (path.IsEmpty() ? CString(".") : path);
 
-    file << retainHierarchies << positionDelta << interpolation << pivotAsMeshCenter << maintainScaling
+    file << retainHierarchies << positionDelta << int(interpolation) << pivotAsMeshCenter << maintainScaling
          << saveReferencesOnce << decreaseEndFrame << useGlobalRange << skinning;
     return file.save(fileName.c_str());
 }
@@ -73,8 +73,11 @@ bool ExportSettings::read(const std::string& fileName) try {
 
     if (version > 1) file >> retainHierarchies;
     if (version > 2) readNumber(file, positionDelta);
-    if (version > 3) file >> interpolation;
-    if (interpolation < 0 || interpolation > 2) interpolation = 0;
+    if (version > 3) {
+        int number;
+        file >> number;
+        interpolation = QM2::interpolationOf(number);
+    }
     if (version > 4) file >> pivotAsMeshCenter;
     if (version > 5) file >> maintainScaling;
     if (version > 6) file >> saveReferencesOnce;

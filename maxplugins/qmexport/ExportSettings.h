@@ -1,5 +1,6 @@
 #pragma once
 
+#include "models/records/Interpolation.h"
 #include "platform/mfc/String.h"
 
 #include <string>
@@ -16,7 +17,7 @@ struct ExportSettings {
     int loop = 1, loopInterpolation = 1, decreaseEndFrame = 1, useGlobalRange = 1;
     int rescale = 0, retainHierarchies = 1, pivotAsMeshCenter = 1, saveReferencesOnce = 1,
         maintainScaling = 0;
-    int interpolation = 0; // 0 none, 1 normalised, 2 orthonormalised
+    QM2::Interpolation interpolation = QM2::Interpolation::Linear;
     float rescaleValue = 1, positionDelta = 0.001f, rotationDelta = 0.001f;
     int sampleRate = 0, storedFrameRate = 0; // frames a second, 0 for the scene's; the second is only kept
     int reserved = 1;                        // stands in the file

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "models/records/Interpolation.h"
 #include "outside/mathgfx/Color.h"
-#include "outside/maths/Matrix4x3.h"
 
 #include <cmath>
 #include <vector>
@@ -103,19 +103,11 @@ struct ColorKeyTolerance {
 
 struct MatrixKeyTolerance {
     double rotation, position;
-    int interpolation; // as the engine does it: 0 plain, 1 with rows of unit length, 2 perpendicular ones too
-    bool keepsScale;   // and then as long as the rows of both
+    QM2::Interpolation interpolation;
+    bool keepScale;
 
     M_Matrix4x3d interpolate(const M_Matrix4x3d& a, const M_Matrix4x3d& b, double share) const {
-        M_Matrix4x3d m = a * (1 - share) + b * share;
-        if (interpolation == 1)
-            for (M_Vector3d& row : m.rotation.rows) row.normalizeSafe();
-        else if (interpolation == 2)
-            m.rotation.orthonormalize();
-        if (keepsScale)
-            for (int row = 0; row < 3; ++row)
-                m[row] *= a[row].length() * (1 - share) + b[row].length() * share;
-        return m;
+        return QM2::interpolate(a, b, share, interpolation, keepScale);
     }
     bool differs(const M_Matrix4x3d& a, const M_Matrix4x3d& b) const {
         if ((a.translation - b.translation).maxNorm() > position) return true;

@@ -42,8 +42,7 @@ void QM_KeyframeAnimation::construct(const KeyframeAnimationChunk& record, bool 
     m_targetName = record.header.target;
     m_frameRate = record.header.frameRate;
     m_preserveScale = record.keepScale;
-    if (record.interpolation == CrossNormalized || record.interpolation == CrossOrthonormalized)
-        m_interpolation = QM_CrossMode(record.interpolation);
+    m_interpolation = record.interpolation;
 }
 
 void QM_KeyframeAnimation::construct(const R_String& fileName) {
@@ -73,7 +72,7 @@ void QM_KeyframeAnimation::destruct() {
     m_data.reset();
     m_targetName.clear();
     m_frameRate = m_lastKey = m_lastVisibility = 0;
-    m_interpolation = CrossLinear;
+    m_interpolation = Interpolation::Linear;
     m_preserveScale = false;
 }
 
@@ -83,19 +82,11 @@ int QM_KeyframeAnimation::animateFrameWithLastFrame(M_Matrix4x3& out, float fram
     const auto [previous, next, factor] = times.find(frame, lastKey);
     if (m_data->matrices) {
         const Vector<M_Matrix4x3>& keys = m_data->matrices->keyValues;
-        const M_Matrix4x3& from = keys[previous];
-        out = factor == 0 ? from : from + (keys[next] - from) * factor;
+        out = interpolate(keys[previous], keys[next], factor, m_interpolation, m_preserveScale);
     } else {
         const Vector<QM_KeyframeMatrix>& keys = m_data->compact.keyValues;
-        const M_Matrix4x3 from = keys[previous].toMatrix();
-        out = factor == 0 ? from : from + (keys[next].toMatrix() - from) * factor;
-    }
-    applyCrossMode(out.rotation, m_interpolation);
-
-    if (m_preserveScale) {
-        const Vector<M_Matrix4x3>& keys = m_data->matrices->keyValues;
-        const M_Vector3 from = getScale(keys[previous].rotation), to = getScale(keys[next].rotation);
-        applyScale(out.rotation, from + (to - from) * factor);
+        const M_Matrix4x3 from = keys[previous].toMatrix(), to = factor == 0 ? from : keys[next].toMatrix();
+        out = interpolate(from, to, factor, m_interpolation, false);
     }
     return lastKey;
 }

@@ -8,27 +8,6 @@
 
 namespace QM2 {
 
-// What blending did to the rotation rows of a placement is put right in one of these ways. Always inlined, as
-// the rows of each bone in each frame should not go through memory for it.
-enum QM_CrossMode { CrossLinear = 0, CrossNormalized = 1, CrossOrthonormalized = 2 };
-[[gnu::always_inline]] inline void applyCrossMode(M_Matrix3& m, QM_CrossMode mode) {
-    if (mode == CrossLinear) return;
-    const bool perpendicular = mode == CrossOrthonormalized;
-    m[0].normalizeSafe();
-    if (perpendicular) m[1] -= m[0] * m[1].dot(m[0]);
-    m[1].normalizeSafe();
-    if (perpendicular) m[2] -= m[0] * m[2].dot(m[0]);
-    if (perpendicular) m[2] -= m[1] * m[2].dot(m[1]);
-    m[2].normalizeSafe();
-}
-// The rows are as long as a thing is large along its axes.
-inline M_Vector3 getScale(const M_Matrix3& m) { return {m[0].length(), m[1].length(), m[2].length()}; }
-inline void applyScale(M_Matrix3& m, const M_Vector3& scale) {
-    m[0] *= scale.x;
-    m[1] *= scale.y;
-    m[2] *= scale.z;
-}
-
 // A placement without scale, as long animations keep it.
 struct QM_KeyframeMatrix {
     M_Vector3 translation;
@@ -121,7 +100,7 @@ private:
     std::shared_ptr<const SharedData> m_data;
     R_String m_targetName;
     int m_frameRate = 0;
-    QM_CrossMode m_interpolation = CrossLinear;
+    Interpolation m_interpolation = Interpolation::Linear;
     bool m_preserveScale = false;
     mutable int m_lastKey = 0, m_lastVisibility = 0, m_owners = 1;
 };

@@ -14,10 +14,10 @@ void checkObjectBlock(const R_Script& script) {
     script.blockCheck(blocks, false);
 }
 
-static QM_CrossMode crossModeOf(const R_Script& script, const R_String& name) {
-    if (name == "linear") return CrossLinear;
-    if (name == "normalized") return CrossNormalized;
-    if (name == "orthonormalized") return CrossOrthonormalized;
+static Interpolation crossModeOf(const R_Script& script, const R_String& name) {
+    if (name == "linear") return Interpolation::Linear;
+    if (name == "normalized") return Interpolation::Normalized;
+    if (name == "orthonormalized") return Interpolation::Orthonormalized;
     R_throw<QM_Exception_InvalidScriptParameter>(
         script.staticNesting(),
         "\"CrossMode\" can only take values \"linear\", \"normalized\" and \"orthonormalized\"!");

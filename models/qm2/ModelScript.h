@@ -18,7 +18,7 @@ namespace QM2 {
 struct QM_GeometryKeys {
     R_String modelFile; // in full, as all files here
     R_String skinFile;  // empty when there is none
-    QM_CrossMode crossMode = CrossNormalized;
+    Interpolation crossMode = Interpolation::Normalized;
     float distance = FLT_MAX; // up to which the object serves as a level of detail
     bool hasBox = true, hasSphere = true;
     // Given by hand; without, the core works out the bounds of each mesh.

@@ -49,7 +49,7 @@ void QM_ObjectAnimation::destruct() {
     m_meshesByExactName.clear();
     m_meshes.clear();
     m_materials = std::make_unique<QM_MaterialManager>();
-    m_crossMode = CrossLinear;
+    m_crossMode = Interpolation::Linear;
     m_constructed = m_useSphere = m_useBox = false;
     m_radius = FLT_MAX;
     m_boxMin = m_boxMax = {FLT_MAX, FLT_MAX, FLT_MAX};

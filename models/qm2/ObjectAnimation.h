@@ -217,7 +217,7 @@ private:
     void setBounds(const QM_GeometryKeys& keys);
     void loadAnimations(R_Script& script, bool withVisibility);
     void loadAnimation(int index, const R_String& fileName, bool withVisibility, const R_Script* script);
-    bool blend(std::initializer_list<Part> parts, const QM_BoneGroupHandle* group, QM_CrossMode mode);
+    bool blend(std::initializer_list<Part> parts, const QM_BoneGroupHandle* group, Interpolation mode);
 
     static QM_MeshParentNotFoundCallback* sm_meshParentNotFound;
     static QM_ObjectKeyframeAnimationCallback* sm_keyframeAnimation;
@@ -229,7 +229,7 @@ private:
     std::map<R_StringI, int> m_meshesByName;
     std::map<R_String, int> m_meshesByExactName;
     std::map<int, QM_ObjectAnimationSlot> m_animations;
-    QM_CrossMode m_crossMode = CrossLinear;
+    Interpolation m_crossMode = Interpolation::Linear;
     bool m_constructed = false;
 
     bool m_useSphere = false, m_useBox = false;

@@ -118,7 +118,7 @@ void QM_ObjectAnimation::construct(const char* modelFile, const char* animationF
                                    QM_MeshCallback* callback, bool withVisibility) {
     build([&] {
         setName(modelFile);
-        m_crossMode = CrossNormalized;
+        m_crossMode = Interpolation::Normalized;
         loadModel(R_File::getFullPathName(modelFile), callback);
         if (animationFile) appendSingleAnimation(0, animationFile, withVisibility);
     });

@@ -117,10 +117,10 @@ M_Vector3 blendScale(std::span<const Placement> parts) {
     }
     return total == 0 ? M_Vector3(1, 1, 1) : scale / total;
 }
-[[gnu::always_inline]] inline void applyCrossMode(M_Matrix3& rotation, QM_CrossMode mode,
-                                                  std::span<const Placement> parts) {
-    if (mode == CrossLinear) return;
-    applyCrossMode(rotation, mode);
+[[gnu::always_inline]] inline void straighten(M_Matrix3& rotation, Interpolation mode,
+                                              std::span<const Placement> parts) {
+    if (mode == Interpolation::Linear) return;
+    straighten(rotation, mode);
     if (std::ranges::any_of(parts, &Placement::mayScale)) applyScale(rotation, blendScale(parts));
 }
 
@@ -128,7 +128,7 @@ M_Vector3 blendScale(std::span<const Placement> parts) {
 
 // Sets each mesh to the weighted sum of where the parts have it. What a part lacks is left to the others.
 bool QM_ObjectAnimation::blend(std::initializer_list<Part> parts, const QM_BoneGroupHandle* group,
-                               QM_CrossMode mode) {
+                               Interpolation mode) {
     for (const Part& part : parts)
         if (!part.slot && !part.state) return false;
 
@@ -161,7 +161,7 @@ bool QM_ObjectAnimation::blend(std::initializer_list<Part> parts, const QM_BoneG
             if (total == 0) continue; // none of those that have it counts
             sum = sum * (1 / total);
         }
-        applyCrossMode(sum.rotation, mode, {found.data(), count});
+        straighten(sum.rotation, mode, {found.data(), count});
         m_meshes[mesh]->setObjectMatrix(sum);
     }
     return true;
@@ -171,7 +171,7 @@ bool QM_ObjectAnimation::animateObject(int index, float time, QM_BoneGroupHandle
     return animateObjectFrame(index, getAnimationFPS(index) * time, group);
 }
 bool QM_ObjectAnimation::animateObjectFrame(int index, float frame, QM_BoneGroupHandle* group) {
-    return blend({{accessAnimation(index), frame, 1}}, group, CrossLinear);
+    return blend({{accessAnimation(index), frame, 1}}, group, Interpolation::Linear);
 }
 
 bool QM_ObjectAnimation::subAnimateObject(int index, float time, float weight) {
@@ -187,7 +187,7 @@ bool QM_ObjectAnimation::subAnimateObject(int index, float time, float weight) {
         parts[1].weight = weight;
         if (!parts[1].take(slot, mesh, frame)) continue;
         place = weight < 1 ? place + (parts[1].matrix - place) * weight : parts[1].matrix;
-        applyCrossMode(place.rotation, m_crossMode, parts);
+        straighten(place.rotation, m_crossMode, parts);
     }
     return true;
 }
@@ -264,7 +264,7 @@ bool QM_ObjectAnimation::crossAnimateObject(QM_ObjectAnimationState* first, floa
         const Placement parts[] = {{*a, weight, true}, {*b * alignment, 1 - weight, true}};
         M_Matrix4x3& place = m_meshes[mesh]->accessObjectMatrix();
         place = parts[0].matrix * weight + parts[1].matrix * (1 - weight);
-        applyCrossMode(place.rotation, m_crossMode, parts);
+        straighten(place.rotation, m_crossMode, parts);
     }
     return true;
 }

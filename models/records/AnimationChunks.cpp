@@ -37,7 +37,7 @@ R_MemoryFile& operator<<(R_MemoryFile& file, const KeyframeAnimationChunk& anima
     file << animation.header << animation.parentName << animation.loopInterpolation << animation.totalFrames;
     writeKeys<unsigned>(file, animation.transformKeys);
     writeKeys<unsigned>(file, animation.visibilityKeys);
-    file << animation.loopToFrame << animation.interpolation << animation.keepScale;
+    file << animation.loopToFrame << int(animation.interpolation) << animation.keepScale;
     file.closeChunk();
     return file;
 }
@@ -47,15 +47,16 @@ R_MemoryFile& operator>>(R_MemoryFile& file, KeyframeAnimationChunk& animation) 
     const unsigned version = data.getVersion();
     animation.visibilityKeys.clear();
     animation.loopToFrame = 0;
-    animation.interpolation = KeyframeAnimationChunk::NoInterpolation;
     animation.keepScale = false;
+    int interpolation = 0;
 
     data >> animation.header >> animation.parentName >> animation.loopInterpolation >> animation.totalFrames;
     readKeys<unsigned>(data, animation.transformKeys, TransformKeySize);
     if (version >= 1) readKeys<unsigned>(data, animation.visibilityKeys, FloatKeySize);
     if (version >= 2) data >> animation.loopToFrame;
-    if (version >= 3) data >> animation.interpolation;
+    if (version >= 3) data >> interpolation;
     if (version >= 4) data >> animation.keepScale;
+    animation.interpolation = interpolationOf(interpolation);
     if (version < 5) ++animation.totalFrames; // older files hold the last frame's number
     return file;
 }

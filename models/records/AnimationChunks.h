@@ -1,5 +1,6 @@
 #pragma once
 
+#include "models/records/Interpolation.h"
 #include "models/records/Record.h"
 
 namespace QM2 {
@@ -36,8 +37,6 @@ struct ColorKey {
 
 // The movement and visibility of one object.
 struct KeyframeAnimationChunk {
-    enum Interpolation { NoInterpolation = 0, Normalised = 1, Orthonormalised = 2 };
-
     AnimationHeaderChunk header;
     Vector<TransformKey> transformKeys;
     unsigned totalFrames = 0;
@@ -45,7 +44,7 @@ struct KeyframeAnimationChunk {
     bool loopInterpolation = false;
     R_String parentName; // the nearest exported ancestor; empty without one
     Vector<FloatKey> visibilityKeys;
-    int interpolation = NoInterpolation;
+    Interpolation interpolation = Interpolation::Linear;
     bool keepScale = false;
 
     bool operator==(const KeyframeAnimationChunk&) const = default;

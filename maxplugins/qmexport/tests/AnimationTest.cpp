@@ -1,4 +1,5 @@
 #include "maxplugins/qmexport/tests/ExportedScene.h"
+#include "models/qm2/KeyframeAnimation.h"
 
 #include <gmock/gmock.h>
 
@@ -26,13 +27,9 @@ struct AnimationTest : ExportedScene {
     }
     // As the engine plays it.
     static double at(const QM2::KeyframeAnimationChunk& animation, unsigned frame) {
-        const auto& keys = animation.transformKeys;
-        std::size_t next = 0;
-        while (next < keys.size() && keys[next].frame <= frame) ++next;
-        const QM2::TransformKey& last = keys[next - 1];
-        if (next == keys.size()) return last.value.translation.x;
-        const double share = double(frame - last.frame) / double(keys[next].frame - last.frame);
-        return last.value.translation.x * (1 - share) + keys[next].value.translation.x * share;
+        M_Matrix4x3 place;
+        QM2::QM_KeyframeAnimation(animation, false).animateFrame(place, float(frame));
+        return place.translation.x;
     }
 };
 
@@ -78,14 +75,37 @@ TEST_F(AnimationTest, StaysWithinTheTolerance) {
     EXPECT_LT(animation.transformKeys.size(), 300);
 }
 
-TEST_F(AnimationTest, TurnsAsTheEngineWillTurnIt) {
-    INode& node = add("Wheel", nothing());
-    node.transform = [](TimeValue t) { return RotateXMatrix(double(t) / 1600); };
-    const std::size_t plain = exported().animation("Wheel").transformKeys.size();
-    settings.interpolation = 2;
-    const Model model = exported();
-    EXPECT_EQ(model.animation("Wheel").interpolation, 2);
-    EXPECT_LT(model.animation("Wheel").transformKeys.size(), plain);
+// What is left out comes back between the other keys, however the engine blends them.
+TEST_F(AnimationTest, TheEngineShowsWhatWasLeftOut) {
+    using QM2::Interpolation;
+    double growth = 0; // a frame
+    add("Wheel", nothing()).transform = [&](TimeValue t) {
+        return Matrix3(RotateXMatrix(t / 1600.0).rotation * (1 + growth * t / 160), {});
+    };
+    scene.animRange = {0, 40 * 160};
+    for (const auto& [interpolation, maintainScaling] : {std::pair(Interpolation::Linear, 0),
+                                                         {Interpolation::Normalized, 0},
+                                                         {Interpolation::Normalized, 1},
+                                                         {Interpolation::Orthonormalized, 0},
+                                                         {Interpolation::Orthonormalized, 1}}) {
+        SCOPED_TRACE(int(interpolation) * 10 + maintainScaling);
+        settings.interpolation = interpolation;
+        settings.maintainScaling = maintainScaling;
+        growth = maintainScaling ? 0.01 : 0;
+        settings.rotationDelta = -1; // all differ by more
+        const QM2::KeyframeAnimationChunk whole = exported().animation("Wheel");
+        ASSERT_EQ(whole.transformKeys.size(), 41);
+        settings.rotationDelta = 0.01f;
+        const QM2::KeyframeAnimationChunk reduced = exported().animation("Wheel");
+        EXPECT_LT(reduced.transformKeys.size(), 20);
+        const QM2::QM_KeyframeAnimation played(reduced, false);
+        for (const QM2::TransformKey& key : whole.transformKeys) {
+            M_Matrix4x3 place;
+            played.animateFrame(place, float(key.frame));
+            for (int row = 0; row < 3; ++row)
+                ASSERT_LT((place[row] - key.value[row]).maxNorm(), 0.0101f) << key.frame;
+        }
+    }
 }
 
 // Skeletons made in centimetres stand under a scaling of a hundredth.
@@ -111,7 +131,7 @@ TEST_F(AnimationTest, LoopsCountFromTheFirstFrame) {
     EXPECT_EQ(model.animation("Node").totalFrames, 7);
     EXPECT_EQ(model.animation("Node").loopToFrame, 2);
     EXPECT_EQ(at(model.animation("Node"), 0), 2);
-    EXPECT_EQ(at(model.animation("Node"), 6), 8);
+    EXPECT_EQ(model.animation("Node").transformKeys.back().value.translation.x, 8);
     EXPECT_TRUE(model.animation("Node").header.looping);
     EXPECT_EQ(GetFrameRate(), 30);
 }

@@ -37,7 +37,7 @@ struct OptionsTest : testing::Test {
 TEST_F(OptionsTest, SettingsComeBackAndPathsAreRemembered) {
     ExportSettings settings;
     settings.skinning = settings.geometry = 0;
-    settings.interpolation = 2;
+    settings.interpolation = QM2::Interpolation::Orthonormalized;
     settings.positionDelta = 0.25f;
     settings.texturePaths = {"first", "second", "third"};
     settings.texturePath = "second";
@@ -46,7 +46,7 @@ TEST_F(OptionsTest, SettingsComeBackAndPathsAreRemembered) {
     ExportSettings read;
     ASSERT_TRUE(read.read(file));
     EXPECT_EQ(read.skinning, 0);
-    EXPECT_EQ(read.interpolation, 2);
+    EXPECT_EQ(read.interpolation, settings.interpolation);
     EXPECT_EQ(read.positionDelta, 0.25f);
     EXPECT_THAT(read.texturePaths, ElementsAre("second", "first", "third"));
     EXPECT_EQ(read.texturePath, "second");

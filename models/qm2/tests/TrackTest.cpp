@@ -89,7 +89,7 @@ TEST(KeyframeAnimations, BlendBetweenTheirKeys) {
     M_Matrix4x3 place;
     QM_KeyframeAnimation(chunk, false).animate(place, 0.5f);
     expectNear(place, {{0.5f, 0.5f, 0, -0.5f, 0.5f, 0, 0, 0, 1}, {2, 2, 2}});
-    for (const int mode : {1, 2}) {
+    for (const auto mode : {Interpolation::Normalized, Interpolation::Orthonormalized}) {
         chunk.interpolation = mode;
         QM_KeyframeAnimation(chunk, false).animate(place, 0.5f);
         expectNear(place, turned(45, {2, 2, 2}));
@@ -109,7 +109,7 @@ TEST(KeyframeAnimations, BlendBetweenTheirKeys) {
 
     // Kept scale is that of the keys, also where two of them fall on one frame.
     chunk = record({large, {}});
-    chunk.interpolation = 1;
+    chunk.interpolation = Interpolation::Normalized;
     chunk.keepScale = true;
     QM_KeyframeAnimation(chunk, false).animateFrame(place, 5);
     EXPECT_NEAR(place.rotation[1].y, 2.5f, 1e-5f);

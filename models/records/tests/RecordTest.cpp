@@ -105,7 +105,7 @@ KeyframeAnimationChunk keyframes() {
     a.totalFrames = 70001;
     a.loopToFrame = 2;
     a.parentName = "Chest";
-    a.interpolation = KeyframeAnimationChunk::Orthonormalised;
+    a.interpolation = Interpolation::Orthonormalized;
     a.keepScale = true;
     return a;
 }
@@ -172,7 +172,7 @@ TEST(Records, OldVersionsKeepTheDefaultsOfWhatTheyLack) {
         EXPECT_TRUE(read.transformKeys.empty());
         EXPECT_EQ(read.visibilityKeys.size(), version >= 1);
         EXPECT_EQ(read.loopToFrame, version >= 2 ? 4 : 0);
-        EXPECT_EQ(read.interpolation, version >= 3 ? 2 : 0);
+        EXPECT_EQ(int(read.interpolation), version >= 3 ? 2 : 0);
         EXPECT_EQ(read.keepScale, version >= 4);
     }
 

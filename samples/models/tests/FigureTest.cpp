@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <fstream>
 #include <map>
 
 namespace {
@@ -34,6 +35,7 @@ struct FigureTest : testing::Test {
         run(PROGRAM, {"figure.glb"}, folder->path());
         exportFigure(folder->path());
     }
+    // From the scene in a folder, by what its settings say.
     static void exportFigure(const std::string& place) {
         const auto exportTo = [&](const char* model, std::vector<std::string> more) {
             std::vector<std::string> arguments = {"figure.glb", model, "-quiet", "-settings",
@@ -153,9 +155,9 @@ std::vector<Drawn> drawn(const QM2::QM_VertexAnimation& model, unsigned mesh) {
     return vertices;
 }
 
-TEST_F(FigureTest, StandsAndWalksAsItsSceneSays) {
+void expectToStandAndWalkAsItsSceneSays(const std::string& place) {
     R_File::setArchiveHandling(0);
-    const R_FileDirectoryChange current(folder->path().c_str());
+    const R_FileDirectoryChange current(place.c_str());
     QM2::QM_VertexAnimation figure("figure.qm", "bones", "skin");
     ASSERT_EQ(figure.getSkin()->getTotalMeshes(), 2);
     const tinygltf::Model model = buildFigure();
@@ -188,12 +190,12 @@ TEST_F(FigureTest, StandsAndWalksAsItsSceneSays) {
                     ASSERT_GT(other.normal.dot(vertex.normal), 0.99f);
                 }
         }
-        for (const float frame : {0.0f, 10.0f, 25.0f}) {
+        for (float frame = 0; frame < 30; ++frame) { // then it begins anew
             pose(1, frame);
             const std::vector<M_Vector3> expected = verticesAt(model, from, frame / 30);
             const std::vector<Drawn> walking = drawn(figure, mesh);
-            for (std::size_t i = 0; i < walking.size(); ++i)
-                ASSERT_LT((walking[i].place - expected[sources[i]]).maxNorm(), 1e-3f)
+            for (std::size_t i = 0; i < walking.size(); ++i) // each joint may be off by a thousandth
+                ASSERT_LT((walking[i].place - expected[sources[i]]).maxNorm(), 2e-3f)
                     << from.name << ", " << frame;
         }
     }
@@ -201,6 +203,20 @@ TEST_F(FigureTest, StandsAndWalksAsItsSceneSays) {
     EXPECT_GT(
         (verticesAt(model, model.meshes[0], 0)[20] - verticesAt(model, model.meshes[0], -1)[20]).maxNorm(),
         0.01f);
+}
+
+// The exporter leaves out keys that the engine will not miss, which depends on how that blends the others.
+TEST_F(FigureTest, StandsAndWalksAsItsSceneSays) {
+    for (const std::string interpolation : {"none", "normalized", "orthonormalized"}) {
+        SCOPED_TRACE(interpolation);
+        const std::filesystem::path place = *folder / interpolation;
+        std::filesystem::create_directories(place / "settings");
+        std::filesystem::copy_file(*folder / "figure.glb", place / "figure.glb");
+        std::ofstream(place / "settings/QMExportAdditional.cfg")
+            << "[animation] frameToFrameInterpolation = \"" << interpolation << "\";";
+        exportFigure(place);
+        expectToStandAndWalkAsItsSceneSays(place);
+    }
 }
 
 // The same figure with a skeleton in centimetres, as many are made, below a scale of a hundredth.
