@@ -60,18 +60,8 @@ double NodeMotion::duration() const {
     return end;
 }
 
-// Both stand for the same rotation when all signs are turned; the shorter way is meant.
-static Numbers slerp(const Numbers& a, Numbers b, double share) {
-    double cosine = 0;
-    for (int i = 0; i < 4; ++i) cosine += a[i] * b[i];
-    if (cosine < 0)
-        for (double& value : b) value = -value;
-    const double angle = std::acos(std::min(std::abs(cosine), 1.0)), sine = std::sin(angle);
-    const double from = sine < 1e-6 ? 1 - share : std::sin((1 - share) * angle) / sine,
-                 to = sine < 1e-6 ? share : std::sin(share * angle) / sine;
-    Numbers result;
-    for (int i = 0; i < 4; ++i) result[i] = a[i] * from + b[i] * to;
-    return result;
+static M_Quaterniond rotationOf(const Numbers& numbers) {
+    return {numbers[3], numbers[0], numbers[1], numbers[2]};
 }
 
 Numbers NodeMotion::Track::at(double seconds) const {
@@ -88,7 +78,12 @@ Numbers NodeMotion::Track::at(double seconds) const {
     if (next == times.size() || kind == Step) return key(next - 1, middle);
     const double length = times[next] - times[next - 1], t = (seconds - times[next - 1]) / length;
     const Numbers a = key(next - 1, middle), b = key(next, middle);
-    if (kind == Linear && components == 4) return slerp(a, b, t);
+    if (kind == Linear && components == 4) {
+        // Both stand for the same rotation when all signs are turned; the shorter way is meant.
+        const M_Quaterniond from = rotationOf(a), to = rotationOf(b),
+                            turned = M_Quaterniond::slerp(from, from.dot(to) < 0 ? -to : to, t);
+        return {turned.x, turned.y, turned.z, turned.w};
+    }
     Numbers result;
     if (kind == Linear) {
         for (int i = 0; i < 4; ++i) result[i] = a[i] + (b[i] - a[i]) * t;
@@ -107,12 +102,9 @@ max::Matrix3 NodeMotion::at(double seconds) const {
     Numbers place[3];
     for (int i = 0; i < 3; ++i) place[i] = m_tracks[i].times.empty() ? m_rest[i] : m_tracks[i].at(seconds);
 
-    auto [x, y, z, w] = place[1];
-    const double squared = x * x + y * y + z * z + w * w, s = squared ? 2 / squared : 0;
-    max::Matrix3 m({1 - s * (y * y + z * z), s * (x * y + w * z), s * (x * z - w * y), //
-                    s * (x * y - w * z), 1 - s * (x * x + z * z), s * (y * z + w * x), //
-                    s * (x * z + w * y), s * (y * z - w * x), 1 - s * (x * x + y * y)},
-                   {place[0][0], place[0][1], place[0][2]});
+    M_Quaterniond rotation = rotationOf(place[1]);
+    if (rotation == M_Quaterniond(0, 0, 0, 0)) rotation = {};
+    max::Matrix3 m(rotation.toMatrix(), {place[0][0], place[0][1], place[0][2]});
     for (int row = 0; row < 3; ++row) {
         // What is scaled to nothing would take what hangs on it along for good.
         const double scale = place[2][std::size_t(row)];
