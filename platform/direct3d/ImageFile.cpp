@@ -1,5 +1,7 @@
 #include "platform/direct3d/ImageFile.h"
 
+#include "outside/dds/Header.h"
+
 #include <stb/stb_image.h>
 
 #include <bit>
@@ -9,29 +11,11 @@ namespace direct3d {
 
 namespace {
 
-// Where the fields of a DDS header stand, in 32-bit words from the start of the file.
-enum HeaderWord {
-    HeaderSize = 1,
-    Flags = 2,
-    Height = 3,
-    Width = 4,
-    LevelCount = 7,
-    PixelFlags = 20,
-    FourCc = 21,
-    BitCount = 22,
-    RedMask = 23,
-    GreenMask = 24,
-    BlueMask = 25,
-    AlphaMask = 26,
-    MoreFlags = 28,
-    HeaderWords = 32,
-};
-constexpr DWORD hasLevelCount = 0x20000, hasFourCc = 0x4, hasAlpha = 0x1, isCubeMap = 0x200,
-                allFaces = 0xFC00;
+using dds::Header;
 
-const PixelFormat* ddsFormat(const std::array<DWORD, HeaderWords>& header) {
-    if (header[PixelFlags] & hasFourCc) {
-        const PixelFormat* format = findFormat(static_cast<D3DFORMAT>(header[FourCc]));
+const PixelFormat* ddsFormat(const Header& header) {
+    if (header.pixelFlags & Header::HasFourCC) {
+        const PixelFormat* format = findFormat(static_cast<D3DFORMAT>(header.fourCC));
         return format && format->kind == PixelFormat::Kind::Blocks ? format : nullptr;
     }
     constexpr D3DFORMAT candidates[] = {
@@ -40,11 +24,11 @@ const PixelFormat* ddsFormat(const std::array<DWORD, HeaderWords>& header) {
         D3DFMT_A8L8,     D3DFMT_L8,       D3DFMT_A8,
     };
     auto mask = [](Channel channel) { return ((1u << channel.bits) - 1) << channel.shift; };
-    const DWORD alpha = header[PixelFlags] & (hasAlpha | 0x2) ? header[AlphaMask] : 0;
+    const DWORD alpha = header.pixelFlags & (Header::HasAlpha | Header::AlphaOnly) ? header.alphaMask : 0;
     for (D3DFORMAT candidate : candidates) {
         const PixelFormat* format = findFormat(candidate);
-        if (format->bytes * 8 == header[BitCount] && mask(format->red) == header[RedMask] &&
-            mask(format->green) == header[GreenMask] && mask(format->blue) == header[BlueMask] &&
+        if (format->bytes * 8 == header.bitsPerPixel && mask(format->red) == header.redMask &&
+            mask(format->green) == header.greenMask && mask(format->blue) == header.blueMask &&
             mask(format->alpha) == alpha) {
             return format;
         }
@@ -53,28 +37,27 @@ const PixelFormat* ddsFormat(const std::array<DWORD, HeaderWords>& header) {
 }
 
 ImageFile readDds(std::span<const BYTE> file, std::string& error) {
-    std::array<DWORD, HeaderWords> header;
-    if (file.size() < sizeof header) return error = "the DDS header is cut off", ImageFile();
-    std::memcpy(header.data(), file.data(), sizeof header);
-    const PixelFormat* format = ddsFormat(header);
-    const DWORD width = header[Width], height = header[Height];
+    const std::optional<Header> header = Header::read(file);
+    if (!header) return error = "the DDS header is cut off or damaged", ImageFile();
+    const PixelFormat* format = ddsFormat(*header);
+    const DWORD width = header->width, height = header->height;
     constexpr DWORD limit = 16384;
-    if (header[HeaderSize] != 124 || !format) return error = "the DDS pixel format is not known", ImageFile();
+    if (!format) return error = "the DDS pixel format is not known", ImageFile();
     if (width == 0 || height == 0 || width > limit || height > limit) {
         error =
             "the DDS picture claims " + std::to_string(width) + " x " + std::to_string(height) + " pixels";
         return {};
     }
-    const DWORD levels = header[Flags] & hasLevelCount && header[LevelCount] ? header[LevelCount] : 1;
+    const DWORD levels = header->flags & Header::HasLevelCount && header->levelCount ? header->levelCount : 1;
     if (levels > static_cast<DWORD>(std::bit_width(std::max(width, height)))) {
         return error = "the DDS picture claims " + std::to_string(levels) + " levels", ImageFile();
     }
-    const bool isCube = header[MoreFlags] & isCubeMap;
-    if (isCube && ((header[MoreFlags] & allFaces) != allFaces || width != height)) {
+    const bool isCube = header->caps2 & Header::CubeMap;
+    if (isCube && ((header->caps2 & Header::AllFaces) != Header::AllFaces || width != height)) {
         return error = "the DDS cube map lacks faces", ImageFile();
     }
     ImageFile image;
-    std::span<const BYTE> rest = file.subspan(sizeof header);
+    std::span<const BYTE> rest = file.subspan(sizeof(Header));
     image.faces.resize(isCube ? 6 : 1);
     for (std::vector<PixelView>& face : image.faces) {
         for (DWORD level = 0; level < levels; ++level) {

@@ -1,5 +1,7 @@
 #include "platform/direct3d/Pixels.h"
 
+#include "outside/dds/Blocks.h"
+
 #include <epoxy/gl.h>
 #include <stb/stb_dxt.h>
 
@@ -173,53 +175,6 @@ void encodeRow(const PixelFormat& format, const Colour* from, BYTE* to, UINT wid
     }
 }
 
-using Block = std::array<Colour, 16>;
-
-Colour from565(WORD packed) {
-    return {static_cast<float>(packed >> 11) / 31, static_cast<float>(packed >> 5 & 63) / 63,
-            static_cast<float>(packed & 31) / 31, 1};
-}
-
-Colour mix(const Colour& a, const Colour& b, float share) {
-    Colour result;
-    for (int i = 0; i < 4; ++i) result[i] = a[i] + (b[i] - a[i]) * share;
-    return result;
-}
-
-Block decodeBlock(D3DFORMAT format, const BYTE* data) {
-    const BYTE* colours = format == D3DFMT_DXT1 ? data : data + 8;
-    WORD first, second;
-    DWORD indices;
-    std::memcpy(&first, colours, 2);
-    std::memcpy(&second, colours + 2, 2);
-    std::memcpy(&indices, colours + 4, 4);
-    std::array<Colour, 4> palette{from565(first), from565(second)};
-    if (format != D3DFMT_DXT1 || first > second) {
-        palette[2] = mix(palette[0], palette[1], 1.0f / 3);
-        palette[3] = mix(palette[0], palette[1], 2.0f / 3);
-    } else {
-        palette[2] = mix(palette[0], palette[1], 0.5f);
-        palette[3] = {0, 0, 0, 0};
-    }
-    Block block;
-    for (int i = 0; i < 16; ++i) block[i] = palette[indices >> 2 * i & 3];
-    if (format == D3DFMT_DXT2 || format == D3DFMT_DXT3) {
-        for (int i = 0; i < 16; ++i) block[i][3] = static_cast<float>(data[i / 2] >> 4 * (i % 2) & 15) / 15;
-    } else if (format != D3DFMT_DXT1) {
-        std::array<float, 8> alphas{static_cast<float>(data[0]) / 255, static_cast<float>(data[1]) / 255};
-        int steps = data[0] > data[1] ? 7 : 5;
-        for (int i = 1; i < steps; ++i) {
-            alphas[i + 1] =
-                alphas[0] + (alphas[1] - alphas[0]) * static_cast<float>(i) / static_cast<float>(steps);
-        }
-        if (steps == 5) alphas[6] = 0, alphas[7] = 1;
-        std::uint64_t bits = 0;
-        std::memcpy(&bits, data + 2, 6);
-        for (int i = 0; i < 16; ++i) block[i][3] = alphas[bits >> 3 * i & 7];
-    }
-    return block;
-}
-
 using ByteBlock = std::array<BYTE, 64>; // red, green, blue, alpha
 
 void encodeBlock(D3DFORMAT format, const ByteBlock& pixels, BYTE* to) {
@@ -264,10 +219,11 @@ Image decodePixels(const PixelView& from) {
         }
         return image;
     }
+    dds::Block<float> block;
     for (UINT y = 0; y < from.height; y += 4) {
         for (UINT x = 0; x < from.width; x += 4) {
-            Block block =
-                decodeBlock(from.format->format, from.data + y / 4 * from.pitch + x / 4 * from.format->bytes);
+            dds::decodeBlock(from.format->format, from.data + y / 4 * from.pitch + x / 4 * from.format->bytes,
+                             block);
             for (UINT i = 0; i < std::min(4u, from.height - y); ++i) {
                 std::copy_n(&block[4 * i], std::min(4u, from.width - x),
                             &image.pixels[std::size_t(y + i) * from.width + x]);
