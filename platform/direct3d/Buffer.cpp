@@ -11,6 +11,7 @@ namespace direct3d {
 Buffer::Buffer(std::shared_ptr<Context> context, UINT length, DWORD usage, D3DPOOL pool)
     : m_context(std::move(context)), m_length(length), m_usage(usage), m_pool(pool) {
     if (m_pool == D3DPOOL_DEFAULT) ++m_context->defaultPoolCount;
+    m_context->use();
     glGenBuffers(1, &m_name);
     glBindBuffer(GL_COPY_WRITE_BUFFER, m_name);
     glBufferData(GL_COPY_WRITE_BUFFER, length, nullptr,

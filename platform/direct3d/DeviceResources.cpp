@@ -86,7 +86,6 @@ HRESULT IDirect3DDevice9::CreateVertexBuffer(UINT length, DWORD usage, DWORD fvf
         return refuse("a buffer of " + std::to_string(length) + " bytes");
     if (pool == D3DPOOL_DEFAULT && m_core->presence != direct3d::Core::Presence::Here)
         return D3DERR_DEVICELOST;
-    m_core->context->use();
     return finishBuffer(new IDirect3DVertexBuffer9(m_core->context, length, usage, fvf, pool), buffer);
 }
 
@@ -97,7 +96,6 @@ HRESULT IDirect3DDevice9::CreateIndexBuffer(UINT length, DWORD usage, D3DFORMAT 
     if (format != D3DFMT_INDEX16 && format != D3DFMT_INDEX32) return refuse("indices have 16 or 32 bits");
     if (pool == D3DPOOL_DEFAULT && m_core->presence != direct3d::Core::Presence::Here)
         return D3DERR_DEVICELOST;
-    m_core->context->use();
     return finishBuffer(new IDirect3DIndexBuffer9(m_core->context, length, usage, format, pool), buffer);
 }
 
