@@ -16,15 +16,14 @@
 #include <CGAL/Polygon_mesh_processing/triangulate_faces.h>
 #include <CGAL/Surface_mesh.h>
 #include <benchmark/benchmark.h>
+#include <time.h>
 
-#include <chrono>
 #include <cmath>
 #include <functional>
 #include <numbers>
 
 // The boolean operation of the editor, with all of its undo records, beside the corefinement of CGAL, which
-// combines bare triangles. Both work on the same solids in turns, so that whatever else the machine does
-// meets both; "ratio" is that of the median times.
+// combines bare triangles. Both work on the same solids in turns; "ratio" is that of the median times.
 
 namespace {
 
@@ -160,10 +159,17 @@ Level& level() {
     return level;
 }
 
+// Of the processor, which both sides use in this thread alone: whatever else the machine does counts for
+// neither.
 double seconds(const std::function<void()>& act) {
-    const auto start = std::chrono::steady_clock::now();
+    const auto now = [] {
+        timespec time;
+        ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+    };
+    const double start = now();
     act();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    return now() - start;
 }
 
 double median(std::vector<double>& times) {
