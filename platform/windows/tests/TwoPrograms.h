@@ -5,11 +5,14 @@
 #include "testkit/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <QTest>
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <string>
 
 // Two programs on one desktop, each a process of its own: the test's program, started again to play a part.
 //
@@ -22,7 +25,10 @@ namespace gui {
 
 namespace stage {
 
-constexpr const char *Part = "GUI_PART", *Folder = "GUI_STAGE";
+constexpr const char *Part = "GUI_PART", *Folder = "GUI_STAGE", *First = "GUI_FIRST";
+// How long each needs is up to the machine. This only ends what hangs, before ctest does and leaves it
+// running.
+constexpr std::chrono::milliseconds Longest(280'000);
 
 inline bool start(platform::Process& process, const char* part, const std::string& program,
                   std::vector<std::string> arguments) {
@@ -35,23 +41,36 @@ inline std::filesystem::path placeOf(const char* news) {
     return std::filesystem::path(std::getenv(Folder)) / news;
 }
 
+inline platform::Process second; // in the first program
+// The other one has ended, or the test has given up and taken the folder away.
+inline bool isAlone() {
+    if (!std::filesystem::exists(std::getenv(Folder))) return true;
+    if (second.id() >= 0) return !second.isRunning();
+    return std::filesystem::exists(placeOf("end")) || ::getppid() != std::atoi(std::getenv(First));
+}
+
 } // namespace stage
 
 inline void tell(const char* news) { std::ofstream(stage::placeOf(news)); }
-inline bool hear(const char* news) { // what others ask of the clipboard is answered meanwhile
-    return QTest::qWaitFor([&] { return std::filesystem::exists(stage::placeOf(news)); }, 60000);
+// False when the other program has ended without a word of it. What others ask of the clipboard is answered
+// meanwhile.
+inline bool hear(const char* news) {
+    const auto isKnown = [&] { return std::filesystem::exists(stage::placeOf(news)); };
+    return QTest::qWaitFor([&] { return isKnown() || stage::isAlone(); }, int(stage::Longest.count())) &&
+           isKnown();
 }
 
 class SecondProgram {
 public:
-    SecondProgram() { EXPECT_TRUE(stage::start(m_process, "second", platform::programPath(), {})); }
-    ~SecondProgram() {
-        EXPECT_TRUE(m_process.wait(std::chrono::seconds(60)));
-        EXPECT_EQ(m_process.exitCode(), 0);
+    SecondProgram() {
+        ::setenv(stage::First, std::to_string(::getpid()).c_str(), 1);
+        EXPECT_TRUE(stage::start(stage::second, "second", platform::programPath(), {}));
     }
-
-private:
-    platform::Process m_process;
+    ~SecondProgram() {
+        tell("end");
+        EXPECT_TRUE(stage::second.wait(stage::Longest));
+        EXPECT_EQ(stage::second.exitCode(), 0);
+    }
 };
 
 template <class Play> void playTwoPrograms(Play&& play) {
@@ -67,7 +86,7 @@ template <class Play> void playTwoPrograms(Play&& play) {
     ::unsetenv(stage::Part);
     ::setenv("QT_QPA_PLATFORM", "offscreen", 1);
     ASSERT_TRUE(started);
-    ASSERT_TRUE(programs.wait(std::chrono::seconds(200)));
+    ASSERT_TRUE(programs.wait(stage::Longest));
     EXPECT_EQ(programs.exitCode(), 0);
 }
 
