@@ -42,7 +42,7 @@ TEST(MiniDumperTest, TheUserDecidesOnTheDump) {
     const std::string dump = testkit::readFile(file);
     EXPECT_THAT(dump, HasSubstr("Thread " + id + ", which crashed"));
     EXPECT_THAT(dump, HasSubstr("pause")) << "the calls have names";
-    EXPECT_THAT(dump, HasSubstr("kavro_parts.so")) << "the loaded files are listed";
+    EXPECT_THAT(dump, HasSubstr("kavro_framework.so")) << "the loaded files are listed";
     std::filesystem::remove(file);
     kill(program, SIGKILL);
     waitpid(program, nullptr, 0);
