@@ -41,13 +41,13 @@ KV_ExportLDBCommand::KV_ExportLDBCommand(bool selectionOnly, bool gameplayCritic
       m_selectionOnly(selectionOnly), m_gameplayCritical(gameplayCritical) {}
 
 bool KV_ExportLDBCommand::canExecute() {
-    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    const char* const obstacle =
-        !app || !document                                      ? "No active document!"
-        : app->accessPreferences().getSharedDBPath().IsEmpty() ? "The Shared DB path has not been set!"
-        : m_selectionOnly && document->accessSelection()->getCount() == 0 ? "Can't export an empty selection!"
-                                                                          : nullptr;
+    const CString& database = MFC_KavroApp::accessPreferences().getSharedDBPath();
+    const char* const obstacle = !document            ? "No active document!"
+                                 : database.IsEmpty() ? "The Shared DB path has not been set!"
+                                 : m_selectionOnly && document->accessSelection()->getCount() == 0
+                                     ? "Can't export an empty selection!"
+                                     : nullptr;
     m_shortHelp = obstacle          ? obstacle
                   : m_selectionOnly ? "Exports the selected entities as LDB."
                                     : "Exports the level as LDB.";
@@ -55,7 +55,7 @@ bool KV_ExportLDBCommand::canExecute() {
 }
 
 std::string KV_ExportLDBCommand::chooseFile() const {
-    KV_SystemPreferences& preferences = MFC_KavroApp::getInstance()->accessPreferences();
+    KV_SystemPreferences& preferences = MFC_KavroApp::accessPreferences();
     CFileDialog dialog(FALSE, "ldb", nullptr, OFN_HIDEREADONLY | OFN_EXPLORER | OFN_ENABLESIZING,
                        "LDB Level files (*.ldb)|*.ldb||", MFC_MainFrame::getInstance());
     dialog.m_ofn.lpstrTitle = "Select file name to export to";
@@ -96,7 +96,7 @@ KV_CommandResult KV_ExportLDBCommand::execute(KV_CommandParams*) {
         AfxMessageBox("The level was never saved. Save it first, then export it.");
         return KV_NOT_EXECUTED;
     }
-    const CString folder = MFC_KavroApp::getInstance()->accessPreferences().getExportDirectory();
+    const CString folder = MFC_KavroApp::accessPreferences().getExportDirectory();
     if (!folder.IsEmpty()) platform::changeFolder(std::string(folder));
 
     const std::string file = chooseFile();

@@ -60,11 +60,11 @@ KV_CommandResult KV_InsertDocumentCommand::execute(KV_CommandParams*) {
     CFileDialog dialog(TRUE, nullptr, nullptr,
                        OFN_HIDEREADONLY | OFN_FILEMUSTEXIST | OFN_EXPLORER | OFN_ENABLESIZING,
                        "Kavro files|*.lv2|All Files (*.*)|*.*||", MFC_MainFrame::getInstance());
-    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
-    if (app) dialog.m_ofn.lpstrInitialDir = app->accessPreferences().getLevelDirectory();
+    KV_SystemPreferences& preferences = MFC_KavroApp::accessPreferences();
+    dialog.m_ofn.lpstrInitialDir = preferences.getLevelDirectory();
     if (dialog.DoModal() != IDOK) return KV_NOT_EXECUTED;
     const CString path = dialog.GetPathName(), folder = getDirectoryFromPath(path);
-    if (app && !folder.IsEmpty()) app->accessPreferences().setLevelDirectory(folder);
+    if (!folder.IsEmpty()) preferences.setLevelDirectory(folder);
 
     const CWaitCursor wait;
     if (insertDocument(path, m_materialsOnly, this)) return KV_DOCUMENT_CHANGED;

@@ -27,8 +27,7 @@ int commonEnd(std::string a, std::string b) {
 
 std::multimap<R_StringI, std::string> listFiles() {
     std::multimap<R_StringI, std::string> files;
-    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
-    const CString folder = app ? app->accessPreferences().prefabDir.setting : CString();
+    const CString& folder = MFC_KavroApp::accessPreferences().prefabDir.setting;
     if (folder.IsEmpty()) return files;
     std::error_code error, ignored;
     constexpr auto options = std::filesystem::directory_options::skip_permission_denied;

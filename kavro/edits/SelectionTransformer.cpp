@@ -88,9 +88,7 @@ void KV_SelectionTransformer::restore() const {
 }
 
 bool mayMoveRooms(const KV_Selection& moved) {
-    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
-    const KV_SystemPreferences defaults;
-    if ((app ? app->accessPreferences() : defaults).mayBreakPortals()) return true;
+    if (MFC_KavroApp::accessPreferences().mayBreakPortals()) return true;
     return std::ranges::none_of(moved.getEntities(), [&](const KV_LevelEntity* entity) {
         const auto* const mesh = dynamic_cast<const KV_Mesh*>(entity);
         return mesh &&

@@ -39,6 +39,12 @@ MFC_KavroApp::~MFC_KavroApp() = default;
 
 MFC_KavroApp* MFC_KavroApp::getInstance() { return dynamic_cast<MFC_KavroApp*>(AfxGetApp()); }
 
+KV_SystemPreferences& MFC_KavroApp::accessPreferences() {
+    static KV_SystemPreferences ofNewUser;
+    MFC_KavroApp* const app = getInstance();
+    return app ? app->m_preferences : ofNewUser;
+}
+
 CString MFC_KavroApp::getBuildText() {
     CString text;
     text.Format(" 2.0 build %d", BuildNumber);
@@ -57,15 +63,14 @@ static bool holdsSharedDatabase(const CString& folder) {
 }
 
 static CString& sharedDatabasePath() {
-    MFC_KavroApp& app = *MFC_KavroApp::getInstance();
-    KV_SystemPreferences& preferences = app.accessPreferences();
+    KV_SystemPreferences& preferences = MFC_KavroApp::accessPreferences();
     if (preferences.getSharedDBPath().IsEmpty()) {
         AfxMessageBox("Shared DB directory is not set!");
         CFolderDialog dialog("Browse for shared database", preferences.sharedDBPath.setting);
         while (dialog.DoModal() == IDOK)
             if (holdsSharedDatabase(dialog.GetPathName())) {
                 preferences.setSharedDBPath(dialog.GetPathName());
-                app.keepSharedDatabase();
+                MFC_KavroApp::getInstance()->keepSharedDatabase();
                 break;
             }
     }

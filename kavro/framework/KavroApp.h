@@ -34,7 +34,8 @@ public:
     void AddToRecentFileList(const char* path) override;
 
     bool isReady() const { return m_ready; } // InitInstance has ended
-    KV_SystemPreferences& accessPreferences() { return m_preferences; }
+    // In a program without an application those of a new user.
+    static KV_SystemPreferences& accessPreferences();
     KV_Q7_Driver_Settings* getDriverSettings() { return &m_driverSettings; }
     // Makes the windows in which the curves of animations are edited; null when nobody handed them in.
     CMultiDocTemplate* getGraphTemplate() const { return m_graphTemplate.get(); }

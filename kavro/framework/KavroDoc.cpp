@@ -137,8 +137,7 @@ BOOL MFC_KavroDoc::OnOpenDocument(const char* path) {
     KV_ModeMgr::instance().executeCommand("KV_LevelIntegrityTestCommand", &params);
 
     const CString folder = getDirectoryFromPath(path);
-    if (MFC_KavroApp* const app = MFC_KavroApp::getInstance(); app && !folder.IsEmpty())
-        app->accessPreferences().setLevelDirectory(folder);
+    if (!folder.IsEmpty()) MFC_KavroApp::accessPreferences().setLevelDirectory(folder);
     return TRUE;
 }
 
@@ -236,8 +235,7 @@ BOOL MFC_KavroDoc::DoSave(const char* path, BOOL replace) {
                            "Kavro files|*.lv2||", MFC_MainFrame::getInstance());
         if (isReadOnly(m_strPathName))
             dialog.m_ofn.lpstrTitle = "Save As: " + CString(platform::shownName(old)) + " is read-only";
-        if (MFC_KavroApp* const app = MFC_KavroApp::getInstance())
-            dialog.m_ofn.lpstrInitialDir = app->accessPreferences().getLevelDirectory();
+        dialog.m_ofn.lpstrInitialDir = MFC_KavroApp::accessPreferences().getLevelDirectory();
         if (dialog.DoModal() != IDOK) return FALSE;
         name = dialog.GetPathName();
     }

@@ -320,8 +320,7 @@ void MFC_MainFrame::stopAutosaveTimer() { KillTimer(AutosaveTimer); }
 
 void MFC_MainFrame::restartAutosaveTimer() {
     stopAutosaveTimer();
-    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
-    const int minutes = app ? app->accessPreferences().getAutoSaveInterval() : 0;
+    const int minutes = MFC_KavroApp::accessPreferences().getAutoSaveInterval();
     if (minutes > 0 && !SetTimer(AutosaveTimer, static_cast<UINT>(minutes) * 60'000))
         AfxMessageBox("Couldn't set autosave timer.");
 }

@@ -118,8 +118,7 @@ KV_LevelEntityMesh* KV_PolygonDrawing::finish(bool flat, KV_Command* command) {
     flat ? closeFlat() : closeSolid(getThickness());
     scaleTextures();
     m_mesh->relocateCenter(m_document.getGrid()->getResolution());
-    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
-    if (!flat && app && app->accessPreferences().flipMeshFaces) m_mesh->flipFaces();
+    if (!flat && MFC_KavroApp::accessPreferences().flipMeshFaces) m_mesh->flipFaces();
     KV_MaterialController* const materials = m_document.getMaterialController();
     m_mesh->texturize(materials ? materials->getFirstSelectedMaterial() : nullptr, false);
 

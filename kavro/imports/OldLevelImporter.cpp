@@ -49,8 +49,7 @@ bool KV_OldLevelImporter::convert(const CString& from, const CString& to) {
 }
 
 bool KV_OldLevelImporter::run() {
-    MFC_KavroApp& app = *MFC_KavroApp::getInstance();
-    KV_SystemPreferences& preferences = app.accessPreferences();
+    KV_SystemPreferences& preferences = MFC_KavroApp::accessPreferences();
     CFileDialog open(TRUE, "lvl", nullptr,
                      OFN_FILEMUSTEXIST | OFN_HIDEREADONLY | OFN_EXPLORER | OFN_ENABLESIZING,
                      "Old Kavro files (*.lvl)|*.lvl||");
@@ -69,7 +68,7 @@ bool KV_OldLevelImporter::run() {
         const CWaitCursor wait;
         if (!convert(open.GetPathName(), save.GetPathName())) return false;
     }
-    return app.OpenDocumentFile(save.GetPathName()) != nullptr;
+    return AfxGetApp()->OpenDocumentFile(save.GetPathName()) != nullptr;
 }
 
 KV_CommandResult KV_ImportOldLevelCommand::execute(KV_CommandParams*) {

@@ -35,10 +35,10 @@ KV_CommandResult KV_InsertBitmapsCommand::execute(KV_CommandParams*) {
                        OFN_HIDEREADONLY | OFN_FILEMUSTEXIST | OFN_EXPLORER | OFN_ENABLESIZING |
                            OFN_ALLOWMULTISELECT,
                        KV_pictureFilter, MFC_MainFrame::getInstance());
-    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
-    if (app) dialog.m_ofn.lpstrInitialDir = app->accessPreferences().getTextureDirectory();
+    KV_SystemPreferences& preferences = MFC_KavroApp::accessPreferences();
+    dialog.m_ofn.lpstrInitialDir = preferences.getTextureDirectory();
     if (dialog.DoModal() != IDOK) return KV_NOT_EXECUTED;
-    if (app) app->accessPreferences().setTextureDirectory(getDirectoryFromPath(dialog.GetPathName()));
+    preferences.setTextureDirectory(getDirectoryFromPath(dialog.GetPathName()));
     if (!KV_addMaterialsFromPictures(dialog.GetPathNames(), this)) return KV_NOT_EXECUTED;
     MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;

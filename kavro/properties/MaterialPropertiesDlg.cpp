@@ -162,8 +162,7 @@ void KV_MaterialPropertiesDlg::fill(int id, KV_Material& material) {
     KV_FileChoice choice;
     choice.isFile = true;
     choice.filter = KV_pictureFilter;
-    if (MFC_KavroApp* const app = MFC_KavroApp::getInstance())
-        choice.defaultFolder = app->accessPreferences().getTextureDirectory();
+    choice.defaultFolder = MFC_KavroApp::accessPreferences().getTextureDirectory();
     choice.multiple = id == DiffuseName;
     KV_OptionExchange list(*m_rows, KV_OptionExchange::Fill);
     switch (id) {

@@ -24,8 +24,7 @@ KV_Texture* KV_MaterialTextures::load(const CString& file, const char* layer) {
         text.Format("Error loading %s texture file", layer);
     } else {
         if (!isKnown) m_added.push_back(file);
-        if (MFC_KavroApp* const app = MFC_KavroApp::getInstance())
-            app->accessPreferences().setTextureDirectory(getDirectoryFromPath(file));
+        MFC_KavroApp::accessPreferences().setTextureDirectory(getDirectoryFromPath(file));
         return m_list.get(file);
     }
     AfxMessageBox(text);

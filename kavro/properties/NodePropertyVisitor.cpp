@@ -353,25 +353,19 @@ void KV_NodePropertyACVisitor::exchangeSharedName(KV_UISphereEntity& entity, int
     if (usesDefaults()) defaultName = name.name.c_str();
 }
 
-static CString& defaultName(CString KV_SystemPreferences::*name) {
-    static KV_SystemPreferences withoutApplication;
-    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
-    return (app ? app->accessPreferences() : withoutApplication).*name;
-}
-
 void KV_NodePropertyACVisitor::visit(KV_LevelEntityItem& item) {
     exchangeGeneral(item);
-    exchangeSharedName(item, ItemType, m_items, defaultName(&KV_SystemPreferences::defaultItem));
+    exchangeSharedName(item, ItemType, m_items, MFC_KavroApp::accessPreferences().defaultItem);
 }
 
 void KV_NodePropertyACVisitor::visit(KV_LevelEntityFlare& flare) {
     exchangeGeneral(flare);
-    exchangeSharedName(flare, FlareName, m_flares, defaultName(&KV_SystemPreferences::defaultFlare));
+    exchangeSharedName(flare, FlareName, m_flares, MFC_KavroApp::accessPreferences().defaultFlare);
 }
 
 void KV_NodePropertyACVisitor::visit(KV_LevelEntityEnemy& enemy) {
     exchangeGeneral(enemy);
-    exchangeSharedName(enemy, Skin, m_skins, defaultName(&KV_SystemPreferences::defaultSkin));
+    exchangeSharedName(enemy, Skin, m_skins, MFC_KavroApp::accessPreferences().defaultSkin);
     if (m_direction == Fill && usesDefaults() && defaults.useAnimation)
         enemy.setCustomAnimationName(*defaults.useAnimation);
     KV_EnemyProperties properties(enemy);

@@ -114,7 +114,7 @@ bool KV_SystemPreferencesDlg::applyOptions(KV_PropertyViewer& viewer) {
 }
 
 KV_CommandResult KV_SystemPreferencesCommand::execute(KV_CommandParams*) {
-    m_sheet.setPreferences(&MFC_KavroApp::getInstance()->accessPreferences());
+    m_sheet.setPreferences(&MFC_KavroApp::accessPreferences());
     m_viewer.show(m_sheet, false);
     return KV_DONE;
 }

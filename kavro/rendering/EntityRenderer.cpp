@@ -34,9 +34,7 @@ bool KV_EntityRenderer::isVisible() {
 }
 
 bool KV_EntityRenderer::isWithinHidingDistance(double extra) const {
-    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
-    const double reach = app ? app->accessPreferences().getDistanceHidingOffset()
-                             : KV_SystemPreferences().distanceHidingOffset;
+    const double reach = MFC_KavroApp::accessPreferences().getDistanceHidingOffset();
     const M_Vector3d way =
         m_entity->getWorldPosition() - m_entity->getDocument()->getKVCamera()->readPosition();
     return way.dot(way) <= reach * reach + extra;

@@ -39,8 +39,7 @@ void KV_RenderingContext::collect() {
     for (std::vector<Batch>& left : m_waiting) left.clear(); // by a frame that failed
     m_waitingMaterials.clear();
 
-    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
-    m_text->setScale(static_cast<float>(app ? app->accessPreferences().getFontScale() : 1) * 1024 / 640);
+    m_text->setScale(static_cast<float>(MFC_KavroApp::accessPreferences().getFontScale()) * 1024 / 640);
     m_text->setColor({255, 255, 255});
 
     m_rooms.update(level, m_plainRender);
@@ -135,8 +134,7 @@ void KV_RenderingContext::drawSelectionBoxes() {
     if (!modes.isMainObjectMode()) return;
     const G_Color colour = modes.isFlying() ? G_Color(0, 36, 0) : G_Color(0, 48, 0);
     const KV_Document& level = *m_view->getKavroDoc()->getDocument();
-    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
-    const double reach = app ? app->accessPreferences().getDistanceHidingOffset() : 50;
+    const double reach = MFC_KavroApp::accessPreferences().getDistanceHidingOffset();
     const M_Vector3d eye = level.getKVCamera()->readPosition();
     const bool many = level.getSelection()->getCount() > 50;
     for (const KV_LevelEntity* entity : level.getSelection()->getEntities()) {

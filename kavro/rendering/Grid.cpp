@@ -168,9 +168,7 @@ void KV_Grid::alignToFace(const M_Vector3d& faceNormal) {
 
 void KV_Grid::draw() {
     if (!m_visible) return;
-    const MFC_KavroApp* const app = MFC_KavroApp::getInstance();
-    const KV_SystemPreferences preferences =
-        app ? const_cast<MFC_KavroApp*>(app)->accessPreferences() : KV_SystemPreferences();
+    const KV_SystemPreferences& preferences = MFC_KavroApp::accessPreferences();
     const int lines = static_cast<int>(std::ceil(m_extent / m_resolution));
     const double half = lines * m_resolution;
 

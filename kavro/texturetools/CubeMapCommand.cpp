@@ -55,7 +55,7 @@ private:
 };
 
 CString askForFile() {
-    KV_SystemPreferences& preferences = MFC_KavroApp::getInstance()->accessPreferences();
+    KV_SystemPreferences& preferences = MFC_KavroApp::accessPreferences();
     CFileDialog dialog(FALSE, "tga", nullptr, OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, "TGA Files|*.tga||");
     dialog.m_ofn.lpstrInitialDir = preferences.getTextureDirectory();
     if (dialog.DoModal() != IDOK) return {};

@@ -38,7 +38,7 @@ static KV_CommandResult importTriangleMesh() {
     CFileDialog dialog(TRUE, nullptr, nullptr,
                        OFN_FILEMUSTEXIST | OFN_HIDEREADONLY | OFN_EXPLORER | OFN_ENABLESIZING,
                        "Ascii Scene (*.asi)|*.asi|All Files (*.*)|*.*||");
-    KV_SystemPreferences& preferences = MFC_KavroApp::getInstance()->accessPreferences();
+    KV_SystemPreferences& preferences = MFC_KavroApp::accessPreferences();
     dialog.m_ofn.lpstrInitialDir = preferences.getTriMeshDirectory();
     if (dialog.DoModal() != IDOK) return KV_NOT_EXECUTED;
     const std::vector<CString> files = {dialog.GetPathName()};

@@ -161,7 +161,7 @@ KV_CommandResult KV_StopPrefabEditingCommand::execute(KV_CommandParams*) {
 }
 
 bool KV_StopPrefabEditingCommand::askPrefabFileName(CString& path) {
-    KV_SystemPreferences& preferences = MFC_KavroApp::getInstance()->accessPreferences();
+    KV_SystemPreferences& preferences = MFC_KavroApp::accessPreferences();
     CFileDialog dialog(FALSE, "pre", path, OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT,
                        "Kavro Prefab files (*.pre)|*.pre||");
     dialog.m_ofn.lpstrInitialDir = preferences.getPrefabDirectory();

@@ -269,7 +269,7 @@ void MFC_PrefabManagerDlg::OnColumnClick(NMHDR* header, LRESULT*) {
 // --- what the buttons do
 
 void MFC_PrefabManagerDlg::OnAdd() {
-    KV_SystemPreferences& preferences = MFC_KavroApp::getInstance()->accessPreferences();
+    KV_SystemPreferences& preferences = MFC_KavroApp::accessPreferences();
     CFileDialog dialog(TRUE, nullptr, nullptr,
                        OFN_HIDEREADONLY | OFN_FILEMUSTEXIST | OFN_EXPLORER | OFN_ENABLESIZING |
                            (m_multiSelect ? OFN_ALLOWMULTISELECT : 0),

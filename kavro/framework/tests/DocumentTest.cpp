@@ -293,7 +293,7 @@ TEST_F(DocumentTest, TheNextLevelOpensInTheSizeOfTheLast) {
 }
 
 TEST_F(DocumentTest, TheSamplesDatabaseServesNoOtherLevel) {
-    KV_DirectoryPreference& database = MFC_KavroApp::getInstance()->accessPreferences().sharedDBPath;
+    KV_DirectoryPreference& database = MFC_KavroApp::accessPreferences().sharedDBPath;
     const CString sample = database.current;
     database.setting = "";
     EXPECT_TRUE(document()->OnSaveDocument(file.c_str()));
@@ -334,7 +334,7 @@ TEST_F(DocumentTest, TheSamplesDatabaseServesNoOtherLevel) {
 // Somebody renames a record while the editor is open, and the next level still has the old name.
 TEST_F(DocumentTest, ARenamedRecordIsAskedForWithoutAProposal) {
     close();
-    KV_DirectoryPreference& database = MFC_KavroApp::getInstance()->accessPreferences().sharedDBPath;
+    KV_DirectoryPreference& database = MFC_KavroApp::accessPreferences().sharedDBPath;
     const KV_DirectoryPreference sample = database;
     std::filesystem::copy(testkit::source("samples/shareddb"), folder / "db");
     database.set((folder / "db").c_str());

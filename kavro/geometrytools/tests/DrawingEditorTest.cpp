@@ -141,7 +141,7 @@ TEST_F(DrawingEditorTest, WhatIsNotFinishedLeavesNothing) {
 }
 
 TEST_F(DrawingEditorTest, MeshesAreDrawnJoinedAndRepairedInObjectMode) {
-    bool& flip = MFC_KavroApp::getInstance()->accessPreferences().flipMeshFaces;
+    bool& flip = MFC_KavroApp::accessPreferences().flipMeshFaces;
     lookAt({3, 0, 1}, {3, 9, 5});
     draw({{0, 0}, {2, 0}, {2, 2}}, Qt::ShiftModifier);
     flip = true;

@@ -121,7 +121,7 @@ public:
         document().accessCamera()->setPosition(centre.x, max.y + distance, centre.z);
         document().accessCamera()->setAngles(1.5707964f, 0, 0);
         document().accessPreferences()->backplane = distance * 2;
-        MFC_KavroApp::getInstance()->accessPreferences().distanceHidingOffset = distance * 3;
+        MFC_KavroApp::accessPreferences().distanceHidingOffset = distance * 3;
         KV_DisplayFilter& filter = MFC_DisplayFilterDlg::instance().accessFilter();
         filter.IsRooms = filter.Exits = filter.Grid = filter.KeyPoints = filter.Triggers = false;
         filter.DynamicLights = filter.RadiosityLights = false;

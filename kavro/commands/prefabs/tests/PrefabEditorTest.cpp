@@ -170,7 +170,7 @@ TEST_F(PrefabEditorTest, AsksBeforeItWritesOverSomebodyElsesPrefab) {
 }
 
 TEST_F(PrefabEditorTest, PrefabsOfOthersAreFoundBelowTheFolder) {
-    CString& library = MFC_KavroApp::getInstance()->accessPreferences().prefabDir.setting;
+    CString& library = MFC_KavroApp::accessPreferences().prefabDir.setting;
     library = folder.path().c_str();
     for (const char* name : {"art/props", "art/old", "art/doors"})
         std::filesystem::create_directories(folder / name);
