@@ -15,6 +15,15 @@
 
 static constexpr double Tolerance = 0.00001; // up to which points and lines are one
 
+void fitNewTexture(M_PlanarSpace3d& space, const MFC_KavroDoc& document, const KV_Material* material) {
+    if (material) {
+        material->fit(space, 0);
+    } else if (const unsigned size = document.getPreferences()->getDefaultUVScale()) {
+        space.setULength(size);
+        space.setVLength(size);
+    }
+}
+
 KV_PolygonDrawing::KV_PolygonDrawing(MFC_KavroDoc& document)
     : m_document(document), m_level(document.accessLevel()),
       m_mesh(static_cast<KV_LevelEntityMesh*>(
@@ -87,17 +96,10 @@ bool KV_PolygonDrawing::canClose() const {
 }
 
 void KV_PolygonDrawing::scaleTextures() const {
-    double u, v;
     KV_MaterialController* const materials = m_document.getMaterialController();
-    if (const KV_Material* const material = materials ? materials->getFirstSelectedMaterial() : nullptr)
-        material->getTiles(u, v, true);
-    else
-        u = v = m_document.getPreferences()->getDefaultUVScale();
+    const KV_Material* const material = materials ? materials->getFirstSelectedMaterial() : nullptr;
     for (KV_Polygon& polygon : m_mesh->m_polygons)
-        for (auto& [id, space] : polygon.m_uvSpaces) {
-            if (u > 0) space.setULength(u); // the sheet of materials allows 0
-            if (v > 0) space.setVLength(v);
-        }
+        for (auto& [id, space] : polygon.m_uvSpaces) fitNewTexture(space, m_document, material);
 }
 
 void KV_PolygonDrawing::closeFlat() {

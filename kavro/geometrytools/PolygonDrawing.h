@@ -1,5 +1,6 @@
 #pragma once
 
+#include "outside/mathgfx/PlanarSpace3.h"
 #include "outside/maths/Vector3.h"
 #include "scenedoc/entities/Reference.h"
 
@@ -8,8 +9,12 @@
 class KV_Command;
 class KV_LevelEntity;
 class KV_LevelEntityMesh;
+class KV_Material;
 class KV_Polygon;
 class MFC_KavroDoc;
+
+// Lays the texture of something new out in the size of its material, or without one in that of the document.
+void fitNewTexture(M_PlanarSpace3d& space, const MFC_KavroDoc& document, const KV_Material* material);
 
 // The outline of a new mesh while it is drawn on the grid, corner by corner. Until it is finished the mesh
 // stays outside of the level, so that nothing else works on half a polygon and no file holds one. Points are

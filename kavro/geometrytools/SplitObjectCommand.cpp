@@ -7,6 +7,7 @@
 #include "kavro/edits/MaterialController.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/geometrytools/BooleanOperation.h"
+#include "kavro/geometrytools/PolygonDrawing.h"
 #include "kavro/geometrytools/PolygonPlane.h"
 #include "kavro/rendering/Grid.h"
 #include "platform/mfc/MessageBox.h"
@@ -49,15 +50,12 @@ KV_LevelEntityMesh* copyMesh(MFC_KavroDoc& document, KV_LevelEntityMesh* mesh, K
 }
 
 // The picture runs along the lines of the grid, as on polygons that are drawn there.
-void layTextureIntoGrid(KV_Polygon& polygon, const MFC_KavroDoc& document, KV_Material* material) {
-    double u = document.getPreferences()->getDefaultUVScale(), v = u;
-    if (material) material->getTiles(u, v, true);
+void layTextureIntoGrid(KV_Polygon& polygon, const MFC_KavroDoc& document, const KV_Material* material) {
     const KV_Grid& grid = *document.getGrid();
     const double side = grid.normal.dot(polygon.m_normal) < 0 ? -1 : 1; // behind, the grid turns about its x
     for (auto& [id, space] : polygon.m_uvSpaces) {
         space = {{grid.basis[0], grid.basis[1] * side, grid.basis[2] * side}, grid.origin};
-        if (u > 0) space.setULength(u); // the sheet of materials allows 0
-        if (v > 0) space.setVLength(v);
+        fitNewTexture(space, document, material);
     }
 }
 

@@ -9,17 +9,6 @@
 #include "kavro/texturetools/TextureMapping.h"
 #include "scenedoc/geometry/TMVertex.h"
 
-// Whether it says how large its textures are. Its properties allow a size of 0, which tells nothing.
-static bool hasScale(const KV_Material* material) {
-    if (!material) return false;
-    const auto isSet = [&](bool diffuse) {
-        double u, v;
-        material->getTiles(u, v, diffuse);
-        return u > 0 && v > 0;
-    };
-    return isSet(true) && (!material->hasLightLayer() || isSet(false));
-}
-
 // --- apply
 
 bool KV_ApplyTextureCommand::canExecute() { return KV_getTexturedPolygon(); }
@@ -28,7 +17,9 @@ KV_CommandResult KV_ApplyTextureCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_Polygon& polygon = *KV_getTexturedPolygon();
     KV_Material* const material = document.getMaterialController()->getFirstSelectedMaterial();
-    const bool rescale = m_fitToTiling && hasScale(material);
+    const int layer = polygon.getUVSpaceID();
+    M_PlanarSpace3d space = KV_anchorTexture(polygon.getUVSpace(layer), KV_getPickedPoint(polygon));
+    const bool rescale = m_fitToTiling && material && material->fit(space, layer);
     if (polygon.getMaterial() == material && !rescale) return KV_NOT_EXECUTED;
 
     auto* const undo = R_new<KV_ApplyTextureUndo>(rescale);
@@ -36,18 +27,10 @@ KV_CommandResult KV_ApplyTextureCommand::execute(KV_CommandParams*) {
     document.getUndoStack()->push(undo);
     undo->recordPolygon(polygon.getParent(), KV_PolygonPositions().of(&polygon), material);
     polygon.setMaterial(material);
-    double u = 0, v = 0;
-    if (rescale) {
-        const int layer = polygon.getUVSpaceID();
-        material->getTiles(u, v, layer == 0);
-        M_PlanarSpace3d space = KV_anchorTexture(polygon.getUVSpace(layer), KV_getPickedPoint(polygon));
-        space.setULength(u);
-        space.setVLength(v);
-        polygon.editUVSpace(layer) = space;
-    }
+    if (rescale) polygon.editUVSpace(layer) = space;
     if (KV_PlanarMappingMode* const planar = KV_PlanarMappingMode::getCurrent()) {
         planar->gatherPolygroups(&polygon);
-        planar->applyMaterial(material, undo, rescale, u, v);
+        planar->applyMaterial(material, undo, rescale);
     }
     KV_markLocatedMaterial(document);
     return KV_DOCUMENT_CHANGED;
@@ -79,7 +62,7 @@ KV_CommandResult KV_TexturizeMeshCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_Material* const material = document.getMaterialController()->getFirstSelectedMaterial();
     const std::vector<KV_Mesh*> meshes = meshesToPaint();
-    const bool rescale = m_defaultScale && hasScale(material);
+    const bool rescale = m_defaultScale && material;
     auto* const undo = R_new<KV_ApplyTextureUndo>(rescale);
     undo->command = this;
     for (KV_Mesh* mesh : meshes) {

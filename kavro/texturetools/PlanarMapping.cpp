@@ -40,17 +40,15 @@ void KV_PlanarMappingMode::projectMapping(KV_UVChangeUndo* undo) const {
         }
 }
 
-void KV_PlanarMappingMode::applyMaterial(KV_Material* material, KV_ApplyTextureUndo* undo, bool rescale,
-                                         double uLength, double vLength) const {
+void KV_PlanarMappingMode::applyMaterial(KV_Material* material, KV_ApplyTextureUndo* undo,
+                                         bool rescale) const {
     KV_PolygonPositions positions;
     for (const KV_LevelEntityPolygonGroup* group : m_groups)
         for (KV_Polygon* polygon : group->getSorted()) {
             if (undo) undo->recordPolygon(polygon->getParent(), positions.of(polygon), material);
             polygon->setMaterial(material);
-            if (!rescale) continue;
-            M_PlanarSpace3d& space = polygon->editUVSpace(polygon->getUVSpaceID());
-            space.setULength(uLength);
-            space.setVLength(vLength);
+            const int layer = polygon->getUVSpaceID();
+            if (rescale) material->fit(polygon->editUVSpace(layer), layer);
         }
 }
 

@@ -28,9 +28,8 @@ public:
     void gatherPolygroups(KV_Polygon* reference);
     // They get its mapping, seen along its direction, but for those that it would meet from the side.
     void projectMapping(KV_UVChangeUndo* undo) const;
-    // And its material; with `rescale`, repeats of that many metres.
-    void applyMaterial(KV_Material* material, KV_ApplyTextureUndo* undo, bool rescale, double uLength,
-                       double vLength) const;
+    // And its material; with `rescale` in the size of that.
+    void applyMaterial(KV_Material* material, KV_ApplyTextureUndo* undo, bool rescale) const;
 
 private:
     bool m_on = false;

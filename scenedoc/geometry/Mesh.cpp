@@ -185,11 +185,7 @@ void KV_Mesh::texturize(KV_Material* material, bool fitTiles) {
         polygon.setMaterial(material);
         if (!fitTiles || !material) continue;
         const int id = polygon.getUVSpaceID();
-        double u, v;
-        material->getTiles(u, v, id == 0);
-        M_PlanarSpace3d& space = polygon.editUVSpace(id);
-        space.setULength(u);
-        space.setVLength(v);
+        material->fit(polygon.editUVSpace(id), id);
     }
 }
 

@@ -52,6 +52,14 @@ void KV_Material::setTiles(double u, double v, bool diffuse) {
     tiles[1] = v;
 }
 
+bool KV_Material::fit(M_PlanarSpace3d& space, int layer) const {
+    const auto [u, v] = layer == 0 ? m_diffuseTiles : m_lightTiles;
+    if (!(u > 0 && v > 0)) return false;
+    space.setULength(u);
+    space.setVLength(v);
+    return true;
+}
+
 void KV_Material::resetScalings() {
     if (const KV_Texture* texture = getTexture())
         texture->getDefaultScale(m_diffuseTiles[0], m_diffuseTiles[1], m_defaultScale);

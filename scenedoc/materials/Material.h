@@ -2,6 +2,7 @@
 
 #include "outside/mathgfx/Color.h"
 #include "outside/mathgfx/Image.h"
+#include "outside/mathgfx/PlanarSpace3.h"
 #include "platform/mfc/String.h"
 #include "scenedoc/entities/Reference.h"
 
@@ -41,6 +42,9 @@ public:
 
     void getTiles(double& u, double& v, bool diffuse) const; // the light layer's when not diffuse
     void setTiles(double u, double v, bool diffuse);
+    // Lays the texture of a layer out in its size. The sheet of materials allows a width or height of 0: that
+    // says nothing, and the space stays as it is.
+    bool fit(M_PlanarSpace3d& space, int layer) const;
     double getDetailScale() const { return m_detailScale; }
     void setDetailScale(double scale) { m_detailScale = scale; }
     void setDefaultScale(int scale) { m_defaultScale = scale; }
