@@ -3,17 +3,13 @@
 #include "kavro/edits/PrefabUpdater.h"
 #include "kavro/framework/KavroDoc.h"
 
-static std::uint64_t newestRecord(const KV_UndoStack& stack) {
-    return stack.isEmpty() ? 0 : stack.getLast()->number;
-}
-
 bool KV_MaterialStep::begin(const std::set<KV_Material*>& materials) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_PrefabUpdater* const updater = document.getPrefabState();
     m_prefabs.clear();
     if (updater && !updater->confirmMaterialChange(materials, m_prefabs)) return false;
     m_changesPrefabs = !m_prefabs.empty();
-    m_before = newestRecord(*document.getUndoStack());
+    m_before = document.getUndoStack()->getLastNumber();
     document.getUndoStack()->beginMacro();
     if (!m_changesPrefabs) return true;
     if (!updater->refreshPrefabs(m_prefabs)) {
@@ -32,7 +28,7 @@ void KV_MaterialStep::savePrefabs() {
 void KV_MaterialStep::end(KV_Command* label) {
     savePrefabs();
     KV_UndoStack& stack = *MFC_KavroDoc::getActive()->getUndoStack();
-    if (newestRecord(stack) != m_before) return stack.endMacro(label);
+    if (stack.getLastNumber() != m_before) return stack.endMacro(label);
     stack.push(R_new<KV_UndoMacro>()); // an open macro goes with the last record that is taken out of it
     stack.popLast(true)->destroy();
 }

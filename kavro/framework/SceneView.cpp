@@ -306,6 +306,28 @@ void MFC_SceneView::OnKeyUp(UINT key, UINT repeatCount, UINT flags) {
 
 // --- mouse
 
+namespace {
+
+// Menus and keys run commands, which mark the level as changed. A tool that has the mouse works past them.
+class ToolEvent {
+public:
+    explicit ToolEvent(MFC_KavroDoc* document)
+        : m_document(document), m_before(document->getUndoStack()->getLastNumber()) {}
+    ToolEvent(const ToolEvent&) = delete;
+    ToolEvent& operator=(const ToolEvent&) = delete;
+    ~ToolEvent() {
+        if (m_document == MFC_KavroDoc::getActive() &&
+            m_document->getUndoStack()->getLastNumber() != m_before)
+            m_document->markChanged();
+    }
+
+private:
+    MFC_KavroDoc* m_document;
+    std::uint64_t m_before;
+};
+
+} // namespace
+
 void MFC_SceneView::followMouse() {
     getKavroDoc()->getGrid()->setMousePoint(m_mouse);
     getKavroDoc()->pickActiveElement();
@@ -330,6 +352,9 @@ void MFC_SceneView::onButton(UINT message, unsigned eventId, UINT flags, CPoint 
     const KV_ModeMgr& modes = KV_ModeMgr::instance();
     const bool opensMenu = eventId == KV_EVENT_MIDDLE_DOWN && !modes.isSubModeActive();
     if (KV_MouseHandler* const handler = modes.getMouseHandler(); handler && !opensMenu) {
+        m_mouse = point;
+        if (down) followMouse(); // a change forgets what was picked
+        const ToolEvent event(getKavroDoc());
         handler->onMouseButton(message, flags, point.x, point.y);
     } else {
         if (flags & MK_CONTROL) eventId += KV_EVENT_CONTROL;
@@ -381,6 +406,7 @@ void MFC_SceneView::OnMouseMove(UINT flags, CPoint point) {
 
     if (KV_MouseHandler* const handler = KV_ModeMgr::instance().getMouseHandler()) {
         KV_MouseTracker::instance().update(point);
+        const ToolEvent event(getKavroDoc());
         handler->onMouseMove(flags, point.x, point.y);
         InvalidateRect(nullptr, FALSE);
         return;

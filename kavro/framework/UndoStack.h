@@ -51,6 +51,8 @@ public:
     popLast(bool keepStepCount = false); // the newest operation is the caller's; null when empty
     bool isEmpty() const { return m_operations.empty(); }
     KV_UndoOperation* getLast() const { return isEmpty() ? nullptr : m_operations.back(); }
+    // Another one than before when something has changed the document in the meantime; 0 when empty.
+    std::uint64_t getLastNumber() const { return isEmpty() ? 0 : getLast()->number; }
     KV_UndoOperation* getLastOperation() const;  // that is no macro
     bool isChanged() const { return m_changed; } // by a push, not an undo
     int getStepCount() const { return m_steps; }

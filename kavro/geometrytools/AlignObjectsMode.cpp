@@ -52,7 +52,6 @@ void KV_AlignObjectsMode::onMouseButton(UINT message, unsigned, int, int) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     // An undo may have taken the object away meanwhile.
     if (document && m_source && m_source->getParent()->isParent(document->accessLevel())) {
-        document->pickActiveElement(); // the view leaves that to who has the mouse
         const KV_Polygon* const target = pickedPolygon();
         KV_LevelEntity* const moved = objectOf(*m_source);
         // What would move along is no other object.
@@ -61,7 +60,6 @@ void KV_AlignObjectsMode::onMouseButton(UINT message, unsigned, int, int) {
                 "Align failed: select a polygon from another object to align");
         } else {
             align(moved, *m_source, *target);
-            document->markChanged();
         }
         document->accessSelection()->notifyObservers(nullptr);
     }

@@ -45,12 +45,9 @@ void KV_BooleanOperationMode::onMouseButton(UINT message, unsigned, int, int) {
     // An undo may have taken the first mesh away meanwhile.
     if (!document || !m_first || !m_first->isParent(document->accessLevel()))
         return KV_ModeMgr::instance().exitSubMode();
-    document->pickActiveElement(); // the view leaves that to who has the mouse
     KV_LevelEntityMesh* const second = getActiveMesh();
     if (!second) return;
     const KV_BooleanOutcome outcome =
         performBoolean(static_cast<KV_LevelEntityMesh&>(*m_first), *second, m_kind, this);
-    if (outcome == KV_BooleanOutcome::Refused) return;
-    if (outcome == KV_BooleanOutcome::Done) document->markChanged();
-    KV_ModeMgr::instance().exitSubMode();
+    if (outcome != KV_BooleanOutcome::Refused) KV_ModeMgr::instance().exitSubMode();
 }

@@ -73,7 +73,6 @@ void KV_CreatePolygonMode::close() {
     if (!m_drawing->canClose()) return playRefuseSound();
     m_drawing->finish(GetAsyncKeyState(VK_SHIFT) < 0, this);
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
-    document.markChanged();
     document.accessSelection()->notifyObservers(nullptr);
     document.notifyDocObservers(nullptr);
     leaveMode();

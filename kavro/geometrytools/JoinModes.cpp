@@ -20,17 +20,6 @@ static bool isPress(UINT message) {
     return message == WM_LBUTTONDOWN || message == WM_MBUTTONDOWN || message == WM_RBUTTONDOWN;
 }
 
-// The view picks with free buttons only, and a change forgets what was picked.
-static MFC_KavroDoc& pick() {
-    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
-    document.pickActiveElement();
-    return document;
-}
-
-static void markChanged() {
-    if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) document->markChanged();
-}
-
 // --- meshes
 
 bool KV_JoinObjectsMode::canExecute() { return getActiveMesh() != nullptr; }
@@ -50,9 +39,7 @@ void KV_JoinObjectsMode::onMouseButton(UINT message, unsigned, int, int) {
     auto* const first = isInLevel(m_first) ? static_cast<KV_LevelEntityMesh*>(m_first.get()) : nullptr;
     leaveMode();
     if (!first) return;
-    pick();
-    if (KV_LevelEntityMesh* const second = getActiveMesh(); second && joinMeshes(first, second, this))
-        markChanged();
+    if (KV_LevelEntityMesh* const second = getActiveMesh()) joinMeshes(first, second, this);
 }
 
 // --- polygons
@@ -77,9 +64,7 @@ void KV_JoinPolygonsMode::onMouseMove(unsigned, int, int) {
 void KV_JoinPolygonsMode::onMouseButton(UINT message, unsigned, int, int) {
     if (!isPress(message)) return;
     if (!m_first || !isInLevel(m_first->getParent())) return leaveMode();
-    KV_Polygon* const second = pick().getActivePolygon();
+    KV_Polygon* const second = activePolygon();
     KV_Polygon* const whole = second ? joinPolygons(m_first, second, this) : nullptr;
-    if (!whole) return;
-    m_first = whole; // the next click joins on
-    markChanged();
+    if (whole) m_first = whole; // the next click joins on
 }

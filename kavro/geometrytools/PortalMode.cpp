@@ -81,8 +81,7 @@ void KV_PortalMode::onDelete() {
 void KV_PortalMode::onMouseMove(unsigned, int, int) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     if (!document) return;
-    takeView();                    // the level may have been opened since
-    document->pickActiveElement(); // the view leaves that to who has the mouse
+    takeView(); // the level may have been opened since
     lookForCorner();
 }
 
@@ -194,7 +193,6 @@ void KV_PortalMode::createPortal() {
     m_document->accessSelection()->clear();
     m_document->notifyDocObservers(nullptr);
     m_document->accessSelection()->notifyObservers(nullptr);
-    if (!refusal) m_document->markChanged();
 }
 
 void KV_PortalMode::drawOutline(KV_RenderingContext& context) {

@@ -7,8 +7,7 @@
 
 static std::uint64_t newestStep() {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    const KV_UndoOperation* const newest = document ? document->getUndoStack()->getLast() : nullptr;
-    return newest ? newest->number : 0;
+    return document ? document->getUndoStack()->getLastNumber() : 0;
 }
 
 KV_PropertyViewer::~KV_PropertyViewer() {

@@ -41,5 +41,4 @@ void KV_CopyMappingMode::copyTo(KV_Polygon& target) {
     undo->recordPolygon(&target);
     document.getUndoStack()->push(undo);
     target.editUVSpace(target.getUVSpaceID()) = space;
-    document.markChanged();
 }

@@ -42,7 +42,6 @@ void KV_GroupSelectionCommandMode::leave() {
 void KV_GroupSelectionCommandMode::onMouseMove(unsigned, int, int) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     if (!document) return KV_ModeMgr::instance().exitSubMode();
-    document->pickActiveElement(); // the view leaves that to who has the mouse
     KV_LevelEntity* const entity = document->getActiveEntity();
     if (entity && entity->selected()) return beginForbidden();
     m_candidate = entity;

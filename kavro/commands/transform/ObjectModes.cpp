@@ -42,14 +42,12 @@ void KV_ObjectDragMode::onEscape() {
 const char* KV_ObjectDragMode::getRefusal() const { return whySelectedRoomsStay(); }
 
 void KV_ObjectDragMode::beginDrag() {
-    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_SelectionTransformer& transformer = KV_SelectionTransformer::instance();
     KV_ObjectMoveUndo* const undo = KV_ObjectMoveUndo::create(this);
     transformer.prepare(undo->getSaved());
     KV_ObjectMoveUndo::push(undo);
     transformer.selectChildren();
     m_dragging = true;
-    document.markChanged();
 }
 
 void KV_ObjectDragMode::showState(const char* text) const {
