@@ -12,8 +12,13 @@ bool KV_MaterialStep::begin(const std::set<KV_Material*>& materials) {
     m_before = document.getUndoStack()->getLastNumber();
     document.getUndoStack()->beginMacro();
     if (!m_changesPrefabs) return true;
-    if (!updater->refreshPrefabs(m_prefabs)) {
-        KV_clearSelectionAndNotify(); // the macro is closed and undone
+    const auto close = [&](KV_LevelEntityPrefab* prefab) {
+        updater->closePrefab(prefab);
+        return true;
+    };
+    if (!updater->refreshPrefabs(m_prefabs, nullptr, "Prefab refreshing failed.", close)) {
+        document.getUndoStack()->cancelMacro();
+        KV_clearSelectionAndNotify();
         return false;
     }
     m_prefabs.clear(); // those inside of others have been replaced by new ones
@@ -28,9 +33,10 @@ void KV_MaterialStep::savePrefabs() {
 void KV_MaterialStep::end(KV_Command* label) {
     savePrefabs();
     KV_UndoStack& stack = *MFC_KavroDoc::getActive()->getUndoStack();
-    if (stack.getLastNumber() != m_before) return stack.endMacro(label);
-    stack.push(R_new<KV_UndoMacro>()); // an open macro goes with the last record that is taken out of it
-    stack.popLast(true)->destroy();
+    if (stack.getLastNumber() != m_before)
+        stack.endMacro(label);
+    else
+        stack.cancelMacro();
 }
 
 void KV_clearSelectionAndNotify() {

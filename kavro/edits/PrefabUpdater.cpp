@@ -6,6 +6,7 @@
 #include "kavro/edits/PrefabFile.h"
 #include "kavro/edits/PrefabRefresh.h"
 #include "kavro/edits/PrefabUndo.h"
+#include "kavro/framework/BusyCursor.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/SharedFiles.h"
@@ -63,37 +64,39 @@ void KV_PrefabUpdater::setLocatedPrefab(const std::string& path) {
         context->markPrefabs(path.c_str());
 }
 
+KV_CommandResult KV_PrefabUpdater::change(KV_Command* command, const char* failure,
+                                          const std::function<bool()>& act) {
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    const KV_BusyCursor busy;
+    KV_UndoScope step(document.getUndoStack(), command);
+    if (act()) return KV_DOCUMENT_CHANGED;
+    document.accessSelection()->clear();
+    step.cancel();
+    document.accessSelection()->notifyObservers(nullptr);
+    document.notifyDocObservers(nullptr);
+    KV_OutputWindowController::instance().error(failure);
+    return KV_NOT_EXECUTED;
+}
+
 // --- reading
 
 bool KV_PrefabUpdater::refreshPrefab(KV_LevelEntityPrefab* prefab, bool takeName) {
     return KV_PrefabRefresh(MFC_KavroDoc::getActive()).refresh(prefab, takeName);
 }
 
-bool KV_PrefabUpdater::refreshPrefabs(const std::vector<KV_LevelEntityPrefab*>& prefabs) {
-    if (prefabs.empty()) return true;
-    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    KV_UndoStack& undoStack = *document->getUndoStack();
-    MFC_KavroDoc::startBusyCursor();
-    KV_ChangePrefabTypeUndo* const types = KV_ChangePrefabTypeUndo::create();
-    undoStack.push(types);
-    undoStack.pushSelectionUndo();
-    document->accessSelection()->clear();
-    bool succeeded = true;
-    {
+KV_CommandResult KV_PrefabUpdater::refreshPrefabs(const std::vector<KV_LevelEntityPrefab*>& prefabs,
+                                                  KV_Command* command, const char* failure,
+                                                  const std::function<bool(KV_LevelEntityPrefab*)>& prepare) {
+    return change(command, failure, [&] {
+        MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+        KV_ChangePrefabTypeUndo* const types = KV_ChangePrefabTypeUndo::create();
+        document->getUndoStack()->push(types);
         KV_PrefabRefresh refresh(document);
-        for (KV_LevelEntityPrefab* prefab : prefabs) {
+        return std::ranges::all_of(prefabs, [&](KV_LevelEntityPrefab* prefab) {
             types->add(prefab, prefab->getPrefabType());
-            closePrefab(prefab);
-            succeeded = refresh.refresh(prefab, false);
-            if (!succeeded) break;
-        }
-    }
-    if (!succeeded) {
-        undoStack.endMacro(nullptr);
-        rollBack(document, "Prefab refreshing failed.");
-    }
-    MFC_KavroDoc::stopBusyCursor();
-    return succeeded;
+            return !prepare(prefab) || refresh.refresh(prefab, false);
+        });
+    });
 }
 
 void KV_PrefabUpdater::closePrefab(KV_LevelEntityPrefab* prefab) {
@@ -115,14 +118,6 @@ bool KV_PrefabUpdater::checkPrefabFile(const KV_LevelEntityPrefab* prefab, CStri
     else
         return true;
     return false;
-}
-
-void KV_PrefabUpdater::rollBack(MFC_KavroDoc* document, const CString& message) {
-    document->accessSelection()->clear();
-    if (KV_UndoOperation* const step = document->getUndoStack()->popLast()) step->undo();
-    document->accessSelection()->notifyObservers(nullptr);
-    document->notifyDocObservers(nullptr);
-    KV_OutputWindowController::instance().error(message);
 }
 
 // --- writing

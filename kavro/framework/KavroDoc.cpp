@@ -76,8 +76,6 @@ MFC_KavroDoc::~MFC_KavroDoc() {
     m_undoStack.clear();
 }
 
-void MFC_KavroDoc::startBusyCursor() { KV_WaitCursor::start(); }
-void MFC_KavroDoc::stopBusyCursor() { KV_WaitCursor::stop(); }
 void MFC_KavroDoc::stepBusyCursor() { KV_WaitCursor::step(); }
 
 BOOL MFC_KavroDoc::OnNewDocument() {

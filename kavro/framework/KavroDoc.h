@@ -130,8 +130,6 @@ public:
     // Reports of the level's state machines, which may be long.
     void reportInvalidFSMs(const CString& text);
 
-    static void startBusyCursor();
-    static void stopBusyCursor();
     static void stepBusyCursor();
 
 protected:

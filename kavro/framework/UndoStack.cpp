@@ -29,6 +29,15 @@ void KV_UndoStack::endMacro(KV_Command* label) {
     push(macro);
 }
 
+void KV_UndoStack::cancelMacro() {
+    KV_UndoMacro* const macro = m_openMacros.back();
+    m_openMacros.pop_back();
+    // The macros around it have not counted what is taken out now.
+    const std::vector<KV_UndoMacro*> around = std::exchange(m_openMacros, {});
+    macro->undo();
+    m_openMacros = around;
+}
+
 void KV_UndoStack::closeMacros(int depth) {
     while (getMacroDepth() > depth) endMacro(nullptr);
 }

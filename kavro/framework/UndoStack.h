@@ -3,6 +3,7 @@
 #include "bedrock/Memory.h"
 
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 class KV_Command;
@@ -45,6 +46,7 @@ public:
     void push(KV_UndoOperation* operation); // takes it over; null is ignored
     void beginMacro();
     void endMacro(KV_Command* label); // ignored when none is open
+    void cancelMacro();               // undoes what the innermost one holds, and leaves no step
     void pushSelectionUndo();
 
     KV_UndoOperation*
@@ -78,9 +80,14 @@ public:
     KV_UndoScope(KV_UndoStack* stack, KV_Command* label) : m_stack(stack), m_label(label) {
         m_stack->beginMacro();
     }
-    ~KV_UndoScope() { m_stack->endMacro(m_label); }
+    ~KV_UndoScope() {
+        if (m_stack) m_stack->endMacro(m_label);
+    }
     KV_UndoScope(const KV_UndoScope&) = delete;
     KV_UndoScope& operator=(const KV_UndoScope&) = delete;
+
+    // Takes back what has been pushed, when the change has failed. That leaves no step.
+    void cancel() { std::exchange(m_stack, nullptr)->cancelMacro(); }
 
 private:
     KV_UndoStack* m_stack;

@@ -89,23 +89,19 @@ KV_LevelEntityMesh* addCuttingMesh(MFC_KavroDoc& document, const KV_LevelEntityM
 
 bool splitMesh(KV_LevelEntityMesh* mesh, KV_Command* command) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
-    KV_UndoStack& undo = *document.getUndoStack();
-    bool done = false;
-    {
-        const KV_UndoScope step(&undo, command);
-        undo.pushSelectionUndo();
-        if (KV_LevelEntityMesh* const copy = copyMesh(document, mesh, command)) {
-            const double size = 4 * ((document.getGrid()->origin - copy->getWorldPosition()).length() +
-                                     copy->getBoundingRadius());
-            const auto cut = [&](KV_LevelEntityMesh& half, bool behind) {
-                KV_LevelEntityMesh* const tool = addCuttingMesh(document, half, size, behind, command);
-                return performBoolean(*tool, half, KV_BooleanKind::Cut, command) == KV_BooleanOutcome::Done;
-            };
-            done = cut(*mesh, false) && cut(*copy, true);
-        }
+    KV_UndoScope step(document.getUndoStack(), command);
+    document.getUndoStack()->pushSelectionUndo();
+    if (KV_LevelEntityMesh* const copy = copyMesh(document, mesh, command)) {
+        const double size = 4 * ((document.getGrid()->origin - copy->getWorldPosition()).length() +
+                                 copy->getBoundingRadius());
+        const auto cut = [&](KV_LevelEntityMesh& half, bool behind) {
+            KV_LevelEntityMesh* const tool = addCuttingMesh(document, half, size, behind, command);
+            return performBoolean(*tool, half, KV_BooleanKind::Cut, command) == KV_BooleanOutcome::Done;
+        };
+        if (cut(*mesh, false) && cut(*copy, true)) return true;
     }
-    if (!done) undo.popLast()->undo();
-    return done;
+    step.cancel();
+    return false;
 }
 
 bool KV_SplitObjectCommand::canExecute() { return getActiveMesh() != nullptr; }

@@ -34,26 +34,21 @@ bool KV_StartPrefabEditingCommand::canExecute() {
 KV_CommandResult KV_StartPrefabEditingCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     KV_LevelEntityPrefab* const prefab = firstSelectedPrefab();
-    bool succeeded;
-    {
-        const KV_UndoScope step(document->getUndoStack(), this);
-        succeeded = !m_master || document->getPrefabState()->refreshPrefab(prefab, false);
-        if (succeeded) {
-            KV_SetPrefabEditableUndo* const undo = KV_SetPrefabEditableUndo::create();
-            undo->prefab = prefab;
-            undo->editable = false;
-            document->getUndoStack()->push(undo);
-            prefab->setEditable(true);
-        }
-    }
-    if (!succeeded) {
+    KV_PrefabUpdater& updater = *document->getPrefabState();
+    const KV_CommandResult result = updater.change(this, "Prefab refreshing failed.", [&] {
         // What it shows now is not what is in the file: written over that, it would destroy it.
-        document->getPrefabState()->rollBack(document, "Prefab refreshing failed.");
-        document->accessSelection()->add(prefab);
-    }
+        if (m_master && !updater.refreshPrefab(prefab, false)) return false;
+        KV_SetPrefabEditableUndo* const undo = KV_SetPrefabEditableUndo::create();
+        undo->prefab = prefab;
+        undo->editable = false;
+        document->getUndoStack()->push(undo);
+        prefab->setEditable(true);
+        return true;
+    });
+    if (result == KV_NOT_EXECUTED) document->accessSelection()->add(prefab);
     document->accessSelection()->notifyObservers(nullptr);
     document->notifyDocObservers(nullptr);
-    return succeeded ? KV_DOCUMENT_CHANGED : KV_NOT_EXECUTED;
+    return result;
 }
 
 // --- closing
@@ -128,10 +123,8 @@ KV_CommandResult KV_StopPrefabEditingCommand::execute(KV_CommandParams*) {
     float tolerance = 0;
     const bool weld = askWeldTolerance(tolerance);
 
-    MFC_KavroDoc::startBusyCursor();
-    CString failure;
-    {
-        const KV_UndoScope step(&undoStack, this);
+    CString error;
+    const KV_CommandResult result = updater.change(this, "Prefab saving failed.", [&] {
         undoStack.push(showAll(prefab));
         updater.closePrefab(prefab);
         KV_ChangePrefabTypeUndo* const types = KV_ChangePrefabTypeUndo::create();
@@ -142,22 +135,21 @@ KV_CommandResult KV_StopPrefabEditingCommand::execute(KV_CommandParams*) {
             updater.savePrefab(prefab, path, weld, tolerance);
             MFC_KavroDoc::stepBusyCursor();
             if (!m_saveAs) refreshOthers(prefab, *types);
-        } catch (const R_Exception* error) {
-            failure = error->getErrorMessage();
+            return true;
+        } catch (const R_Exception* thrown) {
+            error = thrown->getErrorMessage();
+            return false;
         }
+    });
+    if (result == KV_NOT_EXECUTED) {
+        AfxMessageBox(error, MB_OK | MB_ICONSTOP);
+        return result;
     }
-    if (failure.IsEmpty()) {
-        prefab->invalidatePosition();
-        selection.add(prefab);
-    } else {
-        updater.rollBack(document, "Prefab saving failed.");
-    }
+    prefab->invalidatePosition();
+    selection.add(prefab);
     selection.notifyObservers(nullptr);
     document->notifyDocObservers(nullptr);
-    MFC_KavroDoc::stopBusyCursor();
-    if (failure.IsEmpty()) return KV_DOCUMENT_CHANGED;
-    AfxMessageBox(failure, MB_OK | MB_ICONSTOP);
-    return KV_NOT_EXECUTED;
+    return result;
 }
 
 bool KV_StopPrefabEditingCommand::askPrefabFileName(CString& path) {

@@ -2,8 +2,7 @@
 
 #include "kavro/commands/prefabs/PrefabManagerDlg.h"
 #include "kavro/edits/EntityUndo.h"
-#include "kavro/edits/PrefabRefresh.h"
-#include "kavro/edits/PrefabUndo.h"
+#include "kavro/edits/PrefabReferences.h"
 #include "kavro/edits/PrefabUpdater.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
@@ -50,27 +49,6 @@ Prefabs collectPrefabs(const Types* types) { // null for all
     return prefabs;
 }
 
-// All or none, as one step. `prepare` makes an instance ready, or leaves it out.
-KV_CommandResult refreshAll(KV_Command* command, const Prefabs& prefabs, const char* failure,
-                            const std::function<bool(KV_LevelEntityPrefab*)>& prepare) {
-    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    MFC_KavroDoc::startBusyCursor();
-    bool succeeded;
-    {
-        const KV_UndoScope step(document->getUndoStack(), command);
-        KV_ChangePrefabTypeUndo* const types = KV_ChangePrefabTypeUndo::create();
-        document->getUndoStack()->push(types);
-        KV_PrefabRefresh refresh(document);
-        succeeded = std::ranges::all_of(prefabs, [&](KV_LevelEntityPrefab* prefab) {
-            types->add(prefab, prefab->getPrefabType());
-            return !prepare(prefab) || refresh.refresh(prefab, false);
-        });
-    }
-    if (!succeeded) document->getPrefabState()->rollBack(document, failure);
-    MFC_KavroDoc::stopBusyCursor();
-    return succeeded ? KV_DOCUMENT_CHANGED : KV_NOT_EXECUTED;
-}
-
 } // namespace
 
 // --- another file
@@ -97,10 +75,12 @@ KV_CommandResult KV_PrefabTypeCommand::execute(KV_CommandParams*) {
         prefabs = collectPrefabs(&types);
     }
     if (prefabs.empty()) return KV_NOT_EXECUTED;
-    return refreshAll(this, prefabs, "Prefab changing failed.", [&](KV_LevelEntityPrefab* prefab) {
+    KV_PrefabUpdater& updater = *MFC_KavroDoc::getActive()->getPrefabState();
+    const auto prepare = [&](KV_LevelEntityPrefab* prefab) {
         prefab->setPrefabType(chosen.c_str());
         return true;
-    });
+    };
+    return updater.refreshPrefabs(prefabs, this, "Prefab changing failed.", prepare);
 }
 
 // --- the same file
@@ -120,7 +100,7 @@ KV_CommandResult KV_RefreshPrefabCommand::execute(KV_CommandParams*) {
         AfxMessageBox("Some prefabs are open; close all and refresh?", MB_OKCANCEL) != IDOK)
         return KV_NOT_EXECUTED;
     KV_PrefabUpdater& updater = *MFC_KavroDoc::getActive()->getPrefabState();
-    return refreshAll(this, prefabs, "Prefab refreshing failed.", [&](KV_LevelEntityPrefab* prefab) {
+    const auto prepare = [&](KV_LevelEntityPrefab* prefab) {
         CString message;
         if (!updater.checkPrefabFile(prefab, message)) {
             KV_OutputWindowController::instance().error(message);
@@ -128,7 +108,8 @@ KV_CommandResult KV_RefreshPrefabCommand::execute(KV_CommandParams*) {
         }
         updater.closePrefab(prefab);
         return true;
-    });
+    };
+    return updater.refreshPrefabs(prefabs, this, "Prefab refreshing failed.", prepare);
 }
 
 // --- no file

@@ -38,21 +38,15 @@ KV_CommandResult KV_PlacePrefabCommand::execute(KV_CommandParams* params) {
         return KV_NOT_EXECUTED;
     }
 
-    MFC_KavroDoc::startBusyCursor();
-    bool succeeded;
-    {
-        const KV_UndoScope step(document->getUndoStack(), this);
+    return document->getPrefabState()->change(this, "Prefab placing failed.", [&] {
         KV_CreateEntityUndo* const undo = createCreateEntityUndo();
         undo->reserve(static_cast<int>(files.size()));
         document->getUndoStack()->push(undo);
         KV_PrefabRefresh refresh(document);
-        succeeded = std::ranges::all_of(files, [&](const CString& file) {
+        return std::ranges::all_of(files, [&](const CString& file) {
             return placePrefab(file, undo, refresh, place, m_aligned && !isGiven);
         });
-    }
-    if (!succeeded) document->getPrefabState()->rollBack(document, "Prefab placing failed.");
-    MFC_KavroDoc::stopBusyCursor();
-    return succeeded ? KV_DOCUMENT_CHANGED : KV_NOT_EXECUTED;
+    });
 }
 
 bool KV_PlacePrefabCommand::placePrefab(const CString& path, KV_CreateEntityUndo* undo,

@@ -2,6 +2,7 @@
 
 #include "kavro/edits/EntityUndo.h"
 #include "kavro/edits/SelectionUtils.h"
+#include "kavro/framework/BusyCursor.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/ModeMgr.h"
@@ -112,7 +113,7 @@ KV_CommandResult KV_GroupToRoomCommand::execute(KV_CommandParams*) {
             rooms.push_back(room);
     }
 
-    MFC_KavroDoc::startBusyCursor();
+    const KV_BusyCursor busy;
     KV_LevelEntityAddWithUndoFunctor moves(this);
     for (KV_LevelEntityMesh* room : rooms) {
         std::erase_if(others, [&](KV_LevelEntity* entity) {
@@ -122,7 +123,6 @@ KV_CommandResult KV_GroupToRoomCommand::execute(KV_CommandParams*) {
         });
         MFC_KavroDoc::stepBusyCursor();
     }
-    MFC_KavroDoc::stopBusyCursor();
     moves.flush();
     KV_ParentChildRelationUndo* const undo = moves.detachUndo();
     if (!undo) return KV_DONE;

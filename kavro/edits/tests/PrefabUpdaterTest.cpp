@@ -32,6 +32,12 @@ protected:
         const KV_UndoScope step(document.getUndoStack(), nullptr);
         return updater().refreshPrefab(prefab, takeName);
     }
+    bool refreshAll(const std::vector<KV_LevelEntityPrefab*>& prefabs) {
+        return updater().refreshPrefabs(prefabs, nullptr, "Failed.", [&](KV_LevelEntityPrefab* prefab) {
+            updater().closePrefab(prefab);
+            return true;
+        });
+    }
     KV_PrefabUpdater& updater() { return *document.getPrefabState(); }
 
     KV_LevelEntityPrefab *one, *two;
@@ -222,9 +228,7 @@ TEST_F(PrefabUpdaterTest, WhatLiesInAnotherGoesWithItsContent) {
     two->setEditable(true);
     two->accessPrefabContent()->add(inner, true);
     const LevelState before = level();
-    document.getUndoStack()->beginMacro();
-    EXPECT_TRUE(updater().refreshPrefabs({one, two, inner}));
-    document.getUndoStack()->endMacro(nullptr);
+    EXPECT_TRUE(refreshAll({one, two, inner}));
     EXPECT_EQ(inner->getParent(), nullptr);
     for (const KV_LevelEntity* entity : document.accessSelection()->getEntities())
         EXPECT_TRUE(entity->isParent(root)) << entity->getName();
@@ -262,10 +266,11 @@ TEST_F(PrefabUpdaterTest, AllOrNone) {
     two->setEditable(true);
     KV_LevelEntityPrefab* const lost = addPrefab("Lost", {15, 0, 15}, "Lost.pre");
     const LevelState before = level();
+    const std::uint64_t newest = document.getUndoStack()->getLastNumber();
     const Messages messages;
-    document.getUndoStack()->beginMacro();
-    EXPECT_FALSE(updater().refreshPrefabs({one, two, lost}));
+    EXPECT_FALSE(refreshAll({one, two, lost}));
     EXPECT_EQ(messages.texts.size(), 1u);
+    EXPECT_EQ(document.getUndoStack()->getLastNumber(), newest);
     EXPECT_EQ(document.getUndoStack()->getMacroDepth(), 0);
     EXPECT_TRUE(two->isEditable());
     EXPECT_EQ(differences(level(), before), "");
@@ -274,9 +279,7 @@ TEST_F(PrefabUpdaterTest, AllOrNone) {
     KV_LevelEntity* const content = two->accessPrefabContent();
     two->remove(content);
     const std::unique_ptr<KV_LevelEntity> deleted(content);
-    document.getUndoStack()->beginMacro();
-    EXPECT_TRUE(updater().refreshPrefabs({one, two}));
-    document.getUndoStack()->endMacro(nullptr);
+    EXPECT_TRUE(refreshAll({one, two}));
     EXPECT_FALSE(two->isEditable());
     EXPECT_NE(find("::Two::prefab::Post::Bulb"), nullptr);
     undo();

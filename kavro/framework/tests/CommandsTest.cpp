@@ -338,6 +338,29 @@ TEST_F(CommandsTest, TheHistoryHoldsTenSteps) {
     EXPECT_FALSE(gui::choose(frame(), {"&Edit", "Undo"}));
 }
 
+TEST_F(CommandsTest, ACancelledChangeLeavesNoStep) {
+    KV_UndoStack& stack = *document()->getUndoStack();
+    static std::string log;
+    log.clear();
+    stack.push(R_new<Change>(log, 'a'));
+    {
+        const KV_UndoScope around(&stack, nullptr);
+        for (const bool holdsAnything : {false, true}) {
+            KV_UndoScope step(&stack, nullptr);
+            if (holdsAnything)
+                for (const char name : {'x', 'y'}) stack.push(R_new<Change>(log, name));
+            step.cancel();
+        }
+        EXPECT_EQ(log, "y~x~");
+        stack.push(R_new<Change>(log, 'b'));
+    }
+    EXPECT_EQ(stack.getStepCount(), 2);
+    stack.popLast()->undo();
+    EXPECT_EQ(log, "y~x~b~");
+    stack.popLast()->undo();
+    EXPECT_TRUE(stack.isEmpty());
+}
+
 // Context menus are built from paths, and end with what the modes above have.
 TEST_F(CommandsTest, ContextMenusJoinThoseOfTheModesAbove) {
     KV_PopupMenu menu;
