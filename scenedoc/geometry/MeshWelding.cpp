@@ -35,6 +35,12 @@ bool stepToIntersection(const Vector& from, const Plane& a, const Plane& b, cons
     return true;
 }
 
+double distanceFrom(const Planes& planes, const Vector& point) { // from the farthest
+    double farthest = 0;
+    for (const Plane& plane : planes) farthest = std::max(farthest, plane.distance(point));
+    return farthest;
+}
+
 // Brings a point onto all planes, if they leave one. It moves by what it is off: a point that lies right
 // stays where it is to the last bit.
 Vector positionOnPlanes(Vector point, const Planes& planes) {
@@ -60,14 +66,14 @@ Vector positionOnPlanes(Vector point, const Planes& planes) {
                     ++corners;
                 }
     if (!corners) return point;
-    point += sum / corners;
+    // Of many planes that meet nowhere, this is only where they nearly do. The point may lie better.
+    const Vector meeting = point + sum / corners;
+    if (distanceFrom(planes, meeting) > std::max(distanceFrom(planes, point), OnPlane)) return point;
     // A corner gets round numbers, unless its planes meet beside the grid: one that left them would tear open
     // later.
-    Vector snapped = point;
+    Vector snapped = meeting;
     s_snapVector(snapped, KV_Mesh::SnapStep, 0.0001);
-    const bool onPlanes = std::all_of(planes.begin(), planes.end(),
-                                      [&](const Plane& plane) { return plane.distance(snapped) < OnPlane; });
-    return onPlanes ? snapped : point;
+    return distanceFrom(planes, snapped) < OnPlane ? snapped : meeting;
 }
 
 void sortUnique(std::vector<int>& values) {
@@ -200,21 +206,13 @@ void bringOntoGrid(Planes& planes, const KV_Mesh::PolygonPlanes& planeOf, const 
 }
 
 // Where walls stand at a few degrees to each other, what their planes are off by is many times that along
-// them: such a corner stays where it is, or it would leave its other neighbours. So does one whose planes
-// meet nowhere, when it lies better than where they nearly do.
+// them: such a corner stays where it is, or it would leave its other neighbours.
 Vector weldedPosition(const Vector& middle, const std::vector<KV_Polygon*>& polygons, double tolerance) {
     constexpr double Farthest = 10; // in tolerances
     Planes planes;
     for (const KV_Polygon* polygon : polygons) planes.push_back(polygon->getPlane());
-    const auto beside = [&](const Vector& point) {
-        double farthest = 0;
-        for (const Plane& plane : planes) farthest = std::max(farthest, plane.distance(point));
-        return farthest;
-    };
     const Vector position = positionOnPlanes(middle, planes);
-    const bool isBetter = (position - middle).length() <= Farthest * tolerance &&
-                          beside(position) <= std::max(beside(middle), OnPlane);
-    return isBetter ? position : middle;
+    return (position - middle).length() > Farthest * tolerance ? middle : position;
 }
 
 template <class Function> void forEachVertexIndex(KV_Mesh& mesh, Function&& function) {
