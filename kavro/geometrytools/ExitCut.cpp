@@ -38,7 +38,7 @@ std::vector<M_Vector3d> bringExitOntoCut(const KV_LevelEntityMesh& mesh, const s
                 const M_Vector3d &a = edge.getLocal(0), &b = edge.getLocal(1);
                 const double before = cut.signedDistance(a), behind = cut.signedDistance(b);
                 const bool atA = std::abs(before) <= onCut, atB = std::abs(behind) <= onCut;
-                if (atA == atB && (atA || (before < 0) == (behind < 0))) continue;
+                if (atA == atB && (atA || (before < 0) == (behind < 0))) continue; // runs in it, or beside it
                 const M_Vector3d place = atA ? a : atB ? b : a + (b - a) * (before / (before - behind));
                 const bool isBeside = pointLineDistance(corner, a, b) >= KV_Polygon::s_dEdgeThickness ||
                                       (corner - a).dot(corner - b) > 0;

@@ -20,9 +20,7 @@ static void showStatus(const CString& text, bool push) {
     if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance()) frame->pushStatusText(text, push);
 }
 
-// Instead of the place, and after the drag as well.
-static void showRefusal(const char* reason) {
-    showStatus(reason, false);
+static void showRefusal(const char* reason) { // after the drag
     if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance()) frame->showRefusal(reason);
 }
 
@@ -71,9 +69,12 @@ void KV_PolygonDragMode::onMouseMove(unsigned flags, int, int) {
     if (wanted == m_amount || wanted == m_refused) return;
     if (!changeOnce(*polygon, wanted - m_amount)) {
         m_refused = wanted;
-        showRefusal(whyPolygonStays(*polygon));
+        const char* const reason = whyPolygonStays(*polygon);
+        showStatus(reason, false);
+        showRefusal(reason);
         return playRefuseSound();
     }
+    showRefusal("");
     m_amount = m_refused = wanted;
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     document.markChanged();
