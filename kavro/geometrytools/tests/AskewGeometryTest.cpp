@@ -8,31 +8,28 @@
 #include "kavro/geometrytools/PolygonPlane.h"
 #include "kavro/geometrytools/tests/Soundness.h"
 #include "kavro/rendering/Grid.h"
+#include "testkit/Random.h"
 
-#include <cstdlib>
 #include <numbers>
-#include <random>
 
 namespace {
 
 // Halls that stand askew, or beside the grid, with sloping ceilings and walls that are cut from corner to
-// corner. RANDOM_HALLS builds more of them, and RANDOM_SEED others.
+// corner.
 class AskewGeometryTest : public LevelTest {
 protected:
-    static int setting(const char* name, int usual) {
-        const char* const text = std::getenv(name);
-        return text ? std::atoi(text) : usual;
+    double between(double low, double high) {
+        constexpr int Steps = 1000000;
+        return low + (high - low) * random.upTo(Steps + 1) / Steps;
     }
-    int upTo(int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); }
-    double between(double low, double high) { return low + (high - low) * random() / 4294967296.0; }
-    template <class T> T& any(std::vector<T>& all) { return all[std::size_t(upTo(int(all.size())))]; }
-    KV_Polygon& anyWall(KV_Mesh& mesh) { return mesh.m_polygons[upTo(mesh.m_polygons.size())]; }
+    KV_Polygon& anyWall(KV_Mesh& mesh) { return mesh.m_polygons[random.upTo(mesh.m_polygons.size())]; }
 
     KV_LevelEntityMesh* makeHall() {
-        const double turn = upTo(2) * between(15, 75) * std::numbers::pi / 180;
-        const double slopeX = upTo(2) * between(-0.5, 0.5), slopeZ = upTo(2) * between(-0.5, 0.5);
-        const bool isRound = upTo(2);
-        const int corners = 4 + upTo(4);
+        const double turn = random.upTo(2) * between(15, 75) * std::numbers::pi / 180;
+        const double slopeX = random.upTo(2) * between(-0.5, 0.5),
+                     slopeZ = random.upTo(2) * between(-0.5, 0.5);
+        const bool isRound = random.upTo(2);
+        const int corners = 4 + random.upTo(4);
         std::vector<Vector> floor, ceiling;
         for (int i = 0; i < corners; ++i) {
             const double angle = (i + between(0, 0.6)) * 2 * std::numbers::pi / corners;
@@ -60,9 +57,10 @@ protected:
     // From one corner to another, to the middle of a side, or straight on from somewhere.
     void cutWall(KV_LevelEntityMesh& mesh) {
         KV_Polygon& wall = anyWall(mesh);
-        const KV_Edge &side = any(wall.m_edges), &other = any(wall.m_edges);
-        const Vector from = side.getLocal(0) + side.dir() * (upTo(4) / 4.0);
-        const Vector along = upTo(3) ? other.getLocal(0) + other.dir() * (upTo(2) / 2.0) - from : other.dir();
+        const KV_Edge &side = random.anyOf(wall.m_edges), &other = random.anyOf(wall.m_edges);
+        const Vector from = side.getLocal(0) + side.dir() * (random.upTo(4) / 4.0);
+        const Vector along =
+            random.upTo(3) ? other.getLocal(0) + other.dir() * (random.upTo(2) / 2.0) - from : other.dir();
         const Vector across = along ^ wall.m_normal;
         if (across.length() < 0.1) return;
         const KV_UndoScope step(document.getUndoStack(), &label);
@@ -77,7 +75,7 @@ protected:
 
     void edit(KV_LevelEntityMesh& mesh) {
         KV_Polygon& wall = anyWall(mesh);
-        switch (upTo(8)) {
+        switch (random.upTo(8)) {
         case 0:
         case 1:
         case 2:
@@ -88,14 +86,15 @@ protected:
             return fixMeshGeometry(&mesh, 0.0005f);
         case 4: {
             last = "turn";
-            const KV_Edge& edge = any(wall.m_edges);
+            const KV_Edge& edge = random.anyOf(wall.m_edges);
             const Vector axis[] = {edge.getLocal(0), edge.getLocal(1)};
-            changeMeshWithUndo(mesh, &label, [&] { return rotatePolygon(wall, axis, 0.1 * (upTo(9) - 4)); });
+            changeMeshWithUndo(mesh, &label,
+                               [&] { return rotatePolygon(wall, axis, 0.1 * (random.upTo(9) - 4)); });
             return;
         }
         default:
             last = "move";
-            changeMeshWithUndo(mesh, &label, [&] { return movePolygon(wall, 0.25 * (upTo(9) - 4)); });
+            changeMeshWithUndo(mesh, &label, [&] { return movePolygon(wall, 0.25 * (random.upTo(9) - 4)); });
         }
     }
 
@@ -128,13 +127,13 @@ protected:
         KV_Grid& grid = *document.getGrid();
         grid.reset();
         grid.rotateAroundX(90);
-        grid.rotateAroundY(90 * upTo(2) + upTo(2) * between(-0.3, 0.3));
-        grid.origin = Vector(upTo(5) - 2, 0, upTo(5) - 2) / 2;
-        if (upTo(2)) grid.origin += Vector(between(-0.001, 0.001), 0, between(-0.001, 0.001));
+        grid.rotateAroundY(90 * random.upTo(2) + random.upTo(2) * between(-0.3, 0.3));
+        grid.origin = Vector(random.upTo(5) - 2, 0, random.upTo(5) - 2) / 2;
+        if (random.upTo(2)) grid.origin += Vector(between(-0.001, 0.001), 0, between(-0.001, 0.001));
         const std::vector<Vector> outline = bringExitOntoCut(hall, outlineOf(hall), grid);
         std::vector<KV_Polygon*> crossed;
         if (outline.size() < 3 || findExitObstacle(hall, outline, crossed)) return false;
-        cutExit(document, hall, outline, crossed, upTo(2), std::nullopt);
+        cutExit(document, hall, outline, crossed, random.upTo(2), std::nullopt);
         return true;
     }
 
@@ -151,21 +150,20 @@ protected:
         }));
     }
 
-    std::mt19937 random;
+    testkit::Random random;
     KV_FixCommand label;
     std::string last;
 };
 
 TEST_F(AskewGeometryTest, HallsStayWholeUntilAPortalPartsThem) {
-    const int count = setting("RANDOM_HALLS", 100), first = setting("RANDOM_SEED", 0);
+    const int count = testkit::Random::commands(100);
     int parted = 0;
-    for (int seed = first; seed < first + count; ++seed) {
-        SCOPED_TRACE(seed);
-        random.seed(static_cast<unsigned>(seed));
+    for (int number = 0; number < count; ++number) {
+        SCOPED_TRACE(number);
         clearLevel();
         KV_LevelEntityMesh& hall = *makeHall();
         const LevelState before = level();
-        for (int edits = upTo(10); edits > 0; --edits) {
+        for (int edits = random.upTo(10); edits > 0; --edits) {
             edit(hall);
             ASSERT_EQ(faults(), "") << last;
         }

@@ -13,21 +13,14 @@
 #include "kavro/geometrytools/tests/Soundness.h"
 #include "kavro/rendering/Grid.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
-
-#include <cstdlib>
-#include <random>
+#include "testkit/Random.h"
 
 namespace {
 
-// Whatever is done to whatever meshes, they stay sound, and undo brings back what was there. RANDOM_COMMANDS
-// runs it longer, and RANDOM_SEED from another beginning.
+// Whatever is done to whatever meshes, they stay sound, and undo brings back what was there.
 class RandomGeometryTest : public ExitTest {
 protected:
-    static int setting(const char* name, int usual) {
-        const char* const text = std::getenv(name);
-        return text ? std::atoi(text) : usual;
-    }
-    int upTo(int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); }
+    int upTo(int count) { return random.upTo(count); }
     template <class T> T any(const std::vector<T>& all) { return all[std::size_t(upTo(int(all.size())))]; }
 
     std::vector<KV_LevelEntityMesh*> meshes() {
@@ -194,7 +187,7 @@ protected:
         }
     }
 
-    std::mt19937 random{static_cast<unsigned>(setting("RANDOM_SEED", 1))};
+    testkit::Random random;
     KV_FixCommand label;
     KV_Material* paint = nullptr;
     std::string last, outline;
@@ -204,7 +197,7 @@ TEST_F(RandomGeometryTest, UndoBringsEverythingBack) {
     const testkit::Messages yes;    // where a question has a default
     std::vector<LevelState> states; // before each step that can be undone
     std::vector<std::string> names;
-    const int count = setting("RANDOM_COMMANDS", 1000);
+    const int count = testkit::Random::commands(1000);
     for (int i = 0; i < count; ++i) {
         if (i % 50 == 0) {
             states.clear();
