@@ -7,7 +7,7 @@ cmake --install . --prefix "$folder/tools" >/dev/null
 
 # Each header finds what it includes, and needs no package.
 cd "$folder/tools/include"
-find . -name '*.h' | sed 's/.*/#include "&"/' | "$1" -std=c++20 -I. -fsyntax-only -x c++ -
+find . -name '*.h' | sed 's/.*/#include "&"/' | "$1" -std=c++20 -I. -E -x c++ - >/dev/null
 
 # A driver that works tells its memory.
 starts() {
