@@ -76,7 +76,7 @@ function(house_tests NAME FOLDER)
     # Where a library that was loaded later keeps its thread-local storage, the leak check only guesses, and crashes
     # when it guesses wrong. Without this it does not look there.
     # Mesa leaks while it fills its cache of shaders, so that tests would fail on a new machine, and pass the next time.
-    gtest_discover_tests(${NAME}_test TEST_PREFIX "${prefix}/" DISCOVERY_MODE PRE_TEST
+    gtest_discover_tests(${NAME}_test TEST_PREFIX "${prefix}/" DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
       PROPERTIES TIMEOUT 300 ENVIRONMENT "ASAN_OPTIONS=intercept_tls_get_addr=0"
         ENVIRONMENT_MODIFICATION "MESA_SHADER_CACHE_DISABLE=set:true")
   endif()
