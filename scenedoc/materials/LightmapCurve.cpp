@@ -15,13 +15,12 @@ void KV_LightmapCurve::set(float middle, float outputMin, float outputMax, float
     m_equalization = equalization;
     // A maximum below the middle grey leaves nothing to approach: the bend stays what it was.
     if (!(outputMax > 128)) return;
-    m_k1 = (128 - outputMin) / (m_middle * (128 - outputMax));
-    m_k2 = (128 - outputMax) / std::exp((128 - outputMin) / (128 - outputMax));
+    m_bend = (128 - outputMin) / (m_middle * (128 - outputMax));
 }
 
 float KV_LightmapCurve::mapColorExponential(float x) const {
     const float y = x < m_middle ? m_outputMin + x / m_middle * (128 - m_outputMin)
-                                 : m_outputMax + m_k2 * std::exp(m_k1 * x);
+                                 : m_outputMax + (128 - m_outputMax) * std::exp(m_bend * (x - m_middle));
     return y * m_scale * m_equalization + (1 - m_equalization) * x;
 }
 

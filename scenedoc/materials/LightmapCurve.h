@@ -27,5 +27,5 @@ public:
 
 private:
     float m_middle = 128, m_outputMin = 0, m_outputMax = 255, m_equalization = 0, m_scale = 1;
-    float m_k1 = 0, m_k2 = 0;
+    float m_bend = 0;
 };

@@ -121,6 +121,20 @@ TEST(LightmapCurve, BendsAtItsMiddle) {
     EXPECT_TRUE(std::isfinite(curve.mapColorExponential(0)));
 }
 
+TEST(LightmapCurve, BrightLightApproachesEveryMaximum) {
+    for (const float max : {128.0f, 128.001f, 129.0f, 130.0f, 255.0f}) {
+        KV_LightmapCurve curve;
+        curve.set(128, 0, max, 1);
+        float last = 0;
+        for (const float light : {100.0f, 127.99f, 128.0f, 128.5f, 140.0f, 255.0f, 5000.0f}) {
+            const float shown = curve.mapColorExponential(light);
+            EXPECT_GE(shown, last) << max << " " << light;
+            last = shown;
+        }
+        EXPECT_NEAR(last, max, 0.01);
+    }
+}
+
 TEST(LightmapCurve, HoldsBrightMaterialsBack) {
     KV_Polygon polygon;
     EXPECT_EQ(KV_LightmapCurve::getEqualization(&polygon), 1);
