@@ -5,8 +5,11 @@
 #include "platform/windows/MessageMap.h"
 
 #include <QDockWidget>
+#include <QGuiApplication>
 #include <QMainWindow>
+#include <QResizeEvent>
 #include <QScreen>
+#include <QTimer>
 
 IMPLEMENT_DYNAMIC(CSizingControlBar, CControlBar)
 
@@ -14,13 +17,50 @@ BEGIN_MESSAGE_MAP(CSizingControlBar, CControlBar)
 ON_WM_CLOSE()
 END_MESSAGE_MAP()
 
-// What is inside the pane. It asks for the pane's size, which the user may change to anything.
+// What is inside the pane. It asks for the pane's size, which the user may change to anything. A frame that
+// is small for a while leaves its panes less; they take it back when there is room again.
 struct PaneContent : QWidget {
-    using QWidget::QWidget;
+    explicit PaneContent(QDockWidget* pane) : QWidget(pane), pane(pane) { frame()->installEventFilter(this); }
+    QWidget* frame() const { return pane->parentWidget(); }
     QSize sizeHint() const override { return size; }
     QSize minimumSizeHint() const override { return {1, 1}; }
 
+    void ask(QSize wanted) {
+        size = wanted;
+        isShort = true;
+    }
+    void resizeEvent(QResizeEvent* event) override {
+        if (frame()->size() != frameSize) {
+            if (!isShort) ask(event->oldSize());
+        } else if (QGuiApplication::mouseButtons()) { // which drag the pane's edge
+            size = event->size();
+            isShort = false;
+        }
+    }
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() == QEvent::Resize) QTimer::singleShot(0, this, [this] { growBack(); });
+        return false;
+    }
+    void growBack() {
+        frameSize = frame()->size();
+        auto* const window = qobject_cast<QMainWindow*>(frame());
+        // One that is closed or lies behind another's tab would pull at those that are seen.
+        if (!isShort || !window || pane->isFloating() || !isVisible() ||
+            !window->rect().intersects(pane->geometry()))
+            return;
+        const bool isBeside =
+            window->dockWidgetArea(pane) & (Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea);
+        const auto missing = [&] { return isBeside ? size.width() - width() : size.height() - height(); };
+        if (missing() > 0)
+            window->resizeDocks({pane}, {(isBeside ? pane->width() : pane->height()) + missing()},
+                                isBeside ? Qt::Horizontal : Qt::Vertical);
+        isShort = missing() > 0;
+    }
+
+    QDockWidget* const pane;
     QSize size;
+    bool isShort = true; // of this size
+    QSize frameSize;     // in which the panes have found their places
 };
 
 BOOL CSizingControlBar::Create(const char* title, CWnd* frame, CSize size, BOOL, UINT id, DWORD style) {
@@ -33,7 +73,7 @@ BOOL CSizingControlBar::Create(const char* title, CWnd* frame, CSize size, BOOL,
 QWidget* CSizingControlBar::createWidget(QWidget* parent, const CREATESTRUCT& create) {
     auto* const pane = new QDockWidget(parent);
     auto* const content = new PaneContent(pane);
-    content->size = {create.cx, create.cy};
+    content->ask({create.cx, create.cy});
     pane->setWidget(content);
     return pane;
 }
@@ -50,9 +90,11 @@ void CSizingControlBar::EnableDocking(DWORD sides) {
 
 void CSizingControlBar::SaveState(const char* section) {
     if (!widget()) return;
+    const auto* const content = static_cast<PaneContent*>(clientWidget());
+    const QSize now = content->QWidget::size(), size = content->isShort ? now.expandedTo(content->size) : now;
     CWinApp& app = *AfxGetApp();
-    app.WriteProfileInt(section, "Width", clientWidget()->width());
-    app.WriteProfileInt(section, "Height", clientWidget()->height());
+    app.WriteProfileInt(section, "Width", size.width());
+    app.WriteProfileInt(section, "Height", size.height());
 }
 
 void CSizingControlBar::LoadState(const char* section) {
@@ -61,7 +103,7 @@ void CSizingControlBar::LoadState(const char* section) {
     CWinApp& app = *AfxGetApp();
     const QSize size(app.GetProfileInt(section, "Width", 0), app.GetProfileInt(section, "Height", 0));
     if (size.isEmpty()) return;
-    content->size = size.boundedTo(content->screen()->size());
+    content->ask(size.boundedTo(content->screen()->size()));
     content->updateGeometry();
 }
 

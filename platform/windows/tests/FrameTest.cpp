@@ -626,6 +626,42 @@ TEST_F(FrameTest, PanesComeBackWhereTheyWere) {
     EXPECT_TRUE(frame->list.IsVisible());
 }
 
+TEST_F(FrameTest, PanesGrowBackWithTheirFrame) {
+    auto& window = *static_cast<QMainWindow*>(frame->widget());
+    const QWidget& pane = *frame->list.clientWidget();
+    const QSize size = window.size();
+    const auto widthAfter = [&](QSize between) {
+        window.resize(between);
+        gui::settle();
+        window.resize(size);
+        gui::settle();
+        return pane.width();
+    };
+    const int width = pane.width();
+    window.resize(1, 1);
+    gui::settle();
+    EXPECT_LT(pane.width(), width);
+    EXPECT_EQ(widthAfter({1, 1}), width);
+
+    const QPoint edge = pane.mapTo(&window, pane.rect().center()) + QPoint(pane.width() / 2 + 2, 0);
+    QWindow* const hand = window.windowHandle();
+    QTest::mousePress(hand, Qt::LeftButton, {}, edge);
+    QTest::mouseMove(hand, edge - QPoint(40, 0));
+    QTest::mouseRelease(hand, Qt::LeftButton, {}, edge - QPoint(40, 0));
+    gui::settle();
+    const int dragged = pane.width();
+    EXPECT_NEAR(dragged, width - 40, 3);
+    EXPECT_EQ(widthAfter({1, 1}), dragged);
+
+    // One behind its tab does not pull at it, though it had more room where it was.
+    auto* const shown = static_cast<QDockWidget*>(frame->list.widget());
+    window.tabifyDockWidget(static_cast<QDockWidget*>(frame->log.widget()), shown);
+    shown->raise();
+    gui::settle();
+    const int tabbed = pane.width();
+    EXPECT_EQ(widthAfter({1, 1}), tabbed);
+}
+
 // A bar's controls stand for commands of the frame.
 TEST_F(FrameTest, BarsPassOnWhatTheyDoNotAnswer) {
     gui::choose(*frame, {"&File", "&New"});
