@@ -129,7 +129,8 @@ KV_LevelEntityMesh* RoomBuilder::addLamp(KV_LevelEntityMesh& room, const Vector&
     auto* light = box->addNew<KV_LevelEntityRadiosityLight>(KV_TYPE_RADIOSITY_LIGHT, "Light");
     light->setRadiosityPolygon(&box->m_polygons.front()); // its underside
     light->setIntensity(40);                              // the game shows 127 as the texture's own colour
-    lightUp(room, {onCeiling - Vector(0, LampSize.y, 0)});
+    m_lamps[&room].push_back(onCeiling - Vector(0, LampSize.y, 0));
+    lightUp(room, m_lamps[&room]);
     return box;
 }
 
@@ -173,6 +174,7 @@ void RoomBuilder::lightUp(KV_LevelEntityMesh& mesh, const std::vector<Vector>& l
         KV_LightmapMapping::determineLightmapSize(&wall, lightmapResolution, width, height, space);
         addBorder(space, width, height);
 
+        pool.dereferenceLightmap(mapping.getLightmapID()); // of the lamps before
         KV_Lightmap* lightmap = pool.allocateNew(pool.getNextFreeID());
         lightmap->create(width, height);
         for (int y = 0; y < height; ++y)

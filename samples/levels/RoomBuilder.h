@@ -2,6 +2,7 @@
 
 #include "outside/maths/Matrix4x3.h"
 
+#include <map>
 #include <vector>
 
 class KV_Document;
@@ -33,7 +34,7 @@ public:
     // A box that is seen from outside.
     KV_LevelEntityMesh* addBox(KV_LevelEntity& parent, const char* name, const M_Vector3d& from,
                                const M_Vector3d& to, KV_Material* material);
-    // Hangs a lamp, lights the room with it and returns its housing.
+    // Hangs a lamp, lights the room with all that hang there, and returns its housing.
     KV_LevelEntityMesh* addLamp(KV_LevelEntityMesh& room, const M_Vector3d& onCeiling);
     // Lets a mesh move to another place, in its parent's space, and back, by an animation each.
     void letMove(KV_LevelEntityMesh& mesh, const char* keyframe, const M_Matrix4x3d& place, const char* there,
@@ -50,4 +51,5 @@ private:
     KV_Polygon* addExit(KV_LevelEntityMesh& room, const Doorway& doorway, bool behind);
 
     KV_Document& m_document;
+    std::map<const KV_LevelEntityMesh*, std::vector<M_Vector3d>> m_lamps; // by their rooms
 };

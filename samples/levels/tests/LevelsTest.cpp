@@ -2,6 +2,7 @@
 
 #include "samples/levels/Levels.h"
 
+#include "samples/levels/RoomBuilder.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
@@ -85,6 +86,24 @@ TEST_F(Levels, TwoRooms) {
     });
     for (const KV_Texture& picture : document.accessTextures()->list())
         EXPECT_FALSE(picture.isPlaceholder()) << picture.name();
+}
+
+TEST_F(Levels, AllLampsOfARoomLightIt) {
+    RoomBuilder builder(document);
+    KV_LevelEntityMesh& hall = *builder.addRoom("Hall", {0, 0, 0}, {16, 3, 4}, {});
+    const auto lightAt = [&](double x) { // on the floor
+        const KV_LightmapMapping& mapping = hall.m_polygons.front().m_lightmapMapping;
+        const KV_Lightmap& light = *document.accessLightmapPool()->getLightmap(mapping.getLightmapID());
+        const M_Vector2d place = mapping.getPhysicalSpace().project({x, 0, 2});
+        return light.getPixel(int(place.x * light.width()), int(place.y * light.height())).r;
+    };
+    builder.addLamp(hall, {2, 3, 2});
+    const float near = lightAt(2), far = lightAt(14);
+    EXPECT_GT(near, far + 20);
+    builder.addLamp(hall, {14, 3, 2});
+    EXPECT_NEAR(lightAt(2), near, 2);
+    EXPECT_NEAR(lightAt(14), near, 2);
+    EXPECT_EQ(document.accessLightmapPool()->getCount(), 6) << "one for each face";
 }
 
 TEST_F(Levels, AnyNumberOfRooms) {
