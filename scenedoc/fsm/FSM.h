@@ -59,6 +59,8 @@ public:
         std::vector<KV_Reference<KV_LevelEntity>> m_argumentEntities; // null where the argument names none
         std::vector<Name> m_arguments;
         bool m_bGlobal = false; // a call on no level object
+        // In memory only: by its path in the level, which it takes again when it leaves a prefab.
+        bool m_bNamedInFull = false;
 
         // Between the reading of a file and KV_FSMChangeManager::deserializeFSMs: the numbers of the
         // entities, 0 for none.

@@ -1,4 +1,5 @@
-#include "scenedoc/entities/LevelEntity.h"
+#include "scenedoc/entities/HierarchyUtils.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/fsm/FSM.h"
 
 #include <algorithm>
@@ -136,9 +137,14 @@ void E_FSM::Message::updateTargetName(const E_FSM* fsm) {
     const Name receiver = getReceiver();
     const KV_LevelEntity* owner = fsm->getParent();
     if (end == m_text.size() || receiver == "player") return;
-    if (receiver.compare(0, 2, "::") == 0)
+    // A prefab may be placed anywhere, so what stands in it does not go by the level's names.
+    const KV_LevelEntity* const prefab = KV_HierarchyUtils::findParentPrefab(owner);
+    const bool isInside = prefab && prefab != owner && (m_pTarget == prefab || m_pTarget->isParent(prefab));
+    const bool isFull = receiver.starts_with("::");
+    m_bNamedInFull = m_bNamedInFull || isFull;
+    if (m_bNamedInFull && !isInside)
         m_text.replace(start, end - start, m_targetName);
-    else if (owner->mapNameToObject(receiver) != m_pTarget)
+    else if (isFull || owner->mapNameToObject(receiver) != m_pTarget)
         m_text.replace(start, end - start, nameRelative(owner));
 }
 

@@ -4,8 +4,10 @@
 #include "kavro/panes/Panes.h"
 #include "kavro/properties/PropertySheets.h"
 #include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/entities/LevelEntityTrigger.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
+#include "scenedoc/fsm/FSM.h"
 #include "testkit/Random.h"
 
 #include <gmock/gmock.h>
@@ -35,6 +37,15 @@ protected:
         made->setName(name, true);
         parent->add(made, false);
         return made;
+    }
+    static KV_LevelEntity* addPrefab(const char* name, KV_LevelEntity* parent) { // its content
+        auto* const made = R_new<KV_LevelEntityPrefab>();
+        made->setDocument(document()->getDocument());
+        made->setName(name, true);
+        parent->add(made, false);
+        KV_LevelEntity* const content = made->createPrefabContent();
+        document()->notifyDocObservers(nullptr);
+        return content;
     }
     static std::vector<std::string> below(KV_LevelEntity* parent) {
         std::vector<std::string> names;
@@ -253,6 +264,27 @@ TEST_F(HierarchyTest, DragsTheSelectionBelowAnotherEntity) {
     }
 }
 
+// A prefab may be placed anywhere.
+TEST_F(HierarchyTest, MessagesFollowIntoAPrefabAndBack) {
+    KV_LevelEntity* const content = addPrefab("Gate", entity("::Hall"));
+    KV_LevelEntity* const trigger = entity("::Hall::DoorTrigger");
+    const auto receivers = [&] {
+        std::set<std::string> names;
+        trigger->accessFSM()->forEachMessage(
+            [&](E_FSM::Message& message) { names.insert(message.getReceiver().c_str()); });
+        return names;
+    };
+    EXPECT_THAT(receivers(), ElementsAre("::Store::Door", "this"));
+    click("::Store::Door");
+    click("::Hall::DoorTrigger", Qt::ControlModifier);
+    const CPoint to = placeOf(content);
+    gui::drag(tree(), placeOf(trigger), to);
+    EXPECT_EQ(trigger->getParent(), content);
+    EXPECT_THAT(receivers(), ElementsAre("parent::Door", "this"));
+    undo();
+    EXPECT_THAT(receivers(), ElementsAre("::Store::Door", "this"));
+}
+
 class RandomHierarchyTest : public HierarchyTest, protected testkit::Random {};
 
 TEST_F(RandomHierarchyTest, TheTreeShowsTheLevel) {
@@ -297,6 +329,52 @@ TEST_F(RandomHierarchyTest, TheTreeShowsTheLevel) {
             EXPECT_FALSE(one->selected() && one->getEntityId() == KV_TYPE_PLAYER) << step;
         });
         EXPECT_EQ(tree().GetCount(), count) << step;
+    }
+}
+
+TEST_F(RandomHierarchyTest, MessagesFollowWhereverThingsGo) {
+    KV_LevelEntity *const hall = entity("::Hall"), *const content = addPrefab("Gate", hall);
+    KV_LevelEntity* const things[] = {entity("::Store::Door"), entity("::Hall::DoorTrigger"),
+                                      entity("::Hall::guard1"), entity("::Hall::wp1")};
+    KV_LevelEntity* const places[] = {hall, entity("::Store"), content, document()->accessLevel()};
+    constexpr const char* names[] = {"x", "Hall", "wp2", "Door"};
+    const auto lines = [] {
+        std::map<std::string, std::vector<std::string>> all;
+        document()->accessLevel()->visitTree([&](KV_LevelEntity* owner) {
+            if (!owner->hasFSM()) return;
+            const E_FSM& machine = *owner->getFSM();
+            machine.forEachMessage([&](const E_FSM::Message& message) {
+                const char* const text = message.m_text.c_str();
+                all[owner->generateQualifiedName().c_str()].emplace_back(text);
+                EXPECT_EQ(machine.findReceiver(message.getReceiver()), message.m_pTarget) << text;
+                for (std::size_t i = 0; i < message.m_argumentEntities.size(); ++i)
+                    if (const KV_LevelEntity* const named = message.m_argumentEntities[i]) {
+                        EXPECT_EQ(machine.findArgument(message.m_arguments[i]), named) << text;
+                    }
+            });
+        });
+        return all;
+    };
+    const testkit::Messages messages;
+    for (int step = commands(60); step > 0 && !HasFailure(); --step) {
+        const auto before = lines();
+        document()->getUndoStack()->clear();
+        KV_LevelEntity* const thing = upTo(5) ? anyOf(things) : anyOf(places);
+        if (upTo(3)) {
+            const CPoint to = placeOf(anyOf(places));
+            gui::click(tree(), placeOf(thing));
+            gui::drag(tree(), placeOf(thing), to);
+        } else if (tree().EditLabel(tree().findItem(thing))) {
+            CEdit& field = *tree().GetEditControl();
+            gui::key(field, Qt::Key_A, Qt::ControlModifier);
+            gui::type(field, anyOf(names));
+            gui::key(field, Qt::Key_Return);
+        }
+        gui::settle();
+        (void)lines();
+        if (upTo(2)) continue;
+        while (!document()->getUndoStack()->isEmpty()) undo();
+        EXPECT_EQ(lines(), before) << step;
     }
 }
 

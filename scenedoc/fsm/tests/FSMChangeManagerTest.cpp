@@ -2,6 +2,7 @@
 
 #include "scenedoc/fsm/FSMChangeManager.h"
 
+#include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/fsm/tests/Level.h"
 
 #include <gmock/gmock.h>
@@ -59,6 +60,22 @@ TEST_F(FSMChangeManager, TextsFollowRenamedAndMovedEntities) {
     manager->setHierarchyHasChanged();
     manager->documentUpdatedNotification(nullptr);
     for (std::size_t i = 0; i < messages.size(); ++i) EXPECT_EQ(messages[i].m_text, cases[i].moved);
+}
+
+TEST_F(FSMChangeManager, PrefabContentFindsItsOwnWhereverItIsPlaced) {
+    send(makeMessage("::Room::Door->C_Foo();", door));
+    send(makeMessage("::Room->C_Foo();", room));
+    KV_LevelEntity* const content = level.add<KV_LevelEntityPrefab>("Prefab", room)->createPrefabContent();
+    const E_FSM::Messages& messages = lever->getFSM()->getMessageHandler("OnUse")->sendBefore;
+    const std::pair<KV_LevelEntity*, const char*> moves[] = {{content, "parent::Door->C_Foo();"},
+                                                             {room, "::Room::Door->C_Foo();"}};
+    for (const auto& [parent, text] : moves) {
+        for (KV_LevelEntity* entity : {lever, door}) parent->add(entity, true);
+        manager->setHierarchyHasChanged();
+        manager->documentUpdatedNotification(nullptr);
+        EXPECT_EQ(messages[0].m_text, text);
+        EXPECT_EQ(messages[1].m_text, "::Room->C_Foo();");
+    }
 }
 
 TEST_F(FSMChangeManager, ArgumentsFollowAndKeepTheirQuotes) {
