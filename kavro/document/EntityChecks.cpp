@@ -72,6 +72,8 @@ void testEntities(const KV_KavroLevel& level, KV_LevelFindings& found) {
             if (std::ranges::any_of(entity->getChildren(), isInvalidExit))
                 found.roomsWithInvalidExits.push_back(entity);
             const auto* const mesh = static_cast<const KV_LevelEntityMesh*>(entity);
+            if (mesh->isTrigger() && !hasType(*mesh->m_pTriggerProperties))
+                found.triggersWithoutType.push_back(mesh);
             if (mesh->isRoom() && mesh->getMeshProperties().soundEnvironment.empty())
                 found.roomsWithoutSound.push_back(mesh);
         }

@@ -75,16 +75,17 @@ TEST_F(IntegrityTest, FindsWhatTheGameWouldNotLike) {
     add<KV_LevelEntityAINode>(left, "node", {1, 1, 2})->setRotation(tilted);
     add<KV_LevelEntityTrigger>(left, "idle", {1, 1, 1});
     add<KV_LevelEntityTrigger>(left, "seen", {1, 1, 1})->setVisibilityTrigger(true);
+    add<KV_LevelEntityMesh>(left, "plate")->m_pTriggerProperties = std::make_unique<KV_TriggerProperties>();
     right->m_meshProperties.soundEnvironment.clear();
     add<KV_LevelEntityPortal>(right, "Nothing"); // without a polygon
     KV_LevelFindings found = test();
     EXPECT_THAT(names(found.pointsNotUpright), ElementsAre("jump"));
-    EXPECT_THAT(names(found.triggersWithoutType), ElementsAre("idle"));
+    EXPECT_THAT(names(found.triggersWithoutType), ElementsAre("idle", "plate"));
     EXPECT_THAT(names(found.roomsWithInvalidExits), ElementsAre("Right"));
     EXPECT_THAT(names(found.roomsWithoutSound), ElementsAre("Right"));
     found.pointsNotUpright.clear();
     EXPECT_EQ(found.write(), "Level integrity warnings\r\n========================\r\n"
-                             "\r\nTriggers without type:\r\n ::Left::idle\r\n"
+                             "\r\nTriggers without type:\r\n ::Left::idle\r\n ::Left::plate\r\n"
                              "\r\nRooms containing invalid exits:\r\n ::Right\r\n"
                              "\r\nRooms without a sound environment:\r\n ::Right\r\n");
 }
