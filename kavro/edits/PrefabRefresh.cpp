@@ -176,5 +176,6 @@ void KV_PrefabRefresh::applyNames(KV_LevelEntityPrefab& prefab, const KV_PrefabN
     if (!stale.timers.empty()) clean(FSMPred_EntityTimerReferenced(&prefab, stale.timers));
     for (const E_FSM::Name& name : stale.events) fsm.deleteCustomEvent(name);
     for (const E_FSM::Name& name : stale.states) fsm.deleteState(name);
+    fsm.ensureDefaultState();
     for (const E_FSM::Name& name : stale.timers) fsm.deleteTimer(name);
 }

@@ -107,6 +107,7 @@ bool KV_FSMEditSession::remove(int kind, const Name& name) {
     m_added.erase({kind, name});
     const E_FSM::Names names{name};
     (m_fsm.get()->*item.remove)(*names.begin());
+    m_fsm->ensureDefaultState();
     deleteMatchingMessages(*m_fsm, item.refersTo(m_fsm->getParent(), names), nullptr);
     return true;
 }

@@ -77,6 +77,10 @@ void E_FSM::deleteState(Name name) {
     deleteMessageHandler(handlerOf("FSM_Switch", name));
 }
 
+void E_FSM::ensureDefaultState() {
+    if (m_defaultState.empty() && !m_states.empty()) m_defaultState = *m_states.begin();
+}
+
 bool E_FSM::renameState(Name from, Name to) {
     if (!renameEntry(m_states, {"FSM_Switch"}, Item::State, from, to)) return false;
     if (m_defaultState == from) m_defaultState = to;

@@ -126,6 +126,8 @@ public:
     const Names& getStates() const { return m_states; }
     const Name& getDefaultState() const { return m_defaultState; }
     void setDefaultState(const Name& name) { m_defaultState = name; }
+    // The first one, where there is none: the game would begin in no state.
+    void ensureDefaultState();
 
     void addCustomEvent(const Name& name);
     void deleteCustomEvent(Name name);

@@ -100,7 +100,7 @@ inline std::string propertiesOf(const KV_LevelEntity& entity) {
         entity.saveEntitySpecificData(file);
     }
     if (const E_FSM* const machine = entity.getFSM()) {
-        file << machine->getStates() << machine->getCustomStrings();
+        file << machine->getStates() << machine->getDefaultState() << machine->getCustomStrings();
         for (const auto& [name, timer] : machine->getTimers())
             file << name << timer.looping << timer.duration;
     }

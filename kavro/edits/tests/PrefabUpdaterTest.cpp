@@ -122,6 +122,7 @@ TEST_F(PrefabUpdaterTest, MachinesOfferTheNamesOfTheFile) {
     EXPECT_TRUE(machine.hasState("pre_dark") && machine.hasCustomEvent("pre_break") &&
                 machine.hasTimer("pre_blink") && machine.hasState("mine"));
     EXPECT_FALSE(machine.hasState("pre_old") || machine.hasState("own"));
+    EXPECT_EQ(machine.getDefaultState(), "mine") << "in place of the one that is gone";
     ASSERT_EQ(said(warden).size(), 2u);
     EXPECT_EQ(said(warden)[1].m_arguments[0], "mine");
     undo();

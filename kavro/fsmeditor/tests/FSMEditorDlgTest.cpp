@@ -317,6 +317,7 @@ TEST_F(FSMEditorDlgTest, AddsRenamesAndRemovesStates) {
     });
     ASSERT_TRUE(edited);
     EXPECT_THAT(edited->getStates(), ElementsAre("broken", "low"));
+    EXPECT_EQ(edited->getDefaultState(), "broken"); // in place of the deleted one
     EXPECT_STREQ(edited->getMessageHandler("T_Activate")->sendBefore[0].m_text.c_str(),
                  "this->FSM_Switch( low );");
     ASSERT_EQ(renames.size(), 2u);
