@@ -3,6 +3,7 @@
 #include "bedrock/System.h"
 #include "kavro/fsmeditor/FSMReferences.h"
 #include "platform/mfc/MessageBox.h"
+#include "scenedoc/animation/AnimationInterface.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
@@ -46,7 +47,13 @@ const KV_FSMEditSession::ItemKind& KV_FSMEditSession::kindOf(int kind) {
 }
 
 KV_FSMEditSession::KV_FSMEditSession(const E_FSM& fsm, KV_MessageReader& reader)
-    : m_fsm(std::make_unique<E_FSM>(fsm)), m_reader(reader) {}
+    : m_fsm(std::make_unique<E_FSM>(fsm)), m_reader(reader) {
+    // An animation that the editor has not made may lack its handler.
+    const auto* const mesh = dynamic_cast<const KV_AnimationInterface*>(fsm.getParent());
+    if (!mesh || !mesh->getAnimations()) return;
+    for (const auto& [name, animation] : *mesh->getAnimations())
+        m_fsm->createMessageHandler("Animation(" + name + ")");
+}
 
 // --- items
 

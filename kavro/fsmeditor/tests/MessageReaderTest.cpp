@@ -365,6 +365,9 @@ TEST_F(MessageReaderTest, TheSampleLevelIsRight) {
     document.accessLevel()->visitTree([&](const KV_LevelEntity* entity) {
         if (entity->hasFSM()) expectStoringKeeps(*entity->getFSM());
     });
+    // The door can tell that it has opened.
+    const E_FSM& door = *document.accessLevel()->mapNameToObject("::Store::Door")->getFSM();
+    EXPECT_NE(KV_FSMEditSession(door, reader).accessFSM().getMessageHandler("Animation(open)"), nullptr);
 
     E_FSM::Message& message = write(guard, "OnUse", "this->LI_CreateLevelItemToBone( \"First Aid\", Hip );");
     message.m_text = "this->LI_CreateLevelItemToBone( Second, Hip );";
