@@ -223,7 +223,10 @@ E_FSM::Names KV_FSMMsgValidator::listCandidates(const Name& prefix, const KV_Lev
         for (const auto& [group, count] : document->getAICharacterGroups()) offer(group, group);
     if (document && namesEntity(type))
         document->getLevel()->visitTree([&](const KV_LevelEntity* entity) {
-            if (entity->getEntityId() != KV_TYPE_PLAYER && fits(entity, type))
+            // A room opens and closes its own exits only.
+            const bool isOthers = type == KV_ARG_PORTAL && receiver && fits(receiver, KV_ARG_ROOM) &&
+                                  entity->getParent() != receiver;
+            if (entity->getEntityId() != KV_TYPE_PLAYER && fits(entity, type) && !isOthers)
                 offer(entity->getName().GetString(), entity->getQualifiedName());
         });
     if (const KV_MeshAnimations* const animations = animationsOf(receiver);

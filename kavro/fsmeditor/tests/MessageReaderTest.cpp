@@ -365,9 +365,11 @@ TEST_F(MessageReaderTest, TheSampleLevelIsRight) {
     document.accessLevel()->visitTree([&](const KV_LevelEntity* entity) {
         if (entity->hasFSM()) expectStoringKeeps(*entity->getFSM());
     });
-    // The door can tell that it has opened.
+    // The door can tell that it has opened, and a room is offered its own exits.
     const E_FSM& door = *document.accessLevel()->mapNameToObject("::Store::Door")->getFSM();
     EXPECT_NE(KV_FSMEditSession(door, reader).accessFSM().getMessageHandler("Animation(open)"), nullptr);
+    const char* const line = "::Hall->EnableExit( no, ";
+    EXPECT_THAT(reader.help(door, "Startup", line, 24).completions, ElementsAre("::Hall::Exit0"));
 
     E_FSM::Message& message = write(guard, "OnUse", "this->LI_CreateLevelItemToBone( \"First Aid\", Hip );");
     message.m_text = "this->LI_CreateLevelItemToBone( Second, Hip );";
