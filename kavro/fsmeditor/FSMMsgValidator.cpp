@@ -143,7 +143,7 @@ void KV_FSMMsgValidator::setMessage(const KV_MessageInfo* info) {
 
 bool KV_FSMMsgValidator::checkArgument(const Token& token, const std::string& text, KV_LevelEntity*& target,
                                        const KV_LevelEntity* receiver, const E_FSM& fsm) {
-    target = nullptr;
+    KV_LevelEntity* named = target = nullptr;
     const Name value = withoutQuotes(text);
     if (m_message) {
         if (m_texts.size() >= m_message->arguments.size()) return false;
@@ -154,11 +154,13 @@ bool KV_FSMMsgValidator::checkArgument(const Token& token, const std::string& te
             if (namesEntity(type)) target = fsm.findArgument(value);
             if (target ? !fits(target, type) : !isValue(value, type, receiver, fsm)) return false;
         }
+        // Who is named in full may get another name, also where anything may stand.
+        if (type == KV_ARG_ANYTHING && value.starts_with("::")) named = fsm.findArgument(value);
     } else {
         target = fsm.findArgument(value);
     }
     m_texts.push_back(value);
-    m_targets.push_back(target);
+    m_targets.push_back(target ? target : named);
     return true;
 }
 

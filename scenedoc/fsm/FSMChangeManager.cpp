@@ -20,7 +20,9 @@ KV_LevelEntity* findRead(std::uint32_t identity) {
 void deserialize(const E_FSM& fsm, E_FSM::Message& message) {
     for (std::size_t i = 0; i < message.m_argumentKeys.size(); ++i) {
         KV_Reference<KV_LevelEntity>& entity = message.m_argumentEntities[i];
-        if (entity || !message.m_argumentKeys[i]) continue;
+        // Older editors kept no number where anything may stand.
+        const bool isNamed = i < message.m_arguments.size() && message.m_arguments[i].starts_with("::");
+        if (entity || !(message.m_argumentKeys[i] || isNamed)) continue;
         entity = findRead(message.m_argumentKeys[i]);
         if (!entity && i < message.m_arguments.size()) entity = fsm.findArgument(message.m_arguments[i]);
     }

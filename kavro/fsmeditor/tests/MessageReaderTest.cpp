@@ -147,6 +147,15 @@ TEST_F(MessageReaderTest, FillsTheMessageOnlyWhenItIsRight) {
     EXPECT_THAT(message.m_arguments, ElementsAre("::Hall::wp", "::Hall::wp"));
     EXPECT_THAT(message.m_argumentEntities, ElementsAre(waypoint, waypoint));
     EXPECT_FALSE(message.m_bGlobal);
+
+    // Where anything may stand, an entity counts as one when it is named in full.
+    guard->accessFSM()->addCustomEvent("calm");
+    for (const auto& [name, named] :
+         {std::pair<std::string, KV_LevelEntity*>{"::Hall::wp", waypoint}, {"Machine", nullptr}}) {
+        const std::string order = "parent::Guard->AI_AddCommand( FSMSEND, " + name + ", calm );";
+        ASSERT_TRUE(reader.read(*lever->getFSM(), "OnUse", order.c_str(), &message));
+        EXPECT_THAT(message.m_argumentEntities, ElementsAre(nullptr, named, nullptr)) << name;
+    }
 }
 
 TEST_F(MessageReaderTest, WithoutAllDefinitionsItJudgesWhatItCan) {
@@ -204,6 +213,8 @@ TEST_F(MessageReaderTest, PrefabContentStaysInside) {
                             ("parent::Enemy->AI_SetTarget( " + target + " );").c_str(), nullptr));
     EXPECT_FALSE(
         reader.read(*inner->getFSM(), "OnUse", "parent::Enemy->AI_SetTarget( ::Hall::Guard );", nullptr));
+    EXPECT_TRUE(reader.read(*inner->getFSM(), "OnUse", "Vantor_GameMode->REM( ::Hall::Guard );", nullptr))
+        << "which may be anything";
 }
 
 TEST_F(MessageReaderTest, OffersWhatFitsAtTheCaret) {

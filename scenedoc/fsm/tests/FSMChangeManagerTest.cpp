@@ -130,13 +130,15 @@ TEST_F(FSMChangeManager, StoredReferencesBecomeEntities) {
     }
 
     lever->accessFSM()->accessHandlers().clear();
-    E_FSM::Message& message = send(makeMessage("Door->C_Foo( Door, Bolt, Bolt, Gone );", door));
-    message.m_argumentKeys = {5, 9, 0, 9}; // read; found by name; never an entity; gone
+    E_FSM::Message& message = send(makeMessage("Door->C_Foo( Door, Bolt, Bolt, Gone, ::Room::Door );", door));
+    message.m_argumentKeys = {5, 9, 0, 9, 0}; // read; found by name; never an entity; gone; named in full
     manager->deserializeFSMs(level.accessLevel(), false);
-    EXPECT_THAT(message.m_argumentEntities, ElementsAre(door, bolt, nullptr, nullptr));
-    EXPECT_EQ(message.m_text, "parent::Door->C_Foo( ::Room::Door, ::Room::Lever::Bolt, Bolt, Gone );");
+    EXPECT_THAT(message.m_argumentEntities, ElementsAre(door, bolt, nullptr, nullptr, door));
+    const char* const text =
+        "parent::Door->C_Foo( ::Room::Door, ::Room::Lever::Bolt, Bolt, Gone, ::Room::Door );";
+    EXPECT_EQ(message.m_text, text);
     manager->deserializeFSMs(level.accessLevel(), true);
     EXPECT_EQ(message.m_pTarget, nullptr);
-    EXPECT_THAT(message.m_argumentEntities, ElementsAre(nullptr, nullptr, nullptr, nullptr));
-    EXPECT_EQ(message.m_text, "parent::Door->C_Foo( ::Room::Door, ::Room::Lever::Bolt, Bolt, Gone );");
+    EXPECT_THAT(message.m_argumentEntities, ElementsAre(nullptr, nullptr, nullptr, nullptr, nullptr));
+    EXPECT_EQ(message.m_text, text);
 }
