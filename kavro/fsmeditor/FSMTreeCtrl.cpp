@@ -231,7 +231,7 @@ void MFC_FSMTreeCtrl::OnContextMenu(CWnd*, CPoint point) {
         {"Add State Specific Handler", AddState, isIn(States)},
         {"Set as Default State", SetDefaultState, isState},
         {"Add FSM Timer", AddTimer, isIn(Timers)},
-        {"Toggle Timer Type (game- /real-time(BOLD))\tT", ToggleTimerType, selectedTimer() != nullptr},
+        {"Toggle Timer Type (once / again and again(BOLD))\tT", ToggleTimerType, selectedTimer() != nullptr},
         {"Change Timer Length\tL", ChangeTimerLength, selectedTimer() != nullptr}};
     CMenu menu;
     menu.CreatePopupMenu();
@@ -263,8 +263,8 @@ void MFC_FSMTreeCtrl::OnSetDefaultState() {
 
 void MFC_FSMTreeCtrl::OnToggleTimerType() {
     if (const Entry* const timer = selectedTimer()) {
-        bool& isRealTime = m_session.accessFSM().getTimerData(timer->name)->looping;
-        isRealTime = !isRealTime;
+        bool& loops = m_session.accessFSM().getTimerData(timer->name)->looping;
+        loops = !loops;
     }
     changed();
 }
