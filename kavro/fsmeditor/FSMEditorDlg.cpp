@@ -86,7 +86,7 @@ void MFC_FSMEditorDlg::OnStoreAndClose() {
 
 void MFC_FSMEditorDlg::OnHandlerSelected(NMHDR*, LRESULT*) {
     const E_FSM::Name handler = m_tree.getSelectedHandler();
-    if (m_isReturning || handler.empty() || handler == m_editor.getHandler()) return;
+    if (m_isReturning || handler == m_editor.getHandler()) return;
     if (m_editor.storeText()) return m_editor.showHandler(handler);
     MessageBeep();
     m_isReturning = true;

@@ -344,6 +344,7 @@ TEST_F(FSMEditorDlgTest, OffersForTimersWhatTheyCanDo) {
         EXPECT_THAT(enabled, ElementsAre("Add FSM Timer"));
 
         tree->SelectItem(timer);
+        EXPECT_EQ(editor->getHandler(), ""); // or one would write into another's
         gui::key(*tree, Qt::Key_T);
         gui::whenModal([](QWidget& widget) {
             CWnd& prompt = *CWnd::fromWidget(&widget);
@@ -377,11 +378,31 @@ TEST_F(RandomFSMEditingTest, TheDialogStaysSound) {
     constexpr Qt::Key mnemonics[] = {Qt::Key_S, Qt::Key_E, Qt::Key_T};
     const char* const texts[] = {"this->", "FSM_S", "( up );", "\"a b\"", "# x", "::", "parent", "b c", "-"};
     const testkit::Messages messages;
+    KV_addTextDialogs();
+    QTimer hand; // chooses in menus, and ends what they open
+    QObject::connect(&hand, &QTimer::timeout, [&] {
+        if (auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget())) {
+            QAction* const entry = menu->actions()[upTo(6)];
+            QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(entry).center());
+            menu->close();
+        } else if (QWidget* const prompt = QApplication::activeModalWidget();
+                   prompt && dialog && prompt != dialog->widget()) {
+            QTest::keyClick(prompt, upTo(2) ? Qt::Key_Return : Qt::Key_Escape);
+        }
+    });
+    const auto boldStates = [&] {
+        int bold = 0;
+        const HTREEITEM group = tree->GetNextSiblingItem(tree->GetChildItem(tree->GetRootItem()));
+        for (HTREEITEM item = tree->GetChildItem(group); item; item = tree->GetNextSiblingItem(item))
+            bold += tree->GetItemState(item, TVIS_BOLD) != 0;
+        return std::pair(bold, tree->GetChildItem(group) ? 1 : 0);
+    };
     const std::unique_ptr<E_FSM> edited = edit([&] {
+        hand.start(0);
         for (int step = commands(400); step > 0 && !HasFailure(); --step) {
             QWidget* const focus = QApplication::focusWidget() ? QApplication::focusWidget() : tree->widget();
             CWnd& pane = upTo(2) ? static_cast<CWnd&>(*tree) : *editor;
-            switch (upTo(8)) {
+            switch (upTo(9)) {
             case 0:
             case 1:
                 QTest::keyClick(focus, anyOf(keys), upTo(4) ? Qt::NoModifier : Qt::ShiftModifier);
@@ -398,14 +419,18 @@ TEST_F(RandomFSMEditingTest, TheDialogStaysSound) {
             case 5:
                 gui::click(pane, place(pane));
                 break;
+            case 6:
+                gui::click(*tree, place(*tree), Qt::RightButton);
+                break;
             default:
                 if (focus != tree->widget()) QTest::keyClicks(focus, anyOf(texts));
             }
             gui::settle();
             const HTREEITEM selected = tree->GetSelectedItem();
             ASSERT_EQ(marked(), selected ? std::string(tree->GetItemText(selected)) + "; " : "") << step;
-            const E_FSM::Name handler = tree->getSelectedHandler(); // groups and timers have none
-            ASSERT_EQ(handler, handler.empty() ? "" : editor->getHandler()) << step;
+            ASSERT_EQ(tree->getSelectedHandler(), editor->getHandler()) << step;
+            const auto [bold, expected] = boldStates();
+            ASSERT_EQ(bold, expected) << step;
         }
         editor->showAgain(); // what is wrong in it goes
         gui::press(*dialog, okButton);
