@@ -90,7 +90,7 @@ void CConfigurationFormView::addTemplate() {
             TREEVIEW 1000, TVS_HASBUTTONS | TVS_HASLINES | TVS_SHOWSELALWAYS
             PUSHBUTTON "New", 1024; PUSHBUTTON "Delete", 1025; PUSHBUTTON "Dis-/Enable", 1041
         }
-        GROUPBOX "&Element and Emitter Properties" {
+        GROUPBOX "Element and Em&itter Properties" {
             COMBOBOX 1044, CBS_DROPDOWNLIST
             LISTVIEW 1005, LVS_REPORT | LVS_NOCOLUMNHEADER | LVS_SHOWSELALWAYS
             PUSHBUTTON "New", 1026; PUSHBUTTON "Clone", 1037; PUSHBUTTON "Delete", 1027
@@ -113,7 +113,7 @@ void CConfigurationFormView::addTemplate() {
             LTEXT "Max (m)"; EDITTEXT 1114; EDITTEXT 1115; EDITTEXT 1116
         }
         GROUPBOX "Preview" {
-            PUSHBUTTON "&Run", 1034; PUSHBUTTON "(Un-) &Pause", 1038; PUSHBUTTON "&Stop", 1035; PUSHBUTTON "&Apply All", 1036
+            PUSHBUTTON "&Run", 1034; PUSHBUTTON "(&Un-) Pause", 1038; PUSHBUTTON "&Stop", 1035; PUSHBUTTON "&Apply All", 1036
         }
         COLUMN
         GROUPBOX "World of the Preview" {

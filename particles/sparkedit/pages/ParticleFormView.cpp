@@ -56,14 +56,14 @@ void CParticleFormView::addTemplate() {
         GROUPBOX "Particle Bitmaps" {
             LTEXT "Container"; PUSHBUTTON "Import", 1052
             LTEXT "Animation &Type"; COMBOBOX 1028, CBS_DROPDOWNLIST
-            LTEXT "Animation &FPS min"; EDITTEXT 1105; LTEXT " max "; EDITTEXT 1002
+            LTEXT "Animation FPS m&in"; EDITTEXT 1105; LTEXT " max "; EDITTEXT 1002
             CHECKBOX "Random &1st Frame", 1045
             CHECKBOX "Randomize bitmap sequence direction", 1118
         }
         GROUPBOX "Over the particle's life" {
             PUSHBUTTON "&Size Graph...", 1062
             PUSHBUTTON "&Rotation Graph...", 1063
-            PUSHBUTTON "&Vertex Alpha Graph", 1097
+            PUSHBUTTON "Vertex Alpha Graph", 1097
             PUSHBUTTON "R&GB Color Graph", 1098
             PUSHBUTTON "Stretch Graph...", 1106
         }

@@ -98,3 +98,26 @@ TEST_F(PagesTest, ANodeTakesItsValuesAsNumbers) {
     view.GetParentFrame()->GetWindowRect(after);
     EXPECT_NEAR(after.Width(), before.Width() * 3 / 2, 2);
 }
+
+// A letter that stands in the page as well would go there, and the next key into one of its fields.
+TEST_F(PagesTest, MenusOpenByTheirLetters) {
+    const auto expectMenus = [](int control) {
+        CWnd& focused = *activeView().GetDlgItem(control);
+        for (const QAction* entry : frame().widget()->findChild<QMenuBar*>()->actions()) {
+            const QString text = entry->text();
+            frame().SetActiveWindow();
+            focused.SetFocus();
+            gui::settle();
+            gui::key(focused, Qt::Key(text[text.indexOf('&') + 1].unicode()), Qt::AltModifier);
+            EXPECT_EQ(QApplication::activePopupWidget(), entry->menu()) << text.toStdString();
+            while (QWidget* const popup = QApplication::activePopupWidget()) popup->close();
+        }
+    };
+    for (const bool emitter : {false, true}) {
+        makeObject(emitter);
+        expectMenus(1026);
+        accept();
+    }
+    activateMainPage();
+    expectMenus(objectList);
+}
