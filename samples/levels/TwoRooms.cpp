@@ -55,8 +55,8 @@ E_FSM::Message message(const KV_LevelEntity& sender, KV_LevelEntity& receiver, c
     return message;
 }
 
-// Whoever uses the door opens it when it is closed and closes it when it is open. Who only comes near does
-// not: it would close before those who come back.
+// Whoever uses the door opens it when it is closed and closes it when it is open; while it moves, it turns
+// round. Who only comes near does not: it would close before those who come back.
 void addDoorTrigger(KV_LevelEntityMesh& hall, KV_LevelEntityMesh& door) {
     auto* trigger = addAt<KV_LevelEntityTrigger>(hall, {0, 1, 0}, KV_TYPE_TRIGGER, "DoorTrigger");
     trigger->setRadius(1.2);
@@ -64,13 +64,16 @@ void addDoorTrigger(KV_LevelEntityMesh& hall, KV_LevelEntityMesh& door) {
     trigger->createFSM();
     E_FSM& machine = *trigger->accessFSM();
     machine.addState("closed");
+    machine.addState("closing");
     machine.addState("open");
     machine.setDefaultState("closed");
     auto& onState = machine.createMessageHandler("T_Activate")->sendOnState;
     onState["closed"] = {message(*trigger, door, "DO_Animate", {"open"}),
                          message(*trigger, *trigger, "FSM_Switch", {"open"})};
-    onState["open"] = {message(*trigger, door, "DO_Animate", {"close"}),
-                       message(*trigger, *trigger, "FSM_Switch", {"closed"})};
+    onState["open"] = {message(*trigger, door, "DO_InvertAnimation", {}),
+                       message(*trigger, *trigger, "FSM_Switch", {"closing"})};
+    onState["closing"] = {message(*trigger, door, "DO_InvertAnimation", {}),
+                          message(*trigger, *trigger, "FSM_Switch", {"open"})};
 }
 
 void addGuard(KV_LevelEntityMesh& hall) {

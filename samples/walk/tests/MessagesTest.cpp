@@ -10,6 +10,7 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <optional>
 #include <sstream>
 
@@ -197,4 +198,25 @@ TEST_F(MessagesTest, FindTheirReceivers) {
         EXPECT_STREQ(messages->find(called)->getName(), name);
     }
     EXPECT_EQ(messages->find("::Hall::guard2"), nullptr);
+}
+
+TEST_F(MessagesTest, TheSampleDoorTurnsRoundWhereItIs) {
+    buildTwoRooms(document);
+    begin();
+    const auto openness = [&] { // 0 to 1, since it turns by a right angle
+        return std::abs(messages->getPlace(*messages->find("::Store::Door")).rotation[0].z);
+    };
+    const auto use = [&] { raise("::Hall::DoorTrigger", "T_Activate"); };
+    use();
+    pass(0.4f);
+    const float half = openness();
+    EXPECT_GT(half, 0.1f);
+    use();
+    pass(0.02f);
+    EXPECT_NEAR(openness(), half, 0.1f);
+    for (const float end : {0.0f, 1.0f, 0.0f}) {
+        pass(2);
+        EXPECT_NEAR(openness(), end, 1e-3f);
+        use();
+    }
 }

@@ -262,18 +262,18 @@ TEST_F(EntityCommandsTest, AnimationsTakeTheirMessagesAlong) {
         EXPECT_THAT(column(animations, 0), ElementsAre("Animation_0", "close", "swing"));
         EXPECT_THAT(column(animations, 2), ElementsAre("Keyframe_0", "Keyframe_Open", "Keyframe_0"));
         gui::picture(dialog(), "animations");
-        selectRow(animations, 1);
+        selectRow(animations, 2);
         gui::press(dialog(), 2008);
-        EXPECT_THAT(column(animations, 0), ElementsAre("Animation_0", "swing"));
-        EXPECT_FALSE(mentions("( close )"));
+        EXPECT_THAT(column(animations, 0), ElementsAre("Animation_0", "close"));
+        EXPECT_FALSE(mentions("( swing )"));
     });
     EXPECT_THAT(messages.texts,
                 ElementsAre("AnimationLength cannot be <= 0!", "AnimationLength cannot be <= 0!",
                             "An animation must end!", "Same keyframes selected; are you sure?",
                             "Delete animation: Are you sure?",
                             "This animation is being referenced by other objects: Are you absolutely sure?"));
-    EXPECT_NE(door->getFSM()->getMessageHandler("Animation(swing)"), nullptr);
-    EXPECT_EQ(door->getFSM()->getMessageHandler("Animation(close)"), nullptr);
+    EXPECT_NE(door->getFSM()->getMessageHandler("Animation(close)"), nullptr);
+    EXPECT_EQ(door->getFSM()->getMessageHandler("Animation(swing)"), nullptr);
     EXPECT_EQ(steps(), 1);
     undo();
     EXPECT_EQ(differences(level(), before), "");
