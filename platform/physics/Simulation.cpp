@@ -23,6 +23,9 @@ private:
     std::chrono::steady_clock::time_point m_start = std::chrono::steady_clock::now();
 };
 
+// How fast each point of contact with a moving door may make a body by what it remembers.
+constexpr float PressedSpeed = 0.25f;
+
 template <class T> bool contains(const std::vector<T*>& list, const hkCollidable* item) {
     return std::find(list.begin(), list.end(), item) != list.end();
 }
@@ -158,14 +161,17 @@ void hkWorld::Simulation::clearOverlaps(hkCollidable& collidable) {
     while (!overlaps.empty()) hkPhantom::part(collidable, *overlaps.back());
 }
 
+bool hkWorld::Simulation::isDriven(const hkRigidBody& body) {
+    return body.getMotion() == hkMotion::Keyframed &&
+           !(body.m_linearVelocity == hkVector4() && body.m_angularVelocity == hkVector4());
+}
+
 // Bullet takes the speed of such bodies from how far they have gone.
 void hkWorld::Simulation::moveKeyframedBodies(float seconds) {
     for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
         btRigidBody& moving = *m_nonStaticRigidBodies[i];
         hkRigidBody& body = getBody(&moving);
-        if (body.getMotion() != hkMotion::Keyframed ||
-            (body.m_linearVelocity == hkVector4() && body.m_angularVelocity == hkVector4()))
-            continue;
+        if (!isDriven(body)) continue;
         btTransform ahead;
         btTransformUtil::integrateTransform(moving.getWorldTransform(), toBullet(body.m_linearVelocity),
                                             toBullet(body.m_angularVelocity), seconds, ahead);
@@ -199,12 +205,17 @@ void hkWorld::Simulation::judgeContacts(btPersistentManifold& manifold) {
     // Two bodies of one material rub and bounce as that material tells.
     const btScalar friction = std::sqrt(a.getFriction() * b.getFriction());
     const btScalar restitution = std::sqrt(a.getRestitution() * b.getRestitution());
+    // A door presses whatever is between it and a wall ever harder, and the solver begins each step with what
+    // it found in the last one. What slips away must not take all of that with it.
+    const btScalar hardest =
+        isDriven(a) || isDriven(b) ? PressedSpeed * (a.getMass() + b.getMass()) : BT_LARGE_FLOAT;
     // From behind: the last point takes the place of one that goes.
     for (int i = manifold.getNumContacts() - 1; i >= 0; --i) {
         btManifoldPoint& point = manifold.getContactPoint(i);
         point.m_combinedFriction = friction;
         if (!isForeseen) point.m_combinedRestitution = restitution;
         straightenContact(point, manifold, a, b);
+        point.m_appliedImpulse = std::min(point.m_appliedImpulse, hardest);
 
         const bool isNew = !point.m_userPersistentData;
         point.m_userPersistentData = this;

@@ -58,6 +58,7 @@ private:
     void performDiscreteCollisionDetection() override;
     void solveConstraints(btContactSolverInfo& info) override;
 
+    static bool isDriven(const hkRigidBody& body); // by velocities that nothing stops
     void moveKeyframedBodies(float seconds);
     void followBodies();
     void keepInFront(hkRigidBody& body);

@@ -136,6 +136,24 @@ TEST(World, KeyframedBodiesKeepTheirVelocityAndCarryOthers) {
     EXPECT_EQ(lift.getMass(), 0);
 }
 
+TEST(World, WhatADoorPressesAgainstAWallDoesNotShootAway) {
+    for (int i = 0; i < 20; ++i) {
+        Level level;
+        level.add(fixed(makeBox(4, 3, 0.4f), at(-3, 1.5f, 0)));
+        hkRigidBodyInfo info = moving(makeBox(2, 2.4f, 0.2f), at(2, 1.25f, 0));
+        info.motion = hkMotion::Keyframed;
+        hkRigidBody& door = level.add(info);
+        const float turn = static_cast<float>(i) * 0.04f, aside = static_cast<float>(i % 5) * 0.1f - 0.2f;
+        const hkRigidBody& crate =
+            level.add(moving(makeBox(0.6f, 0.6f, 0.6f), turned({0, 0.3f, aside}, 0, turn, 0, 1), 40));
+        door.setLinearVelocity({-0.5f, 0, 0});
+        for (int step = 0; step < 4 * 144; ++step) {
+            level.world.step(1 / 144.0f);
+            ASSERT_LT(crate.getLinearVelocity().length3(), 8) << i;
+        }
+    }
+}
+
 TEST(World, ImpulsesMoveABodyAboutItsCentreOfMass) {
     hkWorld world{{}};
     // Its own place is a corner; the centre lies at (1, 0.5, 0.5).
