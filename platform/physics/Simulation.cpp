@@ -26,6 +26,9 @@ private:
 // How fast each point of contact with a moving door may make a body by what it remembers.
 constexpr float PressedSpeed = 0.25f;
 
+// What is thinner than twice this sinks into floors deeper than its middle, and would come out below.
+constexpr float Thin = 0.02f;
+
 template <class T> bool contains(const std::vector<T*>& list, const hkCollidable* item) {
     return std::find(list.begin(), list.end(), item) != list.end();
 }
@@ -281,6 +284,7 @@ void hkWorld::Simulation::followBodies() {
     for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
         hkRigidBody& body = getBody(m_nonStaticRigidBodies[i]);
         if (body.isActive()) {
+            if (body.m_form->innerRadius < Thin) keepInFront(body);
             body.followBullet();
             updateSingleAabb(body.m_body.get());
             updateOverlaps(body);

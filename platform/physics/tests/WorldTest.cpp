@@ -106,6 +106,18 @@ TEST(World, NothingPassesThroughTheFloorHoweverFast) {
         }
 }
 
+TEST(World, ThinThingsStayOnTheFloor) {
+    for (const auto& shape :
+         {makeBox(1, 0.01f, 1), makeBox(0.2f, 0.03f, 0.3f), makeBox(0.04f, 0.008f, 0.04f)})
+        for (float tilt = 0; tilt < 3; tilt += 0.4f) {
+            Level level;
+            const hkRigidBody& body =
+                level.add(moving(shape, turned({0.3f, 1, 0.7f}, tilt, 0.2f, 0.3f, 1), 1));
+            level.run(5);
+            EXPECT_GE(body.getCenterOfMass().y, 0) << tilt;
+        }
+}
+
 TEST(World, SlidingBodiesDoNotCatchOnTheEdgesOfTriangles) {
     Level level;
     hkRigidBody& crate = level.add(moving(makeBox(1, 1, 1), at(-10, 0.5f, 0.7f)));
