@@ -103,8 +103,9 @@ void X_RigidBodyEntity::setVelocities(const M_Matrix4x3& target, float dt) {
     hkVector4 linear, angular;
     X_Convert::toHVector4(linear, (centre * way - centre) / dt);
     X_Convert::toHVector4(angular, axis.normalizeSafe() * (angle / dt));
-    m_entity->setLinearVelocity(linear);
-    m_entity->setAngularVelocity(angular);
+    // What has arrived may fall asleep, and with it what lies on it.
+    setLinearVelocity(differs(linear, {}) ? linear : hkVector4());
+    setAngularVelocity(differs(angular, {}) ? angular : hkVector4());
 }
 
 void X_RigidBodyEntity::haltMovement() {

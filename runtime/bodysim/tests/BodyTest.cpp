@@ -49,6 +49,23 @@ TEST(RigidBody, ReachesATransformationWithinTheTime) {
     }
 }
 
+// As games do in each frame, also for a lift that stands.
+TEST(RigidBody, LetsWhatLiesOnItSleepWhileItIsToldToStay) {
+    World world;
+    X_RigidBodyDynamicObject& lift = world.addCrate(at(0, -1, 0), 2);
+    lift.setState(true, true);
+    M_Matrix4x3 place = at(3.1f, -1, 2.7f);
+    place.rotation.makeRotation(M_Vector3::unitY(), 0.4f);
+    lift.setDisplayToWorldTransform(place);
+    const X_RigidBodyDynamicObject& crate = world.addCrate(at(3.1f, 0.25f, 2.7f), 0.5f);
+    for (int i = 0; i < 300; ++i) {
+        lift.setVelocities(place, 1 / 60.0f);
+        World::simulation().stepSimulation(1 / 60.0f);
+    }
+    EXPECT_FALSE(lift.isActive());
+    EXPECT_FALSE(crate.isActive());
+}
+
 TEST(RigidBody, TellsWhatIsNear) {
     World world;
     X_RigidBodyDynamicObject &a = world.addCrate(at(0, 0, 0)), &b = world.addCrate(at(1.05f, 0, 0)),
