@@ -114,7 +114,15 @@ void X_RigidBodyDynamicObject::hittingCharacterController(const M_Vector3& point
 
 void X_RigidBodyDynamicObject::applyCollisionImpulse2(const hkVector4& point, const hkVector4& direction,
                                                       float impulse, const hkVector4& characterVelocity) {
-    const float limit = std::max({getLinearVelocity().length3(), 2.0f, 1.2f * characterVelocity.length3()});
+    const float push = std::max(2.0f, 1.2f * characterVelocity.length3());
+    const float limit = std::max(getLinearVelocity().length3(), push);
+    // No more than it takes: the whole push would throw back what comes as if the character were of rubber.
+    // The rest holds it, or it would tip over.
+    const float needed = getMass() * std::max(push - getLinearVelocity().dot3(direction), 0.0f);
+    if (impulse > needed) {
+        setAngularVelocity(getAngularVelocity() * (needed / impulse));
+        impulse = needed;
+    }
     applyPointImpulse(direction * impulse, point);
     const float speed = getLinearVelocity().length3();
     if (speed > limit) {

@@ -264,6 +264,7 @@ TEST(Character, MeetsWhatComesWhetherItWalksOrNot) {
             if ((place - M_Vector3(10, place.y, 0)).length() < 0.3f) lowest = std::min(lowest, place.y);
         }
         EXPECT_LT(thrown.getDisplayToWorldTranslation().z, -0.4f);
+        EXPECT_GT(thrown.getDisplayToWorldTranslation().z, -2) << "it was thrown back";
         EXPECT_GT(lowest, 1.9f) << "it went through the head";
         EXPECT_GT(pushed.getPlace().z, door.getDisplayToWorldTranslation().z + 1.2f);
         if (speed == 0) {
