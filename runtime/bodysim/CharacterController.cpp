@@ -254,16 +254,19 @@ M_Vector3 X_CharacterController::findDisplacement(M_Matrix3& rotation) {
 M_Vector3 X_CharacterController::standOnGround(float jump, M_Matrix3& turn) {
     if (X_RigidBodyDynamicObject* const object = getGroundObject()) {
         const hkVector4 point = getGroundPoint();
+        // Before it feels the character: what that does to it must not carry the character along.
+        const bool carries = object->isActive();
+        hkVector4 velocity;
+        object->getPointVelocity(velocity, point);
+        const float turning = object->getAngularVelocity().y;
         if (feelsWeight(*object)) {
             if (jump > 0)
                 object->applyPointImpulse({0, -Weight * jump, 0}, point);
             else
                 object->applyForce({0, Weight * m_physical->getGravity(), 0}, point);
         }
-        if (!object->isActive()) return {};
-        hkVector4 velocity;
-        object->getPointVelocity(velocity, point);
-        const float angle = object->getAngularVelocity().y * m_dt;
+        if (!carries) return {};
+        const float angle = turning * m_dt;
         turn.makeRotation(M_Vector3::unitY(), angle);
         // The way bends round the middle of what turns: straight on leads ever further away from there.
         const M_Vector3 arm = X_Convert::toMVector3(point - object->getCenterOfMassInWorldSpace());

@@ -106,23 +106,38 @@ TEST(Character, PassesAWideDoorAndNotANarrowOne) {
     }
 }
 
+// How far the walker rises within a second.
+float getRise(Walker& walker) {
+    const float start = walker.getPlace().y;
+    float highest = start;
+    for (int i = 0; i < 60; ++i) {
+        walker.walk({}, 1 / 60.0f);
+        highest = std::max(highest, walker.getPlace().y);
+    }
+    return highest - start;
+}
+
 TEST(Character, JumpsOnceForEachRise) {
     World world;
     world.addFloor();
     Walker walker({0, 0, 0});
-    const auto jump = [&] {
-        float highest = 0;
-        for (int i = 0; i < 60; ++i) {
-            walker.walk({}, 1 / 60.0f);
-            highest = std::max(highest, walker.getPlace().y);
-        }
-        return highest;
-    };
-    EXPECT_LT(jump(), 0.01f);
+    EXPECT_LT(getRise(walker), 0.01f);
     walker.movement.setJumpingVelocity(6);
-    EXPECT_NEAR(jump(), 0.9f, 0.05f);
+    EXPECT_NEAR(getRise(walker), 0.9f, 0.05f);
     EXPECT_NEAR(walker.physical.getLandingVelocity(), -6, 0.3f);
-    EXPECT_LT(jump(), 0.01f);
+    EXPECT_LT(getRise(walker), 0.01f);
+}
+
+TEST(Character, JumpsAsHighFromTheEdgeOfACrate) {
+    for (const float mass : {30.0f, 150.0f}) {
+        World world;
+        world.addFloor();
+        world.addCrate(at(0, 0.25f, 0), 0.5f, mass);
+        Walker walker({0.2f, 0.5f, 0});
+        walker.movement.setJumpingVelocity(6);
+        EXPECT_NEAR(getRise(walker), 0.9f, 0.06f) << mass;
+        EXPECT_NEAR(walker.getPlace().x, 0.2f, 0.01f) << mass;
+    }
 }
 
 // On the floor, from z = 2 on.
