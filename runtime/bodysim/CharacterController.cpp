@@ -34,6 +34,9 @@ bool feelsWeight(const X_RigidBodyDynamicObject& object) {
     return isPushed(object) && object.getMass() >= LightestGround;
 }
 
+// With which the character jumps off an object or lands on it. What is lighter would shoot away.
+float getWeight(const X_RigidBodyDynamicObject& object) { return std::min(Weight, object.getMass()); }
+
 // A level direction of unit length; any if the vector has none.
 M_Vector3 getLevelDirection(M_Vector3 vector, float shortest) {
     vector.y = 0;
@@ -261,7 +264,7 @@ M_Vector3 X_CharacterController::standOnGround(float jump, M_Matrix3& turn) {
         const float turning = object->getAngularVelocity().y;
         if (feelsWeight(*object)) {
             if (jump > 0)
-                object->applyPointImpulse({0, -Weight * jump, 0}, point);
+                object->applyPointImpulse({0, -getWeight(*object) * jump, 0}, point);
             else
                 object->applyForce({0, Weight * m_physical->getGravity(), 0}, point);
         }
@@ -431,7 +434,8 @@ void X_CharacterController::land(float y) {
     float velocity = -M_sqrt(-2 * m_physical->getGravity() * (m_apexHeight - y));
     if (X_RigidBodyDynamicObject* const object = getGroundObject()) {
         velocity -= object->getLinearVelocity().y;
-        if (feelsWeight(*object)) object->applyPointImpulse({0, Weight * velocity, 0}, getGroundPoint());
+        if (feelsWeight(*object))
+            object->applyPointImpulse({0, getWeight(*object) * velocity, 0}, getGroundPoint());
     }
     m_physical->setLandingVelocity(velocity);
     m_physical->setUpwardVelocity(0);

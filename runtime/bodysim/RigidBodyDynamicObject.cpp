@@ -114,11 +114,13 @@ void X_RigidBodyDynamicObject::hittingCharacterController(const M_Vector3& point
 
 void X_RigidBodyDynamicObject::applyCollisionImpulse2(const hkVector4& point, const hkVector4& direction,
                                                       float impulse, const hkVector4& characterVelocity) {
-    const float push = std::max(2.0f, 1.2f * characterVelocity.length3());
-    const float limit = std::max(getLinearVelocity().length3(), push);
+    const auto pushed = [](float speed) { return std::max(2.0f, 1.2f * speed); };
+    const float limit = std::max(getLinearVelocity().length3(), pushed(characterVelocity.length3()));
     // No more than it takes: the whole push would throw back what comes as if the character were of rubber.
     // The rest holds it, or it would tip over.
-    const float needed = getMass() * std::max(push - getLinearVelocity().dot3(direction), 0.0f);
+    const float needed =
+        getMass() *
+        std::max(pushed(characterVelocity.dot3(direction)) - getLinearVelocity().dot3(direction), 0.0f);
     if (impulse > needed) {
         setAngularVelocity(getAngularVelocity() * (needed / impulse));
         impulse = needed;

@@ -140,6 +140,24 @@ TEST(Character, JumpsAsHighFromTheEdgeOfACrate) {
     }
 }
 
+TEST(Character, TipsOrSlidesTheSmallCrateThatItJumpsOnto) {
+    for (const int rate : Rates)
+        for (float start = -1.4f; start < -0.7f; start += 0.1f) {
+            World world;
+            world.addFloor();
+            const X_RigidBodyDynamicObject& crate = world.addCrate(at(0.25f, 0.25f, 0), 0.5f, 26);
+            Walker walker({0, 0, start}, true);
+            walker.stepsPerSecond = rate;
+            walker.movement.setJumpingVelocity(6);
+            for (int i = 0; i < rate; ++i) {
+                walker.walk({0, 0, walker.getPlace().z > -0.3f ? 0.0f : 3.0f},
+                            0.5f / static_cast<float>(rate));
+                const hkVector4 velocity = crate.getLinearVelocity();
+                ASSERT_LT(std::hypot(velocity.x, velocity.z), 5) << start << " at " << rate;
+            }
+        }
+}
+
 // On the floor, from z = 2 on.
 void addSlope(World& world, float degrees) {
     const float rise = 10 * std::tan(degrees * 3.14159f / 180);
