@@ -75,19 +75,22 @@ X_CharacterController::~X_CharacterController() {
 void X_CharacterController::update(float dt, bool collidesAgainstDOs, bool primaryGroup,
                                    bool inCinematicMode) {
     setState(dt, collidesAgainstDOs, primaryGroup, inCinematicMode);
+    // What moves has moved since, and may have gone from under the feet.
+    const X_RigidBody* const ground = m_ground.getBody();
+    if (!ground || ground->getType() != X_RigidBodyType::Room) probeGround(m_lastHorizontalMove + 0.1f);
+
     M_Matrix3 rotation;
     M_Vector3 displacement = findDisplacement(rotation);
     alignWithSlope(displacement);
     m_velocity = dt > 0 ? displacement / dt : M_Vector3();
 
-    // What moves may have gone from under the feet.
-    const X_RigidBody* const ground = m_ground.getBody();
-    if (ground && ground->getType() != X_RigidBodyType::Room) probeGround(m_lastHorizontalMove + 0.1f);
     const bool force = m_ground.getBody() != ground || isApproached();
 
     X_RigidBody::clearOverlaps(m_touchedBodies);
     M_Vector3 moved, position = m_body->getDisplayToWorldTranslation();
-    if (!slide(moved, position, displacement, rotation, force, getMovementMask(), nullptr))
+    // What sinks further in a frame than the capsule is above it must not hold it back.
+    const X_RigidBody* const sinking = m_onGround && displacement.y < -0.3f ? getGroundObject() : nullptr;
+    if (!slide(moved, position, displacement, rotation, force, getMovementMask(), sinking))
         pushOut(moved, position, rotation);
 
     updateAirborne(displacement.y, moved.y);
@@ -155,7 +158,7 @@ void X_CharacterController::clearGround() {
     m_ground.distance = m_yOffset;
 }
 
-void X_CharacterController::probeGround(float extraLength) {
+void X_CharacterController::probeGround(float extraLength, float ahead) {
     clearGround();
     if (m_inCinematicMode) return;
     const float reach = X_PhysicalSimulation::getInstance()->getTolerance() * 0.5f + m_yOffset + extraLength;
@@ -167,6 +170,11 @@ void X_CharacterController::probeGround(float extraLength) {
     X_RigidBody::addOverlap(m_ground.bodies, X_RigidBody::get(*hit.getCollidingRigidBody()->getCollidable()));
     m_ground.normal = hit.getSurfaceNormal();
     m_ground.distance = hit.getCollisionDistance();
+    if (const X_RigidBodyDynamicObject* object = getGroundObject(); object && object->isActive()) {
+        hkVector4 velocity;
+        object->getPointVelocity(velocity, getGroundPoint());
+        m_ground.distance -= velocity.y * ahead;
+    }
 }
 
 bool X_CharacterController::standsWithin(float extraReach) const {
@@ -307,7 +315,9 @@ bool X_CharacterController::slideStep(M_Vector3& achieved, const M_Vector3& posi
     const auto tryStep = [&](const M_Vector3& step, bool here) {
         const bool succeeds =
             X_SlidingCodeBase::slideStep(achieved, position, step, rotation, here, filterMask, ignoredBody);
-        probeGround(m_lastHorizontalMove + 0.1f);
+        // What carries it up comes after it.
+        const float carried = m_onGround ? std::max(m_velocity.y * m_dt, 0.0f) : 0;
+        probeGround(m_lastHorizontalMove + 0.1f + carried, m_progress * m_dt);
         return succeeds;
     };
     // A step that ends within a wall may still lead along it, as seen from where it begins.

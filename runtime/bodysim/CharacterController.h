@@ -44,7 +44,8 @@ private:
 
     unsigned getMovementMask() const; // what stops it
     unsigned getGroundMask() const;   // what it can stand on
-    void probeGround(float extraLength);
+    // What moves lies where it will be after `ahead` seconds.
+    void probeGround(float extraLength, float ahead = 0);
     void clearGround();
     bool standsWithin(float extraReach) const; // on ground that it can walk on
     bool isOnGround() const;

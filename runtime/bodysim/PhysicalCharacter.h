@@ -39,6 +39,7 @@ public:
     X_PhysicalCharacter(const X_PhysicalCharacter&) = delete;
     X_PhysicalCharacter& operator=(const X_PhysicalCharacter&) = delete;
 
+    // When doors and lifts have their velocities, and before the simulation moves them.
     void update(float dt);
     bool dragDown(); // onto the ground below; true when it then penetrates nothing
     // Places it where its physical properties say.

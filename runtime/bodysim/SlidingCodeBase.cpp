@@ -81,6 +81,7 @@ bool X_SlidingCodeBase::slide(M_Vector3& totalMoved, M_Vector3& position, const 
     bool succeeds = true;
     while (progress < 0.999f) {
         M_Vector3 achieved;
+        m_progress = progress + fraction;
         succeeds =
             slideStep(achieved, position, displacement * fraction, rotation, false, filterMask, ignoredBody);
         if (succeeds) {

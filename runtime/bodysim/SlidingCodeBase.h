@@ -41,6 +41,7 @@ protected:
     float m_maxStep;
     float m_lastDistance;       // to the closest contact, after the last step
     M_Vector3 m_lastCorrection; // what the last step achieved, less what was asked
+    float m_progress = 0;       // how much of the way is behind it after the present step
 
 private:
     // Whether the contact is with a surface too steep to walk on, and not with an edge.

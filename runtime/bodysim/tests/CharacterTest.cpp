@@ -362,22 +362,25 @@ TEST(Character, IsNotPressedIntoTheFloorByALift) {
 }
 
 TEST(Character, RidesAnElevator) {
-    World world;
-    world.addFloor();
-    X_RigidBodyDynamicObject& lift = world.addCrate(at(0, -0.9f, 0), 2);
-    lift.setState(true, true);
-    lift.setIsElevator(true);
-    Walker walker({0, 0.1f, 0});
-    for (int i = 1; i <= 60; ++i) {
-        lift.setVelocities(at(0, -0.9f + static_cast<float>(i) * 0.05f, static_cast<float>(i) * 0.02f),
-                           1 / 60.0f);
-        walker.walk({}, 1 / 60.0f);
-    }
-    EXPECT_NEAR(walker.getPlace().y, 3.1f, 0.1f);
-    EXPECT_NEAR(walker.getPlace().z, 1.2f, 0.1f);
-    M_Vector3 velocity;
-    EXPECT_TRUE(walker.character.isStandingOnTopOfDynamicObject(velocity));
-    EXPECT_NEAR(velocity.y, 3, 0.01f);
+    for (const int rate : {6, 30, 60, 144}) // also when a frame takes long
+        for (const float speed : {3.0f, -3.0f}) {
+            World world;
+            X_RigidBodyDynamicObject& lift = world.addCrate(at(0, -1, 0), 2);
+            lift.setState(true, true);
+            lift.setIsElevator(true);
+            Walker walker({0, 0, 0});
+            walker.stepsPerSecond = rate;
+            for (int i = 1; i <= rate; ++i) {
+                const float time = static_cast<float>(i) / static_cast<float>(rate);
+                lift.setVelocities(at(0, -1 + time * speed, time), 1 / static_cast<float>(rate));
+                walker.walk({}, 0.5f / static_cast<float>(rate));
+                ASSERT_LT((walker.getPlace() - M_Vector3(0, time * speed, time)).length(), 0.001f) << rate;
+            }
+            EXPECT_EQ(walker.physical.getLandingVelocity(), 0);
+            M_Vector3 velocity;
+            EXPECT_TRUE(walker.character.isStandingOnTopOfDynamicObject(velocity));
+            EXPECT_NEAR(velocity.y, speed, 0.01f);
+        }
 }
 
 TEST(Character, StaysWhereItStandsOnATurntable) {
