@@ -95,6 +95,8 @@ void X_CharacterController::update(float dt, bool collidesAgainstDOs, bool prima
 
     updateAirborne(displacement.y, moved.y);
     m_lastHorizontalMove = M_Vector3(moved.x, 0, moved.z).length();
+    // What has stopped it is not pressed on until it lands.
+    if (m_lastHorizontalMove < M_Vector3(displacement.x, 0, displacement.z).length() / 2) m_drift = {};
     updateVisibleOffset(displacement.y, moved.y);
 }
 
@@ -106,6 +108,7 @@ void X_CharacterController::findGround(bool collidesAgainstDOs, bool primaryGrou
 bool X_CharacterController::dragDown(bool collidesAgainstDOs, bool primaryGroup) {
     setState(0, collidesAgainstDOs, primaryGroup, false);
     m_airTime = m_lastHorizontalMove = 0;
+    m_drift = {};
     clearFall();
     m_lastDistance = X_PhysicalSimulation::getInstance()->getTolerance();
     m_lastCorrection = {};
@@ -239,6 +242,7 @@ M_Vector3 X_CharacterController::findDisplacement(M_Matrix3& rotation) {
     M_Matrix3 turn;
     if (m_inCinematicMode) {
         oldVelocity = velocity = m_airTime = 0;
+        m_drift = {};
         m_onGround = true;
     } else if (stands && oldVelocity <= 1) {
         // Onto higher ground slideStep lifts it, and only once, however many steps the way takes.
@@ -250,6 +254,7 @@ M_Vector3 X_CharacterController::findDisplacement(M_Matrix3& rotation) {
         velocity += m_physical->getGravity() * m_dt;
         m_airTime += m_dt;
         m_onGround = false;
+        carried = m_drift * m_dt;
     }
     own.y += m_dt * (oldVelocity + velocity) * 0.5f;
     m_physical->setUpwardVelocity(velocity);
@@ -263,6 +268,8 @@ M_Vector3 X_CharacterController::findDisplacement(M_Matrix3& rotation) {
 }
 
 M_Vector3 X_CharacterController::standOnGround(float jump, M_Matrix3& turn) {
+    const M_Vector3 drift = m_drift;
+    m_drift = {};
     if (X_RigidBodyDynamicObject* const object = getGroundObject()) {
         const hkVector4 point = getGroundPoint();
         // Before it feels the character: what that does to it must not carry the character along.
@@ -277,12 +284,18 @@ M_Vector3 X_CharacterController::standOnGround(float jump, M_Matrix3& turn) {
                 object->applyForce({0, Weight * m_physical->getGravity(), 0}, point);
         }
         if (!carries) return {};
+        m_drift = {velocity.x, 0, velocity.z};
+        if (!object->isKeyframed()) { // it may be shot from under the feet, which hold on no better than this
+            const M_Vector3 change = m_drift - drift;
+            const float grip = -m_physical->getGravity() * m_dt;
+            if (change.length() > grip) m_drift = drift + M_Vector3(change).normalize() * grip;
+        }
         const float angle = turning * m_dt;
         turn.makeRotation(M_Vector3::unitY(), angle);
         // The way bends round the middle of what turns: straight on leads ever further away from there.
         const M_Vector3 arm = X_Convert::toMVector3(point - object->getCenterOfMassInWorldSpace());
         const M_Vector3 straight = (M_Vector3::unitY() ^ arm) * angle, bent = arm * turn - arm;
-        return X_Convert::toMVector3(velocity) * m_dt + bent - straight;
+        return (m_drift + M_Vector3(0, velocity.y, 0)) * m_dt + bent - straight;
     }
     const X_RigidBody& body = *m_ground.getBody();
     if (body.getType() != X_RigidBodyType::Character) return {};
@@ -480,6 +493,7 @@ void X_CharacterController::load(R_MemoryFile& file, bool collidesAgainstDOs, bo
     M_Vector3 droppedVector;
     content >> m_airborneTimer;
     clearFall();
+    m_drift = {};
     m_apexHeight = 0;
     if (version >= 3) content >> m_fallTime >> m_requestedFall >> m_achievedFall >> m_apexHeight;
     if (version < 2) content >> dropped;

@@ -80,6 +80,7 @@ private:
     float m_lastHorizontalMove = 0;
     float m_airTime = 0;
     bool m_onGround = false;
+    M_Vector3 m_drift; // the level velocity with which the ground carries it, also on until it lands
 
     // Of the present update.
     bool m_collidesAgainstDOs = true, m_primaryGroup = false, m_inCinematicMode = false;

@@ -271,6 +271,19 @@ TEST(Character, StandsOnACrateWithoutMovingIt) {
     }
 }
 
+TEST(Character, StaysBehindWhenItsCrateIsShotAway) {
+    for (const int rate : Rates) {
+        World world;
+        world.addFloor();
+        X_RigidBodyDynamicObject& crate = world.addCrate(at(0, 0.4f, 0), 0.8f);
+        Walker walker({0, 0.8f, 0});
+        walker.stepsPerSecond = rate;
+        crate.setLinearVelocity({15, 1, 0});
+        walker.walk({}, 1);
+        EXPECT_LT(walker.getPlace().length(), 0.5f) << rate;
+    }
+}
+
 TEST(Character, MeetsWhatComesWhetherItWalksOrNot) {
     for (const float speed : {0.0f, 0.05f}) {
         SCOPED_TRACE(speed);
@@ -381,6 +394,33 @@ TEST(Character, RidesAnElevator) {
             EXPECT_TRUE(walker.character.isStandingOnTopOfDynamicObject(velocity));
             EXPECT_NEAR(velocity.y, speed, 0.01f);
         }
+}
+
+TEST(Character, ComesDownWhereItJumpedOnACart) {
+    World world;
+    X_RigidBodyDynamicObject& cart = world.addCrate(at(0, -1, 0), 2);
+    cart.setState(true, true);
+    cart.setLinearVelocity({0, 0, 4});
+    Walker walker({0, 0, 0});
+    walker.walk({}, 0.2f);
+    walker.movement.setJumpingVelocity(6);
+    EXPECT_GT(getRise(walker), 0.8f);
+    EXPECT_LT((walker.getPlace() - cart.getDisplayToWorldTranslation() - M_Vector3(0, 1, 0)).length(), 0.01f);
+}
+
+TEST(Character, IsFreeAtOnceWhenAWallEndsItsJumpOffACart) {
+    World world;
+    X_RigidBodyDynamicObject& cart = world.addCrate(at(0, -1, 0), 2);
+    cart.setState(true, true);
+    cart.setLinearVelocity({0, 0, 10});
+    world.addBox({-5, 0.1f, 3}, {5, 9, 4});
+    Walker walker({0, 0, 0});
+    walker.movement.setJumpingVelocity(9);
+    walker.walk({}, 0.4f);
+    const float stopped = walker.getPlace().z;
+    EXPECT_NEAR(stopped, 2.6f, 0.15f);
+    walker.walk({0, 0, -3}, 0.1f);
+    EXPECT_NEAR(stopped - walker.getPlace().z, 0.3f, 0.05f);
 }
 
 TEST(Character, StaysWhereItStandsOnATurntable) {
