@@ -93,6 +93,9 @@ void X_CharacterController::update(float dt, bool collidesAgainstDOs, bool prima
     if (!slide(moved, position, displacement, rotation, force, getMovementMask(), sinking))
         pushOut(moved, position, rotation);
 
+    // Whoever hits a ceiling falls at once.
+    if (m_physical->getUpwardVelocity() > 0 && displacement.y > 0.001f && moved.y < displacement.y / 2)
+        m_physical->setUpwardVelocity(0);
     updateAirborne(displacement.y, moved.y);
     m_lastHorizontalMove = M_Vector3(moved.x, 0, moved.z).length();
     // What has stopped it is not pressed on until it lands.

@@ -158,6 +158,34 @@ TEST(Character, TipsOrSlidesTheSmallCrateThatItJumpsOnto) {
         }
 }
 
+TEST(Character, FallsAtOnceWhenItHitsACeiling) {
+    World world;
+    world.addFloor();
+    world.addBox({-5, 2.5f, -5}, {5, 3, 5});
+    Walker walker({0, 0, 0});
+    walker.movement.setJumpingVelocity(9);
+    walker.walk({}, 0.4f);
+    EXPECT_NEAR(walker.getPlace().y, 0, 0.001f);
+}
+
+TEST(Character, JumpsAsHighOnALiftThatSinks) {
+    for (const int rate : Rates) {
+        World world;
+        X_RigidBodyDynamicObject& lift = world.addCrate(at(0, -1, 0), 2);
+        lift.setState(true, true);
+        lift.setLinearVelocity({0, -3, 0});
+        Walker walker({0, 0, 0});
+        walker.stepsPerSecond = rate;
+        walker.movement.setJumpingVelocity(6);
+        float highest = 0;
+        for (int i = 0; i < rate; ++i) {
+            walker.walk({}, 0.5f / static_cast<float>(rate));
+            highest = std::max(highest, walker.getPlace().y - lift.getDisplayToWorldTranslation().y - 1);
+        }
+        EXPECT_NEAR(highest, 0.95f, 0.06f) << rate;
+    }
+}
+
 // On the floor, from z = 2 on.
 void addSlope(World& world, float degrees) {
     const float rise = 10 * std::tan(degrees * 3.14159f / 180);
