@@ -341,8 +341,11 @@ bool X_CharacterController::slideStep(M_Vector3& achieved, const M_Vector3& posi
         (inPlace || requested.length() <= ShortestMove || !tryStep(requested, true)))
         return false;
 
-    // Higher ground is a step to climb, or a slope to stop at.
-    const auto rises = [&](float least) { return m_onGround && m_yOffset - m_ground.distance > least; };
+    // Higher ground is a step to climb, or a slope to stop at. Who falls lands there, and no deeper.
+    const auto rises = [&](float least) {
+        return (m_onGround || (requested.y < 0 && m_ground.normal.y > WalkableSlope)) &&
+               m_yOffset - m_ground.distance > least;
+    };
     if (M_Vector3 wall; rises(0) && isBeforeSlope(wall)) {
         if (!tryStep(stopAt(wall, requested), inPlace)) return false;
         if (isBeforeSlope(wall)) return true;

@@ -168,6 +168,19 @@ TEST(Character, FallsAtOnceWhenItHitsACeiling) {
     EXPECT_NEAR(walker.getPlace().y, 0, 0.001f);
 }
 
+TEST(Character, LandsOnTheFloorAndNoDeeper) {
+    for (const float height : {1.0f, 1.1f, 1.2f, 1.3f}) {
+        World world;
+        world.addFloor();
+        Walker walker({0, height, 0});
+        walker.stepsPerSecond = 30;
+        for (int i = 0; i < 30; ++i) {
+            walker.walk({}, 1 / 30.0f);
+            ASSERT_GT(walker.getPlace().y, -0.03f) << height;
+        }
+    }
+}
+
 TEST(Character, JumpsAsHighOnALiftThatSinks) {
     for (const int rate : Rates) {
         World world;
