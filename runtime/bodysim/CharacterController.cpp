@@ -20,6 +20,7 @@ constexpr unsigned ChunkId = 0x77770012, ChunkVersion = 4;
 
 constexpr float StepGrace = 0.05f; // seconds in which a character may still step onto ground that it has left
 constexpr float AirborneDelay = 0.2f; // seconds until it counts as airborne
+constexpr float StairsStep = 0.3f;    // that it goes down without falling
 constexpr float Weight = 90;          // of a character, for what it stands on
 constexpr float LightestGround = 25;  // objects lighter than this do not feel it
 constexpr float HeaviestGround = 200; // nor do those from this mass on, and nobody pushes them
@@ -98,8 +99,12 @@ void X_CharacterController::update(float dt, bool collidesAgainstDOs, bool prima
         m_physical->setUpwardVelocity(0);
     updateAirborne(displacement.y, moved.y);
     m_lastHorizontalMove = M_Vector3(moved.x, 0, moved.z).length();
-    // What has stopped it is not pressed on until it lands.
-    if (m_lastHorizontalMove < M_Vector3(displacement.x, 0, displacement.z).length() / 2) m_drift = {};
+    // What has stopped it is not pressed on until it lands. Else it looks down for the next step of a stairs,
+    // however short a frame is.
+    if (m_lastHorizontalMove < M_Vector3(displacement.x, 0, displacement.z).length() / 2)
+        m_drift = {};
+    else if (m_onGround)
+        m_lastHorizontalMove = std::max(m_lastHorizontalMove, StairsStep + m_stepLeft);
     updateVisibleOffset(displacement.y, moved.y);
 }
 
@@ -248,8 +253,18 @@ M_Vector3 X_CharacterController::findDisplacement(M_Matrix3& rotation) {
         m_drift = {};
         m_onGround = true;
     } else if (stands && oldVelocity <= 1) {
-        // Onto higher ground slideStep lifts it, and only once, however many steps the way takes.
-        own.y += std::min(m_yOffset - m_ground.distance, getLeastRise());
+        const float down = m_ground.distance - m_yOffset, speed = m_movement->getVelocity().length();
+        // Down a stairs it goes in bends, for which small gaps in the floor are too narrow. Onto higher
+        // ground slideStep lifts it, and only once, however many steps the way takes.
+        if (m_lastHorizontalMove >= StairsStep && down > getLeastRise()) {
+            m_descent += std::max(4 * speed * speed, -m_physical->getGravity()) * m_dt;
+            const float present = std::min(down, m_descent * m_dt);
+            own.y -= present;
+            m_stepLeft = down - present;
+        } else {
+            m_descent = m_stepLeft = 0;
+            own.y -= std::max(down, -getLeastRise());
+        }
         carried = standOnGround(jump, turn);
         m_airTime = jump > 0.001f ? StepGrace : 0;
         m_onGround = true;
@@ -500,6 +515,7 @@ void X_CharacterController::load(R_MemoryFile& file, bool collidesAgainstDOs, bo
     content >> m_airborneTimer;
     clearFall();
     m_drift = {};
+    m_descent = m_stepLeft = 0;
     m_apexHeight = 0;
     if (version >= 3) content >> m_fallTime >> m_requestedFall >> m_achievedFall >> m_apexHeight;
     if (version < 2) content >> dropped;

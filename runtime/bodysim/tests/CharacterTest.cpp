@@ -73,6 +73,31 @@ TEST(Character, ClimbsSteepStairsAtEverySpeedAndRate) {
         }
 }
 
+TEST(Character, ComesDownStairsWithoutFalling) {
+    constexpr int count = 15;
+    for (const auto& [height, depth] : {std::pair(0.17f, 0.29f), {0.3f, 0.25f}})
+        for (const int rate : Rates)
+            for (const float speed : {1.0f, 3.0f, 6.0f}) {
+                World world;
+                world.addFloor();
+                for (int i = 0; i < count; ++i) {
+                    const float step = static_cast<float>(i);
+                    world.addBox({-2, 0, -5}, {2, height * (count - step), depth * step});
+                }
+                Walker walker({0, height * count, -1});
+                walker.stepsPerSecond = rate;
+                for (int i = 0; i < 10; ++i) {
+                    walker.walk({0, 0, speed}, 0.6f / speed);
+                    walker.walk({}, 0.01f);
+                    EXPECT_FALSE(walker.physical.isAirborne())
+                        << height << " " << speed << " m/s at " << rate;
+                }
+                EXPECT_NEAR(walker.getPlace().y, 0, 0.001f);
+                EXPECT_EQ(walker.physical.getLandingVelocity(), 0)
+                    << height << " " << speed << " m/s at " << rate;
+            }
+}
+
 TEST(Character, SlidesAlongAWallAndStopsInACorner) {
     World world;
     world.addFloor();
