@@ -400,6 +400,22 @@ TEST(Character, PushesWhatIsLightEnough) {
     }
 }
 
+TEST(Character, DoesNotTipOverACrateThatItPressesAgainstAWall) {
+    for (const int rate : Rates)
+        for (const float mass : {20.0f, 50.0f}) {
+            World world;
+            world.addFloor();
+            world.addBox({-5, 0, 2}, {5, 3, 3});
+            const X_RigidBodyDynamicObject& crate = world.addCrate(at(0, 0.325f, 1.075f), 0.65f, mass);
+            Walker walker({0, 0, -0.5f}, true);
+            walker.stepsPerSecond = rate;
+            walker.walk({0, 0, 3}, 2);
+            M_Matrix4x3 place;
+            crate.getDisplayToWorldTransform(place);
+            EXPECT_GT(place.rotation[1].y, 0.78f) << mass << " at " << rate;
+        }
+}
+
 // Or they would go through whoever stands there.
 TEST(Character, GetsOutOfTheWayOfWhatItCannotPush) {
     for (const int rate : Rates)
