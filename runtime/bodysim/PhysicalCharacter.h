@@ -20,7 +20,8 @@ class X_RuntimeCharacterBase;
 //     player.dragDown();
 //
 // Its capsule begins half a metre above the floor. It never touches what lies lower, such as most items: for
-// these a game compares places.
+// these a game compares places. It walks up steps of 0.4 m at every speed and frame rate. Whether it gets up
+// one of 0.45 to 0.65 m depends on both.
 class X_PhysicalCharacter {
 public:
     enum HealthState {
