@@ -3,14 +3,22 @@
 // What bodies are to each other. Each belongs to some of these layers; PhysicalSimulation.cpp tells which
 // layers collide, and questions name those that they care for.
 struct X_CollisionLayers {
-    // What the materials of rooms stop. Files hold these.
+    // What the materials of rooms stop, as the game database says of each. Files hold these.
     static constexpr unsigned RoomGeneric = 1 << 0;
     static constexpr unsigned RoomPlayer = 1 << 1;
     static constexpr unsigned RoomEnemy = 1 << 2;
+    static constexpr unsigned RoomProjectile = 1 << 3; // small or big ones
+    static constexpr unsigned RoomCamera = 1 << 4;
+    static constexpr unsigned RoomLineOfSight = 1 << 5;
+    static constexpr unsigned RoomAllProjectiles = 1 << 6; // both
     // What those of dynamic objects stop.
     static constexpr unsigned ObjectGeneric = 1 << 7;
     static constexpr unsigned ObjectPlayer = 1 << 8;
     static constexpr unsigned ObjectEnemy = 1 << 9;
+    static constexpr unsigned ObjectProjectile = 1 << 10;
+    static constexpr unsigned ObjectCamera = 1 << 11;
+    static constexpr unsigned ObjectLineOfSight = 1 << 12;
+    static constexpr unsigned ObjectAllProjectiles = 1 << 13;
 
     static constexpr unsigned MovingObject = 1 << 14; // moved by forces and collisions
     static constexpr unsigned Object = 1 << 15;
