@@ -18,7 +18,23 @@ struct X_CharacterBoneEntry {
     std::string name;                    // of the model's object; the geometry's user data
 };
 
-// The bones of a model as collision geometry, by which bullets find the characters that use it.
+// The bones of a model as collision geometry, by which bullets find the characters that use it. They find
+// legs by nothing else: the capsule of an X_PhysicalCharacter begins half a metre up. The hull of a bone is a
+// closed, convex mesh, which the model's scene has on the joint, and which the game does not draw.
+//
+//     X_CharacterBones bones; // one for all that look alike
+//     bones.createBones(hulls);
+//     X_RigidBodyCharacterBones* const target = bones.allocateRigidBodyBones({0, 1, 2}, &enemy);
+//     target->addToWorld(place);
+//
+// In each frame, when the animation has moved the model:
+//
+//     for (int i = 0; i < 3; ++i)
+//         target->setLocalBoneTransformation(
+//             i, hulls[i]->getObjectToWorldMatrix() * M_Matrix4x3(place).invert());
+//     target->setDisplayToWorldTransform(place);
+//
+// Lines of X_LineSegmentTest hit it with the mask X_CollisionLayers::CharacterBones.
 class X_CharacterBones {
 public:
     X_CharacterBones() = default;

@@ -16,6 +16,22 @@ class X_RigidBodyRagdollBone;
 
 // A character's body that falls by itself: a body for each bone, held together by joints. While it is
 // inactive the animation moves the model; while it is active the bodies do.
+//
+//     const X_SharedDBRagdoll& figure = *database.getRagdollContainer()->find("Figure");
+//     const X_RagdollGeometry geometry(nullptr, &figure); // one for all that look alike
+//     X_RagdollInstance ragdoll(&geometry, &figure);
+//     for (int i = 0; i < figure.getParticipatingBoneCount(); ++i) {
+//         const std::string& bone = figure.getParticipatingBone(i).name;
+//         ragdoll.setQMBone(i, model.getSkeleton()->getMeshByName(bone.c_str()));
+//     }
+//     ragdoll.applyImpact(point, direction, 60); // of the shot, in newton seconds
+//
+// From then on, in each frame, in place of an animation and before the simulation's steps:
+//
+//     ragdoll.updateActive(place, place, velocity, seconds, lying);
+//
+// The model stays at its place, and `lying` tells where the body has got to. Somebody who gets up does so
+// there: updateInactive() gives the model back to its animations.
 class X_RagdollInstance {
 public:
     X_RagdollInstance();
