@@ -64,7 +64,8 @@ public:
     TriangleIndices* getTriangles() const { return m_triangles; }
     int getTriangleCount() const { return m_triangleCount; }
 
-    // For each triangle its place in the level's table of surface materials. May be null.
+    // For each triangle the place of its material among the surface materials of the game database. May be
+    // null.
     void setSurfaceMaterialIndices(unsigned char* indices) { m_surfaceMaterialIndices = indices; }
     unsigned char* getSurfaceMaterialIndices() const { return m_surfaceMaterialIndices; }
     void setIsConvex(bool convex) { m_isConvex = convex; }

@@ -18,7 +18,8 @@ public:
     const X_HavokGeometry* getCollidingGeometry() const { return m_geometry; } // null when the body has none
     float getCollisionDistance() const { return m_distance; } // from the start of the segment
     const M_Vector3& getSurfaceNormal() const { return m_normal; }
-    int getSurfaceMaterialIndex() const { return m_surfaceMaterial; } // -1 when the body has none
+    // For X_SharedDB::getSurfaceMaterialContainer(). -1 when the body has none.
+    int getSurfaceMaterialIndex() const { return m_surfaceMaterial; }
 
 private:
     friend class X_LineSegmentTest;

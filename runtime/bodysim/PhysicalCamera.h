@@ -7,7 +7,8 @@
 
 class X_RigidBodyCamera;
 
-// Finds out how far a camera can go.
+// Finds out how far a camera can go. It slides along walls, so one that backs away from somebody may end up
+// beside them: X_FatLineSegmentTest tells how far it is free straight ahead.
 class X_PhysicalCamera {
 public:
     explicit X_PhysicalCamera(float radius);
