@@ -29,7 +29,7 @@ SceneBuilder::SceneBuilder(const GltfFile& file, SceneMaterials& materials, Inte
     if (model.scenes.empty()) file.fail("there is no scene in it");
     const std::vector<int>& roots = file.at(model.scenes, std::max(model.defaultScene, 0), "scene").nodes;
     const Matrix3 zUp = RotateXMatrix(std::numbers::pi / 2);
-    for (const int root : roots) addNode(root, scene.root, zUp, false, 0);
+    for (const int root : roots) addNode(root, scene.root, zUp, {}, 0);
     for (std::size_t i = 0; i < m_nodes.size(); ++i) {
         const tinygltf::Node& from = model.nodes[i];
         if (m_nodes[i].node && from.mesh >= 0 && from.skin >= 0)
@@ -72,17 +72,7 @@ void SceneBuilder::readClip(const std::string& name) {
 
 // ---------------------------------------------------------------------------------------------------- nodes
 
-// A mirrored node stands in the scene without that, and its object with it: mirror * place in the scene =
-// place.
-static Matrix3 mirrored(const Matrix3& m, bool before, bool after) {
-    Matrix3 result = m;
-    if (before) result[0] = -result[0];
-    if (after)
-        for (int row = 0; row < 4; ++row) result[row].x = -result[row].x;
-    return result;
-}
-
-void SceneBuilder::addNode(int index, INode& parent, const Matrix3& parentPlace, bool parentIsMirrored,
+void SceneBuilder::addNode(int index, INode& parent, const Matrix3& parentPlace, const Matrix3& parentAxes,
                            int depth) {
     m_file.at(m_nodes, index, "node");
     Node& node = m_nodes[std::size_t(index)];
@@ -100,28 +90,32 @@ void SceneBuilder::addNode(int index, INode& parent, const Matrix3& parentPlace,
     };
     const Matrix3 start = atTime(0) * (depth ? parentPlace : Matrix3()),
                   place = !m_isMoving && node.bindPlace ? *node.bindPlace : start;
-    // A joint is the same in all exports of a figure, whatever moves it.
-    node.isMirrored = (node.bindPlace ? *node.bindPlace : place).rotation.determinant() < 0;
     if (!from.children.empty() && !std::isnormal(place.rotation.determinant())) // they stand within it
         m_file.fail("node " + std::to_string(index) + " has no size, but others hang on it");
+    // A mirrored node stands in the scene without that. A joint is the same in all exports of a figure,
+    // whatever moves it.
+    if ((node.axes * (node.bindPlace ? *node.bindPlace : place)).rotation.determinant() < 0)
+        node.axes[0] = -node.axes[0];
+    const Matrix3 own = node.axes, fromParent = Inverse(parentAxes);
     if (m_isMoving && node.motion.isAnimated())
-        node.node->transform = [=, own = node.isMirrored](TimeValue t) {
-            return mirrored(atTime(t), own, parentIsMirrored);
-        };
+        node.node->transform = [=](TimeValue t) { return own * atTime(t) * fromParent; };
     else // it keeps its place within the parent
-        node.node->transform = [within = mirrored(depth ? place * Inverse(parentPlace) : place,
-                                                  node.isMirrored, parentIsMirrored)](TimeValue) {
-            return within;
-        };
-    if (node.isMirrored) node.node->objOffsetScale.s.x = -1;
+        node.node->transform = [within = own * (depth ? place * Inverse(parentPlace) : place) *
+                                         fromParent](TimeValue) { return within; };
     fillNode(node, from);
-    for (const int child : from.children) addNode(child, *node.node, place, node.isMirrored, depth + 1);
+    for (const int child : from.children) addNode(child, *node.node, place, node.axes, depth + 1);
 }
 
 void SceneBuilder::fillNode(Node& node, const tinygltf::Node& from) {
     INode& to = *node.node;
     const bool isSkinned = from.mesh >= 0 && from.skin >= 0; // its mesh hangs on the root
+    M_Matrix3d offset = Inverse(node.axes).rotation;         // its object stays as it is in the file
+    if (offset.determinant() < 0) {
+        to.objOffsetScale.s.x = -1;
+        offset[0] = -offset[0];
+    }
     if (from.mesh >= 0 && !isSkinned) {
+        to.objOffsetRot = Quat(M_Matrix3(offset));
         const Geometry& geometry = geometryOf(from.mesh);
         to.SetObjectRef(geometry.object);
         to.SetMtl(geometry.material);

@@ -30,15 +30,16 @@ private:
         max::INode* node = nullptr;
         std::string name;                      // as the scene has it
         std::optional<max::Matrix3> bindPlace; // in the world, of a joint
-        bool isJoint = false, isMirrored = false;
+        max::Matrix3 axes;                     // of the node in the scene, within the file's
+        bool isJoint = false;
     };
 
     void readClip(const std::string& name);
     void readSkins();
     max::Matrix3 restPlace(int node) const;
     max::Matrix3 movementOf(const tinygltf::Skin& skin, const std::vector<max::Matrix3>& ties) const;
-    void addNode(int index, max::INode& parent, const max::Matrix3& parentPlace, bool parentIsMirrored,
-                 int depth);
+    void addNode(int index, max::INode& parent, const max::Matrix3& parentPlace,
+                 const max::Matrix3& parentAxes, int depth);
     void fillNode(Node& node, const tinygltf::Node& from);
     void addSkinnedMesh(const Node& place, int mesh, int skin);
     void addCamera(max::INode& node, const tinygltf::Camera& from);

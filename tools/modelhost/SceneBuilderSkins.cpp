@@ -75,8 +75,12 @@ void SceneBuilder::readSkins() {
         }
         const Matrix3 movement = movementOf(skin, ties);
         for (std::size_t i = 0; i < ties.size(); ++i) {
-            std::optional<Matrix3>& place = m_nodes[std::size_t(skin.joints[i])].bindPlace;
-            if (!place) place = Inverse(ties[i]) * movement * zUp;
+            Node& joint = m_nodes[std::size_t(skin.joints[i])];
+            if (joint.bindPlace) continue;
+            const Matrix3 place = Inverse(ties[i]);
+            joint.bindPlace = place * movement * zUp;
+            // Ragdolls count on bones whose axes are the figure's. Many programs lay one along each bone.
+            joint.axes.rotation = M_Matrix3d(place.rotation).orthonormalize().transposed();
         }
     }
 }
@@ -96,10 +100,7 @@ void SceneBuilder::addSkinnedMesh(const Node& place, int mesh, int skinIndex) {
     for (std::size_t i = 0; i < ties.size(); ++i) {
         const Node& joint = m_nodes[std::size_t(skin.joints[i])];
         if (!joint.node) m_file.fail("a joint is not in the scene");
-        Matrix3 tie = ties[i];
-        if (joint.isMirrored) // as its node stands in the scene without that
-            for (int row = 0; row < 4; ++row) tie[row].x = -tie[row].x;
-        physique->meshToBone[joint.node] = tie;
+        physique->meshToBone[joint.node] = ties[i] * Inverse(joint.axes);
     }
     for (const std::vector<MeshReader::Weight>& weights : geometry.weights) {
         std::vector<Physique::Influence>& vertex = physique->vertices.emplace_back();

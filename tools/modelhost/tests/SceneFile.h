@@ -3,6 +3,7 @@
 #include "bedrock/File.h"
 #include "maxplugins/qmmaterial/Material.h"
 #include "maxplugins/qmmaterial/Texture.h"
+#include "platform/services/Files.h"
 #include "testkit/Errors.h"
 #include "testkit/TemporaryFolder.h"
 #include "tools/modelhost/SceneBuilder.h"
@@ -79,6 +80,13 @@ struct HostTest : testing::Test {
         data.append(reinterpret_cast<const char*>(joints), sizeof(joints));
         folder.write("scene.bin", data);
         file = folder.write("scene.gltf", scene);
+    }
+
+    // Writes the buffer with other numbers from one on.
+    void setNumbers(std::size_t first, std::initializer_list<float> numbers) {
+        std::string data = *platform::fileContent(folder / "scene.bin");
+        std::memcpy(data.data() + first * sizeof(float), numbers.begin(), numbers.size() * sizeof(float));
+        folder.write("scene.bin", data);
     }
 
     // Writes the scene with another text in place of this one.

@@ -63,6 +63,18 @@ TEST_F(HostTest, JointsAreMirroredAsTheirSkinSays) {
     }
 }
 
+// Modelling programs lay an axis along each bone. This arm points down, and has a mesh of its own.
+TEST_F(HostTest, JointsHaveTheAxesOfTheirFigure) {
+    setNumbers(27 + 16, {-1, 0, 0, 0, 0, -1, 0, 0, 0, 0, -1, 0, 0, 2, 0, 1});
+    change("\"name\": \"Arm\", ", "\"name\": \"Arm\", \"mesh\": 0, \"rotation\": [1, 0, 0, 0], ");
+    Built built(*this, "");
+    const Matrix3 hips = built.node("Hips").GetNodeTM(0), arm = built.node("Arm").GetNodeTM(0);
+    for (int row = 0; row < 3; ++row) EXPECT_LT((arm[row] - hips[row]).length(), 1e-6);
+    EXPECT_PLACE(built.corner(1, 0), 1, 0, 0);
+    EXPECT_PLACE(Point3(M_Vector3d(1, 1, 0) * built.node("Arm").GetObjectTM(0)), -1, 0, 1);
+    EXPECT_PLACE(Built(*this, "Turn").corner(1, 0), 1, 0, 4); // where the arm points up
+}
+
 // Some modelling programs hang skeletons below a node that the matrices of the skin leave out.
 TEST_F(HostTest, StandsInItsRestPoseAsLargeAsItMoves) {
     const struct {
