@@ -53,11 +53,12 @@ void NodeMotion::addChannel(const GltfFile& file, const tinygltf::AnimationSampl
         file.fail("the keys of an animation do not fit their times");
 }
 
-double NodeMotion::duration() const {
-    double end = 0;
-    for (const Track& track : m_tracks)
-        if (!track.times.empty()) end = std::max(end, track.times.back());
-    return end;
+void NodeMotion::widen(double& first, double& last) const {
+    for (const Track& track : m_tracks) {
+        if (track.times.empty()) continue;
+        first = std::min(first, track.times.front());
+        last = std::max(last, track.times.back());
+    }
 }
 
 static M_Quaterniond rotationOf(const Numbers& numbers) {

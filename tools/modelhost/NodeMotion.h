@@ -18,7 +18,7 @@ public:
     bool isAnimated() const {
         return !m_tracks[0].times.empty() || !m_tracks[1].times.empty() || !m_tracks[2].times.empty();
     }
-    double duration() const;
+    void widen(double& first, double& last) const; // to the times of its keys
     max::Matrix3 at(double seconds) const;
 
 private:

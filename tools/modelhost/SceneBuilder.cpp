@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 using namespace max;
@@ -57,14 +58,18 @@ void SceneBuilder::readClip(const std::string& name) {
     if (!clip)
         m_file.fail("there is no animation \"" + name + "\"; " +
                     (others.empty() ? "the scene has none" : "the scene has " + others));
-    double duration = 0;
+    constexpr double never = std::numeric_limits<double>::infinity();
+    double first = never, last = -never;
     for (const tinygltf::AnimationChannel& channel : clip->channels) {
         if (channel.target_node < 0) continue;
         m_file.at(m_nodes, channel.target_node, "node");
         NodeMotion& motion = m_nodes[std::size_t(channel.target_node)].motion;
         motion.addChannel(m_file, m_file.at(clip->samplers, channel.sampler, "sampler"), channel.target_path);
-        duration = std::max(duration, motion.duration());
+        motion.widen(first, last);
     }
+    // Modelling programs count from the start of their timeline, and nothing moves before the first key.
+    if (first <= last) m_clipStart = first;
+    const double duration = std::max(last - first, 0.0);
     if (duration > 3600) m_file.fail("the animation is longer than an hour");
     const int frames = int(std::ceil(duration * GetFrameRate() - 0.001));
     m_scene.animRange = {0, frames * GetTicksPerFrame()};
@@ -85,8 +90,8 @@ void SceneBuilder::addNode(int index, INode& parent, const Matrix3& parentPlace,
 
     // Turned with the root, as nothing in the file stands above it.
     const Matrix3 above = depth ? Matrix3() : parentPlace;
-    const auto atTime = [motion = node.motion, above](TimeValue t) {
-        return motion.at(double(t) / TIME_TICKSPERSEC) * above;
+    const auto atTime = [motion = node.motion, above, clipStart = m_clipStart](TimeValue t) {
+        return motion.at(clipStart + double(t) / TIME_TICKSPERSEC) * above;
     };
     const Matrix3 start = atTime(0) * (depth ? parentPlace : Matrix3()),
                   place = !m_isMoving && node.bindPlace ? *node.bindPlace : start;

@@ -58,6 +58,7 @@ private:
     SceneMaterials& m_materials;
     max::Interface& m_scene;
     bool m_isMoving;
+    double m_clipStart = 0; // in seconds, in the file's time
     std::vector<Node> m_nodes;
     UniqueNames m_names;
     std::vector<const max::INode*> m_skinned; // the nodes of skinned meshes

@@ -51,6 +51,14 @@ TEST_F(HostTest, BuildsTheSceneOfTheFile) {
     EXPECT_EQ(int(turning.scene.ambient.x * 255), 48); // as where there is no scene
 }
 
+TEST_F(HostTest, ClipsBeginWithTheirFirstKey) {
+    setNumbers(59, {2, 2.5f}); // where the clip lies in its program's timeline
+    Built turning(*this, "Turn");
+    EXPECT_EQ(turning.scene.animRange.End(), 15 * 160);
+    EXPECT_PLACE(turning.corner(1, 0), 1, 0, 0);
+    EXPECT_PLACE(turning.corner(1, 2400), -2, 0, 1);
+}
+
 // The skin and its animations are exported one by one, and must agree about each joint.
 TEST_F(HostTest, JointsAreMirroredAsTheirSkinSays) {
     std::string text = scene;
