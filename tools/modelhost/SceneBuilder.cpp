@@ -10,6 +10,11 @@
 
 using namespace max;
 
+// Things without a name have their number in the file.
+static std::string nameOf(const std::string& name, const char* kind, std::size_t index) {
+    return name.empty() ? std::string(kind) + " " + std::to_string(index) : platform::fromUtf8(name);
+}
+
 SceneBuilder::SceneBuilder(const GltfFile& file, SceneMaterials& materials, Interface& scene,
                            const std::string& animation)
     : m_file(file), m_materials(materials), m_scene(scene), m_isMoving(!animation.empty()) {
@@ -29,6 +34,10 @@ SceneBuilder::SceneBuilder(const GltfFile& file, SceneMaterials& materials, Inte
 
     if (model.scenes.empty()) file.fail("there is no scene in it");
     const std::vector<int>& roots = file.at(model.scenes, std::max(model.defaultScene, 0), "scene").nodes;
+    // Games and the files of other animations ask for joints by their names, which no mesh is to take.
+    for (std::size_t i = 0; i < m_nodes.size(); ++i)
+        if (m_nodes[i].isJoint && std::ranges::count(roots, topOf(int(i))))
+            m_nodes[i].name = m_names.add(nameOf(model.nodes[i].name, "Node", i));
     const Matrix3 zUp = RotateXMatrix(std::numbers::pi / 2);
     for (const int root : roots) addNode(root, scene.root, zUp, {}, 0);
     for (std::size_t i = 0; i < m_nodes.size(); ++i) {
@@ -38,12 +47,13 @@ SceneBuilder::SceneBuilder(const GltfFile& file, SceneMaterials& materials, Inte
     }
 }
 
-// ------------------------------------------------------------------------------------------------- movement
-
-// Things without a name have their number in the file.
-static std::string nameOf(const std::string& name, const char* kind, std::size_t index) {
-    return name.empty() ? std::string(kind) + " " + std::to_string(index) : platform::fromUtf8(name);
+int SceneBuilder::topOf(int node) const {
+    for (int depth = 0; m_nodes[std::size_t(node)].parent >= 0; node = m_nodes[std::size_t(node)].parent)
+        if (++depth > deepest) m_file.fail("the nodes hang too deep");
+    return node;
 }
+
+// ------------------------------------------------------------------------------------------------- movement
 
 void SceneBuilder::readClip(const std::string& name) {
     const std::vector<tinygltf::Animation>& clips = m_file.model().animations;
@@ -85,7 +95,7 @@ void SceneBuilder::addNode(int index, INode& parent, const Matrix3& parentPlace,
     if (node.node) m_file.fail("node " + std::to_string(index) + " hangs in two places");
     if (depth > deepest) m_file.fail("the nodes hang too deep");
     const bool isSkinned = from.mesh >= 0 && from.skin >= 0;
-    node.name = m_names.add(nameOf(from.name, "Node", std::size_t(index)));
+    if (node.name.empty()) node.name = m_names.add(nameOf(from.name, "Node", std::size_t(index)));
     node.node = &parent.AddChild(isSkinned ? m_names.add(node.name + " (place)") : node.name);
 
     // Turned with the root, as nothing in the file stands above it.

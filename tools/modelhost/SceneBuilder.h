@@ -36,6 +36,7 @@ private:
 
     void readClip(const std::string& name);
     void readSkins();
+    int topOf(int node) const; // what it hangs on in the end
     max::Matrix3 restPlace(int node) const;
     max::Matrix3 movementOf(const tinygltf::Skin& skin, const std::vector<max::Matrix3>& ties) const;
     void addNode(int index, max::INode& parent, const max::Matrix3& parentPlace,

@@ -151,6 +151,8 @@ TEST_F(HostTest, JoinsVerticesOfOneSurface) {
 TEST_F(HostTest, GivesEachThingANameOfItsOwn) {
     change("\"name\": \"Arm\"", "\"name\": \"Hips\"");
     change("\"name\": \"Empty\", ", "");
+    change("\"name\": \"Body\"", "\"name\": \"Hips\""); // from which no joint loses its name
+    change("[0, 3]", "[3, 0]");
     change("\"animations\": [{\"name\": \"Turn\", ", R"("animations": [{"channels": [], "samplers": []},
         {"name": "Turn", "channels": [], "samplers": []}, {"name": "Turn", )");
     Built built(*this, "Turn 2");
