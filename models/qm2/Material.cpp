@@ -7,6 +7,7 @@
 #include "outside/enginecore/materials/Material.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 
@@ -28,15 +29,16 @@ std::multimap<R_String, Template>& templates() {
     return templates;
 }
 
-// One for all materials, while any has a solid layer.
-std::shared_ptr<P_Map> getSolidMap() {
-    static std::weak_ptr<P_Map> shared;
+// One for all materials, while any has a solid layer of the colour.
+std::shared_ptr<P_Map> getSolidMap(const G_Color& color) {
+    static std::map<std::array<std::uint8_t, 3>, std::weak_ptr<P_Map>> all;
+    std::weak_ptr<P_Map>& shared = all[{color.r, color.g, color.b}];
     std::shared_ptr<P_Map> map = shared.lock();
     if (map) return map;
     const P_DriverCaps& caps = P_Driver::m_initializedDriver->getDriverCaps();
-    G_Image white(std::max(caps.minimumTextureWidth, 1), std::max(caps.minimumTextureHeight, 1));
-    std::fill_n(white.getPixels(), white.getWidth() * white.getHeight(), G_Color(255, 255, 255));
-    map = std::make_shared<P_Map>(&white, nullptr);
+    G_Image plain(std::max(caps.minimumTextureWidth, 1), std::max(caps.minimumTextureHeight, 1));
+    std::fill_n(plain.getPixels(), plain.getWidth() * plain.getHeight(), color);
+    map = std::make_shared<P_Map>(&plain, nullptr);
     map->validate();
     shared = map;
     return map;
@@ -86,7 +88,7 @@ void QM_Material::setTextures() {
         if (m_layout.textures[type] != QM_MaterialLayout::None)
             m_material->setTexture(m_layout.textures[type], m_textures[type].frames.front().getMap());
     if (!hasSolidLayer()) return;
-    m_solidMap = getSolidMap();
+    m_solidMap = getSolidMap(m_layout.solidColor);
     m_material->setTexture(m_layout.solidTexture, m_solidMap.get());
 }
 

@@ -168,10 +168,12 @@ private:
     }
 
     void addSolid(int coordinates) {
-        if (m_gouraud)
+        if (m_gouraud) {
             m_material.setDiffuseColor(m_record.diffuse);
-        else
+        } else { // no layer has light in it, and so none the material's own
             m_material.setEmissiveColor(m_record.diffuse);
+            solidColor = G_Color(m_record.diffuse);
+        }
         Definitions::BLENDING_MODE blending = blendingOf(m_record.diffuseBlend);
         if (has(Diffuse)) blending = Definitions::BLENDING_ADD;
         if (m_record.vertexAlpha) blending = Definitions::BLENDING_VERTEX_ALPHA;

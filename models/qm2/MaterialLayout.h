@@ -17,7 +17,8 @@ struct QM_MaterialLayout {
     static constexpr int None = -1;
 
     int textures[TextureTypeCount] = {None, None, None, None};
-    int solidTexture = None, solidCoordinates = None; // plain white, for a colour without a picture
+    int solidTexture = None, solidCoordinates = None; // plain, for a colour without a picture
+    G_Color solidColor{255, 255, 255};                // of that: white where light brings the colour
     int coordinateLayers = 0;                         // that meshes must have
     Vector<std::pair<int, M_Matrix4>> textureMatrices;
 };

@@ -78,6 +78,14 @@ TEST_F(Materials, GetTheLayersThatTheirRecordAsksFor) {
     }
 }
 
+TEST_F(Materials, HaveTheirColourWhetherLightFallsOnThemOrNot) {
+    const auto plainPicture = [](int lighting) {
+        return *QM_Material(record({}, lighting)).getMaterial()->getTexture(0)->getImage()->getPixels();
+    };
+    EXPECT_EQ(plainPicture(1), G_Color(10, 20, 30));
+    EXPECT_EQ(plainPicture(2), G_Color(255, 255, 255)); // the light has it
+}
+
 // What lies behind them shows through only when it is there already.
 TEST_F(Materials, AreDrawnLateWhenTheyAreTranslucent) {
     const struct {
