@@ -2,8 +2,10 @@
 
 #include "platform/services/Files.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 void GltfFile::fail(const std::string& what) const { R_throw<GltfException>(m_name, what); }
 
@@ -87,6 +89,19 @@ static int depthOf(std::string_view json) {
     return deepest;
 }
 
+// Of a lamp or a screen nothing is seen but its own light. Some programs write that as a colour which no
+// light falls on, others as light on black.
+static void makeUnlit(tinygltf::Material& material) {
+    tinygltf::PbrMetallicRoughness& surface = material.pbrMetallicRoughness;
+    std::vector<double>&color = surface.baseColorFactor, &light = material.emissiveFactor;
+    if (surface.baseColorTexture.index >= 0 || std::max({color[0], color[1], color[2]}) > 0 ||
+        std::max({light[0], light[1], light[2]}) <= 0)
+        return;
+    surface.baseColorTexture = std::exchange(material.emissiveTexture, {});
+    std::ranges::copy(std::exchange(light, {0, 0, 0}), color.begin());
+    material.extensions.try_emplace(GltfFile::unlit);
+}
+
 GltfFile::GltfFile(const std::string& name) : m_name(name) {
     std::vector<unsigned char> content;
     std::string error, warning;
@@ -122,7 +137,10 @@ GltfFile::GltfFile(const std::string& name) : m_name(name) {
     for (const std::string& extension : m_model.extensionsRequired)
         if (extension.ends_with("_compression"))
             fail("the meshes are compressed (" + extension + "), which cannot be read");
-    if (isLoaded) return;
+    if (isLoaded) {
+        std::ranges::for_each(m_model.materials, makeUnlit);
+        return;
+    }
     if (error.starts_with("\"asset\"")) fail("the scene does not say that it is glTF 2.0");
     fail(error.empty() ? "this is no glTF scene" : error.substr(0, error.find('\n')));
 }

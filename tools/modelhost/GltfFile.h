@@ -21,6 +21,8 @@ public:
 // hands out the file's numbers as they stand, so that everything is checked here before it is used.
 class GltfFile {
 public:
+    static constexpr const char* unlit = "KHR_materials_unlit"; // an extension of materials
+
     explicit GltfFile(const std::string& name);
 
     const tinygltf::Model& model() const { return m_model; }

@@ -7,7 +7,8 @@ static constexpr const char *textureTransform = "KHR_texture_transform",
 
 // Those that change nothing for the reader, or are read.
 static bool isKnown(const std::string& extension) {
-    static constexpr const char* known[] = {textureTransform, "KHR_lights_punctual", "KHR_mesh_quantization"};
+    static constexpr const char* known[] = {textureTransform, GltfFile::unlit, "KHR_lights_punctual",
+                                            "KHR_mesh_quantization"};
     return std::ranges::count(known, extension);
 }
 

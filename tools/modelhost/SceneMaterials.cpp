@@ -66,8 +66,10 @@ void SceneMaterials::fill(Mtl* material, const tinygltf::Material& from) {
     auto& values = static_cast<QMMaterial&>(*material);
     values.m_twoSided = from.doubleSided;
     const tinygltf::PbrMetallicRoughness& surface = from.pbrMetallicRoughness;
+    const bool isPlain = surface.baseColorTexture.index < 0;
+    if (from.extensions.count(GltfFile::unlit)) values.m_diffuseLighting = isPlain ? 1 : 0;
     material->SetDiffuse(colorOf(surface.baseColorFactor), 0);
-    if (surface.baseColorTexture.index < 0) {
+    if (isPlain) {
         material->SetAmbient(colorOf(surface.baseColorFactor), 0); // or it would be grey in the shade
         values.m_vertexAlphaValue = float(std::clamp(surface.baseColorFactor[3], 0.0, 1.0));
         values.m_vertexAlpha = from.alphaMode == "BLEND" && values.m_vertexAlphaValue < 1;

@@ -85,8 +85,8 @@ TEST_F(HostTest, TellsWhatItLeavesOut) {
          "(KHR_materials_pbrSpecularGlossiness)"},
         {"{\"index\": 0}", R"({"index": 0, "extensions": {"KHR_texture_transform": {"scale": [2, 2]}}})",
          "(KHR_texture_transform)"},
-        {"\"scene\": 0,", R"("extensionsRequired": ["KHR_lights_punctual", "KHR_materials_unlit"],)",
-         "KHR_materials_unlit, which the scene requires"},
+        {"\"scene\": 0,", R"("extensionsRequired": ["KHR_materials_unlit", "KHR_materials_variants"],)",
+         "KHR_materials_variants, which the scene requires"},
     };
     EXPECT_THAT(listLeftOut(GltfFile(file)), IsEmpty());
     for (const auto& [part, other, kind] : cases) {

@@ -1,5 +1,6 @@
 #include "platform/windows/ComboBox.h"
 #include "platform/windows/tests/Modal.h"
+#include "tools/modelhost/LeftOut.h"
 #include "tools/modelhost/MaterialEditor.h"
 #include "tools/modelhost/tests/SceneFile.h"
 
@@ -98,6 +99,26 @@ TEST_F(HostTest, MaterialsHaveTheirColorAndAlpha) {
     };
     EXPECT_NEAR(pixel(QMMaterial::Diffuse), 0.5 * 255, 1);
     EXPECT_EQ(pixel(QMMaterial::Opacity), 102);
+}
+
+TEST_F(HostTest, LampsAndScreensShowTheirOwnLight) {
+    change("\"materials\"", R"("materials": [
+        {"name": "Lamp", "emissiveFactor": [0.214, 1, 0], "pbrMetallicRoughness": {"baseColorFactor": [0, 0, 0, 1]}},
+        {"name": "Screen", "emissiveFactor": [1, 1, 1], "emissiveTexture": {"index": 0},
+            "pbrMetallicRoughness": {"baseColorFactor": [0, 0, 0, 1]}},
+        {"name": "Sky", "extensions": {"KHR_materials_unlit": {}}},
+        {"name": "Dial", "emissiveFactor": [0, 1, 0]}], "unused")");
+    Built built(*this, "");
+    const auto material = [&](int i) -> QMMaterial& {
+        return static_cast<QMMaterial&>(*built.materials.at(i));
+    };
+    EXPECT_NEAR(material(0).m_diffuse.r, 0.5f, 0.001f);
+    EXPECT_NE(material(1).GetSubTexmap(QMMaterial::Diffuse), nullptr);
+    constexpr int none = 0, color = 1, gouraud = 2;
+    for (const auto& [index, lighting] : {std::pair(0, color), {1, none}, {2, color}, {3, gouraud}})
+        EXPECT_EQ(material(index).m_diffuseLighting, lighting) << index;
+    EXPECT_THAT(listLeftOut(built.file),
+                testing::ElementsAre("the light that materials give off")); // the dial's
 }
 
 // A material that nobody has touched is still the scene's.
