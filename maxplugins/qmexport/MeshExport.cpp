@@ -33,9 +33,13 @@ static Mesh copyMesh(Object* object, TimeValue t) {
 }
 
 // The pivot becomes the middle of the mesh when the object's own place in its node goes into the vertices.
+// Mirroring always does, since the faces are turned with it: the engine draws none that look away.
 Matrix3 QMSceneExport::getObjectOffset(const INode* node) const {
     Matrix3 offset;
-    if (!m_options.m_bPivotAsMeshCenter) return offset;
+    if (!m_options.m_bPivotAsMeshCenter) {
+        if (node->GetObjectTM(m_startTime).rotation.determinant() < 0) offset[0] = -offset[0];
+        return offset;
+    }
     PreTranslate(offset, node->GetObjOffsetPos());
     PreRotateMatrix(offset, node->GetObjOffsetRot());
     ApplyScaling(offset, node->GetObjOffsetScale());

@@ -81,7 +81,9 @@ INode* QMSceneExport::findExportedParent(const INode* node) const {
 Matrix3 QMSceneExport::getNodeWorldTransform(const INode* node, TimeValue t) const {
     static const Matrix3 yUp = RotateXMatrix(-std::numbers::pi / 2),
                          zUp = RotateXMatrix(std::numbers::pi / 2);
-    const Matrix3 world = m_options.m_bPivotAsMeshCenter ? node->GetNodeTM(t) : node->GetObjectTM(t);
+    const Matrix3 world = m_options.m_bPivotAsMeshCenter
+                              ? node->GetNodeTM(t)
+                              : Inverse(getObjectOffset(node)) * node->GetObjectTM(t);
     if (!m_options.m_bRetainHierarchies) return world * yUp;
     return node->IsRootNode() ? world * zUp : world;
 }

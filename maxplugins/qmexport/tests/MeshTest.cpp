@@ -192,7 +192,12 @@ TEST_F(MeshTest, TakesTheObjectsPlaceIntoTheVertices) {
                                                        M_Vector3(9, 1, 0), M_Vector3(10, 1, 0)));
     EXPECT_EQ(pivot.node.transform.translation, M_Vector3());
     settings.pivotAsMeshCenter = 0;
-    EXPECT_EQ(only().node.transform.translation, M_Vector3(10, 0, 0));
+    const QM2::MeshChunk plain = only();
+    EXPECT_EQ(plain.node.transform.translation, M_Vector3(10, 0, 0));
+    EXPECT_GT(plain.node.transform.rotation.determinant(), 0); // or its front would not be drawn
+    EXPECT_THAT(plain.vertices->positions, ElementsAre(M_Vector3(0, 0, 0), M_Vector3(-1, 0, 0),
+                                                       M_Vector3(-1, 1, 0), M_Vector3(0, 1, 0)));
+    EXPECT_EQ(plain.triangles->indices, pivot.triangles->indices);
 }
 
 // ---- skins
