@@ -117,12 +117,18 @@ std::string SceneBuilder::adviceOnFigure() const {
     const auto optionFor = [](const INode* node) {
         return node->IsNodeHidden() ? "" : " -only \"" + std::string(node->GetName()) + "\"";
     };
-    std::string skin, bones;
+    std::string skin, bones, things;
     for (const INode* const node : m_skinned) skin += optionFor(node);
-    for (const Node& node : m_nodes) // in the order of the file
-        if (joints.count(node.node) && !joints.count(node.node->GetParentNode()))
-            bones += optionFor(node.node);
+    for (const Node& node : m_nodes) { // in the order of the file
+        if (!node.node) continue;
+        const bool isJoint = joints.count(node.node), hangsOnJoint = joints.count(node.node->GetParentNode());
+        if (isJoint && !hangsOnJoint) bones += optionFor(node.node);
+        Object* const object = node.node->GetObjectRef();
+        if (!isJoint && hangsOnJoint && object && object->SuperClassID() == GEOMOBJECT_CLASS_ID)
+            things += (things.empty() ? "\"" : ", \"") + node.name + "\"";
+    }
     if (skin.empty() || bones.empty()) return {};
     return "A figure takes two exports: one of its skin, with" + skin + ", and one of its bones, with" +
-           bones + ".\n";
+           bones + ".\n" +
+           (things.empty() ? "" : "What hangs on bones counts as one, and is not drawn: " + things + ".\n");
 }

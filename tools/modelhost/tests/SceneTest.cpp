@@ -71,6 +71,12 @@ TEST_F(HostTest, JointsAreMirroredAsTheirSkinSays) {
     }
 }
 
+TEST_F(HostTest, TellsOfWhatHangsOnBones) {
+    change("\"name\": \"Arm\"", "\"name\": \"Arm\", \"children\": [4, 5]");
+    change("\"skin\": 0}", "\"skin\": 0}, {\"name\": \"Sword\", \"mesh\": 0}, {\"name\": \"Lamp\"}");
+    EXPECT_THAT(Built(*this, "").builder->adviceOnFigure(), testing::EndsWith("is not drawn: \"Sword\".\n"));
+}
+
 // Modelling programs lay an axis along each bone. This arm points down, and has a mesh of its own.
 TEST_F(HostTest, JointsHaveTheAxesOfTheirFigure) {
     setNumbers(27 + 16, {-1, 0, 0, 0, 0, -1, 0, 0, 0, 0, -1, 0, 0, 2, 0, 1});
