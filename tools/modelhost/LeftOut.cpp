@@ -44,6 +44,15 @@ std::vector<std::string> listLeftOut(const GltfFile& file) {
         }),
         "the light that materials give off");
     add(hasMaterial([](const tinygltf::Material& material) {
+            return material.normalTexture.index >= 0 || material.occlusionTexture.index >= 0 ||
+                   material.pbrMetallicRoughness.metallicRoughnessTexture.index >= 0;
+        }),
+        "normal maps, and pictures of gloss or shade");
+    add(hasMaterial([](const tinygltf::Material& material) {
+            return material.extensions.count("KHR_materials_transmission") != 0;
+        }),
+        "the transmission of glass, for which alpha can stand");
+    add(hasMaterial([](const tinygltf::Material& material) {
             const auto other = material.extensions.find(otherSurface);
             return other != material.extensions.end() && other->second.Has("diffuseTexture") &&
                    material.pbrMetallicRoughness.baseColorTexture.index < 0;

@@ -80,6 +80,8 @@ TEST_F(HostTest, TellsWhatItLeavesOut) {
             "zfar": 9, "znear": 1}}],)",
          "cameras without perspective"},
         {"\"doubleSided\": true", "\"emissiveFactor\": [0, 1, 0]", "the light that materials give off"},
+        {"\"doubleSided\": true", "\"normalTexture\": {\"index\": 0}", "normal maps"},
+        {"\"doubleSided\": true", "\"extensions\": {\"KHR_materials_transmission\": {}}", "transmission"},
         {R"("pbrMetallicRoughness": {"baseColorTexture": {"index": 0}})",
          R"("extensions": {"KHR_materials_pbrSpecularGlossiness": {"diffuseTexture": {"index": 0}}})",
          "(KHR_materials_pbrSpecularGlossiness)"},
