@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <array>
+#include <charconv>
 #include <memory>
 
 #define STB_IMAGE_IMPLEMENTATION
@@ -20,9 +21,22 @@
 
 using namespace max;
 
+// Links to files have "%20" for a space and "%C3%BC" for an umlaut.
+static std::string shownName(const tinygltf::Image& image) {
+    std::string name = image.uri.empty() ? image.name : image.uri;
+    for (std::size_t at = 0; !image.uri.empty() && (at = name.find('%', at)) != name.npos; ++at) {
+        std::uint8_t code;
+        const char* const digits = name.data() + at + 1;
+        if (at + 2 < name.size() && std::from_chars(digits, digits + 2, code, 16).ptr == digits + 2)
+            name.replace(at, 3, 1, char(code));
+    }
+    std::erase_if(name, [](char c) { return std::uint8_t(c) < ' '; });
+    return platform::fromUtf8(name);
+}
+
 // A name is only a name here, whatever the file says.
 static std::string nameOf(const tinygltf::Image& image) {
-    std::string name = SplitPathFile(platform::fromUtf8(image.uri.empty() ? image.name : image.uri));
+    std::string name = SplitPathFile(shownName(image));
     name = name.substr(0, name.rfind('.'));
     std::erase_if(name,
                   [](char c) { return std::string_view("*?\"<>|%").find(c) != std::string_view::npos; });
@@ -95,8 +109,7 @@ std::string SceneMaterials::pictureFile(const tinygltf::PbrMetallicRoughness& su
 }
 
 void SceneMaterials::refuse(const tinygltf::Image& image, bool isMissing) const {
-    const std::string name = platform::fromUtf8(image.uri.empty() ? image.name : image.uri),
-                      number = std::to_string(&image - &m_file.model().images[0]);
+    const std::string name = shownName(image), number = std::to_string(&image - &m_file.model().images[0]);
     m_file.fail((name.empty() ? "picture " + number : "the picture \"" + name + "\"") +
                 (isMissing ? " is missing; it should lie beside the scene or in a folder there"
                            : " is neither PNG nor JPEG, or it is damaged"));

@@ -28,6 +28,20 @@ TEST_F(HostTest, KeepsPicturesOfOneNameApart) {
     EXPECT_THAT(mapOf(*built.materials.at(1)).GetMapName(), HasSubstr("/red0_"));
 }
 
+// A link spells the letters of the file that it leads to.
+TEST_F(HostTest, KeepsTheNamesOfPictures) {
+    const std::size_t data = text.find("iVBO");
+    folder.write(
+        "gr\xC3\xB6\xC3\x9F"
+        "e.png",
+        QByteArray::fromBase64(text.substr(data, text.find('"', data) - data).c_str()).toStdString());
+    change("\"uri\": \"data:image/png;base64,", "\"uri\": \"gr%C3%B6%C3%9Fe.png\", \"extras\": \"");
+    EXPECT_THAT(mapOf(*Built(*this, "").materials.at(0)).GetMapName(), HasSubstr("/gr\xF6\xDF"
+                                                                                 "e_"));
+    change("gr%C3%B6%C3%9Fe", "%00%zz%");
+    EXPECT_THAT(errorOf([this] { Built(*this, ""); }), HasSubstr("%zz%.png\" is missing"));
+}
+
 // Exports lie beside each other and keep the pictures that are there: another one needs another name. What
 // was chosen in the pages goes on to find it, also in older files and in a folder that was copied.
 TEST_F(HostTest, FindsItsPicturesAgain) {
