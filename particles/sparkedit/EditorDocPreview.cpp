@@ -21,10 +21,7 @@ void CEditorDoc::startPreview() {
     m_pauseReasons = 0; // who asks for it is there to see it
     if (m_preview) {
         m_preview->setClockPause(false);
-        if (m_isPreviewOld)
-            playPreview(&PSE_Preview::start);
-        else
-            m_preview->reset();
+        playPreview(&PSE_Preview::start); // models may have been exported anew
         if (auto* frame = dynamic_cast<CFrameWnd*>(CWnd::FromHandle(m_previewFrame))) frame->ActivateFrame();
         return;
     }

@@ -161,6 +161,18 @@ TEST_F(PreviewWindowTest, ShowsACurveAsSoonAsItIsEdited) {
     EXPECT_NE(gui::picture(*view()), before);
 }
 
+TEST_F(PreviewWindowTest, LoadsItsModelsAnewEachTimeItIsRun) {
+    openSample("fire.pse");
+    std::filesystem::copy(testkit::source("samples/models/bones.qm2"), folder.path());
+    effect().preview.sceneScript =
+        folder.write("hall.qm", "[hall] { [geometry] exportdata = \"bones.qm2\"; }").c_str();
+    ASSERT_TRUE(run());
+    EXPECT_THAT(messages.texts, testing::IsEmpty());
+    folder.write("bones.qm2", "exported anew, and badly");
+    ASSERT_TRUE(run());
+    EXPECT_THAT(messages.texts, testing::ElementsAre(testing::HasSubstr("bones.qm2")));
+}
+
 TEST_F(PreviewWindowTest, LooksAgainForWhatWasMissing) {
     openSample("fire.pse");
     ASSERT_TRUE(run());
