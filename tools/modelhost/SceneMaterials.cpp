@@ -55,6 +55,18 @@ Mtl* SceneMaterials::bones() {
     return m_bones;
 }
 
+void SceneMaterials::brightenPlainColors() {
+    for (int i = 0; i < count(); ++i) {
+        auto& material = static_cast<QMMaterial&>(*at(i));
+        constexpr int gouraud = 2;
+        if (at(i) == m_bones || material.isActive(QMMaterial::Diffuse) ||
+            material.m_diffuseLighting != gouraud)
+            continue;
+        material.SetDiffuse(material.m_diffuse * 2, 0);
+        material.SetAmbient(material.m_ambient * 2, 0);
+    }
+}
+
 Texmap* SceneMaterials::makeTexture(const std::string& name, const std::string& picture) {
     auto* const texture = static_cast<BitmapTex*>(static_cast<Texmap*>(m_textureClass.Create()));
     texture->SetName(name);

@@ -23,6 +23,10 @@ public:
     int count() { return m_all.NumSubMtls(); }
     max::Mtl* at(int i) { return m_all.GetSubMtl(i); }
 
+    // For the engine, once the scene is there: it counts light twice on pictures and once on plain colours,
+    // which would be half as bright.
+    void brightenPlainColors();
+
     max::Texmap* makeTexture(const std::string& name, const std::string& picture);
     // What is kept beside the scene. Saving keeps what was changed until then.
     void save();

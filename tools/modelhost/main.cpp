@@ -38,6 +38,7 @@ static bool run(const CommandLine& line) {
     for (const std::string& kind : listLeftOut(file))
         std::fprintf(stderr, "WARNING: Left out: %s\n", kind.c_str());
     const SceneBuilder builder(file, materials, scene, line.animation);
+    materials.brightenPlainColors();
     if (const std::string missing = showOnly(scene.root, line.only); !missing.empty())
         file.fail("there is no node \"" + missing + "\"");
     platform::createFolders(line.settings);

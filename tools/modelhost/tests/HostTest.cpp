@@ -1,3 +1,6 @@
+#include "bedrock/MemoryFile.h"
+#include "models/records/ChunkId.h"
+#include "models/records/MaterialChunks.h"
 #include "platform/services/Process.h"
 #include "tools/modelhost/CommandLine.h"
 #include "tools/modelhost/LeftOut.h"
@@ -106,18 +109,19 @@ TEST_F(HostTest, KeepsToItsFolder) {
     EXPECT_THAT(errorOf([this] { GltfFile reading(file); }), HasSubstr("scene.gltf"));
 }
 
+static std::optional<int> run(std::vector<std::string> arguments) {
+    platform::Process program;
+    EXPECT_TRUE(program.start(PROGRAM, arguments));
+    EXPECT_TRUE(program.wait(std::chrono::minutes(2)));
+    return program.exitCode();
+}
+
 TEST_F(HostTest, RunsAsAProgram) {
     const char* const umlauts[] = {"modelhost", "a.glb", "a.qm2", "-only", "K\xC3\xB6rper"};
     EXPECT_THAT(parseCommandLine(5, umlauts)->only, ElementsAre("K\xF6rper")); // as nodes are named
     const char* const twoScenes[] = {"modelhost", "a.glb", file.c_str(),
                                      "-quiet"}; // as a shell writes "*.gl*"
     EXPECT_FALSE(parseCommandLine(4, twoScenes));
-    const auto run = [this](std::vector<std::string> arguments) {
-        platform::Process program;
-        EXPECT_TRUE(program.start(PROGRAM, arguments));
-        EXPECT_TRUE(program.wait(std::chrono::minutes(2)));
-        return program.exitCode();
-    };
     const std::string settings = folder / "settings";
     EXPECT_EQ(run({file, folder / "body.qm2", "-quiet", "-settings", settings, "-only", "Body"}), 0);
     EXPECT_TRUE(std::filesystem::exists(folder / "body.skd"));
@@ -138,4 +142,19 @@ TEST_F(HostTest, RunsAsAProgram) {
     EXPECT_EQ(run({folder / "lost.glb", folder / "a.qm2", "-quiet"}), 1);
     EXPECT_EQ(run({file}), 1);
     EXPECT_EQ(run({file, "a.qm2", "-animation"}), 1);
+}
+
+// The engine counts light twice on pictures, and only once on these.
+TEST_F(HostTest, PlainColorsAreAsBrightAsPictures) {
+    change("{\"baseColorTexture\": {\"index\": 0}}", "{}");
+    ASSERT_EQ(run({file, folder / "body.qm2", "-quiet", "-settings", folder / "settings", "-only", "Body"}),
+              0);
+    const std::string content = testkit::readFile(folder / "body.qm2");
+    R_MemoryFile model(content.data(), unsigned(content.size()), false);
+    while (model.peekChunk().getID() != QM2::MaterialListId) model.skipChunk();
+    QM2::MaterialListChunk list;
+    model >> list;
+    ASSERT_EQ(list.materials.size(), 1);
+    EXPECT_EQ(list.materials[0].diffuse, G_FColor(510, 510, 510));
+    EXPECT_EQ(list.materials[0].ambient, G_FColor(510, 510, 510));
 }
