@@ -74,7 +74,9 @@ Numbers NodeMotion::Track::at(double seconds) const {
         return result;
     };
     const std::size_t middle = kind == Cubic ? 1 : 0;
-    const std::size_t next = std::size_t(std::ranges::upper_bound(times, seconds) - times.begin());
+    // The file's single precision puts many a key a little behind the frame that it belongs to.
+    const double shown = kind == Step ? seconds + 1e-4 : seconds;
+    const std::size_t next = std::size_t(std::ranges::upper_bound(times, shown) - times.begin());
     if (!next) return key(0, middle);
     if (next == times.size() || kind == Step) return key(next - 1, middle);
     const double length = times[next] - times[next - 1], t = (seconds - times[next - 1]) / length;

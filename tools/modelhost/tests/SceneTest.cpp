@@ -59,6 +59,14 @@ TEST_F(HostTest, ClipsBeginWithTheirFirstKey) {
     EXPECT_PLACE(turning.corner(1, 2400), -2, 0, 1);
 }
 
+TEST_F(HostTest, WhatJumpsDoesSoInTheFrameOfItsKey) {
+    setNumbers(59, {0, 0.1f});
+    change("\"output\": 5", "\"output\": 5, \"interpolation\": \"STEP\"");
+    Built turning(*this, "Turn");
+    EXPECT_PLACE(turning.corner(1, 320), 1, 0, 0);
+    EXPECT_PLACE(turning.corner(1, 480), -2, 0, 1);
+}
+
 // The skin and its animations are exported one by one, and must agree about each joint.
 TEST_F(HostTest, JointsAreMirroredAsTheirSkinSays) {
     std::string text = scene;
