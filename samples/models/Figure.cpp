@@ -26,20 +26,21 @@ struct Joint {
     M_Vector3 place;
     // The walk: angles about x at a quarter, half and so on of a step, and one about z that stays.
     float swing, bend, lean;
+    M_Vector3 low, high; // of the box that shots hit, from the joint
 };
 enum { Hips, Spine, Skull, LegL, ShinL, LegR, ShinR, ArmL, ForearmL, ArmR, ForearmR };
 constexpr Joint joints[] = {
-    {"Hips", -1, {0, 0.95f, 0}, 0, 0, 0},
-    {"Spine", Hips, {0, 1.2f, 0}, 0, 0.05f, 0},
-    {"Skull", Spine, {0, 1.55f, 0}, 0, -0.05f, 0},
-    {"LegL", Hips, {0.1f, 0.9f, 0}, 0.5f, 0, 0},
-    {"ShinL", LegL, {0.1f, 0.48f, 0}, 0.25f, 0.3f, 0},
-    {"LegR", Hips, {-0.1f, 0.9f, 0}, -0.5f, 0, 0},
-    {"ShinR", LegR, {-0.1f, 0.48f, 0}, -0.25f, 0.3f, 0},
-    {"ArmL", Spine, {0.2f, 1.42f, 0}, -0.4f, 0, -1.3f},
-    {"ForearmL", ArmL, {0.47f, 1.42f, 0}, 0, -0.3f, 0},
-    {"ArmR", Spine, {-0.2f, 1.42f, 0}, 0.4f, 0, 1.3f},
-    {"ForearmR", ArmR, {-0.47f, 1.42f, 0}, 0, -0.3f, 0},
+    {"Hips", -1, {0, 0.95f, 0}, 0, 0, 0, {-0.14f, -0.08f, -0.13f}, {0.14f, 0.25f, 0.13f}},
+    {"Spine", Hips, {0, 1.2f, 0}, 0, 0.05f, 0, {-0.16f, 0, -0.14f}, {0.16f, 0.29f, 0.14f}},
+    {"Skull", Spine, {0, 1.55f, 0}, 0, -0.05f, 0, {-0.11f, -0.03f, -0.11f}, {0.11f, 0.27f, 0.11f}},
+    {"LegL", Hips, {0.1f, 0.9f, 0}, 0.5f, 0, 0, {-0.07f, -0.42f, -0.07f}, {0.07f, 0, 0.07f}},
+    {"ShinL", LegL, {0.1f, 0.48f, 0}, 0.25f, 0.3f, 0, {-0.06f, -0.44f, -0.06f}, {0.06f, 0, 0.06f}},
+    {"LegR", Hips, {-0.1f, 0.9f, 0}, -0.5f, 0, 0, {-0.07f, -0.42f, -0.07f}, {0.07f, 0, 0.07f}},
+    {"ShinR", LegR, {-0.1f, 0.48f, 0}, -0.25f, 0.3f, 0, {-0.06f, -0.44f, -0.06f}, {0.06f, 0, 0.06f}},
+    {"ArmL", Spine, {0.2f, 1.42f, 0}, -0.4f, 0, -1.3f, {0, -0.05f, -0.05f}, {0.27f, 0.05f, 0.05f}},
+    {"ForearmL", ArmL, {0.47f, 1.42f, 0}, 0, -0.3f, 0, {0, -0.04f, -0.04f}, {0.27f, 0.04f, 0.04f}},
+    {"ArmR", Spine, {-0.2f, 1.42f, 0}, 0.4f, 0, 1.3f, {-0.27f, -0.05f, -0.05f}, {0, 0.05f, 0.05f}},
+    {"ForearmR", ArmR, {-0.47f, 1.42f, 0}, 0, -0.3f, 0, {-0.27f, -0.04f, -0.04f}, {0, 0.04f, 0.04f}},
 };
 
 // Around a line, with a column of vertices twice where the picture's edges meet.
@@ -147,6 +148,26 @@ int addMesh(tinygltf::Model& model, GltfWriter& writer, const char* name, const 
     return int(model.meshes.size()) - 1;
 }
 
+int addBox(tinygltf::Model& model, GltfWriter& writer, const Joint& joint) {
+    std::vector<float> places;
+    for (int corner = 0; corner < 8; ++corner)
+        places.insert(places.end(),
+                      {corner & 1 ? joint.high.x : joint.low.x, corner & 2 ? joint.high.y : joint.low.y,
+                       corner & 4 ? joint.high.z : joint.low.z});
+    tinygltf::Primitive primitive;
+    primitive.mode = TINYGLTF_MODE_TRIANGLES;
+    primitive.attributes = {{"POSITION", writer.add(places, TINYGLTF_TYPE_VEC3, true)}};
+    primitive.indices = writer.add(std::vector<unsigned char>{0, 4, 6, 0, 6, 2, 1, 3, 7, 1, 7, 5, //
+                                                              0, 1, 5, 0, 5, 4, 2, 6, 7, 2, 7, 3, //
+                                                              0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6},
+                                   TINYGLTF_TYPE_SCALAR);
+    tinygltf::Mesh mesh;
+    mesh.name = std::string(joint.name) + " box";
+    mesh.primitives = {primitive};
+    model.meshes.push_back(mesh);
+    return int(model.meshes.size()) - 1;
+}
+
 // A picture of 32 by 32 pixels, each 0xRRGGBB.
 int addMaterial(tinygltf::Model& model, GltfWriter& writer, const char* name,
                 const std::function<unsigned(int x, int y)>& color) {
@@ -241,6 +262,7 @@ tinygltf::Model buildFigure() {
         const int index = int(model.nodes.size());
         tinygltf::Node node;
         node.name = joint.name;
+        node.mesh = addBox(model, writer, joint);
         node.translation = numbers(joint.parent < 0 ? joint.place : joint.place - joints[joint.parent].place);
         model.nodes.push_back(node);
         model.nodes[std::size_t(joint.parent < 0 ? 0 : firstJoint + joint.parent)].children.push_back(index);
