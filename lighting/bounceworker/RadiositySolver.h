@@ -17,7 +17,7 @@ namespace GI {
 // ask for it, that look small or that lie close to the light. What reaches a portal leaves the cell.
 //
 // RadiositySolver.cpp holds the order of the shots, Shots.cpp one shot, Transfer.cpp its pixels, Gather.cpp
-// its rays.
+// its rays, Finish.cpp what the light maps show in the end.
 class RadiositySolver {
 public:
     using Lumigraphs = std::map<std::uint32_t, Lumigraph>; // by the id that portals name
@@ -81,7 +81,6 @@ private:
     ColorF texelEnergy(std::uint32_t texel) const;
     ColorF regionEnergy(const TexelRect& rect) const;
     void commitShooter(std::uint32_t strip);
-    void reachEdges(const StripSurface& strip);
 
     // --- shots
     bool shootRegion(const TexelRect& rect);
@@ -99,6 +98,9 @@ private:
     void gatherBand(Band& band, const ShotLight& light);
     void gatherPortals(const ShotLight& light);
     void gatherPortal(Exit& exit, const ShotLight& light);
+
+    // --- light maps
+    void reachEdges(const StripSurface& strip);
 
     Scene& m_scene;
     const Cell& m_cell;

@@ -1,0 +1,61 @@
+#include "lighting/bounceworker/Colour.h"
+#include "lighting/bounceworker/LightmapGutter.h"
+#include "lighting/bounceworker/RadiositySolver.h"
+
+#include <cmath>
+#include <set>
+
+// What the light maps show in the end.
+namespace GI {
+
+// Texels at a strip's edge were lit at the middle of what it covers of them, while a light map shows them at
+// their own. There the light is what it would become from the next texel on, so that a wall shows no seam
+// where another strip goes on.
+void RadiositySolver::reachEdges(const StripSurface& strip) {
+    ImageF& map = m_scene.lightMaps[strip.source->lightmapID].imagesF[0];
+    const auto forTexels = [&](const auto& work) {
+        for (int y = strip.rect.y0; y <= strip.rect.y1; ++y)
+            for (int x = strip.rect.x0; x <= strip.rect.x1; ++x)
+                if (m_surfaces.texels[strip.texelIndex(x, y)].weight > 0) work(x, y);
+    };
+    // How far a texel was lit from its middle.
+    const auto shift = [&](int x, int y) {
+        const M_Vector3& point = m_surfaces.texels[strip.texelIndex(x, y)].point;
+        return M_Vector2(strip.toX.dot(point) + strip.xOffset - float(x) - 0.5f,
+                         strip.toY.dot(point) + strip.yOffset - float(y) - 0.5f);
+    };
+    const auto change = [&](int x, int y, int nextX, int nextY, int axis) {
+        const float in = shift(x, y)[axis];
+        if (std::abs(in) < 0.01f || nextX < strip.rect.x0 || nextX > strip.rect.x1 || nextY < strip.rect.y0 ||
+            nextY > strip.rect.y1 || m_surfaces.texels[strip.texelIndex(nextX, nextY)].weight == 0)
+            return ColorF();
+        const float way =
+            std::abs(in < 0 ? shift(nextX, nextY)[axis] - 1 - in : shift(nextX, nextY)[axis] + 1 - in);
+        return (map.pixel(x, y) + map.pixel(nextX, nextY) * -1) * std::min(std::abs(in) / way, 1.0f);
+    };
+    forTexels([&](int x, int y) {
+        const M_Vector2 in = shift(x, y);
+        m_texels[strip.texelIndex(x, y)].received =
+            change(x, y, in.x > 0 ? x + 1 : x - 1, y, 0) + change(x, y, x, in.y > 0 ? y + 1 : y - 1, 1);
+    });
+    forTexels([&](int x, int y) {
+        ColorF& light = map.pixel(x, y);
+        light += m_texels[strip.texelIndex(x, y)].received;
+        light = {std::max(light.r, 0.0f), std::max(light.g, 0.0f), std::max(light.b, 0.0f)};
+    });
+}
+
+void RadiositySolver::finishCell() {
+    std::set<std::uint32_t> maps;
+    for (std::uint32_t i = 0; i < m_strips.size(); ++i) {
+        commitShooter(i);
+        const StripSurface& strip = m_surfaces.strips[i];
+        if (strip.rect.empty()) continue;
+        reachEdges(strip);
+        maps.insert(strip.source->lightmapID);
+    }
+    for (const std::uint32_t map : maps)
+        fillLightmapGutter(m_scene.lightMaps[map].imagesF[0], m_scene.coverageMaps[map].intensityF[0]);
+}
+
+} // namespace GI
