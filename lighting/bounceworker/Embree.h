@@ -24,6 +24,15 @@ inline void rtcIntersect1(RTCScene scene, RTCIntersectContext* context, RTCRayHi
     rtcIntersect1(scene, ray, &arguments);
 }
 
+inline void rtcIntersect16(const int* wanted, RTCScene scene, RTCIntersectContext* context,
+                           RTCRayHit16* rays) {
+    RTCIntersectArguments arguments;
+    rtcInitIntersectArguments(&arguments);
+    arguments.flags = context->flags;
+    arguments.context = context;
+    rtcIntersect16(wanted, scene, rays, &arguments);
+}
+
 inline RTCOccludedArguments occludedArguments(RTCIntersectContext* context) {
     RTCOccludedArguments arguments;
     rtcInitOccludedArguments(&arguments);

@@ -26,9 +26,9 @@ M_Vector2 Facet::sideCoords(const M_Vector3& point) const {
     return {(d ^ v).dot(normal) / whole, (u ^ d).dot(normal) / whole};
 }
 
-bool Facet::contains(const M_Vector3& point) const {
+bool Facet::contains(const M_Vector3& point, float margin) const {
     const M_Vector2 at = sideCoords(point);
-    return at.x >= 0 && at.y >= 0 && at.x + at.y <= 1;
+    return at.x >= -margin && at.y >= -margin && at.x + at.y <= 1 + margin;
 }
 
 Color8 Facet::surfaceTexel(const M_Vector3& point) const {

@@ -21,7 +21,8 @@ struct Facet {
 
     // By the sides that start at the first corner.
     M_Vector2 sideCoords(const M_Vector3& point) const;
-    bool contains(const M_Vector3& point) const; // which lies in the plane
+    // A point in the plane, or beside the facet by up to a part of its sides.
+    bool contains(const M_Vector3& point, float margin = 0) const;
 
     // Red, green, blue and alpha of the material where the point lies on the plane.
     Color8 surfaceTexel(const M_Vector3& point) const;

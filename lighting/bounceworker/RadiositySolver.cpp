@@ -2,6 +2,7 @@
 
 #include "gi/stream/Console.h"
 #include "lighting/bounceworker/Colour.h"
+#include "lighting/bounceworker/HiddenParts.h"
 
 #include <cmath>
 #include <map>
@@ -21,6 +22,7 @@ RadiositySolver::RadiositySolver(Scene& scene, float totalEnergy, const Lumigrap
       m_tracer(m_surfaces), m_texels(m_surfaces.texels.size()), m_strips(m_surfaces.strips.size()) {
     setEnergyLimits(totalEnergy);
     m_hemicubeResolution = int(std::clamp(scene.viewportSize, 2u, 4096u));
+    leaveOutHiddenParts(m_surfaces, m_tracer);
 
     lightLamps();
     shareWork();

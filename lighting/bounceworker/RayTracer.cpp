@@ -1,5 +1,7 @@
 #include "lighting/bounceworker/RayTracer.h"
 
+#include <algorithm>
+#include <limits>
 #include <stdexcept>
 
 namespace GI {
@@ -34,6 +36,40 @@ void passLayers(const RTCFilterFunctionNArguments* arguments) {
         arriving.g[point] *= passed.g;
         arriving.b[point] *= passed.b;
         arguments->valid[i] = 0;
+    }
+}
+
+// Where one of some rays gets into something, or out of it.
+struct Crossing {
+    unsigned ray;
+    float distance;
+    int step; // 1 or -1
+
+    auto operator<=>(const Crossing&) const = default;
+};
+struct Crossings : RTCIntersectContext {
+    std::vector<Crossing> found;
+};
+
+void noteCrossings(const RTCFilterFunctionNArguments* arguments) {
+    // Nobody looks into a gap that is narrower, such as below a crate that does not quite stand.
+    constexpr float Gap = 0.01f;
+    std::vector<Crossing>& found = static_cast<Crossings*>(arguments->context)->found;
+    RTCRayN* const ray = arguments->ray;
+    RTCHitN* const hit = arguments->hit;
+    const unsigned n = arguments->N;
+    for (unsigned i = 0; i < n; ++i) {
+        if (arguments->valid[i] == 0) continue;
+        arguments->valid[i] = 0; // the ray goes on
+        const float distance = RTCRayN_tfar(ray, n, i);
+        const float along = RTCHitN_Ng_x(hit, n, i) * RTCRayN_dir_x(ray, n, i) +
+                            RTCHitN_Ng_y(hit, n, i) * RTCRayN_dir_y(ray, n, i) +
+                            RTCHitN_Ng_z(hit, n, i) * RTCRayN_dir_z(ray, n, i);
+        // Where two things touch, or a cloth has two sides, the way in comes first.
+        if (along > 0)
+            found.push_back({RTCRayN_id(ray, n, i), distance + CellSurfaces::Lift, -1});
+        else if (distance > Gap)
+            found.push_back({RTCRayN_id(ray, n, i), distance, 1});
     }
 }
 
@@ -74,6 +110,11 @@ void RayTracer::add(const std::vector<const Facet*>& facets) {
     if (&facets == &m_layers) {
         rtcSetGeometryUserData(geometry, &m_layers);
         rtcSetGeometryOccludedFilterFunction(geometry, passLayers);
+        rtcSetGeometryIntersectFilterFunction(geometry, [](const RTCFilterFunctionNArguments* arguments) {
+            std::fill_n(arguments->valid, arguments->N, 0);
+        });
+    } else {
+        rtcSetGeometryIntersectFilterFunction(geometry, noteCrossings);
     }
     rtcCommitGeometry(geometry);
     rtcAttachGeometry(m_scene, geometry);
@@ -112,6 +153,41 @@ void RayTracer::trace(const PointBatch& points, std::span<const RayEnds> ends, c
         for (float* channel : {light.r, light.g, light.b})
             for (int i = 0; i < Size; ++i) channel[i] = rays.tfar[i] >= 0 ? channel[i] : 0;
     }
+}
+
+std::uint32_t RayTracer::findInside(const PointBatch& points, std::span<const M_Vector3> ways) const {
+    Crossings context;
+    rtcInitIntersectContext(&context);
+    context.flags = RTC_INTERSECT_CONTEXT_FLAG_COHERENT;
+    alignas(64) int wanted[Size];
+    for (int i = 0; i < Size; ++i) wanted[i] = i < points.count ? -1 : 0;
+    std::uint32_t inside = 0;
+    for (const M_Vector3& way : ways) {
+        RTCRayHit16 rays = {};
+        for (int i = 0; i < Size; ++i) {
+            rays.ray.org_x[i] = points.x[i], rays.ray.org_y[i] = points.y[i], rays.ray.org_z[i] = points.z[i];
+            rays.ray.dir_x[i] = way.x, rays.ray.dir_y[i] = way.y, rays.ray.dir_z[i] = way.z;
+            rays.ray.tfar[i] = std::numeric_limits<float>::max();
+            rays.ray.mask[i] = ~0u;
+            rays.ray.id[i] = unsigned(i);
+            rays.hit.geomID[i] = RTC_INVALID_GEOMETRY_ID;
+        }
+        context.found.clear();
+        rtcIntersect16(wanted, m_scene, &context, &rays);
+        std::sort(context.found.begin(), context.found.end());
+        int depths[Size] = {};
+        for (const Crossing& crossing : context.found)
+            if (depths[crossing.ray] >= 0) depths[crossing.ray] += crossing.step;
+        for (int i = 0; i < points.count; ++i) {
+            // From the air, a ray only leaves what it has entered, and ends in a wall of the room.
+            if (depths[i] > 0) wanted[i] = 0;
+            if (depths[i] < 0) inside |= 1u << i;
+        }
+        if (std::count(wanted, wanted + Size, 0) == Size) break;
+    }
+    for (int i = 0; i < Size; ++i)
+        if (wanted[i] == 0) inside &= ~(1u << i);
+    return inside;
 }
 
 } // namespace GI

@@ -21,6 +21,9 @@ public:
     // are not wanted get 0; the others have -1, and all 16 lie on a boundary of 64 bytes.
     void trace(const PointBatch& points, std::span<const RayEnds> ends, const int* wanted,
                ColourBatch* arriving) const;
+    // A bit for each of the points that lie inside of something, such as a crate or the ground, as far as
+    // rays in these directions tell.
+    std::uint32_t findInside(const PointBatch& points, std::span<const M_Vector3> ways) const;
 
 private:
     void add(const std::vector<const Facet*>& facets);

@@ -156,6 +156,77 @@ TEST_P(Solver, thePillarsShadowLiesWhereItMust) {
     EXPECT_GT(dark, 50);
 }
 
+// What one sees there: light maps are filtered between the middles of their texels.
+float shownAt(const Scene& scene, const Room& room, std::uint32_t strip, const M_Vector3& point) {
+    const CellSurfaces surfaces(scene, room.cell());
+    const StripSurface& s = surfaces.strips[strip];
+    const ImageF& map = scene.lightMaps.at(s.source->lightmapID).imagesF[0];
+    const float x = s.toX.dot(point) + s.xOffset - 0.5f, y = s.toY.dot(point) + s.yOffset - 0.5f;
+    const int x0 = int(x), y0 = int(y);
+    const float right = x - float(x0), below = y - float(y0);
+    return (map.pixel(x0, y0).r * (1 - right) + map.pixel(x0 + 1, y0).r * right) * (1 - below) +
+           (map.pixel(x0, y0 + 1).r * (1 - right) + map.pixel(x0 + 1, y0 + 1).r * right) * below;
+}
+
+// Where things stand on, in or against each other, what they cover is dark.
+TEST_P(Solver, whatIsHiddenDarkensNothingBesideIt) {
+    struct Case {
+        const char* what;
+        M_Vector3 low, high; // of a crate
+        std::uint32_t strip;
+        M_Vector3 beside, away;
+    };
+    constexpr std::uint32_t Floor = 2, Crate = 6, Step = 12;
+    const Case cases[] = {
+        {"a floor", {1.3f, 0, 1}, {2.1f, 0.01f, 2.4f}, Floor, {1.28f, 0, 1.7f}, {0.9f, 0, 1.7f}},
+        {"a gap", {1.3f, 0.003f, 1}, {2.1f, 0.01f, 2.4f}, Floor, {1.28f, 0, 1.7f}, {0.9f, 0, 1.7f}},
+        {"a crate in the ground",
+         {1.3f, -0.3f, 1},
+         {2.1f, 0.7f, 2.4f},
+         Crate,
+         {1.3f, 0.02f, 1.7f},
+         {1.3f, 0.5f, 1.7f}},
+        {"a step", {1.3f, 0, 1}, {2.1f, 0.4f, 2.4f}, Step, {2.1f, 0.42f, 1.7f}, {2.1f, 0.58f, 1.7f}},
+    };
+    for (const Case& c : cases) {
+        Scene scene;
+        Room room(scene);
+        scene.viewportSize = 256;
+        room.addBox({0, 0, 0}, {4, 3, 4}, true, wall);
+        room.addBox(c.low, c.high, false, wall);
+        if (c.strip == Step) room.addBox({2.1f, 0, 1}, {2.9f, 0.6f, 2.4f}, false, wall);
+        Room::Surface lamp = wall;
+        lamp.emission = 500;
+        room.add({0.1f, 2.9f, 0.1f}, {3.8f, 0, 0}, {0, 0, 3.8f}, lamp);
+        light(scene, room);
+        EXPECT_NEAR(shownAt(scene, room, c.strip, c.beside) / shownAt(scene, room, c.strip, c.away), 1, 0.2)
+            << c.what;
+    }
+}
+
+// A roof from wall to wall, whose two sides lie in one place.
+TEST_P(Solver, aRoofHidesNoFloor) {
+    float floor[2];
+    for (const bool hasRoof : {false, true}) {
+        Scene scene;
+        Room room(scene);
+        wall.colour = {0, 0, 0, 255};
+        room.addBox({0, 0, 0}, {4, 3, 4}, true, wall);
+        if (hasRoof) {
+            room.add({0, 2, 0}, {4, 0, 0}, {0, 0, 4}, wall);
+            room.add({0, 2, 0}, {0, 0, 4}, {4, 0, 0}, wall);
+        }
+        Room::Surface lamp = wall;
+        lamp.colour = {255, 255, 255, 255};
+        lamp.emission = 1000;
+        room.add({1, 1.9f, 1}, {1, 0, 0}, {0, 0, 1}, lamp);
+        light(scene, room);
+        floor[hasRoof] = shownAt(scene, room, 2, {2, 0, 2});
+    }
+    EXPECT_GT(floor[0], 0);
+    EXPECT_EQ(floor[1], floor[0]);
+}
+
 TEST_P(Solver, aWallOfTwoPartsShowsNoSeam) {
     Scene scene;
     Room room(scene);
