@@ -49,6 +49,12 @@ struct StripSurface {
     // so that there is a place for each point between four texels, also beyond the last ones.
     TexelRect rect;
     std::uint32_t firstTexel = 0;
+    // Texels that are shown on both sides of something thin, such as a wall inside of a room.
+    struct SharedTexel {
+        int x, y;
+        float kept; // of its light, where the other side is dark
+    };
+    std::vector<SharedTexel> shared;
 
     int stride() const { return rect.width() + 1; }
     std::uint32_t texelIndex(int x, int y) const {

@@ -45,6 +45,25 @@ void RadiositySolver::reachEdges(const StripSurface& strip) {
     });
 }
 
+// Light must not come through a wall, so texels that are shown on both sides of one turn dark with the
+// darker.
+void RadiositySolver::darkenShared(const StripSurface& strip) {
+    ImageF& map = m_scene.lightMaps[strip.source->lightmapID].imagesF[0];
+    std::vector<ColorF> lights;
+    for (const StripSurface::SharedTexel& texel : strip.shared) {
+        const ColorF& own = map.pixel(texel.x, texel.y);
+        ColorF darkest = own;
+        for (int y = std::max(texel.y - 1, strip.rect.y0); y <= std::min(texel.y + 1, strip.rect.y1); ++y)
+            for (int x = std::max(texel.x - 1, strip.rect.x0); x <= std::min(texel.x + 1, strip.rect.x1); ++x)
+                if (m_surfaces.texels[strip.texelIndex(x, y)].weight > 0 &&
+                    luminance(map.pixel(x, y)) < luminance(darkest))
+                    darkest = map.pixel(x, y);
+        lights.push_back(own * texel.kept + darkest * (1 - texel.kept));
+    }
+    for (std::size_t i = 0; i < lights.size(); ++i)
+        map.pixel(strip.shared[i].x, strip.shared[i].y) = lights[i];
+}
+
 void RadiositySolver::finishCell() {
     std::set<std::uint32_t> maps;
     for (std::uint32_t i = 0; i < m_strips.size(); ++i) {
@@ -52,6 +71,7 @@ void RadiositySolver::finishCell() {
         const StripSurface& strip = m_surfaces.strips[i];
         if (strip.rect.empty()) continue;
         reachEdges(strip);
+        darkenShared(strip);
         maps.insert(strip.source->lightmapID);
     }
     for (const std::uint32_t map : maps)

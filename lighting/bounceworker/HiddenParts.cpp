@@ -111,15 +111,35 @@ int closest(std::uint64_t places) {
     return best;
 }
 
-void leaveOutHidden(CellSurfaces& surfaces, const StripSurface& strip, const RayTracer& tracer) {
+// Those to which one can go from one of them.
+std::uint64_t connected(std::uint64_t places, int from) {
+    constexpr std::uint64_t NotFirst = 0xfefefefefefefefe, NotLast = NotFirst >> 1;
+    std::uint64_t reached = std::uint64_t(1) << from, before;
+    do {
+        before = reached;
+        reached |= places & (reached << Window | reached >> Window | (reached << 1 & NotFirst) |
+                             (reached >> 1 & NotLast));
+    } while (reached != before);
+    return reached;
+}
+
+void leaveOutHidden(CellSurfaces& surfaces, StripSurface& strip, const RayTracer& tracer) {
     const SampledStrip samples(surfaces, strip, tracer);
     for (int y = strip.rect.y0; y <= strip.rect.y1; ++y) {
         for (int x = strip.rect.x0; x <= strip.rect.x1; ++x) {
             TexelSurface& texel = surfaces.texels[strip.texelIndex(x, y)];
             const auto [seen, hidden] = samples.around(x, y);
-            if (texel.weight == 0 || hidden == 0) continue;
+            if (texel.weight == 0 || (seen | hidden) == 0 || seen == ~std::uint64_t(0)) continue;
             texel.weight *= float(std::popcount(seen)) / float(std::popcount(seen | hidden));
-            if (seen != 0) texel.point = samples.point(x, y, closest(seen));
+            if (seen == 0) continue;
+            const int place = closest(seen);
+            const std::uint64_t beyond = seen & ~connected(seen, place);
+            if (hidden != 0 || beyond != 0) texel.point = samples.point(x, y, place);
+            if (beyond == 0) continue;
+            // Light that comes through a wall is seen far more easily than a dark line before it.
+            constexpr float Harm = 16;
+            const float here = shareAt(place), there = Harm * shareAt(closest(beyond));
+            strip.shared.push_back({x, y, here * here / (here * here + there * there)});
         }
     }
 }

@@ -101,6 +101,7 @@ private:
 
     // --- light maps
     void reachEdges(const StripSurface& strip);
+    void darkenShared(const StripSurface& strip);
 
     Scene& m_scene;
     const Cell& m_cell;
