@@ -107,8 +107,9 @@ bool KV_Edge::requestPlaneIntersect(const std::vector<KV_Polygon*>& region, std:
     const Vector stretched = off - crossing;
     if (M_roundToStep(Vector(stretched).normalizeSafe().dot((off - on).normalizeSafe()), 0.0001) <= 0)
         return false;
-    const double length = stretched.length();
-    return length >= minimumStretch && length <= 10 * (b - a).length();
+    // One that was shorter already may stay so.
+    const double was = (b - a).length(), length = stretched.length();
+    return (length >= minimumStretch || was < minimumStretch) && length <= 10 * was;
 }
 
 void KV_Edge::intersectWithPlane(const std::vector<KV_Polygon*>& region, const Vector& newNormal,

@@ -67,8 +67,9 @@ TEST_F(EdgeTest, FollowsAMovedPlane) {
     EXPECT_FALSE(request(post, 1.5, up));  // turned over
     EXPECT_TRUE(request(post, -9, up));    // ten times as long
     EXPECT_FALSE(request(post, -9.1, up));
-    EXPECT_FALSE(request(post, 0, {1, 0, 0}));                  // along the plane
-    EXPECT_TRUE(request(addEdge({0, 0, 0}, {1, 0, 1}), 5, up)); // in the region
+    EXPECT_TRUE(request(addEdge({1, 0, 1}, {1, 0.08, 1}), 0.02, up)); // shorter than a step before
+    EXPECT_FALSE(request(post, 0, {1, 0, 0}));                        // along the plane
+    EXPECT_TRUE(request(addEdge({0, 0, 0}, {1, 0, 1}), 5, up));       // in the region
     EXPECT_TRUE(collected.empty());
     KV_Edge away = addEdge({5, 0, 5}, {5, 1, 5});
     EXPECT_TRUE(away.requestPlaneIntersect(region, collected, 5, up, 0.1));
