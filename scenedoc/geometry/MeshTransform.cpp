@@ -195,12 +195,14 @@ bool KV_Mesh::intersectRay(Vector& hit, double& distance, const Vector& origin, 
     const Vector start = inObjectSpace ? origin : worldToObject(origin);
     const Vector along = inObjectSpace ? direction : vectorWorldToObject(direction);
     for (KV_Polygon& polygon : m_polygons) {
-        if (skip && skip(&polygon, polygon.getMaterial(), isDynamic())) continue;
         if (cullBackFaces && polygon.m_normal.dot(along) >= 0) continue;
         Vector point;
         if (!polygon.intersectPlane(point, along, start, nullptr, true)) continue;
         const double away = (point - start).length();
-        if (away >= distance || !polygon.pointInPoly(point, true)) continue;
+        // The border counts, or rays would pass between two faces.
+        if (away >= distance || (skip && skip(&polygon, polygon.getMaterial(), isDynamic())) ||
+            !(polygon.pointInPoly(point, true) || polygon.vertexIsInPolygon(point)))
+            continue;
         distance = away;
         hit = inObjectSpace ? point : worldTransform(point);
         m_pLastHitPolygon = &polygon;

@@ -147,4 +147,11 @@ TEST_F(MeshTransformTest, RaysHitTheNearestFaceThatLooksAtThem) {
     EXPECT_FALSE(mesh->intersectRay(hit, distance, from, along, false, false,
                                     [](const KV_Polygon*, const KV_Material*, bool) { return true; }));
     EXPECT_EQ(mesh->m_pLastHitPolygon, nullptr);
+
+    for (const Vector& edgeOrCorner : {Vector(9, 1, 0.2), Vector(9, 1, 1)}) {
+        distance = 1000;
+        const Vector way = (edgeOrCorner - from).normalize();
+        EXPECT_TRUE(mesh->intersectRay(hit, distance, from, way, false, false, nullptr));
+        expectNear(hit, edgeOrCorner);
+    }
 }
