@@ -6,6 +6,9 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <cmath>
+
 using testing::ElementsAre;
 
 static std::vector<P_ParticleBuffer::ParticleData> drawn(const PS_ParticleSystem& system) {
@@ -51,6 +54,46 @@ TEST(ParticleSystem, LeavesItsSmokeBehindInTheWorldOrTakesItAlong) {
         const M_Vector3 there(107, 2, 5);
         expectNear(placesInWorld(system)[0], way * 2 + (localSpace ? there : M_Vector3(100, 2, 0)));
         expectNear(placesInWorld(system)[1], way + there);
+    }
+}
+
+TEST(ParticleSystem, FillsTheShapeOfItsEmitter) {
+    struct {
+        PS_EmitterShape shape;
+        M_Vector3 lowest, highest;
+        float farthest, inMiddle; // of 2,000 particles
+    } const cases[] = {
+        {PS_EmitterShape::Box, {-1, 0, 2}, {1, 0, 5}, std::sqrt(26.0f), 0},
+        {PS_EmitterShape::Sphere, {-3, -3, -3}, {3, 3, 3}, 3, 1000},
+        {PS_EmitterShape(7), {0, 0, 0}, {0, 0, 0}, 0, 2000},
+    };
+    for (const auto& [shape, lowest, highest, farthest, inMiddle] : cases) {
+        SCOPED_TRACE(int(shape));
+        SetFile set;
+        set.maxParticles = 2000;
+        set.particle.gravityFactor = 0;
+        set.emitter.emissionRateGraph = SetFile::curve({20000});
+        set.emitter.shape = shape;
+        set.emitter.boxCorner1 = {1, 0, 2};
+        set.emitter.boxCorner2 = {-1, 0, 5};
+        set.emitter.innerRadius = 1;
+        set.emitter.outerRadius = 3;
+        PS_ParticleSystem system(set.write(), 9.81f);
+        system.update(0.1f);
+        const std::vector<M_Vector3> places = placesInWorld(system);
+        ASSERT_EQ(places.size(), 2000u);
+
+        const auto distance = [](const M_Vector3& place) { return place.length(); };
+        EXPECT_LE(std::ranges::max(places, {}, distance).length(), farthest + 1e-4f);
+        EXPECT_NEAR(float(std::ranges::count_if(
+                        places, [](float d) { return d < 1; }, distance)),
+                    inMiddle, 100);
+        for (int axis = 0; axis < 3; ++axis) {
+            const auto along = [&](const M_Vector3& place) { return place[axis]; };
+            const auto [low, high] = std::ranges::minmax(places, {}, along);
+            EXPECT_NEAR(low[axis], lowest[axis], 0.5f);
+            EXPECT_NEAR(high[axis], highest[axis], 0.5f);
+        }
     }
 }
 
