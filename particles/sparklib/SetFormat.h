@@ -2,6 +2,8 @@
 
 #include "bedrock/MemoryFile.h"
 
+#include <type_traits>
+
 // What the editor that writes particle sets and the library that plays them both know. A set is one stream of
 // typed values; each record in it begins with its tag and its version:
 //
@@ -25,11 +27,16 @@ inline R_MemoryFile& operator<<(R_MemoryFile& file, const PS_RecordType& type) {
     return file << type.tag << type.version;
 }
 
+// Choices stand there as ints.
+template <class T>
+concept PS_Choice = std::is_enum_v<T> && !std::is_convertible_v<T, int>;
+template <PS_Choice T> R_MemoryFile& operator<<(R_MemoryFile& file, T choice) { return file << int(choice); }
+
 // Of one system: drivers number the four corners of each with 16 bits.
 inline constexpr unsigned PS_MaximumParticles = 16384;
 inline constexpr int PS_MaximumBlurStages = 8;
 
-// How air resistance grows with a particle's speed, and with its size.
+// How the share of its speed that the air takes from a particle grows with that speed, and with its size.
 enum class PS_Resistance : int { Constant = 0, Linear = 1, Squared = 2 };
 
 enum class PS_Animation : int {
@@ -48,8 +55,8 @@ enum class PS_EmitterShape : int { Box = 0, Sphere = 1 }; // any other is a poin
 // "Random" ones are drawn for each particle, with an even chance.
 enum PS_ParticleFlag : unsigned {
     PS_RandomRotationDirection = 0x01,
-    PS_RandomMirrorU = 0x02,
-    PS_RandomMirrorV = 0x04,
+    PS_RandomMirrorU = 0x02, // left becomes right
+    PS_RandomMirrorV = 0x04, // upside down
     PS_Lit = 0x08,
     PS_AlignToVelocity = 0x10, // stretched along its motion
     PS_Trail = 0x20,           // with the one before: drawn from its previous place

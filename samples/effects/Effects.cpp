@@ -47,7 +47,7 @@ PSE_ParticleEmitter& addEmitter(PSE_Configuration& effect, const char* name, PSE
 // What rises from a fire, or from a chimney.
 PSE_Particle& addSmoke(PSE_Configuration& effect, float darkness) {
     PSE_Particle& smoke = addParticle(effect, "Smoke", "smoke.pml");
-    smoke.flags = PSE_Particle::RANDOM_ROTATION_DIRECTION | PSE_Particle::RANDOM_MIRROR_X;
+    smoke.flags = PS_RandomRotationDirection | PS_RandomMirrorV;
     smoke.rotationEnd = 360;
     smoke.gravityMultiplier = -0.06f;
     smoke.airResistance = 0.3f;
@@ -62,9 +62,9 @@ PSE_Particle& addSmoke(PSE_Configuration& effect, float darkness) {
 // Thin glowing streaks that fall.
 PSE_Particle& addSparks(PSE_Configuration& effect, const char* name) {
     PSE_Particle& spark = addParticle(effect, name, "sparks.pml");
-    spark.flags = PSE_Particle::STRETCH;
+    spark.flags = PS_AlignToVelocity;
     spark.airResistance = 0.2f;
-    spark.resistanceBySize = PSE_Element::NO_SIZE;
+    spark.resistanceBySize = PS_Resistance::Constant;
     draw(spark.alpha, {{0, {255}}, {0.6f, {220}}, {1, {0}}});
     draw(spark.color, {{0, {127, 120, 95}}, {0.4f, {127, 85, 30}}, {1, {100, 25, 5}}});
     return spark;
@@ -85,8 +85,7 @@ void makeFire(PSE_Configuration& effect) {
     hold(smokeEmitter.direction, 0, 0.8f, 0);
 
     PSE_Particle& flame = addParticle(effect, "Flame", "fire.pml");
-    flame.flags =
-        PSE_Particle::RANDOM_MIRROR_Y | PSE_Particle::RANDOM_SEQUENCE_DIRECTION | PSE_Particle::STRETCH;
+    flame.flags = PS_RandomMirrorU | PS_RandomReverse | PS_AlignToVelocity;
     flame.minimumFrameRate = 14;
     flame.maximumFrameRate = 22;
     flame.randomFirstFrame = 1;
@@ -98,7 +97,7 @@ void makeFire(PSE_Configuration& effect) {
     draw(flame.alpha, {{0, {0}}, {0.15f, {85}}, {0.6f, {75}}, {1, {0}}});
     draw(flame.color, {{0, {127, 95, 65}}, {0.5f, {127, 75, 45}}, {1, {115, 35, 15}}});
     PSE_ParticleEmitter& fire = addEmitter(effect, "Fire", flame);
-    fire.values.shape = PSE_Emitter::SQUARE;
+    fire.values.shape = PS_EmitterShape::Box;
     fire.values.squareMinimum = {-0.22f, 0, -0.22f};
     fire.values.squareMaximum = {0.22f, 0.1f, 0.22f};
     hold(fire.rate, 45, 60);

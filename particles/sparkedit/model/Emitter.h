@@ -2,11 +2,11 @@
 
 #include "outside/maths/Vector3.h"
 #include "particles/sparkedit/model/Base.h"
+#include "particles/sparklib/SetFormat.h"
 
 // Where, when and how fast particles come into the world.
 class PSE_Emitter : public PSE_Base {
 public:
-    enum Shape { SQUARE, SPHERE };
     enum EmissionType { PULSE, BURST };
 
     // In the order in which every file holds them.
@@ -19,7 +19,7 @@ public:
         float burstCount = 1;
         int emissionType = PULSE;
         int looping = 0;
-        int shape = SPHERE;
+        PS_EmitterShape shape = PS_EmitterShape::Sphere;
         M_Vector3 reservedVector{0, 1, 0}; // this and the three after it are kept as read
         float reserved[3] = {1, 1, 0};
         float hotspot = 0.05f, falloff = 0.1f; // of the sphere

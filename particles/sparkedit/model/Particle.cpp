@@ -76,8 +76,8 @@ void PSE_Particle::load(CArchive& archive) {
     PSE_Element::load(archive);
     exchangeFields(*this, version, PSE_loadFrom(archive));
     if (version < 5) maximumFrameRate = minimumFrameRate;
-    if (bitmaps.blurStages < 1 || bitmaps.blurStages > PS_MaximumBlurStages || bitmaps.blendMode < ALPHA ||
-        bitmaps.blendMode > ALPHA_TEST)
+    if (bitmaps.blurStages < 1 || bitmaps.blurStages > PS_MaximumBlurStages ||
+        bitmaps.blendMode < PS_BlendMode::Alpha || bitmaps.blendMode > PS_BlendMode::AlphaTest)
         PSE_refuse(archive);
 
     bitmaps.containers.resize(PSE_readCount(archive, sizeof(int)));
@@ -90,5 +90,5 @@ void PSE_Particle::load(CArchive& archive) {
     // Full brightness used to be half of what it is now.
     if (version >= 8) return;
     for (int layer = 0; layer < color.getLayerCount(); ++layer) color.scaleLayer(layer, 0.5f);
-    if (bitmaps.blendMode != ADDITIVE) alpha.scaleLayer(0, 0.5f);
+    if (bitmaps.blendMode != PS_BlendMode::Additive) alpha.scaleLayer(0, 0.5f);
 }

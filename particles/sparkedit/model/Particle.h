@@ -10,22 +10,10 @@ class R_Script;
 //     ParticleBitmaps.cpp the pictures: their names, and the import from a container script
 class PSE_Particle : public PSE_Element {
 public:
-    enum Animation { LOOPING, LIFETIME };
-    enum BlendMode { ALPHA, ADDITIVE, MULTIPLICATIVE, ALPHA_TEST };
-    enum Flags : std::uint32_t {
-        RANDOM_ROTATION_DIRECTION = 1,
-        RANDOM_MIRROR_Y = 2, // at that axis: left becomes right
-        RANDOM_MIRROR_X = 4, // upside down
-        LIGHTING = 8,
-        STRETCH = 16,
-        ALIGN_STRETCH = 32,
-        RANDOM_SEQUENCE_DIRECTION = 64
-    };
-
     // Where the pictures come from, as a container script tells.
     struct Bitmaps {
         int blurStages = 1; // of each picture; 1 to 8
-        int blendMode = ADDITIVE;
+        PS_BlendMode blendMode = PS_BlendMode::Additive;
         int alphaReference = 0;
         CString extension = ".TGA";
         CString alphaPrefix, alphaSuffix;
@@ -53,12 +41,12 @@ public:
     // From the block that was imported last; when that fails, a line about it is added to the errors.
     void importBitmapsAgain(CString& errors);
 
-    int animation = LOOPING;
+    PS_Animation animation = PS_Animation::Looping;
     float maximumFrameRate = 10, minimumFrameRate = 10;
     int randomFirstFrame = 0;
     int rotateWithCamera = 1;
     float rotationStart = 0, rotationEnd = 0; // degrees
-    std::uint32_t flags = 0;
+    std::uint32_t flags = 0;                  // PS_ParticleFlag
     T_GraphEdit size, rotation, alpha, color, stretch;
 
     CString containerBlock, containerFile, bitmapDirectory;

@@ -49,7 +49,7 @@ void readSettings(const R_Script& script, PSE_Particle::Bitmaps& bitmaps) {
     char blendMode[capacity], extension[capacity], alphaPrefix[capacity], alphaSuffix[capacity],
         alphaExtension[capacity], blurStages[capacity], alphaReference[capacity];
     const R_Script::Variables variables[] = {
-        {"blendingmode", blendMode, blendModes[bitmaps.blendMode], &R_Script::t_string},
+        {"blendingmode", blendMode, blendModes[int(bitmaps.blendMode)], &R_Script::t_string},
         {"extension", extension, ".tga", &R_Script::t_string},
         {"alphaprefix", alphaPrefix, "", &R_Script::t_string},
         {"alphasuffix", alphaSuffix, "", &R_Script::t_string},
@@ -60,8 +60,8 @@ void readSettings(const R_Script& script, PSE_Particle::Bitmaps& bitmaps) {
     script.parse(variables, true);
 
     const char* const place = script.staticNesting();
-    bitmaps.blendMode = findText(blendModes, blendMode);
-    if (bitmaps.blendMode < 0)
+    bitmaps.blendMode = PS_BlendMode(findText(blendModes, blendMode));
+    if (bitmaps.blendMode < PS_BlendMode::Alpha)
         refuse("Parameter \"BlendingMode\" can only take values\n"
                "\"alpha\", \"additive\", \"multiplicative\" and \"alphatest\" \n%s!",
                place);
@@ -168,7 +168,7 @@ CString summarize(const PSE_Particle::Bitmaps& bitmaps) {
 
 } // namespace
 
-bool PSE_Particle::Bitmaps::hasAlpha() const { return PS_hasAlphaPictures(PS_BlendMode(blendMode)); }
+bool PSE_Particle::Bitmaps::hasAlpha() const { return PS_hasAlphaPictures(blendMode); }
 
 CString PSE_Particle::Bitmaps::getName(const CString& reference, int blur) const {
     return (blurStages == 1 ? reference : addBlur(reference, blur)) + extension;

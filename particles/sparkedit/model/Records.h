@@ -44,6 +44,13 @@ inline int PSE_readCount(CArchive& archive, int smallest) {
 inline CArchive& operator<<(CArchive& archive, const PS_RecordType& type) {
     return archive << type.tag << type.version;
 }
+template <PS_Choice T> CArchive& operator<<(CArchive& archive, T choice) { return archive << int(choice); }
+template <PS_Choice T> CArchive& operator>>(CArchive& archive, T& choice) {
+    int number;
+    archive >> number;
+    choice = T(number);
+    return archive;
+}
 inline CArchive& operator<<(CArchive& archive, const M_Vector3& v) { return archive << v.x << v.y << v.z; }
 inline CArchive& operator>>(CArchive& archive, M_Vector3& v) { return archive >> v.x >> v.y >> v.z; }
 inline CArchive& operator<<(CArchive& archive, const G_Color& c) {

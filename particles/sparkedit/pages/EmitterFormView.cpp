@@ -55,7 +55,7 @@ void CEmitterFormView::DoDataExchange(CDataExchange* dx) {
 }
 
 void CEmitterFormView::enableFields() {
-    const bool isSquare = fields::getChoice(*this, shape) == PSE_Emitter::SQUARE;
+    const bool isSquare = fields::getChoice(*this, shape) == int(PS_EmitterShape::Box);
     for (const auto& corner : {squareMinimum, squareMaximum})
         fields::enable(*this, {corner[0], corner[1], corner[2]}, isSquare);
     fields::enable(*this, {hotspot, falloff}, !isSquare);

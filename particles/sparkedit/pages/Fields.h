@@ -16,6 +16,11 @@ void exchange(CDataExchange* dx, const int (&ids)[3], M_Vector3& vector, float l
 void exchangeCheck(CDataExchange* dx, int id, int& flag);
 void exchangeBit(CDataExchange* dx, int id, std::uint32_t& flags, std::uint32_t bit);
 void exchangeChoice(CDataExchange* dx, int id, int& index);
+template <class Choice> void exchangeChoice(CDataExchange* dx, int id, Choice& choice) {
+    int index = int(choice);
+    exchangeChoice(dx, id, index);
+    choice = Choice(index);
+}
 
 void fillList(CWnd& page, int id, std::initializer_list<const char*> entries);
 int getChoice(const CWnd& page, int id); // -1 when nothing is chosen

@@ -115,21 +115,21 @@ void CParticleFormView::DoDataExchange(CDataExchange* dx) {
     fields::exchange(dx, rotationEnd, particle.rotationEnd, -360, 360);
     static constexpr struct {
         int id;
-        PSE_Particle::Flags flag;
-    } boxes[] = {{randomDirection, PSE_Particle::RANDOM_ROTATION_DIRECTION},
-                 {mirrorY, PSE_Particle::RANDOM_MIRROR_Y},
-                 {mirrorX, PSE_Particle::RANDOM_MIRROR_X},
-                 {lighting, PSE_Particle::LIGHTING},
-                 {useStretch, PSE_Particle::STRETCH},
-                 {alignStretch, PSE_Particle::ALIGN_STRETCH},
-                 {randomSequence, PSE_Particle::RANDOM_SEQUENCE_DIRECTION}};
+        PS_ParticleFlag flag;
+    } boxes[] = {{randomDirection, PS_RandomRotationDirection},
+                 {mirrorY, PS_RandomMirrorU},
+                 {mirrorX, PS_RandomMirrorV},
+                 {lighting, PS_Lit},
+                 {useStretch, PS_AlignToVelocity},
+                 {alignStretch, PS_Trail},
+                 {randomSequence, PS_RandomReverse}};
     for (const auto& box : boxes) fields::exchangeBit(dx, box.id, particle.flags, box.flag);
     if (!dx->m_bSaveAndValidate) SetDlgItemText(bitmaps, nameOfBitmaps(particle));
 }
 
 void CParticleFormView::enableFields() {
     fields::enable(*this, {randomSequence, minimumRate, maximumRate, randomFirstFrame},
-                   fields::getChoice(*this, animation) == PSE_Particle::LOOPING);
+                   fields::getChoice(*this, animation) == int(PS_Animation::Looping));
 }
 
 void CParticleFormView::OnGraph(UINT button) {

@@ -59,8 +59,8 @@ TEST_F(EffectTest, MadeFromNothingItIsSavedAndOpenedAgain) {
     const PSE_Emission& emission = *effect().system.emissions.at(0);
     EXPECT_EQ(emission.particle->name, "Flame");
     EXPECT_EQ(emission.particle->gravityMultiplier, -0.5f);
-    EXPECT_EQ(emission.particle->animation, PSE_Particle::LIFETIME);
-    EXPECT_EQ(emission.emitter->values.shape, PSE_Emitter::SQUARE);
+    EXPECT_EQ(emission.particle->animation, PS_Animation::OverLifetime);
+    EXPECT_EQ(emission.emitter->values.shape, PS_EmitterShape::Box);
     EXPECT_EQ(emission.emitter->values.squareMaximum.x, 2.5f);
     EXPECT_TRUE(emission.emitter->useLight);
     auto& tree = dynamic_cast<CTreeCtrl&>(*mainPage().GetDlgItem(emissionTree));

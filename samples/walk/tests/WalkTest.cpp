@@ -335,7 +335,7 @@ TEST_F(WalkTest, LightsSmokeAsItsRoomIs) {
     CFile stored(testkit::source("samples/effects/smoke.pse"), CFile::modeRead);
     CArchive archive(&stored, CArchive::load);
     smoke.load(archive, true, nullptr);
-    smoke.particles.front()->flags |= PSE_Particle::LIGHTING;
+    smoke.particles.front()->flags |= PS_Lit;
     R_MemoryFile set(8192);
     smoke.writeRuntimeSet(set);
     const std::string lit = folder / "lit.rps";

@@ -141,8 +141,8 @@ TEST(Document, OpensElementsOfAllVersions) {
     for (int version = 1; version <= 3; ++version) {
         PSE_System system;
         load(system, Record().addElement(version).bytes());
-        EXPECT_EQ(system.resistanceByVelocity, 1);
-        EXPECT_EQ(system.resistanceBySize, version >= 2 ? 2 : 1);
+        EXPECT_EQ(system.resistanceByVelocity, PS_Resistance::Linear);
+        EXPECT_EQ(system.resistanceBySize, version >= 2 ? PS_Resistance::Squared : PS_Resistance::Linear);
         EXPECT_FLOAT_EQ(system.airResistance, resistances[version - 1]);
     }
 }
@@ -166,7 +166,7 @@ TEST(Document, OpensEmittersOfAllVersions) {
         load(emitter, emitterRecord(version, 4));
         EXPECT_EQ(emitter.values.emissionType, PSE_Emitter::BURST);
         EXPECT_EQ(emitter.values.looping, version >= 4);
-        EXPECT_EQ(emitter.values.shape, PSE_Emitter::SQUARE);
+        EXPECT_EQ(emitter.values.shape, PS_EmitterShape::Box);
         EXPECT_EQ(emitter.values.falloff, 3);
         EXPECT_EQ(emitter.values.squareMaximum, version >= 3 ? M_Vector3(4, 4, 4) : one);
         if (version == 5) {
@@ -230,7 +230,7 @@ TEST(Document, SurvivesDamage) {
 
 TEST(Document, RefusesWhatCannotBePlayed) {
     const std::pair<const char*, std::function<void(PSE_Particle&)>> faults[] = {
-        {"blend mode", [](PSE_Particle& particle) { particle.bitmaps.blendMode = 4; }},
+        {"blend mode", [](PSE_Particle& particle) { particle.bitmaps.blendMode = PS_BlendMode(4); }},
         {"blur stages", [](PSE_Particle& particle) { particle.bitmaps.blurStages = 0; }},
         {"an animation without pictures", [](PSE_Particle& particle) { particle.bitmaps.containers = {{}}; }},
     };

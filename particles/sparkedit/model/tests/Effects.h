@@ -52,7 +52,7 @@ inline void fillAtRandom(PSE_Configuration& effect, unsigned seed) {
         particle.minimumFrameRate = real();
         particle.flags = number(128);
         particle.bitmaps.blurStages = 1 + number(8);
-        particle.bitmaps.blendMode = number(4);
+        particle.bitmaps.blendMode = PS_BlendMode(number(4));
     }
     for (int i = 1 + number(3); i > 0; --i) {
         PSE_ParticleEmitter& emitter = *effect.emitters.emplace_back(std::make_unique<PSE_ParticleEmitter>());

@@ -46,7 +46,7 @@ TEST_F(RuntimeSet, IsWhatTheGamePlays) {
     folder.write("m_a_b1.tga", makeTga(4));
     PSE_Particle& particle = addParticle("");
     particle.minimumFrameRate = 5;
-    particle.bitmaps.blendMode = PSE_Particle::ALPHA;
+    particle.bitmaps.blendMode = PS_BlendMode::Alpha;
     particle.bitmaps.blurStages = 2;
     particle.bitmaps.alphaPrefix = "m_";
     particle.bitmaps.alphaExtension = ".tga";

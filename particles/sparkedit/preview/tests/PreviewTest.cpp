@@ -144,15 +144,15 @@ TEST_F(Preview, LeavesSmokeBehindInTheWorldOrTakesItAlong) {
 // Whichever is loaded first: the game has many effects at once.
 TEST_F(Preview, BlendsAPictureAsItsEffectTells) {
     load("smoke");
-    const auto play = [&](int blendMode) {
+    const auto play = [&](PS_BlendMode blendMode) {
         effect.particles.at(0)->bitmaps.blendMode = blendMode;
         PSE_Preview preview(effect);
         preview.start();
         R_srand(1);
         Preview::play(preview, 2);
-        return draw(preview, blendMode == PSE_Particle::ALPHA ? "blended" : "added");
+        return draw(preview, blendMode == PS_BlendMode::Alpha ? "blended" : "added");
     };
-    const G_Image blended = play(PSE_Particle::ALPHA), added = play(PSE_Particle::ADDITIVE);
+    const G_Image blended = play(PS_BlendMode::Alpha), added = play(PS_BlendMode::Additive);
     const auto isSame = [](const G_Image& a, const G_Image& b) { // but for the figures
         bool same = true;
         for (int y = 64; y < 480; ++y)
@@ -160,12 +160,12 @@ TEST_F(Preview, BlendsAPictureAsItsEffectTells) {
         return same;
     };
     EXPECT_FALSE(isSame(blended, added));
-    for (const int first : {PSE_Particle::ALPHA, PSE_Particle::ADDITIVE}) {
+    for (const PS_BlendMode first : {PS_BlendMode::Alpha, PS_BlendMode::Additive}) {
         effect.particles.at(0)->bitmaps.blendMode = first;
         PSE_Preview other(effect);
         other.start();
-        EXPECT_TRUE(isSame(play(PSE_Particle::ALPHA), blended));
-        EXPECT_TRUE(isSame(play(PSE_Particle::ADDITIVE), added));
+        EXPECT_TRUE(isSame(play(PS_BlendMode::Alpha), blended));
+        EXPECT_TRUE(isSame(play(PS_BlendMode::Additive), added));
     }
 }
 
