@@ -96,23 +96,17 @@ struct Crash {
     std::uint64_t registers; // where the crashed program keeps them
 };
 
-std::string format(const char* text, auto... values) {
-    char line[1024];
-    std::snprintf(line, sizeof line, text, values...);
-    return line;
-}
-
 std::string readRegisters(const Crash& crash) {
     std::string text = "Registers\n";
 #ifdef __x86_64__
     ucontext_t context;
-    std::ifstream memory(format("/proc/%d/mem", crash.process), std::ios::binary);
+    std::ifstream memory(R_STR("/proc/%d/mem", crash.process), std::ios::binary);
     memory.seekg(static_cast<std::streamoff>(crash.registers));
     if (!memory.read(reinterpret_cast<char*>(&context), sizeof context)) return text + "  not readable\n";
     static constexpr const char* names[] = {"r8",  "r9",  "r10", "r11", "r12", "r13", "r14", "r15", "rdi",
                                             "rsi", "rbp", "rbx", "rdx", "rax", "rcx", "rsp", "rip", "flags"};
     for (std::size_t i = 0; i < std::size(names); ++i)
-        text += format("  %-5s %016llx%s", names[i], context.uc_mcontext.gregs[i], i % 3 == 2 ? "\n" : "");
+        text += R_STR("  %-5s %016llx%s", names[i], context.uc_mcontext.gregs[i], i % 3 == 2 ? "\n" : "");
 #endif
     return text;
 }
@@ -134,17 +128,17 @@ int addFrame(Dwfl_Frame* frame, void* to) {
         if (Dwfl_Line* const place = dwfl_module_getsrc(module, call))
             source = dwfl_lineinfo(place, nullptr, &line, nullptr, nullptr, nullptr);
     }
-    text += format("  %016llx %s+%llx %s", static_cast<unsigned long long>(address),
-                   std::filesystem::path(file).filename().c_str(),
-                   static_cast<unsigned long long>(address - start), name ? name : "");
-    text += source ? format(" (%s:%d)\n", source, line) : "\n";
+    text += R_STR("  %016llx %s+%llx %s", static_cast<unsigned long long>(address),
+                  std::filesystem::path(file).filename().c_str(),
+                  static_cast<unsigned long long>(address - start), name ? name : "");
+    text += source ? R_STR(" (%s:%d)\n", source, line) : "\n";
     return DWARF_CB_OK;
 }
 
 int addThread(Dwfl_Thread* thread, void* to) {
     auto& [crash, text] = *static_cast<std::pair<const Crash&, std::string&>*>(to);
     const pid_t id = dwfl_thread_tid(thread);
-    text += format("\nThread %d%s\n", id, id == crash.thread ? ", which crashed" : "");
+    text += R_STR("\nThread %d%s\n", id, id == crash.thread ? ", which crashed" : "");
     dwfl_thread_getframes(thread, addFrame, &text);
     return DWARF_CB_OK;
 }
@@ -161,13 +155,13 @@ std::string readCalls(const Crash& crash) {
         dwfl_report_end(program.get(), nullptr, nullptr) != 0 ||
         dwfl_linux_proc_attach(program.get(), crash.process, false) != 0 ||
         dwfl_getthreads(program.get(), addThread, &to) == -1)
-        text += format("\nThe calls are not readable: %s\n", dwfl_errmsg(-1));
+        text += R_STR("\nThe calls are not readable: %s\n", dwfl_errmsg(-1));
     return text;
 }
 
 std::string readModules(const Crash& crash) {
     std::string text = "\nModules\n", last;
-    std::ifstream maps(format("/proc/%d/maps", crash.process));
+    std::ifstream maps(R_STR("/proc/%d/maps", crash.process));
     for (std::string line; std::getline(maps, line);) {
         const std::size_t name = line.find('/');
         if (name == std::string::npos || line.substr(name) == last) continue;
@@ -182,8 +176,7 @@ std::string readLog(const Crash& crash) {
     constexpr std::streamoff most = 64 * 1024;
     std::string text = "\nEnd of the log\n";
     std::error_code none;
-    for (const auto& entry :
-         std::filesystem::directory_iterator(format("/proc/%d/fd", crash.process), none)) {
+    for (const auto& entry : std::filesystem::directory_iterator(R_STR("/proc/%d/fd", crash.process), none)) {
         const std::filesystem::path file = std::filesystem::read_symlink(entry, none);
         if (!file.filename().string().starts_with("verbose") || file.extension() != ".txt") continue;
         std::ifstream log(file, std::ios::binary | std::ios::ate);
