@@ -17,7 +17,6 @@ void MFC_KeyFrameSelectDlg::addTemplate() {
     )~");
 }
 
-// In the order of their names, which stay apart when only letter case differs.
 MFC_KeyFrameSelectDlg::MFC_KeyFrameSelectDlg(std::vector<std::string> names, CWnd* parent)
     : CDialog(selectionDialog, parent), m_names(std::move(names)) {}
 
