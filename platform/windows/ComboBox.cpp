@@ -68,13 +68,7 @@ void CComboBox::setWidgetText(const QString& text) {
 
 int CComboBox::GetCount() const { return widget() ? box()->count() : 0; }
 
-int CComboBox::AddString(const char* text) {
-    int index = GetCount();
-    if (GetStyle() & CBS_SORT)
-        for (index = 0; index != GetCount(); ++index)
-            if (entryOf(*box(), index).CompareNoCase(text) > 0) break;
-    return InsertString(index, text);
-}
+int CComboBox::AddString(const char* text) { return InsertString(GetCount(), text); }
 
 int CComboBox::InsertString(int index, const char* text) {
     if (!widget()) return CB_ERR;
@@ -99,23 +93,13 @@ int CComboBox::SetCurSel(int index) {
 }
 
 // After the last entry the search goes on with the first.
-int CComboBox::find(int after, const char* text, bool whole) const {
-    const CString wanted = text;
+int CComboBox::FindStringExact(int after, const char* text) const {
     const int count = GetCount();
     for (int i = 1; i <= count; ++i) {
         const int index = (std::max(after, -1) + i) % count;
-        const CString entry = entryOf(*box(), index);
-        if ((whole ? entry : entry.Left(wanted.GetLength())).CompareNoCase(wanted) == 0) return index;
+        if (entryOf(*box(), index).CompareNoCase(text) == 0) return index;
     }
     return CB_ERR;
-}
-
-int CComboBox::FindStringExact(int after, const char* text) const { return find(after, text, true); }
-
-int CComboBox::SelectString(int after, const char* start) {
-    const int index = find(after, start, false);
-    if (index != CB_ERR) SetCurSel(index);
-    return index;
 }
 
 int CComboBox::GetLBText(int index, CString& text) const {

@@ -4,7 +4,7 @@
 
 class QComboBox;
 
-inline constexpr DWORD CBS_DROPDOWN = 2, CBS_DROPDOWNLIST = 3, CBS_SORT = 0x0100;
+inline constexpr DWORD CBS_DROPDOWN = 2, CBS_DROPDOWNLIST = 3;
 inline constexpr int CB_ERR = -1;
 
 // A list that drops down, with CBS_DROPDOWN under a field to type in. The height that a combo box is given is
@@ -14,13 +14,12 @@ class CComboBox : public CControl {
 
 public:
     int GetCount() const;
-    int AddString(const char* text);               // its index, where the order puts it with CBS_SORT
+    int AddString(const char* text);               // its index
     int InsertString(int index, const char* text); // -1: at the end
     void ResetContent();
 
     int GetCurSel() const; // -1 when there is none
     int SetCurSel(int index);
-    int SelectString(int after, const char* start);         // the next entry after `after` that begins so
     int FindStringExact(int after, const char* text) const; // letter case does not count
     int GetLBText(int index, CString& text) const;          // its length
 
@@ -36,5 +35,4 @@ protected:
 
 private:
     QComboBox* box() const;
-    int find(int after, const char* text, bool whole) const;
 };

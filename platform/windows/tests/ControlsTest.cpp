@@ -191,22 +191,19 @@ TEST_F(ControlsTest, FieldsLoseNoLetters) {
     EXPECT_EQ(static_cast<QComboBox*>(list.widget())->itemText(0).toStdString(), "Игра");
 }
 
-TEST_F(ControlsTest, CombosKeepTheirOrderAndHeight) {
+TEST_F(ControlsTest, CombosAreChosenFromAndTypedIn) {
     CComboBox list, field;
-    make(list, CBS_DROPDOWNLIST | CBS_SORT, 3, {10, 10, 160, 300});
+    make(list, CBS_DROPDOWNLIST, 3, {10, 10, 160, 300});
     make(field, CBS_DROPDOWN, 4, {10, 50, 160, 80});
     CRect place;
     list.GetWindowRect(place);
     EXPECT_LT(place.Height(), 50);
 
-    for (const char* text : {"Trilinear", "bilinear", "None"})
-        list.SetItemData(list.AddString(text), text[0]);
-    list.InsertString(-1, "Auto");
+    for (const char* text : {"None", "Trilinear", "Auto"}) list.SetItemData(list.AddString(text), text[0]);
     EXPECT_EQ(list.GetCurSel(), -1);
     EXPECT_EQ(list.GetItemData(list.FindStringExact(-1, "none")), UINT_PTR{'N'});
     EXPECT_EQ(list.FindStringExact(-1, "non"), CB_ERR);
-    EXPECT_EQ(list.SelectString(-1, "au"), 3);
-    EXPECT_EQ(textOf(list), "Auto");
+    list.SetCurSel(2);
     EXPECT_THAT(owner.log, IsEmpty());
     gui::key(list, Qt::Key_Up);
     EXPECT_THAT(owner.log, ElementsAre("3:9", "3:1"));

@@ -48,6 +48,9 @@ protected:
         gui::key(view(), modifiers ? Qt::Key_Backtab : Qt::Key_Tab, modifiers);
         gui::show(frame());
     }
+    static void choose(CComboBox& list, const char* entry) {
+        list.SetCurSel(list.FindStringExact(-1, entry));
+    }
     static void inKeyframes(std::function<void()> act) { inDialog({}, std::move(act)); }
     static void inAnimations(std::function<void()> act) { inDialog(Qt::ShiftModifier, std::move(act)); }
     static KV_GraphEditView* graph() {
@@ -67,7 +70,7 @@ TEST_F(EntityCommandsTest, ANewEntityStandsWhereTheMousePoints) {
         gui::move(view(), placeOf({1, 0, 1}));
         const M_Vector3d place = document()->getGrid()->getCursorPoint();
         gui::whenModal([&](QWidget&) {
-            dynamic_cast<CComboBox&>(*dialog().GetDlgItem(1002)).SelectString(-1, kind);
+            choose(dynamic_cast<CComboBox&>(*dialog().GetDlgItem(1002)), kind);
             gui::picture(dialog(), "new entity");
             gui::move(view(), {50, 50});
             gui::press(dialog(), IDOK);
@@ -123,7 +126,7 @@ TEST_F(EntityCommandsTest, NewTriggersTakeTheDefaultsAndNothingElse) {
     const auto makeNew = [&](const char* kind, bool excluded) {
         gui::key(view(), Qt::Key_F3);
         gui::whenModal([&](QWidget&) {
-            dynamic_cast<CComboBox&>(*dialog().GetDlgItem(1002)).SelectString(-1, kind);
+            choose(dynamic_cast<CComboBox&>(*dialog().GetDlgItem(1002)), kind);
             gui::press(dialog(), IDOK);
         });
         gui::key(view(), Qt::Key_N);
