@@ -10,6 +10,7 @@
 #include "platform/services/Text.h"
 #include "samples/levels/Levels.h"
 #include "scenedoc/document/Document.h"
+#include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/geometry/Polygon.h"
@@ -42,9 +43,9 @@ int main(int argc, char** argv) {
     try {
         // The level knows its pictures by their paths in this folder.
         platform::changeFolder(R_File::getStartupDirectory());
-        platform::createFolders(std::string(argv[1]) + "/lighting");
         R_File::setFileSystemRoot(argv[1]);
-        useSharedDB("shareddb");
+        KV_SharedDB::openInstance("shareddb");
+        platform::createFolders(std::string(argv[1]) + "/lighting");
         KV_Document document;
         document.createKavroLevelEntities();
         document.setInfoDocumentCreatedWithBuild("makesample");

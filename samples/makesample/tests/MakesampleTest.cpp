@@ -8,6 +8,15 @@
 
 #include <filesystem>
 
+TEST(Makesample, LeavesAFolderWithoutAGameDatabaseAlone) {
+    const testkit::TemporaryFolder folder;
+    platform::Process program;
+    ASSERT_TRUE(program.start(PROGRAM, {folder.path().string()}));
+    ASSERT_TRUE(program.wait(std::chrono::minutes(1)));
+    EXPECT_EQ(program.exitCode(), 1);
+    EXPECT_TRUE(std::filesystem::is_empty(folder.path()));
+}
+
 TEST(Makesample, MakesTheSampleAgain) {
     const std::filesystem::path samples = testkit::source("samples");
     const testkit::TemporaryFolder folder;
