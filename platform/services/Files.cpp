@@ -126,8 +126,9 @@ bool removeFolder(std::string_view name) { return succeeded(::rmdir(diskPath(nam
 
 bool removeFile(std::string_view name) {
     const std::string path = diskPath(name);
-    const std::optional<FileInfo> info = inspect(AT_FDCWD, path.c_str());
-    if (info && info->readOnly) return fail("The file is read-only");
+    struct stat status;
+    // Only the mark keeps a file. Whether others may delete what somebody has written, its folder says.
+    if (::stat(path.c_str(), &status) == 0 && !(status.st_mode & 0222)) return fail("The file is read-only");
     return succeeded(::unlink(path.c_str()));
 }
 

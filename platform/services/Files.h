@@ -39,7 +39,7 @@ std::vector<FileInfo> listFolder(std::string_view pattern);
 bool createFolder(std::string_view name);  // one level; true when it exists already
 bool createFolders(std::string_view name); // all levels
 bool removeFolder(std::string_view name);  // only an empty one
-bool removeFile(std::string_view name);    // fails on a read-only one
+bool removeFile(std::string_view name);    // fails on one that nobody may write
 // Replaces the target and keeps the time. With `waits` the disk itself holds the copy before that.
 bool copyFile(std::string_view from, std::string_view to, bool waits = false);
 bool moveFile(std::string_view from, std::string_view to); // never replaces

@@ -118,6 +118,18 @@ TEST(Files, CopiesAndMovesWithoutLoss) {
     EXPECT_EQ(openFile(folder / "a", "rb"), nullptr);
 }
 
+TEST(Files, GoWhenTheirFolderAllowsItWhoeverWroteThem) {
+    if (::geteuid() != 0) GTEST_SKIP() << "Only root can be two users.";
+    testkit::TemporaryFolder folder;
+    fs::permissions(folder.path(), fs::perms::all);
+    const std::string file = folder.write("cell", "");
+    constexpr uid_t nobody = 65534;
+    ASSERT_EQ(::seteuid(nobody), 0);
+    const bool removed = removeFile(file);
+    ASSERT_EQ(::seteuid(0), 0);
+    EXPECT_TRUE(removed);
+}
+
 TEST(Files, CreatesTemporaryOnesWhereTheyAreWanted) {
     testkit::TemporaryFolder folder;
     createFolder(folder / "Share");
