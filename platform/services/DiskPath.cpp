@@ -126,7 +126,7 @@ std::string storedName(std::string_view diskPath) {
     if (!isAscii(name)) {
         name.clear();
         for (std::size_t start = 0, end; start <= diskPath.size(); start = end + 1) {
-            end = std::min(diskPath.find('/', start), diskPath.size());
+            end = std::min(diskPath.find_first_of("/\\", start), diskPath.size());
             name += storedText(diskPath.substr(start, end - start));
             if (end < diskPath.size()) name += '/';
         }

@@ -75,6 +75,8 @@ TEST(DiskPath, TranslatesNamesBeyondAscii) {
     EXPECT_EQ(diskPath(folder / "t\xFCR.ZAS"), folder / "T\xC3\xBCr.zas");
     EXPECT_EQ(diskPath(folder / "\x80"), folder / "\xE2\x82\xAC");
     EXPECT_EQ(storedName("a/T\xC3\xBCr.zas"), "a\\T\xFCr.zas");
+    // Each part for itself, whatever parts them.
+    EXPECT_EQ(storedName("\xC5\xBA\\T\xC3\xBCr/t\xC3\xBCr"), "\xC5\xBA\\T\xFCr\\t\xFCr");
     // Another letter case is only for names that the disk does not have, in UTF-8 or as they are.
     folder.write("t\xC3\xBCr.zas", "");
     folder.write("tor\xE9/t\xFCr", "");
