@@ -2,6 +2,8 @@
 
 #include "platform/services/Text.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstdarg>
 #include <cstdio>
@@ -17,6 +19,7 @@ bool consolePrintf(const char* format, ...) {
     std::vsnprintf(text.data(), text.size() + 1, format, arguments);
     va_end(counted);
     va_end(arguments);
+    if (text.ends_with('\r') && !::isatty(STDOUT_FILENO)) return true;
     text = platform::readable(text);
     const bool printed = std::fwrite(text.data(), 1, text.size(), stdout) == text.size();
     return std::fflush(stdout) == 0 && printed;

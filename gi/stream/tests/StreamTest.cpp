@@ -265,6 +265,7 @@ TEST(Console, printsLongTextsWhole) {
     EXPECT_TRUE(consolePrintf("%s %d\n", text.c_str(), 7));
     EXPECT_TRUE(consolePrintf("%s", ""));
     EXPECT_TRUE(consolePrintf("T\xFCr\n"));
+    EXPECT_TRUE(consolePrintf("50 %%\r")); // no terminal covers it
     EXPECT_EQ(testing::internal::GetCapturedStdout(), text + " 7\nTür\n");
 }
 
