@@ -5,6 +5,8 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <csignal>
+#include <cstdlib>
 #include <string_view>
 #include <thread>
 
@@ -16,6 +18,11 @@ int main(int argc, char** argv) {
             "Reads config.txt in the current folder: the server's address, and below it the port.\n");
         return 0;
     }
+    // It may go at any time. As the first process of a container it hears only the signals that it handles; a
+    // shell elsewhere wants to know that Ctrl+C has ended it.
+    const auto end = [](int) { std::_Exit(0); };
+    std::signal(SIGTERM, end);
+    if (::getpid() == 1) std::signal(SIGINT, end);
     // Whoever works at this machine comes first.
     ::setpriority(PRIO_PROCESS, 0, 5);
     try {

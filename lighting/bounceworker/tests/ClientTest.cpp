@@ -4,12 +4,16 @@
 #include "lighting/bouncehub/Messages.h"
 #include "lighting/bounceworker/CellClient.h"
 #include "lighting/bounceworker/tests/Room.h"
+#include "platform/services/Process.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <sched.h>
+#include <signal.h>
 #include <unistd.h>
 
+#include <cstdlib>
 #include <filesystem>
+#include <fstream>
 
 using namespace GI;
 
@@ -226,6 +230,24 @@ TEST_F(Client, endsOnACellThatItCannotRead) {
     sendTask(connection, "damaged");
     EXPECT_EQ(failure(), "Couldn't read cell from " + folder.path().string() + "/damaged, exiting..");
     testing::internal::GetCapturedStdout();
+}
+
+// The first process of a container hears only the signals that it handles.
+TEST(Program, endsWhenItsContainerIsStopped) {
+    if (std::system("unshare -r -p -f true 2>/dev/null") != 0) GTEST_SKIP() << "No containers here.";
+    const testkit::TemporaryFolder folder;
+    folder.write("config.txt", "127.0.0.1\n1\n"); // where nobody listens
+    platform::Process container;
+    ASSERT_TRUE(
+        container.start("unshare", {"-r", "-p", "-f", "--kill-child", PROGRAM}, folder.path().string()));
+    const std::string id = std::to_string(container.id());
+    EXPECT_TRUE(eventually([&] {
+        std::ifstream children("/proc/" + id + "/task/" + id + "/children");
+        if (pid_t client; children >> client) ::kill(client, SIGTERM);
+        return !container.isRunning();
+    }));
+    EXPECT_EQ(container.exitCode(), 0);
+    container.terminate();
 }
 
 } // namespace
