@@ -4,6 +4,7 @@
 //   makefont FONT.ttf FILE
 
 #include "bedrock/File.h"
+#include "bedrock/System.h"
 #include "outside/mathgfx/Image.h"
 #include "platform/services/Text.h"
 
@@ -84,8 +85,10 @@ int main(int argc, char** argv) {
         std::fprintf(stderr, "Usage: makefont FONT.ttf FILE\n");
         return 2;
     }
+    Sys->ceaseVerbose(1); // no log beside the letters
     try {
-        R_File::setArchiveHandling(0); // names are those of the command line
+        R_File::setFileSystemRoot(R_File::getStartupDirectory()); // names are those of the command line
+        R_File::setArchiveHandling(0);
         char* font = R_File::load(argv[1]);
         const G_Image letters = drawLetters(reinterpret_cast<unsigned char*>(font));
         R_File::free(font);
