@@ -36,6 +36,7 @@ install(TARGETS ${libraries} EXPORT ZorvelTools DESTINATION lib INCLUDES DESTINA
 # The exporter makes a game's levels while it is built, and the driver belongs to what it ships.
 install(TARGETS zoneforge EXPORT ZorvelTools DESTINATION bin)
 install(TARGETS makefont DESTINATION bin)
+set_property(GLOBAL APPEND PROPERTY HOUSE_INSTALLED makefont)
 install(TARGETS dx8drv EXPORT ZorvelTools DESTINATION bin/drivers)
 install(EXPORT ZorvelTools NAMESPACE Zorvel:: FILE ZorvelToolsConfig.cmake DESTINATION lib/cmake/ZorvelTools)
 
