@@ -10,6 +10,8 @@ endforeach()
 install(DIRECTORY ${CMAKE_BINARY_DIR}/package/bin DESTINATION . COMPONENT desktop EXCLUDE_FROM_ALL)
 install(FILES kavro/kavro.desktop particles/sparkedit/sparkedit.desktop DESTINATION share/applications
   COMPONENT desktop EXCLUDE_FROM_ALL)
+install(FILES kavro/kavro.svg particles/sparkedit/sparkedit.svg DESTINATION share/icons/hicolor/scalable/apps
+  COMPONENT desktop EXCLUDE_FROM_ALL)
 
 set(CPACK_GENERATOR DEB)
 set(CPACK_PACKAGE_NAME zorvel-tools)

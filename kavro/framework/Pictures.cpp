@@ -71,17 +71,11 @@ void addPointers() {
 } // namespace
 
 void KV_addPictures() {
-    // A room, seen through its open side.
-    constexpr char room[] = R"~(
-        <rect width="16" height="16" rx="3" fill="#24506e"/>
-        <path d="M2.500 3.500L6 6v5l-3.500 2.500zM13.500 3.500L10 6v5l3.500 2.500z" fill="#5fa8cf"/>
-        <path d="M2.500 3.500h11L10 6H6z" fill="#3b7ba1"/><path d="M2.500 13.500h11L10 11H6z" fill="#d9a441"/>
-        <path d="M6 6h4v5H6z" fill="#a9d6ee"/>)~";
     constexpr char level[] = R"~(
         <path d="M3 .5h7l3.500 3.500v11.500H3z" fill="#fff" stroke="#5a6b78"/>
         <path d="M5 6l2 1.500v3.500L5 12.500zM11.500 6l-2 1.500v3.500l2 1.500z" fill="#5fa8cf"/>
         <path d="M5 12.500h6.500l-2-1.500H7z" fill="#d9a441"/>)~";
-    resources<QIcon>().add(KV_ID_MAIN_FRAME, svgIcon(room));
+    resources<QIcon>().add(KV_ID_MAIN_FRAME, QIcon(":/kavro.svg"));
     resources<QIcon>().add(KV_ID_LEVEL_WINDOW, svgIcon(level));
 
     // The three buttons between the fields of the toolbar: only the pivot moves; faces that look away can be

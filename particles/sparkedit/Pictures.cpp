@@ -7,12 +7,6 @@
 #include "platform/windows/ToolBarTemplate.h"
 
 void PSE_addPictures() {
-    // Sparks that rise from a glow.
-    constexpr char sparks[] = R"~(<rect width="16" height="16" rx="3" fill="#2a2233"/>
-        <path d="M8 14.500q-4-2-2.500-5.500q1 1 1.300 1q-.3-3 2-4.500q0 2 1.600 3.500q1.600 3-2.400 5.500z" fill="#ff8a1f"/>
-        <path d="M8 13.500q-1.800-1.500-.6-3.500q1 .6 1.500 1.500q.3 1-.9 2z" fill="#ffe48a"/>
-        <g fill="#ffc24a"><circle cx="4" cy="6" r=".9"/><circle cx="11.500" cy="4" r="1"/>
-        <circle cx="6.500" cy="2.800" r=".7"/><circle cx="12.800" cy="7.800" r=".7"/></g>)~";
     constexpr char particle[] = R"~(<circle cx="8" cy="8" r="6.500" fill="#ff8a1f" opacity=".4"/>
         <circle cx="8" cy="8" r="4" fill="#ffb347"/><circle cx="8" cy="8" r="1.800" fill="#fff2c0"/>)~";
     constexpr char emitter[] = R"~(<path d="M5 15l1-5h4l1 5z" fill="#5fa8cf"/>
@@ -23,8 +17,8 @@ void PSE_addPictures() {
         R"~(<path d="M2 1.500v12.500h12.500" fill="none" stroke="ink" stroke-width="1.200"/>
         <path d="M3 11.500L6 5L10 9L14 3" fill="none" stroke="#ff8a1f" stroke-width="1.600"/>)~";
     auto& icons = resources<QIcon>();
-    icons.add(CEditorApp::MAIN_FRAME, svgIcon(sparks));
-    icons.add(CEditorApp::MAIN_PAGE_ID, svgIcon(sparks));
+    icons.add(CEditorApp::MAIN_FRAME, QIcon(":/sparkedit.svg"));
+    icons.add(CEditorApp::MAIN_PAGE_ID, QIcon(":/sparkedit.svg"));
     icons.add(CEditorApp::PARTICLE_PAGE_ID, svgIcon(particle));
     icons.add(CEditorApp::EMITTER_PAGE_ID, svgIcon(emitter));
     icons.add(CEditorApp::GRAPH_ID, svgIcon(curve));
