@@ -2,6 +2,7 @@
 
 #include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/tests/Editor.h"
+#include "models/records/MeshChunk.h"
 #include "particles/sparkedit/model/Configuration.h"
 #include "platform/direct3d/Window.h"
 #include "platform/mfc/Archive.h"
@@ -360,12 +361,16 @@ TEST_F(WalkTest, ShowsWhatArtistsMade) {
     const QImage before = pictureOf(walk, &window);
     const std::string broken = folder / "broken.rps", missing = folder / "missing.qm2";
     std::ofstream(broken) << "no effect";
-    EXPECT_THAT(
-        walk.show({broken, testkit::source("samples/effects/fire.pse"), missing,
-                   testkit::source("samples/models/figure.qm"), testkit::source("samples/models/walk.qm2")}),
-        testing::AllOf(testing::StartsWith(broken + " cannot be shown: "),
-                       testing::HasSubstr("\n" + missing + " cannot be shown: "),
-                       testing::HasSubstr("walk.qm2 cannot be shown: "))); // it moves the figure's bones
+    R_MemoryFile bone(1000);
+    bone << QM2::MeshChunk();
+    ASSERT_TRUE(bone.save((folder / "bone.qm2").c_str()));
+    const std::string bones = folder / "bones.qm";
+    std::ofstream(bones) << "[bones] { [geometry] exportdata = \"bone.qm2\"; }";
+    EXPECT_THAT(walk.show({broken, testkit::source("samples/effects/fire.pse"), missing,
+                           testkit::source("samples/models/figure.qm"), bones}),
+                testing::AllOf(testing::StartsWith(broken + " cannot be shown: "),
+                               testing::HasSubstr("\n" + missing + " cannot be shown: "),
+                               testing::HasSubstr("none of its meshes has a surface")));
     const auto later = [&](const char* name) {
         for (int i = 0; i < 45; ++i) walk.pass(1 / 30.0f, {});
         const QImage picture = pictureOf(walk, &window);
