@@ -15,10 +15,13 @@ struct StartupTest : Test {
     testkit::TemporaryFolder folder;
     std::string output;
 
-    int run(const std::string& argument = "") {
-        std::filesystem::copy_file(STARTUP_PROGRAM, folder / "program",
+    int run(const std::string& argument = "", const std::string& name = "program") {
+        std::filesystem::copy_file(STARTUP_PROGRAM, folder / name,
                                    std::filesystem::copy_options::skip_existing);
-        std::FILE* pipe = ::popen(("'" + folder / "program' " + argument + " 2>&1").c_str(), "r");
+        return runCommand("'" + folder / name + "' " + argument);
+    }
+    int runCommand(const std::string& command) {
+        std::FILE* pipe = ::popen((command + " 2>&1").c_str(), "r");
         for (int c; (c = std::fgetc(pipe)) != EOF;) output += static_cast<char>(c);
         const int status = ::pclose(pipe);
         return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
@@ -74,7 +77,27 @@ TEST_F(StartupTest, logIsAmongTheUsersOwnDataWhenNothingMayBeWrittenBesideThePro
     EXPECT_EQ(run("log"), 0);
     ::unsetenv("XDG_DATA_HOME");
     std::filesystem::permissions(folder.path(), writable, std::filesystem::perm_options::add);
-    EXPECT_THAT(testkit::readFile(own.path() / "Kavro" / file.filename()), HasSubstr("Tür, łódź\n"));
+    EXPECT_THAT(testkit::readFile(own.path() / "program" / file.filename()), HasSubstr("Tür, łódź\n"));
+}
+
+TEST_F(StartupTest, eachGameHasASavedGameOfItsOwnWhereNothingMayBeWrittenBesideIt) {
+    folder.write("saved", "in the way of the folder");
+    const testkit::TemporaryFolder own;
+    own.write("Kavro/saved/1", "from before"); // when they had one together
+    ::setenv("XDG_DATA_HOME", own.path().c_str(), 1);
+    for (const std::string game : {"chess", "draughts", "chess"}) {
+        output.clear();
+        EXPECT_EQ(run("save", game), 0);
+        EXPECT_THAT(output, StartsWith(own / game + "/saved\n"));
+        EXPECT_EQ(testkit::readFile(own / game + "/saved/1"), "from before");
+        own.write(game + "/saved/2", game);
+    }
+    EXPECT_EQ(testkit::readFile(own / "chess/saved/2"), "chess");
+    // An update replaces a game that runs.
+    output.clear();
+    runCommand("exec 3<'" + folder / "chess'; rm '" + folder / "chess'; /proc/self/fd/3 save");
+    ::unsetenv("XDG_DATA_HOME");
+    EXPECT_THAT(output, StartsWith(own / "chess/saved\n"));
 }
 
 TEST_F(StartupTest, ceasedLogIsGone) {

@@ -217,23 +217,49 @@ std::optional<std::uint64_t> freeDiskSpace(std::string_view folder) {
 
 std::string programPath() {
     std::error_code error;
-    const std::filesystem::path path = std::filesystem::read_symlink("/proc/self/exe", error);
+    std::string path = std::filesystem::read_symlink("/proc/self/exe", error).string();
     succeeded(error);
-    return path.string();
+    // What the system adds once an update has put another program in this one's place.
+    constexpr std::string_view replaced = " (deleted)";
+    if (path.ends_with(replaced) && ::access(path.c_str(), F_OK) != 0)
+        path.resize(path.size() - replaced.size());
+    return path;
+}
+
+// All games once had the editor's folder for their own, and nobody knows whose saved games lie there. So each
+// game takes a copy of them along. Returns where they are to be found.
+static std::string takeAlong(const std::string& shared, const std::string& own) {
+    namespace fs = std::filesystem;
+    std::error_code error;
+    if (fs::exists(own, error) || !fs::is_directory(shared, error)) return own;
+    fs::create_directories(fs::path(own).parent_path(), error);
+    std::string copy = own + "-XXXXXX"; // half of them must not look like all
+    if (!::mkdtemp(copy.data())) return shared;
+    fs::copy(shared, copy, fs::copy_options::recursive, error);
+    if (!error) fs::rename(copy, own, error);
+    if (!error) return own;
+    fs::remove_all(copy, error);
+    return shared;
 }
 
 std::string writableFolder(std::string_view name) {
-    const std::string program = programPath();
+    const auto isWritable = [](const std::string& folder) {
+        createFolders(folder);
+        const std::optional<FileInfo> info = fileInfo(folder);
+        return info && info->directory && !info->readOnly;
+    };
+    const std::string program = programPath(), inside = name.empty() ? "" : "/" + std::string(name);
+    const std::size_t slash = std::min(program.rfind('/'), program.size()); // unknown without /proc
+    std::string folder = program.substr(0, slash) + inside;
+    if (isWritable(folder)) return folder;
+
     const char *const data = std::getenv("XDG_DATA_HOME"), *const home = std::getenv("HOME");
     const std::string own =
         data && *data == '/' ? std::string(data) : std::string(home ? home : "") + "/.local/share";
-    for (std::string folder : {program.substr(0, program.rfind('/')), own + "/Kavro"}) {
-        if (!name.empty()) folder.append("/").append(name);
-        createFolders(folder);
-        const std::optional<FileInfo> info = fileInfo(folder);
-        if (info && info->directory && !info->readOnly) return folder;
-    }
-    return {};
+    // In the letter case that is there: kavro's is called "Kavro".
+    folder = diskPath(own + program.substr(slash) + inside);
+    if (!name.empty()) folder = takeAlong(diskPath(own + "/Kavro" + inside), folder);
+    return isWritable(folder) ? folder : std::string();
 }
 
 std::FILE* openFile(std::string_view name, const char* mode) {

@@ -63,8 +63,8 @@ std::optional<std::uint64_t> freeDiskSpace(std::string_view folder);
 
 std::string programPath(); // the running program, with symbolic links resolved
 // A folder for what programs write on their own account, made if it is missing: `name` beside the program,
-// where its users look first, or below their own data when they may not write there. Empty text when both
-// fail.
+// where its users look first, or below their own data, in a folder called after the program, when they may
+// not write there. Empty text when both fail.
 std::string writableFolder(std::string_view name = {});
 
 // fopen for a stored name. The file is closed on exec.

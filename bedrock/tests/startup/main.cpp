@@ -2,6 +2,7 @@
 #include "bedrock/Assert.h"
 #include "bedrock/File.h"
 #include "bedrock/System.h"
+#include "platform/services/Files.h"
 
 #include <cstdio>
 #include <cstring>
@@ -46,6 +47,7 @@ int main(int argc, char** argv) {
         Sys->verbose("%s\n", std::string(2000, 'x').c_str());
         logFromThreads();
     }
+    if (asked("save")) std::puts(platform::writableFolder("saved").c_str());
     if (asked("wait")) { // for a line that it logs
         Sys->clearVerbose();
         char line[100] = "";
