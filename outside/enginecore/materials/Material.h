@@ -113,7 +113,8 @@ public:
     float getDetailOffset() const { return m_detailOffset; }
     void setTesselation(float segments) { change(m_tesselation, segments); }
     float getTesselation() const { return m_tesselation; }
-    // Lower ones are drawn first. With 0 what is translucent follows what is not, and sprites come last.
+    // Lower ones are drawn first. With 0 what is translucent follows what is not. Sprites and texts come last
+    // and go by it among themselves.
     void setSortPriority(unsigned priority) { m_sortPriority = priority; }
     unsigned getSortPriority() const { return m_sortPriority; }
 

@@ -122,9 +122,10 @@ void P_Scene::prepareLights() {
 // What shows through needs all that is solid behind it, whichever came first into the scene. After it come
 // the panes of levels and models, which have 6, and what lies on the screen: sprites, and texts with 256.
 static unsigned getPriority(const P_Material& material, bool isOnScreen) {
-    constexpr unsigned translucent = 5, onScreen = 255;
+    constexpr unsigned translucent = 5, onScreen = 256;
+    if (isOnScreen) return onScreen + material.getSortPriority();
     if (material.getSortPriority()) return material.getSortPriority();
-    return isOnScreen ? onScreen : material.isTranslucent() ? translucent : 0;
+    return material.isTranslucent() ? translucent : 0;
 }
 
 void P_Scene::renderInstances() {

@@ -197,11 +197,13 @@ TEST_F(Scene, DrawsWhatShowsThroughAfterWhatIsSolid) {
     flames.addTextureLayer(0, 0, P_Material::BLENDING_ADD, P_Material::FILTER_BILINEAR,
                            P_Material::ADDRESS_WRAP);
     Thing fire("fire", flames, {0, 0, 5}), wall("wall", material, {0, 0, 10});
+    P_Material above = material;
+    above.setSortPriority(1);
     P_Sprite panel(&flames, 0, 0, P_BitmapInterface::TOP_LEFT),
-        icon(&material, 0, 0, P_BitmapInterface::TOP_LEFT);
+        icon(&above, 0, 0, P_BitmapInterface::TOP_LEFT);
     panel.setName("panel");
     icon.setName("icon");
-    for (P_BaseObject* object : std::initializer_list<P_BaseObject*>{&fire, &panel, &icon, &wall})
+    for (P_BaseObject* object : std::initializer_list<P_BaseObject*>{&fire, &icon, &panel, &wall})
         object->addTo(&scene);
     P_Material pane = flames;
     pane.setSortPriority(6); // as levels and models have it
