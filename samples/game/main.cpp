@@ -17,7 +17,7 @@
 
 #include <memory>
 
-constexpr CSize PictureSize(800, 600);
+constexpr CSize PictureSize(1280, 720);
 
 // Looks round in a level, from where its player begins.
 class Game {

@@ -45,12 +45,10 @@ public:
     std::string show(const std::vector<std::string>& files) { return m_walk->show(files); }
 
 private:
-    // The picture's: four to three, as large as fits in.
-    CSize area() const {
+    CSize area() const { // the picture's
         CRect client;
         GetClientRect(&client);
-        const int width = std::min(client.Width(), client.Height() * 4 / 3);
-        return {std::max(width, 4), std::max(width * 3 / 4, 3)};
+        return client.Size();
     }
 
     void OnPaint() {

@@ -1,6 +1,7 @@
 #include "drivers/dx8drv/tests/Screen.h"
 #include "outside/enginecore/materials/MaterialHelpers.h"
 #include "outside/enginecore/scene/PointLight.h"
+#include "outside/enginecore/scene/Sprite.h"
 #include "testkit/Errors.h"
 
 namespace {
@@ -46,9 +47,7 @@ TEST_F(Textured, ShowsAPictureThatWasDrawnIntoATexture) {
     pane.addTo(&wall);
     // As large as the view, so that each pixel of the texture falls onto one of the screen: pixels are
     // counted from their middles, texels from their corners.
-    const float height = P_Camera::SCREEN_HEIGHT / P_Camera::SCREEN_WIDTH;
-    pane.setObjectMatrix(
-        {{1, 0, 0, 0, height, 0, 0, 0, 1}, {-1.0f / SIZE, height / SIZE, camera.getProjectionMatrix()[0].x}});
+    pane.setPosition(-1.0f / SIZE, 1.0f / SIZE, camera.getProjectionMatrix()[0].x);
     const G_Image direct = draw(room, camera);
 
     driver.setRenderTarget(&mirror);
@@ -67,6 +66,51 @@ TEST_F(Textured, ShowsAPictureThatWasDrawnIntoATexture) {
     driver.setRenderTarget(&mirror);
     mirror.destruct();
     EXPECT_EQ(driver.getWidth(), SIZE);
+}
+
+TEST_F(Textured, KeepsTheShapeOfThingsOnEveryScreenAndThatOfTexturesWithTheirOwnCameras) {
+    constexpr int side = 32;
+    P_Map map, mirror;
+    load(map, makePicture(1, 1, [](int, int) { return G_Color(255, 255, 255); }));
+    mirror.setMapType(P_Map::TYPE_RENDER_TARGET_WITH_DEPTH);
+    mirror.setSize(side, side);
+    mirror.validate();
+    P_Material plain, glass;
+    for (P_Material* const material : {&plain, &glass})
+        ASSERT_TRUE(P_MaterialHelpers::makeTexture(material, filter));
+    plain.setTexture(0, &map);
+    glass.setTexture(0, &mirror);
+    P_Scene room, screen;
+    Pane thing(&plain);
+    thing.setPosition(0, 0, 3);
+    thing.addTo(&room);
+    P_Sprite sprite(&glass, 0, 0, P_BitmapInterface::TOP_LEFT);
+    sprite.addTo(&screen);
+
+    P_Camera player, inMirror;
+    std::vector<G_Image> mirrored;
+    for (const auto& [width, height] : {std::pair(64, 48), {160, 48}, {64, 96}}) {
+        driver.setWindowMode(nullptr, width, height, P_DisplayMode::MULTISAMPLE_NONE);
+        const G_Image seen = draw(room, player);
+        int across = 0, down = 0;
+        for (int x = 0; x < width; ++x) across += seen.getPixel(x, height / 2).g > 0;
+        for (int y = 0; y < height; ++y) down += seen.getPixel(width / 2, y).g > 0;
+        EXPECT_NEAR(across, 30, 1) << width;
+        EXPECT_NEAR(down, across, 1) << width;
+
+        driver.setRenderTarget(&mirror);
+        driver.clear({0, 0, 0}, P_Driver::CLEAR_ALL);
+        driver.beginScene();
+        room.render(&inMirror);
+        driver.endScene();
+        driver.setRenderTarget(nullptr);
+        sprite.setSize(side * P_Camera::SCREEN_WIDTH / float(width),
+                       side * P_Camera::SCREEN_HEIGHT / float(height));
+        const G_Image shown = draw(screen, player);
+        mirrored.push_back(makePicture(side, side, [&](int x, int y) { return shown.getPixel(x, y); }));
+        EXPECT_GT(mirrored.back().getPixel(side / 2, side / 2).g, 0);
+        EXPECT_LE(getDifference(mirrored.back(), mirrored.front()), 1) << width;
+    }
 }
 
 TEST_F(Textured, RefusesWhatTheDeviceCannotHave) {

@@ -7,7 +7,8 @@
 class P_Camera;
 class P_TriangleMesh;
 
-// What lies flat on the screen. Places and sizes count in a screen of 640 x 480, whatever the driver's.
+// What lies flat on the screen. Places and sizes count in a screen of 640 x 480, whatever the driver's: a
+// wide one makes all of it wider.
 class P_BitmapInterface {
 public:
     // Which point of the picture lies at its position.

@@ -2,6 +2,7 @@
 
 #include "outside/enginecore/scene/Scene.h"
 
+#include <algorithm>
 #include <cmath>
 
 P_Camera::P_Camera() { calculateProjection(); }
@@ -26,8 +27,17 @@ void P_Camera::setViewport(float x, float y, float width, float height) {
     calculateProjection();
 }
 
+void P_Camera::setScreenShape(int width, int height) {
+    const float wideness = float(width) * SCREEN_HEIGHT / (float(height) * SCREEN_WIDTH);
+    if (wideness == m_wideness) return;
+    m_wideness = wideness;
+    calculateProjection();
+}
+
 void P_Camera::calculateProjection() {
-    const float x = 1 / std::tan(m_fieldOfView / 2), y = x * m_width / m_height;
+    const float zoom = 1 / std::tan(m_fieldOfView / 2);
+    const float x = zoom / std::max(m_wideness, 1.0f),
+                y = zoom * m_width / m_height * std::min(m_wideness, 1.0f);
     const float depth = m_far / (m_far - m_near);
     m_projection = {{x, 0, 0, 0}, {0, y, 0, 0}, {0, 0, depth, 1}, {0, 0, -m_near * depth, 0}};
     calculateViewPlanes();

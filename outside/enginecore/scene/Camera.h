@@ -22,7 +22,9 @@ public:
     ObjectType getType() const override { return TYPE_CAMERA; }
     const char* getObjectType() const override { return "P_Camera"; }
 
-    void setFieldOfView(float radians); // across the viewport
+    // Across the viewport, in a picture of four to three. All others show as much and more: wide ones at the
+    // sides, high ones above and below.
+    void setFieldOfView(float radians);
     float getFieldOfView() const { return m_fieldOfView; }
     void setRange(float nearPlane, float farPlane);
     float getNear() const { return m_near; }
@@ -32,6 +34,8 @@ public:
     float getViewportY() const { return m_y; }
     float getViewportWidth() const { return m_width; }
     float getViewportHeight() const { return m_height; }
+    // Scenes tell it before they draw on the screen. For a texture of another size the game may.
+    void setScreenShape(int width, int height);
 
     const M_Matrix4x3& getViewMatrix() const { return getWorldToObjectMatrix(); }
     const M_Matrix4& getProjectionMatrix() const { return m_projection; }
@@ -61,6 +65,7 @@ private:
     float m_fieldOfView = 1.2217305f; // 70 degrees
     float m_near = 0.1f, m_far = 1000;
     float m_x = 0, m_y = 0, m_width = SCREEN_WIDTH, m_height = SCREEN_HEIGHT;
+    float m_wideness = 1; // of the screen's units: 1 where they are square
     M_Matrix4 m_projection;
     mutable Planes m_planes;
     mutable M_Matrix4x3 m_planesFrom; // the placement for which they were worked out

@@ -42,6 +42,11 @@ void P_Scene::list(const P_ObjectContainer& container, bool onlyDrawn) {
 
 void P_Scene::render(P_Camera* camera) {
     m_camera = camera;
+    // A texture of another size may be shown anywhere in a level. So its camera keeps the shape that it has.
+    P_Driver& driver = *P_Driver::m_initializedDriver;
+    const P_Driver::ScreenMode& screen = driver.getScreenMode();
+    if (camera && driver.getWidth() == screen.width && driver.getHeight() == screen.height)
+        camera->setScreenShape(screen.width, screen.height);
     // What an earlier frame left behind that ended with an exception.
     m_frame.clear();
     m_lights.clear();
@@ -66,7 +71,6 @@ void P_Scene::render(P_Camera* camera) {
         for (P_BaseObject* object : m_frame)
             if (object) object->submit(this);
         // The next frame is cleared within the driver's viewport, and the camera's may be a part of it.
-        P_Driver& driver = *P_Driver::m_initializedDriver;
         const P_Rectangle viewport = driver.getViewport();
         try {
             draw();

@@ -35,7 +35,7 @@ G_Image drawStep(P_Driver& driver, const P_HWAccelerationLevel& level) {
     sun.setColor({128, 128, 128});
     sun.addTo(&scene);
     P_Camera camera;
-    camera.setFieldOfView(0.6f);
+    camera.setFieldOfView(0.4f);
     camera.setPosition(0.3f, 0.95f, -4.5f);
     camera.addTo(&scene);
     figure.addTo(&scene);

@@ -70,4 +70,16 @@ TEST_F(Camera, ProjectsWhatLiesInTheViewVolumeIntoItsDepth) {
     EXPECT_NEAR(project({50, 0, 1050}).x, 1, 1e-5);
     camera.setViewport(0, 0, 640, 480);
     EXPECT_NEAR(project({0, 37.5f, 1050}).y, 1, 1e-5);
+    // Screens of another shape show as much, and more.
+    const struct {
+        int width, height;
+        M_Vector3 corner;
+    } screens[] = {
+        {1600, 600, {100, 37.5f, 1050}}, {600, 900, {50, 75, 1050}}, {800, 600, {50, 37.5f, 1050}}};
+    for (const auto& [width, height, corner] : screens) {
+        camera.setScreenShape(width, height);
+        EXPECT_NEAR(project(corner).x, 1, 1e-5) << width;
+        EXPECT_NEAR(project(corner).y, 1, 1e-5) << width;
+        EXPECT_EQ(camera.testSphere(corner, 0.1f), 0x28) << "cut by two planes";
+    }
 }
