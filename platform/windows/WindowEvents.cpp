@@ -160,6 +160,9 @@ bool WindowEvents::eventFilter(QObject* receiver, QEvent* event) {
             return true;
         }
         return false;
+    case QEvent::WindowBlocked: // by a dialog: releases are lost on the way there
+        keysDown.fill(false);
+        return false;
     case QEvent::Hide:
         if (receiver->isWidgetType() && static_cast<QWidget*>(receiver)->isModal())
             requestIdle(); // there was none while the dialog was open

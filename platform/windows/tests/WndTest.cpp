@@ -6,6 +6,7 @@
 
 #include <gmock/gmock.h>
 
+#include <QDialog>
 #include <QEventLoop>
 #include <QLineEdit>
 #include <QPointer>
@@ -155,6 +156,16 @@ TEST_F(WndTest, HeldKeysRepeatWithoutReleases) {
     send(QEvent::KeyRelease, false);
     EXPECT_EQ(GetKeyState(VK_RIGHT), 0);
     EXPECT_THAT(window.log, ElementsAre("key 27 0", "key 27 4000", "key 27 4000", "key up 27 c000"));
+
+    // The release of a key that has opened a dialog never comes.
+    window.log.clear();
+    send(QEvent::KeyPress, false);
+    QDialog dialog;
+    dialog.setModal(true);
+    dialog.show();
+    dialog.hide();
+    send(QEvent::KeyPress, false);
+    EXPECT_THAT(window.log, ElementsAre("key 27 0", "key 27 0"));
 }
 
 TEST_F(WndTest, TheLeftAltKeyIsToldFromTheRight) {
