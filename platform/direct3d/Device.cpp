@@ -165,7 +165,8 @@ HRESULT IDirect3DDevice9::Present(const RECT* source) {
         m_core->front->read(0, 0, part, reinterpret_cast<BYTE*>(pixels.data()), std::size_t(width) * 4);
     if (FAILED(result)) return result;
     for (DWORD& pixel : pixels) pixel |= 0xFF000000;
-    direct3d::present(window, {pixels.data(), static_cast<int>(width), static_cast<int>(height)});
+    direct3d::present(window, {pixels.data(), static_cast<int>(width), static_cast<int>(height),
+                               !m_core->parameters.Windowed});
     return D3D_OK;
 }
 

@@ -10,6 +10,7 @@ namespace direct3d {
 struct Picture {
     const DWORD* pixels;
     int width, height;
+    bool fillsScreen = false; // else its place in the window
 };
 
 // A device draws without a display and hands what it presents to whoever answers for its window, which scales

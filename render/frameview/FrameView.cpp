@@ -5,15 +5,20 @@
 #include "platform/windows/Keys.h"
 
 #include <QPainter>
+#include <QScreen>
+#include <QWidget>
 #include <cstring>
 #include <utility>
 
-FrameView::FrameView(CWnd* window) : m_window(window->GetSafeHwnd()), m_picture(std::make_unique<QImage>()) {
+FrameView::FrameView(CWnd* window)
+    : m_window(window->GetSafeHwnd()), m_picture(std::make_unique<QImage>()),
+      m_place(std::make_shared<QRect>()) {
     direct3d::setPresenter(m_window, [this](const direct3d::Picture& frame) {
         if (m_picture->size() != QSize(frame.width, frame.height))
             *m_picture = QImage(frame.width, frame.height, QImage::Format_RGB32);
         std::memcpy(m_picture->bits(), frame.pixels,
                     std::size_t(frame.width) * std::size_t(frame.height) * 4);
+        fillScreen(frame.fillsScreen);
         if (m_painting) return;
         m_isNew = true;
         if (CWnd* const target = CWnd::FromHandle(m_window)) target->InvalidateRect(nullptr, FALSE);
@@ -24,6 +29,21 @@ FrameView::FrameView(CWnd* window) : m_window(window->GetSafeHwnd()), m_picture(
 FrameView::~FrameView() {
     direct3d::setPresenter(m_window, {});
     direct3d::setEventHandler(m_window, {});
+}
+
+void FrameView::fillScreen(bool fill) {
+    CWnd* const target = CWnd::FromHandle(m_window);
+    if (m_fillsScreen == fill || !target) return;
+    m_fillsScreen = fill;
+    // Not at once: what answers the new size may open the device anew, which is in the middle of a frame.
+    QWidget* const window = target->widget()->window();
+    const auto change = [window, fill, place = m_place] {
+        if (fill) *place = window->geometry();
+        window->setWindowState(window->windowState().setFlag(Qt::WindowFullScreen, fill));
+        if (!window->isMaximized()) // where no window manager does it
+            window->setGeometry(fill ? window->screen()->geometry() : *place);
+    };
+    QMetaObject::invokeMethod(window, change, Qt::QueuedConnection);
 }
 
 bool FrameView::takeNew() {
@@ -46,6 +66,10 @@ void FrameView::paint(CDC& dc, CSize area) {
 void FrameView::paint(CSize area) {
     CPaintDC dc(CWnd::FromHandle(m_window));
     const CSize window = dc.GetWindowExt();
+    if (m_fillsScreen) {
+        const QSize size = m_picture->size().scaled(window.cx, window.cy, Qt::KeepAspectRatio);
+        area = {size.width(), size.height()};
+    }
     dc.FillSolidRect(CRect({0, 0}, window), RGB(0, 0, 0));
     if (QPainter* const painter = dc.painter())
         painter->translate((window.cx - area.cx) / 2, (window.cy - area.cy) / 2);

@@ -6,6 +6,7 @@
 
 class CDC;
 class QImage;
+class QRect;
 
 // The pictures that a device presents to a window, painted there:
 //
@@ -16,6 +17,8 @@ class QImage;
 //
 // A frame that is drawn at another time repaints the window, which then finds the new picture and draws no
 // second one: without that a view would never come to rest.
+//
+// While the device has the full screen the window fills that, and the picture the window.
 class FrameView {
 public:
     explicit FrameView(CWnd* window);
@@ -32,7 +35,10 @@ public:
     const QImage& getPicture() const { return *m_picture; }
 
 private:
+    void fillScreen(bool fill);
+
     HWND m_window;
     std::unique_ptr<QImage> m_picture;
-    bool m_isNew = false, m_painting = false;
+    std::shared_ptr<QRect> m_place; // the window's, beside the full screen
+    bool m_isNew = false, m_painting = false, m_fillsScreen = false;
 };

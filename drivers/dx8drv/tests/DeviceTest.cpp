@@ -166,6 +166,13 @@ TEST_F(Screen, OutlivesWhateverHappensToTheDevice) {
         [&] { driver.getDirect3DDevice()->giveBack(); },
         [&] { driver.resetDriver(); },
         [&] { driver.setWindowMode(nullptr, 1 + pick(SIZE), 1 + pick(SIZE), 0); },
+        [&] {
+            P_Driver::ScreenMode screen;
+            screen.mode = driver.getDriverCaps().modes.front().get();
+            screen.width = pick(SIZE);
+            screen.height = pick(3); // or closed up
+            driver.setFullscreenMode(screen);
+        },
         [&] { driver.restoreDisplayMode(), driver.setWindowMode(nullptr, SIZE, SIZE, 0); },
         [&] { driver.deinit(), start(pick(2) ? "D3D HAL" : "D3D HAL PURE HW T&L"); },
         [&] { map.convertToDDS(), map.construct(&picture, nullptr), map.validate(); },

@@ -126,3 +126,42 @@ TEST_F(Video, AWindowThatIsClosedEndsTheFilmAndGoes) {
     EXPECT_TRUE(program.IsWindowVisible());
     EXPECT_TRUE(QTest::qWaitFor([&] { return !program.IsWindowVisible(); }));
 }
+
+TEST_F(Video, AGameFillsTheScreenWithItsWindowAndComesBack) {
+    CWnd game;
+    game.Create(nullptr, "Game", WS_OVERLAPPEDWINDOW, {100, 50, 400, 250}, nullptr, 0);
+    const FrameView view(&game);
+    gui::show(game);
+    const QWidget& widget = *game.widget();
+    const QRect place = widget.geometry();
+    const auto isAt = [&](const QRect& wanted) {
+        return QTest::qWaitFor([&] { return widget.geometry() == wanted; });
+    };
+
+    P_Material brick;
+    ASSERT_TRUE(P_MaterialHelpers::makeTexture(&brick, P_Material::FILTER_BILINEAR));
+    const G_Image picture = makePicture(4, 4, [](int x, int y) { return G_Color(x * 80, y * 80, 60); });
+    P_Map map(&picture, nullptr);
+    map.validate();
+    brick.setTexture(0, &map);
+    Pane wall(&brick);
+    wall.setPosition(0, 0, 2);
+    P_Scene scene;
+    wall.addTo(&scene);
+    P_Camera camera;
+
+    driver.setWindowMode(game.GetSafeHwnd(), 64, 48, 0);
+    const G_Image before = draw(scene, camera);
+    P_Driver::ScreenMode screen;
+    screen.mode = driver.getDriverCaps().modes.front().get();
+    screen.width = 64;
+    screen.height = 48;
+    for (int i = 0; i < 2; ++i) {
+        driver.setFullscreenMode(screen);
+        EXPECT_EQ(getDifference(draw(scene, camera), before), 0);
+        EXPECT_TRUE(isAt(widget.screen()->geometry()));
+        driver.setWindowMode(game.GetSafeHwnd(), 64, 48, 0);
+        EXPECT_EQ(getDifference(draw(scene, camera), before), 0);
+        EXPECT_TRUE(isAt(place));
+    }
+}

@@ -103,17 +103,23 @@ void P_Driver::setWindowMode(void* window, int width, int height, int multiSampl
     ScreenMode screen;
     screen.mode = m_caps->windowMode.get();
     screen.window = window;
-    screen.width = std::max(width, 1); // a window may be closed up
-    screen.height = std::max(height, 1);
+    screen.width = width;
+    screen.height = height;
     screen.multiSample = multiSample;
     setMode(screen, &P_Driver::DRV_setWindow);
 }
 
-void P_Driver::setFullscreenMode(const ScreenMode& mode) { setMode(mode, &P_Driver::DRV_setFullscreen); }
+void P_Driver::setFullscreenMode(const ScreenMode& mode) {
+    ScreenMode screen = mode;
+    if (!screen.window) screen.window = m_screen.window;
+    setMode(screen, &P_Driver::DRV_setFullscreen);
+}
 
-void P_Driver::setMode(const ScreenMode& screen, void (P_Driver::*open)()) {
+void P_Driver::setMode(ScreenMode screen, void (P_Driver::*open)()) {
     if (this != m_initializedDriver)
         R_throw<P_DriverException_Failed>("P_Driver::init() has to be called before the screen is set");
+    screen.width = std::max(screen.width, 1); // a window may be closed up
+    screen.height = std::max(screen.height, 1);
     freeMode();
     setScreen(screen);
     try {

@@ -39,9 +39,9 @@ public:
 
     struct ScreenMode {
         const P_DisplayMode* mode = nullptr;
-        void* window = nullptr; // null for the full screen
-        int width = 640, height = 480;
-        int buffers = 2; // 1 to 3: single, double and triple buffering
+        void* window = nullptr;
+        int width = 640, height = 480; // of the picture, whatever the screen has
+        int buffers = 2;               // 1 to 3: single, double and triple buffering
         int refreshRate = P_DisplayMode::REFRESHRATE_DEFAULT;
         int multiSample = P_DisplayMode::MULTISAMPLE_NONE;
     };
@@ -78,6 +78,8 @@ public:
     // --- the screen
     // After init(), and again when the window's size changes. Throws P_DriverException and then has no mode.
     void setWindowMode(void* window, int width, int height, int multiSample);
+    // With one of the modes in getDriverCaps(). The window fills the screen until the next setWindowMode;
+    // null stands for the one that the driver draws in now.
     void setFullscreenMode(const ScreenMode& mode);
     void restoreDisplayMode();
     bool hasMode() const { return m_hasMode; }
@@ -179,7 +181,7 @@ protected:
 
 private:
     void stop();
-    void setMode(const ScreenMode& screen, void (P_Driver::*open)());
+    void setMode(ScreenMode screen, void (P_Driver::*open)());
     void freeMode();
     void setScreen(const ScreenMode& screen);
 
