@@ -21,17 +21,18 @@ out vec4 colour;
 
 std::string number(int value) { return std::to_string(value); }
 
-// sample0 to sample15 hide what is bound from the texts that call them.
+// sample0 to sample15 hide what is bound from the texts that call them. The bias blurs the picture, or
+// sharpens it below 0.
 std::string samplerText(int unit, BYTE sampler) {
     const std::string index = number(unit);
-    const std::string head = "vec4 sample" + index + "(vec4 t) { return ";
+    const std::string head = "vec4 sample" + index + "(vec4 t, float bias) { return ";
     if (sampler == PixelKey::Unbound) return head + "vec4(0.0, 0.0, 0.0, 1.0); }\n";
     std::string coordinates = sampler & PixelKey::Cube              ? "t.xyz"
                               : sampler & PixelKey::DividedByThird  ? "t.xy / t.z"
                               : sampler & PixelKey::DividedByFourth ? "t.xy / t.w"
                                                                     : "t.xy";
     return "uniform sampler" + std::string(sampler & PixelKey::Cube ? "Cube" : "2D") + " sampler" + index +
-           ";\n" + head + "texture(sampler" + index + ", " + coordinates + "); }\n";
+           ";\n" + head + "texture(sampler" + index + ", " + coordinates + ", bias); }\n";
 }
 
 std::string argument(BYTE code, int stage) {
@@ -132,7 +133,7 @@ std::string stagesText(const PixelKey& key) {
                 text += " + vec4(texel" + before + ".x * bumpMatrix[" + before + "].xy + texel" + before +
                         ".y * bumpMatrix[" + before + "].zw, 0.0, 0.0)";
             }
-            text += ");\n";
+            text += ", 0.0);\n";
             if (isBumped && key.stages[i - 1].colourOperation == D3DTOP_BUMPENVMAPLUMINANCE) {
                 text += "    " + texel + ".rgb *= clamp(texel" + before + ".z * bumpLuminance[" + before +
                         "].x + bumpLuminance[" + before + "].y, 0.0, 1.0);\n";

@@ -372,9 +372,9 @@ bool Translator::texture(std::string_view name, const std::vector<std::string_vi
         if (operands.size() != count)
             throw Problem{"'" + std::string(name) + "' takes another number of operands"};
     };
-    auto sample = [&](int sampler, const std::string& coordinates) {
+    auto sample = [&](int sampler, const std::string& coordinates, const std::string& bias = "0.0") {
         m_code.samplers |= 1u << sampler;
-        return "sample" + std::to_string(sampler) + "(" + coordinates + ")";
+        return "sample" + std::to_string(sampler) + "(" + coordinates + ", " + bias + ")";
     };
     if (isPixel1() && (name == "tex" || name == "texcoord" || name == "texkill")) {
         need(1);
@@ -396,13 +396,15 @@ bool Translator::texture(std::string_view name, const std::vector<std::string_vi
         discardBelowZero(expression(source(operands[0])));
         return true;
     }
-    if (m_dialect == Pixel2 && (name == "texld" || name == "texldp")) {
+    if (m_dialect == Pixel2 && (name == "texld" || name == "texldp" || name == "texldb")) {
         need(3);
         Register sampler = readRegister(operands[2]);
         if (sampler.file != 's') throw Problem{"'" + std::string(name) + "' takes a sampler last"};
-        std::string coordinates = expression(source(operands[1]));
-        if (name == "texldp") coordinates += " / " + coordinates + ".w";
-        assign(operands[0], sample(sampler.number, coordinates), {}, false);
+        const std::string coordinates = expression(source(operands[1])), last = coordinates + ".w";
+        const std::string value = name == "texldp"   ? sample(sampler.number, coordinates + " / " + last)
+                                  : name == "texldb" ? sample(sampler.number, coordinates, last)
+                                                     : sample(sampler.number, coordinates);
+        assign(operands[0], value, {}, false);
         return true;
     }
     return false;
@@ -493,7 +495,7 @@ void Translator::line(std::string_view text) {
         }
         return assign(operands[0], value + ")", modifiers, isPaired);
     }
-    if (m_dialect == Vertex2 && name == "sincos" && operands.size() >= 2) {
+    if ((m_dialect & (Vertex2 | Pixel2)) && name == "sincos" && operands.size() >= 2) {
         const std::string angle = expression(source(operands[1])) + ".x";
         return assign(operands[0], "vec4(cos(" + angle + "), sin(" + angle + "), 0.0, 0.0)", modifiers,
                       isPaired);

@@ -30,6 +30,9 @@ struct D3DXMACRO {
 // end with a null name and may be null. On failure errors holds lines "(line): text", ended by a zero byte;
 // either output may be null. The shader's bytes are for CreateVertexShader and CreatePixelShader of this
 // library only.
+//
+// Shaders run straight on: vs.2.0 has no branches, loops and calls here, nor the constants for them (if, rep,
+// call, defb, defi).
 HRESULT D3DXAssembleShader(const char* source, UINT length, const D3DXMACRO* defines, DWORD flags,
                            ID3DXBuffer** shader, ID3DXBuffer** errors);
 

@@ -103,11 +103,31 @@ TEST_F(Shaders, Compute) {
          "c0.w\nmov oC0, r0\n",
          0x408040},
         {"ps_2_0\ndef c0, 0.6, 0.8, 0, 2\nmul r1, c0, c0.w\nnrm r0, r1\nmov oC0, r0\n", 0x99CC00},
+        {"ps_2_0\ndef c0, 0, 0, 0.5236, 1\nmov r0, c0.x\nsincos r0.xy, c0.z, c1, c2\nmov oC0, r0\n",
+         0xDD8000}, // of 30 degrees
         {"ps_2_0\ndef c0, 0.5, 0.25, 0.125, 1\nmov_pp r0, c0.zyxw\nmov oC0, r0\n", 0x204080},
     };
     for (const Case& test : cases) {
         usePixelShader(test.text);
         EXPECT_TRUE(isNear(show(), test.expected)) << test.text;
+    }
+}
+
+TEST_F(Shaders, TakeASmallerPictureForABlurredOne) {
+    Pointer<IDirect3DTexture9> picture;
+    check(device->CreateTexture(2, 1, 2, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, picture.receive()));
+    for (UINT level : {0, 1}) {
+        D3DLOCKED_RECT locked;
+        check(picture->LockRect(level, &locked, nullptr, 0));
+        std::fill_n(static_cast<DWORD*>(locked.pBits), 2 - level, level ? 0xFF00FF00 : 0xFFFF0000);
+        check(picture->UnlockRect(level));
+    }
+    device->SetTexture(0, picture.get());
+    device->SetSamplerState(0, D3DSAMP_MIPFILTER, D3DTEXF_POINT);
+    for (const char* const bias : {"0", "20"}) {
+        usePixelShader("ps_2_0\ndef c0, 0, 0, 0, " + std::string(bias) +
+                       "\ndcl t0\ndcl_2d s0\nmov r0, t0\nmov r0.w, c0.w\ntexldb r0, r0, s0\nmov oC0, r0\n");
+        EXPECT_EQ(show(), *bias == '0' ? 0xFF0000u : 0x00FF00u);
     }
 }
 
