@@ -5,8 +5,21 @@
 #include <algorithm>
 
 void P_SortBuffer::render() {
-    std::stable_sort(m_entries.begin(), m_entries.end(),
-                     [](const Entry& a, const Entry& b) { return a.key > b.key; });
+    const auto isFarther = [](const Entry& a, const Entry& b) { return a.key > b.key; };
+    for (auto first = m_entries.begin(), end = first; first != m_entries.end(); first = end) {
+        end = std::find_if(first, m_entries.end(), [&](const Entry& entry) {
+            return entry.object != first->object || entry.instance != first->instance;
+        });
+        if (end - first <= LARGE_MESH) continue;
+        std::stable_sort(first, end, isFarther);
+        const auto size = (end - first + SLICES - 1) / SLICES;
+        for (auto slice = first; slice != end;) {
+            const auto next = slice + std::min(size, end - slice);
+            const int key = slice[(next - slice) / 2].key;
+            for (; slice != next; ++slice) slice->key = key;
+        }
+    }
+    std::stable_sort(m_entries.begin(), m_entries.end(), isFarther);
     for (std::size_t i = 0; i < m_entries.size();) {
         const auto [key, instance, triangle, object] = m_entries[i];
         m_triangles.clear();

@@ -6,11 +6,16 @@
 #include "outside/enginecore/scene/Sprite.h"
 #include "outside/enginecore/scene/tests/Recorder.h"
 #include "testkit/Errors.h"
+#include "testkit/Random.h"
 
 #include <gmock/gmock.h>
 
 #include <functional>
+#include <map>
 #include <optional>
+#include <set>
+#include <sstream>
+#include <vector>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -19,7 +24,7 @@ namespace {
 
 const P_VertexFormat meshFormat = P_VertexFormat::constructFromOldVertexFormat(0x30);
 
-void fill(P_TriangleMeshBase& mesh, std::initializer_list<float> depths = {0}) {
+void fill(P_TriangleMeshBase& mesh, const std::vector<float>& depths = {0}) {
     mesh.allocate(unsigned(depths.size()), unsigned(depths.size() * 3), false);
     int corner = 0;
     for (const float z : depths) {
@@ -33,7 +38,7 @@ void fill(P_TriangleMeshBase& mesh, std::initializer_list<float> depths = {0}) {
 class Thing : public P_VirtualObject {
 public:
     Thing(const char* name, P_Material& material, const M_Vector3& position,
-          std::initializer_list<float> depths = {0})
+          const std::vector<float>& depths = {0})
         : P_VirtualObject(1) {
         setName(name);
         setPosition(position);
@@ -188,6 +193,46 @@ TEST_F(Scene, DrawsByPriorityAndWhatSortsFromFarToNear) {
     first.getPrimitiveInstance(0)->setVisible(false);
     second.getPrimitiveInstance(0)->setMaterial(nullptr);
     EXPECT_EQ(rendered()[0], "window 1");
+}
+
+TEST_F(Scene, DrawsLargeMeshesInFewPiecesAndSmallOnesInTheirOrder) {
+    start();
+    testkit::Random random;
+    for (int round = testkit::Random::commands(20); round > 0; --round) {
+        std::map<std::string, std::vector<float>> depths; // of the triangles, by their meshes
+        std::vector<std::unique_ptr<Thing>> things;
+        std::size_t triangles = 0, mostDraws = 0;
+        const int sizes[] = {1, 20, P_SortBuffer::LARGE_MESH, P_SortBuffer::LARGE_MESH + 1, 3000};
+        for (int count = 1 + random.upTo(5); count > 0; --count) {
+            const int size = random.anyOf(sizes), reach = 1 + random.upTo(1000);
+            const bool isLarge = size > P_SortBuffer::LARGE_MESH;
+            const std::string name = (isLarge ? "large" : "small") + std::to_string(count);
+            for (int i = 0; i < size; ++i) depths[name].push_back(float(10 + random.upTo(reach)));
+            triangles += std::size_t(size);
+            mostDraws += std::size_t(isLarge ? P_SortBuffer::SLICES : size);
+            things.push_back(std::make_unique<Thing>(name.c_str(), material, M_Vector3(), depths[name]));
+            things.back()->getPrimitiveInstance(0)->setSorting(true);
+            things.back()->addTo(&scene);
+        }
+
+        const std::vector<std::string> draws = rendered();
+        EXPECT_LE(draws.size(), mostDraws);
+        std::set<std::pair<std::string, std::size_t>> drawn;
+        std::map<std::string, float> nearest; // so far, of each large mesh and of all small ones
+        for (const std::string& draw : draws) {
+            std::istringstream words(draw);
+            std::string name;
+            words >> name;
+            for (std::size_t triangle; words >> triangle;) {
+                const float depth = depths.at(name).at(triangle);
+                float& last = nearest.try_emplace(name[0] == 's' ? "small" : name, depth).first->second;
+                ASSERT_LE(depth, last) << name;
+                last = depth;
+                drawn.emplace(name, triangle);
+            }
+        }
+        EXPECT_EQ(drawn.size(), triangles);
+    }
 }
 
 TEST_F(Scene, DrawsWhatShowsThroughAfterWhatIsSolid) {
