@@ -1,5 +1,7 @@
 #include "platform/direct3d/Context.h"
 
+#include "platform/services/FreedMemory.h"
+
 #include <dlfcn.h>
 #include <epoxy/egl.h>
 #include <epoxy/gl.h>
@@ -88,6 +90,8 @@ std::shared_ptr<Context> Context::create() {
     context->m_onProcessor = epoxy_has_egl_extension(EGL_NO_DISPLAY, "EGL_EXT_device_query") &&
                              eglQueryDisplayAttribEXT(display(), EGL_DEVICE_EXT, &device) &&
                              isProcessor(reinterpret_cast<EGLDeviceEXT>(device));
+    // There each frame frees its memory when its picture is read, and the next one needs as much again.
+    if (context->m_onProcessor) platform::keepFreedMemory();
     context->m_compressedTextures = epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc");
     glGetIntegerv(GL_MAX_TEXTURE_SIZE, &context->m_maxTextureSize);
     if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic")) {

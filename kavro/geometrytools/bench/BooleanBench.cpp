@@ -1,10 +1,10 @@
 #include "kavro/edits/Edits.h"
 #include "kavro/framework/Contributions.h"
-#include "kavro/framework/FreedMemory.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/geometrytools/BooleanOperation.h"
 #include "kavro/geometrytools/SplitObjectCommand.h"
 #include "kavro/rendering/Grid.h"
+#include "platform/services/FreedMemory.h"
 #include "platform/windows/Session.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
@@ -148,7 +148,7 @@ Level& level() {
     static int argc = 1;
     static char name[] = "bench", *argv[] = {name, nullptr};
     static const bool started = [] {
-        KV_keepFreedMemory(); // like the editor
+        platform::keepFreedMemory(); // like the editor
         ::setenv("QT_QPA_PLATFORM", "offscreen", 0);
         new WindowSession(argc, argv); // it ends with the process, like the level
         KV_addEdits(KV_Contributions::instance());
