@@ -7,7 +7,7 @@
 
 #include <map>
 
-// A sprite that shows an image file, in its own size.
+// A sprite that shows an image file, in its own size. Its position is that of its top left corner.
 class X_AdvSprite : public P_Sprite {
 public:
     X_AdvSprite();
