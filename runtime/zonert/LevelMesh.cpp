@@ -2,6 +2,7 @@
 
 #include "outside/commonstore/Records.h"
 #include "outside/enginecore/geometry/TriangleMesh.h"
+#include "runtime/bodysim/CollisionLayers.h"
 #include "runtime/bodysim/RigidBodyDynamicObject.h"
 #include "runtime/bodysim/RigidBodyRoom.h"
 #include "runtime/zonert/LevelMaterials.h"
@@ -118,10 +119,22 @@ X_HavokGeometry::Owner X_LevelMesh::loadHavokGeometry(X_LevelReading& reading) {
 }
 
 unsigned X_LevelMesh::remapCollisionMask(unsigned stored, int version) {
-    static constexpr unsigned bits[][2] = {
-        {0x10, 0x10},     {0x8, 0x8},      {0x800, 0x1000}, {0x2, 0x2},     {0x8000, 0x1},
-        {0x4000, 0x2000}, {0x4, 0x4},      {0x400, 0x800},  {0x200, 0x400}, {0x20, 0x20},
-        {0x80, 0x100},    {0x10000, 0x80}, {0x2000, 0x40},  {0x100, 0x200}, {0x1000, 0x2000000}};
+    using L = X_CollisionLayers;
+    static constexpr unsigned bits[][2] = {{0x2, L::RoomPlayer},
+                                           {0x4, L::RoomEnemy},
+                                           {0x8, L::RoomProjectile},
+                                           {0x10, L::RoomCamera},
+                                           {0x20, L::RoomLineOfSight},
+                                           {0x80, L::ObjectPlayer},
+                                           {0x100, L::ObjectEnemy},
+                                           {0x200, L::ObjectProjectile},
+                                           {0x400, L::ObjectCamera},
+                                           {0x800, L::ObjectLineOfSight},
+                                           {0x1000, L::Trigger},
+                                           {0x2000, L::RoomAllProjectiles},
+                                           {0x4000, L::ObjectAllProjectiles},
+                                           {0x8000, L::RoomGeneric},
+                                           {0x10000, L::ObjectGeneric}};
     unsigned mask = 0;
     for (const auto& [from, to] : bits)
         if (stored & from) mask |= to;
