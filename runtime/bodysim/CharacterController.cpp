@@ -78,7 +78,7 @@ void X_CharacterController::update(float dt, bool collidesAgainstDOs, bool prima
     setState(dt, collidesAgainstDOs, primaryGroup, inCinematicMode);
     // What moves has moved since, and may have gone from under the feet.
     const X_RigidBody* const ground = m_ground.getBody();
-    if (!ground || ground->getType() != X_RigidBodyType::Room) probeGround(m_lastHorizontalMove + 0.1f);
+    if (ground && ground->getType() != X_RigidBodyType::Room) probeGround(m_lastHorizontalMove + 0.1f);
 
     M_Matrix3 rotation;
     M_Vector3 displacement = findDisplacement(rotation);
