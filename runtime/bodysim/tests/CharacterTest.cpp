@@ -3,6 +3,7 @@
 #include "runtime/bodysim/CharacterPhysicalProperties.h"
 #include "runtime/bodysim/PhysicalCharacter.h"
 #include "runtime/bodysim/tests/Fixtures.h"
+#include "testkit/Random.h"
 
 #include <gmock/gmock.h>
 
@@ -530,6 +531,52 @@ TEST(Character, IsLiftedNoHigherThanWhatComesUpBelowIt) {
         EXPECT_LT(walker.getPlace().y, 0.46f);
     }
     EXPECT_NEAR(walker.getPlace().y, 0.45f, 0.01f);
+}
+
+TEST(Character, StaysInARoomFullOfThingsThatMove) {
+    testkit::Random random;
+    const auto between = [&](float low, float high) {
+        return low + (high - low) * static_cast<float>(random.upTo(1000)) / 1000;
+    };
+    for (int run = 0; run < testkit::Random::commands(5); ++run) {
+        SCOPED_TRACE(run);
+        World world;
+        world.addFloor();
+        for (const float side : {-5.0f, 4.0f}) {
+            world.addBox({side, 0, -5}, {side + 1, 9, 5});
+            world.addBox({-5, 0, side}, {5, 9, side + 1});
+        }
+        X_RigidBodyDynamicObject &lift = world.addCrate(at(-2, -0.8f, 0), 2),
+                                 &door = world.addCrate(at(0, 1.05f, 2), 2);
+        for (X_RigidBodyDynamicObject* moving : {&lift, &door}) moving->setState(true, true);
+        std::vector<X_RigidBodyDynamicObject*> crates;
+        for (int i = 0; i < 10; ++i)
+            crates.push_back(&world.addCrate(at(between(0, 3), 0.6f + static_cast<float>(i), between(-3, 0)),
+                                             between(0.2f, 0.9f), between(5, 250)));
+        Walker walker({-3, 1, -3}, true);
+        const int rate = walker.stepsPerSecond = random.anyOf(Rates);
+        const float frame = 1 / static_cast<float>(rate);
+        M_Vector3 way;
+        for (int i = 1; i <= 8 * rate; ++i) {
+            const float time = static_cast<float>(i) * frame, swing = std::sin(time);
+            lift.setVelocities(at(-2, -0.8f + swing * swing, 0), frame);
+            door.setVelocities(at(2 * swing, 1.05f, 2), frame);
+            if (i % (rate / 3) == 0) {
+                way = {between(-5, 5), 0, between(-5, 5)};
+                random.anyOf(crates)->setLinearVelocity({between(-9, 9), between(0, 5), between(-9, 9)});
+                if (!walker.physical.isAirborne())
+                    walker.movement.setJumpingVelocity(walker.movement.getJumpingVelocity() + 6);
+            }
+            walker.walk(way, frame / 2);
+            const M_Vector3 place = walker.getPlace();
+            ASSERT_TRUE(place.y > -0.1f && std::abs(place.x) < 4 && std::abs(place.z) < 4)
+                << place.x << " " << place.y << " " << place.z << " at " << rate;
+            for (const X_RigidBodyDynamicObject* crate : crates) {
+                ASSERT_GT(crate->getDisplayToWorldTranslation().y, 0) << "at " << rate;
+                ASSERT_LT(crate->getLinearVelocity().length3(), 25) << "at " << rate;
+            }
+        }
+    }
 }
 
 TEST(Character, IsPushedOffAnothersHead) {
