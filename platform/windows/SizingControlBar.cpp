@@ -6,6 +6,7 @@
 
 #include <QDockWidget>
 #include <QGuiApplication>
+#include <QLayout>
 #include <QMainWindow>
 #include <QResizeEvent>
 #include <QScreen>
@@ -20,7 +21,13 @@ END_MESSAGE_MAP()
 // What is inside the pane. It asks for the pane's size, which the user may change to anything. A frame that
 // is small for a while leaves its panes less; they take it back when there is room again.
 struct PaneContent : QWidget {
-    explicit PaneContent(QDockWidget* pane) : QWidget(pane), pane(pane) { frame()->installEventFilter(this); }
+    explicit PaneContent(QDockWidget* pane) : QWidget(pane), pane(pane) {
+        frame()->installEventFilter(this);
+        // Elsewhere it needs another size.
+        const auto settle = [this] { isShort = isShort && !frame()->isVisible(); };
+        connect(pane, &QDockWidget::dockLocationChanged, this, settle);
+        connect(pane, &QDockWidget::topLevelChanged, this, settle);
+    }
     QWidget* frame() const { return pane->parentWidget(); }
     QSize sizeHint() const override { return size; }
     QSize minimumSizeHint() const override { return {1, 1}; }
@@ -42,7 +49,7 @@ struct PaneContent : QWidget {
         return false;
     }
     void growBack() {
-        frameSize = frame()->size();
+        QTimer::singleShot(0, this, [this] { frameSize = frame()->size(); }); // when all panes have done so
         auto* const window = qobject_cast<QMainWindow*>(frame());
         // One that is closed or lies behind another's tab would pull at those that are seen.
         if (!isShort || !window || pane->isFloating() || !isVisible() ||
@@ -51,9 +58,12 @@ struct PaneContent : QWidget {
         const bool isBeside =
             window->dockWidgetArea(pane) & (Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea);
         const auto missing = [&] { return isBeside ? size.width() - width() : size.height() - height(); };
-        if (missing() > 0)
-            window->resizeDocks({pane}, {(isBeside ? pane->width() : pane->height()) + missing()},
-                                isBeside ? Qt::Horizontal : Qt::Vertical);
+        // What the frame gives is for the tabs as well.
+        int given = isBeside ? pane->width() : pane->height();
+        for (int i = 0; i < 2 && missing() > 0; ++i) {
+            window->resizeDocks({pane}, {given += missing()}, isBeside ? Qt::Horizontal : Qt::Vertical);
+            window->layout()->activate();
+        }
         isShort = missing() > 0;
     }
 

@@ -660,6 +660,14 @@ TEST_F(FrameTest, PanesGrowBackWithTheirFrame) {
     gui::settle();
     const int tabbed = pane.width();
     EXPECT_EQ(widthAfter({1, 1}), tabbed);
+
+    // Elsewhere it does not ask for what it had before.
+    for (const auto side : {Qt::BottomDockWidgetArea, Qt::LeftDockWidgetArea}) {
+        window.addDockWidget(side, shown);
+        gui::settle();
+        const int moved = pane.width();
+        EXPECT_EQ(widthAfter({1, 1}), moved);
+    }
 }
 
 // A bar's controls stand for commands of the frame.
