@@ -1,6 +1,7 @@
 #include "Messages.h"
 
 #include "platform/services/Text.h"
+#include "runtime/bodysim/SavedValues.h"
 #include "runtime/zonert/LevelObjects.h"
 
 #include <algorithm>
@@ -207,8 +208,18 @@ void Messages::save(R_MemoryFile& file) const {
 }
 
 void Messages::load(R_MemoryFile& file) {
-    for (Machine& machine : m_machines) {
-        file >> machine.state >> machine.animation >> machine.time >> machine.isForward >> machine.isPlaying;
-        for (Timer& timer : machine.timers) file >> timer.left >> timer.isRunning;
+    X_SavedValues values(file);
+    std::vector<Machine> machines = m_machines;
+    for (Machine& machine : machines) {
+        file >> machine.state >> machine.animation;
+        values >> machine.time >> machine.isForward >> machine.isPlaying;
+        for (Timer& timer : machine.timers) values >> timer.left >> timer.isRunning;
+        const int states = int(machine.fsm->getStates().size()),
+                  animations = machine.mesh ? machine.mesh->getAnimationCount() : 0,
+                  firstAnimation = machine.isPlaying ? 0 : -1;
+        if (machine.state < -1 || machine.state >= states || machine.animation < firstAnimation ||
+            machine.animation >= animations)
+            file.throwDataError();
     }
+    m_machines = std::move(machines);
 }

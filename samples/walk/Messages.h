@@ -27,6 +27,7 @@ public:
     const X_LevelFSM* find(std::string name) const;        // as messages call it; null when there is none
 
     void save(R_MemoryFile& file) const;
+    // Throws an R_Exception*, and changes nothing, when the level has other states or animations by now.
     void load(R_MemoryFile& file);
 
 private:

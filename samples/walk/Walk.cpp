@@ -12,6 +12,7 @@
 #include "runtime/bodysim/LineSegment.h"
 #include "runtime/bodysim/LineSegmentTest.h"
 #include "runtime/bodysim/RigidBodyDynamicObject.h"
+#include "runtime/bodysim/SavedValues.h"
 #include "runtime/zonert/LevelMaterials.h"
 #include "runtime/zonert/LevelObjects.h"
 #include "runtime/zonert/LevelRoom.h"
@@ -412,23 +413,35 @@ void Walk::draw() {
 
 // --- saved games
 
-void Walk::save() {
-    m_saved.construct(8192);
-    m_saved << eye.position << eye.pitch << eye.yaw << m_touched;
-    m_messages->save(m_saved);
-    for (int i = 0; i < m_level.getDynamicMeshCount(); ++i) getBody(*m_level.getDynamicMesh(i)).save(m_saved);
-    m_physical.save(m_saved);
-    m_movement.save(m_saved);
-    m_player->save(m_saved);
+void Walk::save(R_MemoryFile& file) const {
+    file << eye.position << eye.pitch << eye.yaw << m_touched;
+    m_messages->save(file);
+    for (int i = 0; i < m_level.getDynamicMeshCount(); ++i) getBody(*m_level.getDynamicMesh(i)).save(file);
+    m_physical.save(file);
+    m_movement.save(file);
+    m_player->save(file);
 }
 
-void Walk::load() {
-    if (!m_saved.getSize()) return;
-    m_saved.seek(0, R_MemoryFile::SeekAbsolute);
-    m_saved >> eye.position >> eye.pitch >> eye.yaw >> m_touched;
-    m_messages->load(m_saved);
-    for (int i = 0; i < m_level.getDynamicMeshCount(); ++i) getBody(*m_level.getDynamicMesh(i)).load(m_saved);
-    m_physical.load(m_saved); // before the player, who is put where it says
-    m_movement.load(m_saved);
-    m_player->load(m_saved);
+void Walk::load(R_MemoryFile& file) {
+    R_MemoryFile before(8192);
+    save(before);
+    try {
+        restore(file);
+    } catch (...) {
+        before.toRead();
+        restore(before);
+        throw;
+    }
+}
+
+void Walk::restore(R_MemoryFile& file) {
+    X_SavedValues(file) >> eye.position >> eye.pitch >> eye.yaw;
+    file >> m_touched;
+    if (!m_touched.empty() && (*m_touched.begin() < 0 || *m_touched.rbegin() >= m_level.getTriggerCount()))
+        file.throwDataError();
+    m_messages->load(file);
+    for (int i = 0; i < m_level.getDynamicMeshCount(); ++i) getBody(*m_level.getDynamicMesh(i)).load(file);
+    m_physical.load(file); // before the player, who is put where it says
+    m_movement.load(file);
+    m_player->load(file);
 }

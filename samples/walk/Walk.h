@@ -49,8 +49,9 @@ public:
     void jump();
     void use(); // what the player stands at
     void fly(); // or walk again, where there is room for the body
-    void save();
-    void load(); // what was saved last, if anything was
+    void save(R_MemoryFile& file) const;
+    // Throws an R_Exception*, and changes nothing, when that was another level.
+    void load(R_MemoryFile& file);
 
     void resize(int width, int height); // of the picture, which is four to three
     void draw();
@@ -81,6 +82,8 @@ private:
     void moveFigures(float seconds);
     void touchTriggers();
 
+    void restore(R_MemoryFile& file);
+
     void light(P_VirtualObject& object, const M_Vector3& place) const;
     int findRoom(const M_Vector3& place) const; // -1 outside
 
@@ -105,5 +108,4 @@ private:
     std::unique_ptr<X_PhysicalCharacter> m_player;
     float m_bottom = std::numeric_limits<float>::max(); // whoever falls below has left the level
     std::set<int> m_touched;                            // the triggers that the player is in
-    R_MemoryFile m_saved;
 };

@@ -90,8 +90,14 @@ private:
         if (key == VK_SPACE) m_walk->jump();
         if (key == 'E') m_walk->use();
         if (key == 'F') m_walk->fly();
-        if (key == VK_F5) m_walk->save();
-        if (key == VK_F9) m_walk->load();
+        if (key == VK_F5) {
+            m_saved.construct(8192);
+            m_walk->save(m_saved);
+        }
+        if (key == VK_F9 && m_saved.getSize()) {
+            m_saved.toRead();
+            m_walk->load(m_saved);
+        }
     }
 
     void OnLButtonDown(UINT, CPoint point) {
@@ -116,6 +122,7 @@ private:
 
     std::unique_ptr<FrameView> m_frames;
     std::unique_ptr<Walk> m_walk;
+    R_MemoryFile m_saved; // what F5 saved last
     Clock::time_point m_last = Clock::now(), m_sized;
     CSize m_pictureSize;
     CPoint m_held;

@@ -162,7 +162,8 @@ TEST_F(WalkTest, TheDoorStopsThePlayerUntilItIsOpened) {
     EXPECT_LT(walk.eye.position.z, 0) << "the door is closed";
     walk.use();
     go(0, 3, 0.5f);
-    walk.save();
+    R_MemoryFile saved(8192);
+    walk.save(saved);
     const M_Vector3 before = walk.eye.position;
     const QImage halfOpen = pictureOf(walk, &window);
     keep(halfOpen, "saved");
@@ -171,7 +172,8 @@ TEST_F(WalkTest, TheDoorStopsThePlayerUntilItIsOpened) {
     go(0, -1, 3);
     EXPECT_NEAR(walk.eye.position.z, -1, 0.3f) << "and stays so for those who come back";
 
-    walk.load();
+    saved.toRead();
+    walk.load(saved);
     EXPECT_EQ(walk.eye.position, before);
     walk.pass(0, {});
     const QImage loaded = pictureOf(walk, &window);
@@ -179,6 +181,26 @@ TEST_F(WalkTest, TheDoorStopsThePlayerUntilItIsOpened) {
     EXPECT_LT(difference(halfOpen, loaded), 0.1);
     go(0, 3, 3);
     EXPECT_NEAR(walk.eye.position.z, 3, 0.3f) << "the door goes on opening";
+}
+
+TEST_F(WalkTest, ASavedGameOfAnotherLevelIsRefused) {
+    Walk& first = begin(file);
+    go(0, -1, 3);
+    first.use();
+    wait(0.5f);
+    R_MemoryFile saved(8192);
+    first.save(saved);
+
+    KV_MeshAnimations& animations =
+        *static_cast<KV_LevelEntityMesh*>(find("::Store::Door"))->accessAnimations();
+    for (const char* name : {"open", "close"}) animations.erase(name);
+    ASSERT_TRUE(document()->DoSave(file.c_str()));
+    Walk& walk = begin(file);
+    const M_Vector3 start = walk.eye.position;
+    saved.toRead();
+    EXPECT_NE(testkit::errorOf([&] { walk.load(saved); }), "");
+    walk.pass(0.1f, {});
+    EXPECT_LT((walk.eye.position - start).length(), 0.05f);
 }
 
 // Nobody is thrown about when an animation begins anew below him.
