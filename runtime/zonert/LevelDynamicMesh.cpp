@@ -4,6 +4,8 @@
 #include "runtime/bodysim/RigidBodyDynamicObject.h"
 #include "runtime/zonert/LevelFSM.h"
 
+#include <algorithm>
+
 // A number that the database lacks stands for the default material; without one the first must do.
 static const X_SharedDBPhysicalMaterial& findPhysicalMaterial(const X_LevelReading& reading, int& index) {
     const auto* const materials =
@@ -67,5 +69,7 @@ M_Matrix4x3 X_LevelDynamicMeshAnimation::getMatrixAt(float time) const {
     if (time <= 0) return m_movement.getStart();
     if (time >= m_length) return m_movement.getEnd();
     const float at = time / m_length;
-    return m_movement.at(m_positionCurve.getCurveValue(0, at), m_rotationCurve.getCurveValue(0, at));
+    // Between their nodes curves swing beyond them. The editor keeps them within the movement, too.
+    return m_movement.at(std::clamp(m_positionCurve.getCurveValue(0, at), 0.0f, m_movement.getDistance()),
+                         std::clamp(m_rotationCurve.getCurveValue(0, at), 0.0f, 1.0f));
 }

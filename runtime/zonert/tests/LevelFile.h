@@ -198,8 +198,9 @@ private:
             end.rotation.makeRotation({0, 1, 0}, 1);
             file << end;
             for (const float distance : {4.0f, 1.0f}) { // travelled, then turned
-                file << 116 << 1 << int(T_GraphCurve::Polynom) << 1 << 2;
-                const float curve[] = {0, 1, 0, distance};
+                file << 116 << 1 << int(T_GraphCurve::Polynom) << 1 << 4;
+                // It is there after three quarters of the time, and between the last nodes it swings.
+                const float curve[] = {0, 0.5f, 0.75f, 1, 0, distance / 2, distance, distance};
                 file.write(curve, sizeof curve);
             }
             file << 0 << 0 << 0;

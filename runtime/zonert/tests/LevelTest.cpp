@@ -136,6 +136,9 @@ TEST_F(LevelTest, TwinsShareTheirGeometry) {
     turned.makeRotation({0, 1, 0}, 0.5f);
     EXPECT_NEAR(half.rotation[0].x, turned[0].x, 1e-5);
     EXPECT_NEAR(half.rotation[0].z, turned[0].z, 1e-5);
+    const M_Matrix4x3 late = opening.getMatrixAt(1.7f), end = opening.getMatrixAt(2);
+    EXPECT_NEAR(late.translation.x, end.translation.x, 1e-5) << "and no further";
+    EXPECT_NEAR(late.rotation[0].x, end.rotation[0].x, 1e-5);
 }
 
 TEST_F(LevelTest, LightsWhatMovesInARoom) {
