@@ -283,12 +283,21 @@ void Walk::movePlayer(float seconds, const M_Vector3& way) {
 }
 
 void Walk::touchTriggers() {
+    // The body ends at the knees, so that it gets over steps. Plates on the floor are for the feet.
+    const M_Vector3 feet = eye.position - Up * EyeHeight;
+    std::vector<X_LineSegmentTestResult> below;
+    if (!isFlying())
+        X_LineSegmentTest::getInstance()->findAllCollisions(below, {feet + Up, feet},
+                                                            X_CollisionLayers::Trigger, 0, nullptr, nullptr);
     std::set<int> touched;
     for (int i = 0; i < m_level.getTriggerCount(); ++i) {
         const X_LevelTrigger& trigger = *m_level.getTrigger(i);
         std::vector<X_RigidBody*> inside;
         trigger.getRigidBody()->queryOverlaps(X_CollisionLayers::PlayerAmongCharacters, inside);
-        if (inside.empty()) continue;
+        const bool isBelow = std::ranges::any_of(below, [&](const X_LineSegmentTestResult& hit) {
+            return hit.getCollidingRigidBody() == trigger.getRigidBody();
+        });
+        if (inside.empty() && !isBelow) continue;
         touched.insert(i);
         if (trigger.isPlayerTrigger() && !m_touched.contains(i))
             m_messages->raise(*trigger.getFSM(), "T_Activate");

@@ -105,6 +105,13 @@ protected:
     static KV_Material& materialOf(const char* mesh, std::size_t polygon) {
         return *static_cast<KV_LevelEntityMesh*>(find(mesh))->m_polygons[polygon].getMaterial();
     }
+    // A message as the exporter leaves it.
+    static void on(KV_LevelEntity& entity, const char* event, const char* line) {
+        if (!entity.getFSM()) entity.createFSM();
+        E_FSM::Message& message = entity.accessFSM()->createMessageHandler(event)->sendBefore.emplace_back();
+        message.m_text = line;
+        message.m_bGlobal = true;
+    }
     // The same light everywhere in a room, for what moves there. The game shows 127 as the surface's own
     // colour.
     static void lightUp(KV_LevelEntity& room, const M_Vector3& color) {
@@ -203,6 +210,20 @@ TEST_F(WalkTest, ASavedGameOfAnotherLevelIsRefused) {
     EXPECT_LT((walk.eye.position - start).length(), 0.05f);
 }
 
+TEST_F(WalkTest, APlateOnTheFloorNoticesWhoeverStepsOnIt) {
+    RoomBuilder builder(*document()->getDocument());
+    KV_LevelEntityMesh& plate =
+        *builder.addBox(*find("::Hall"), "Plate", {-1, 0, -3}, {1, 0.1, -2}, builder.planks);
+    plate.m_pTriggerProperties = std::make_unique<KV_TriggerProperties>();
+    plate.m_pTriggerProperties->playerTrigger = true;
+    on(plate, "T_Activate", "::Store::Door->DO_Animate(open);");
+    ASSERT_TRUE(document()->DoSave(file.c_str()));
+    const Walk& walk = begin(file);
+    go(0, -1, 5);
+    go(0, 3, 3);
+    EXPECT_NEAR(walk.eye.position.z, 3, 0.3f) << "the door is open";
+}
+
 // Nobody is thrown about when an animation begins anew below him.
 TEST_F(WalkTest, ATurntableCarriesThePlayerAndLeavesHimWhenItJumpsBack) {
     RoomBuilder builder(*document()->getDocument());
@@ -211,15 +232,9 @@ TEST_F(WalkTest, ATurntableCarriesThePlayerAndLeavesHimWhenItJumpsBack) {
     const M_Matrix3d turned = M_Matrix3d().makeRotation(M_Vector3d::unitY(), std::numbers::pi / 2);
     builder.letMove(table, "Turned", {turned, table.getPosition()}, "turn", "back");
     table.createFSM();
-    E_FSM& machine = *table.accessFSM();
-    machine.addTimer("Clock", true, 2);
-    const auto write = [&](const char* event, const char* line) {
-        E_FSM::Message& message = machine.createMessageHandler(event)->sendBefore.emplace_back();
-        message.m_text = line;
-        message.m_bGlobal = true;
-    };
-    write("Startup", "::Hall::Table->FSM_StartTimer(Clock);");
-    write("OnEndTimer(Clock)", "::Hall::Table->DO_Animate(turn);");
+    table.accessFSM()->addTimer("Clock", true, 2);
+    on(table, "Startup", "::Hall::Table->FSM_StartTimer(Clock);");
+    on(table, "OnEndTimer(Clock)", "::Hall::Table->DO_Animate(turn);");
     ASSERT_TRUE(document()->DoSave(file.c_str()));
 
     Walk& walk = begin(file);
