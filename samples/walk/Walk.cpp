@@ -23,6 +23,7 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <utility>
 
 namespace {
 
@@ -389,17 +390,17 @@ void Walk::light(P_VirtualObject& object, const M_Vector3& place) const {
 // Where a room lies in the bend of another, the boxes of both hold the place. The smaller one is meant.
 int Walk::findRoom(const M_Vector3& place) const {
     int found = -1;
-    float smallest = std::numeric_limits<float>::max();
+    std::pair best(0.1f, 0.0f); // whoever stands on the floor is in the room, unless another one holds him
     for (int i = 0; i < m_level.getRoomCount(); ++i) {
         const M_Vector3 &low = m_level.getRoom(i)->getBoundingBoxMin(),
                         &high = m_level.getRoom(i)->getBoundingBoxMax();
-        const float outside = std::max({low.x - place.x, low.y - place.y, low.z - place.z, place.x - high.x,
-                                        place.y - high.y, place.z - high.z});
+        const float outside = std::max({0.0f, low.x - place.x, low.y - place.y, low.z - place.z,
+                                        place.x - high.x, place.y - high.y, place.z - high.z});
         const M_Vector3 size = high - low;
-        const float volume = size.x * size.y * size.z;
-        if (outside >= 0.1f || volume >= smallest) continue; // whoever stands on the floor is in the room
+        const std::pair fit(outside, size.x * size.y * size.z);
+        if (fit >= best) continue;
         found = i;
-        smallest = volume;
+        best = fit;
     }
     return found;
 }

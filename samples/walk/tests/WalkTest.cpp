@@ -343,11 +343,16 @@ TEST_F(WalkTest, LightsWhatMovesAsItsOwnRoomIs) {
     document()->accessLevel()->add(&hall, true);
     lightUp(hall, {0, 0, 120});
     lightUp(closet, {120, 0, 0});
-    const M_Vector3d places[] = {{-2, 1, -4}, {2, 1, -7}};
-    for (const bool inCloset : {false, true}) {
-        const M_Vector3d& low = places[inCloset];
-        KV_LevelEntityMesh& crate = *builder.addBox(inCloset ? closet : hall, "Crate", low,
-                                                    low + M_Vector3d(0.5, 0.5, 0.5), builder.planks);
+    const struct {
+        const char* name;
+        bool inCloset;
+        M_Vector3d low, size;
+    } crates[] = {{"hall", false, {-2, 1, -4}, {0.5, 0.5, 0.5}},
+                  {"closet", true, {2, 1, -7}, {0.5, 0.5, 0.5}},
+                  {"wall", false, {0.9, 1, -7}, {0.08, 0.5, 0.5}}}; // of the closet, seen from the hall
+    for (const auto& [name, inCloset, low, size] : crates) {
+        KV_LevelEntityMesh& crate =
+            *builder.addBox(inCloset ? closet : hall, name, low, low + size, builder.planks);
         builder.letMove(crate, "Up", {{}, crate.getPosition() + M_Vector3d(0, 1, 0)}, "up", "down");
         crate.m_meshProperties.useLightmaps = false;
     }
@@ -355,14 +360,14 @@ TEST_F(WalkTest, LightsWhatMovesAsItsOwnRoomIs) {
 
     Walk& walk = begin(file);
     walk.fly();
-    for (const bool inCloset : {false, true}) {
-        walk.eye.position = M_Vector3(places[inCloset]) + M_Vector3(0.25f, 0.25f, 1.5f);
+    for (const auto& [name, inCloset, low, size] : crates) {
+        walk.eye.position = M_Vector3(low + size / 2.0) + M_Vector3(0, 0, 1.25f);
         walk.eye.yaw = std::numbers::pi_v<float>;
         const QImage picture = pictureOf(walk, &window);
-        keep(picture, inCloset ? "crate-closet" : "crate-hall");
+        keep(picture, (std::string("crate-") + name).c_str());
         const QColor color = picture.pixelColor(WIDTH / 2, HEIGHT / 2);
-        EXPECT_GT(inCloset ? color.red() : color.blue(), 30) << inCloset;
-        EXPECT_EQ(inCloset ? color.blue() : color.red(), 0) << inCloset;
+        EXPECT_GT(inCloset ? color.red() : color.blue(), 30) << name;
+        EXPECT_EQ(inCloset ? color.blue() : color.red(), 0) << name;
     }
 }
 
