@@ -41,6 +41,7 @@ void Messages::begin() {
 }
 
 void Messages::raise(const X_LevelFSM& fsm, const char* event) {
+    m_told.clear(); // whoever pulls a lever again wants to see it again
     Machine& machine = m_machines[indexOf(fsm)];
     if (const auto found = machine.other.find(event); found != machine.other.end())
         run(machine, found->second);

@@ -55,7 +55,7 @@ private:
     void sendAll(Machine& sender, const X_LevelMessages::List& messages);
     void send(Machine& sender, const std::string& message);
     void stopCircle();
-    void tell(const std::string& line); // on the console, once
+    void tell(const std::string& line); // on the console, once for each event
     // These do what a message says; false when the machine does not know what is meant.
     bool receive(Machine& machine, const R_StringI& what, const R_StringI& argument);
     bool animate(Machine& machine, const R_StringI& animation);

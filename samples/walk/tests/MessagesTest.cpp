@@ -97,13 +97,16 @@ TEST_F(MessagesTest, ComeBeforeAndAfterTheStateChanges) {
     handler.sendOnState["Off"] = written({"it->leavesOff();"});
     handler.sendOnState["On"] = written({"it->leavesOn();"});
     handler.sendAfter = written({"::shaft::CLOCK->fsm_send(ask);"});
-    // What nobody understands goes to the console, too, and nothing goes there twice.
+    // What nobody understands goes to the console, too, and nothing goes there twice for one event.
+    on("::Shaft::Clock", "Pull", {"it->isPulled();", "it->isPulled();"});
     on("::Shaft::Clock", "Startup",
        {"::Shaft::Clock->FSM_Switch(On);", "::Shaft::Clock->FSM_Switch(Nowhere);",
         "::Shaft::Clock->FSM_Send(Nothing);", "::Shaft::Clock->FSM_Send(Ask);"});
     EXPECT_THAT(begin(),
                 ElementsAre("it->before();", "it->isOff();", "it->leavesOff();", "it->isOn();",
                             "::Shaft::Clock->FSM_Switch(Nowhere);", "::Shaft::Clock->FSM_Send(Nothing);"));
+    for (int i = 0; i < 2; ++i)
+        EXPECT_THAT(toldBy([&] { raise("::Shaft::Clock", "Pull"); }), ElementsAre("it->isPulled();"));
 }
 
 TEST_F(MessagesTest, TimersStartEndAndPause) {
