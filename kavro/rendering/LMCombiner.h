@@ -3,6 +3,7 @@
 #include "outside/maths/Vector2.h"
 #include "scenedoc/materials/RenderTexture.h"
 
+#include <algorithm>
 #include <memory>
 #include <unordered_map>
 #include <vector>
@@ -17,8 +18,11 @@ public:
     struct Placement {
         KV_RenderTexture* texture = nullptr;
         M_Vector2 min, max; // where the lightmap's corners (0, 0) and (1, 1) lie
+        M_Vector2 border;   // the share of it that is not shown, as in the game
         M_Vector2 map(const M_Vector2& uv) const {
-            return {min.x + (max.x - min.x) * uv.x, min.y + (max.y - min.y) * uv.y};
+            const float x = std::clamp(uv.x, border.x, 1 - border.x),
+                        y = std::clamp(uv.y, border.y, 1 - border.y);
+            return {min.x + (max.x - min.x) * x, min.y + (max.y - min.y) * y};
         }
     };
 

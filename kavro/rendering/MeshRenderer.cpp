@@ -154,14 +154,14 @@ std::optional<float> KV_MeshRenderer::getShownDensity(const KV_Polygon& polygon)
     return std::clamp(static_cast<float>(size * 4) / 256, 0.004f, 0.996f);
 }
 
-M_Vector2 KV_MeshRenderer::lightmapCoordinate(const KV_Polygon& polygon, int vertex,
-                                              const M_Vector2& uv) const {
+M_Vector2 KV_MeshRenderer::lightmapCoordinate(const KV_Polygon& polygon, int vertex) const {
     if (const std::optional<float> density = getShownDensity(polygon)) return {0, *density};
-    if (!m_combiner) return uv; // which is not shown
-    if (const LMCombiner::Placement* const placement = m_combiner->find(&polygon)) return placement->map(uv);
+    if (!m_combiner) return {}; // which is not shown
+    const M_Vector3d& position = m_mesh->m_vertices[std::size_t(vertex)].m_local;
+    if (const LMCombiner::Placement* const placement = m_combiner->find(&polygon))
+        return placement->map(polygon.m_lightmapMapping.getRenderingUV(position));
     // Where light is missing, each texel of the lightmap to come is a square of the checker. Its own frame
     // may be missing too, until somebody chooses a resolution.
-    const M_Vector3d& position = m_mesh->m_vertices[std::size_t(vertex)].m_local;
     const double checkers = polygon.m_lightmapMapping.getResolution() / 2;
     return M_Vector2(polygon.getFrame().project(position) * checkers);
 }
@@ -188,7 +188,7 @@ void KV_MeshRenderer::write(Pass& pass) {
             }
             buffer->setNormal(i, 0, M_Vector3(normal));
             buffer->setUV(i, 0, at.texture);
-            buffer->setUV(i, 1, lightmapCoordinate(*face.polygon, at.vertex, at.lightmap));
+            buffer->setUV(i, 1, lightmapCoordinate(*face.polygon, at.vertex));
             buffer->setUV(i, 2, at.detail);
         }
         buffer->unlock();

@@ -63,7 +63,7 @@ private:
     template <class Bound> void makeBatches(Pass& pass, std::vector<Bound>& bound);
     // The row of the spectrum that tells how large the lightmap is, while the display filter asks for that.
     std::optional<float> getShownDensity(const KV_Polygon& polygon) const;
-    M_Vector2 lightmapCoordinate(const KV_Polygon& polygon, int vertex, const M_Vector2& uv) const;
+    M_Vector2 lightmapCoordinate(const KV_Polygon& polygon, int vertex) const;
     void write(Pass& pass);
     void draw(Pass& pass);
 

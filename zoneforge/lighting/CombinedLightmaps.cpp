@@ -4,6 +4,7 @@
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
+#include "scenedoc/materials/LightmapBorder.h"
 #include "zoneforge/dds/DDSWriter.h"
 #include "zoneforge/export/LevelExport.h"
 #include "zoneforge/export/Verbose.h"
@@ -48,14 +49,13 @@ G_Image shorten(const G_Image& image) {
     return result;
 }
 
-// Where a point of a lightmap lies in what is left of it, along one axis. The lighting programs leave a
-// border of 1.5 texels. Each time an odd side was halved its last texel went, so what is left covers less
-// than the whole.
+// Where a point of a lightmap lies in what is left of it, along one axis. Each time an odd side was halved
+// its last texel went, so what is left covers less than the whole.
 float mapSide(float at, int texels, int left) {
-    const float border = 1.5f / float(texels);
+    const float border = KV_getLightmapBorder(texels);
     int halved = 1;
     while (texels / halved > left) halved *= 2;
-    return (border < 0.5f ? std::clamp(at, border, 1 - border) : 0.5f) * float(texels) / float(halved * left);
+    return std::clamp(at, border, 1 - border) * float(texels) / float(halved * left);
 }
 
 // A lightmap as colours that are shown. Brighter surfaces take less of the curve.

@@ -17,6 +17,7 @@
 #include <gmock/gmock.h>
 
 #include <QClipboard>
+#include <algorithm>
 #include <cmath>
 #include <fstream>
 #include <numbers>
@@ -149,6 +150,19 @@ TEST_F(RenderingTest, LightmapsDarkenCorners) {
     EXPECT_GT(std::abs(contrast), 5);
     EXPECT_NE(brightness(RM_DIFFUSE_LIGHTMAP, dark), brightness(RM_DIFFUSE_ONLY, dark));
     (void)picture("lightmaps");
+}
+
+// Until the room is lit anew.
+TEST_F(RenderingTest, WallsThatHaveGrownKeepTheirLight) {
+    KV_LevelEntityMesh* const hall = mesh("::Hall");
+    const auto ceiling =
+        std::ranges::find_if(hall->m_polygons, [](const KV_Polygon& p) { return p.m_normal.y < -0.9; });
+    ASSERT_TRUE(hall->movePolygonPlaneWorker(&*ceiling, -1, 0.1, false, {}, {}));
+    look({0, 2, -6}, -0.2f, 0);
+    document()->setRenderingMode(RM_LIGHTMAP_ONLY);
+    const QImage image = picture("grown");
+    for (const double height : {3.2, 3.6, 3.95})
+        EXPECT_GT(colourAt(image, {-1.6, height, 0}).lightness(), 20) << height;
 }
 
 TEST_F(RenderingTest, ImportedMeshesShowTheirLightWhereWallsDo) {
