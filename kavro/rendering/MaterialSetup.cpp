@@ -12,6 +12,7 @@
 #include "scenedoc/materials/RenderTexture.h"
 #include "scenedoc/materials/Texture.h"
 
+#include <algorithm>
 #include <iterator>
 
 KV_SurfaceKind KV_RenderingContext::determineMaterialType(const KV_Material* material, bool exit,
@@ -310,6 +311,14 @@ void KV_RenderingContext::drawLater(const Batch& batch) {
 }
 
 void KV_RenderingContext::drawWaiting() {
+    // Water leaves no depth, so whatever solid came after it would lie over it. As in the game the database
+    // says what comes late.
+    std::ranges::stable_sort(m_waiting, {}, [](const std::vector<Batch>& batches) {
+        const KV_Material* const material = batches.empty() ? nullptr : batches.front().material;
+        const X_SharedDBSurfaceMaterial* const surface =
+            material ? material->getX_SharedDBSurfaceMaterial() : nullptr;
+        return surface ? surface->getSortPriority() : 0;
+    });
     for (std::vector<Batch>& batches : m_waiting) {
         const KV_MaterialState* applied = nullptr;
         for (const Batch& batch : batches) {

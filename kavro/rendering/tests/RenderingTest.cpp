@@ -165,6 +165,18 @@ TEST_F(RenderingTest, WallsThatHaveGrownKeepTheirLight) {
         EXPECT_GT(colourAt(image, {-1.6, height, 0}).lightness(), 20) << height;
 }
 
+// It leaves no depth, so the floor must be there already, however near the water is.
+TEST_F(RenderingTest, SolidWaterLiesOnTheFloor) {
+    KV_Material* const water = document()->accessMaterials()->addCategory("Water")->add();
+    RoomBuilder builder(*document()->getDocument());
+    water->setDiffuseTextures(builder.bricks->getDiffuseTextures());
+    builder.addBox(*mesh("::Hall"), "Pool", {-1, 0, -5}, {1, 0.2, -3}, water);
+    look({0, 2, -5.5}, 0.8f, 0);
+    document()->setRenderingMode(RM_DIFFUSE_ONLY);
+    const QColor colour = colourAt(picture("water"), {0.1, 0.2, -4});
+    EXPECT_GT(colour.red(), colour.blue() + 20);
+}
+
 TEST_F(RenderingTest, ImportedMeshesShowTheirLightWhereWallsDo) {
     look({0, 1.5, -6}, 0, 0);
     auto* const board = document()->accessLevel()->addNew<KV_LevelEntityTriMesh>(KV_TYPE_TRI_MESH, "Board");
