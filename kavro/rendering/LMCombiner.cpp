@@ -15,7 +15,8 @@
 static KV_Lightmap* lightmapOf(const KV_Mesh& mesh, const KV_Polygon& polygon) {
     const std::uint32_t id = polygon.m_lightmapMapping.getLightmapID();
     if (id == KV_LightmapMapping::NoLightmap || polygon.isExitPolygon()) return nullptr;
-    return mesh.getDocument()->accessLightmaps()->getLightmap(id);
+    KV_Lightmap* const lightmap = mesh.getDocument()->accessLightmaps()->getLightmap(id);
+    return lightmap && lightmap->width() && lightmap->height() ? lightmap : nullptr;
 }
 
 int LMCombiner::lightmapAtlasSize(const KV_Mesh& mesh) {

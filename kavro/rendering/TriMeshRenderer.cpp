@@ -39,7 +39,8 @@ void KV_TriMeshRenderer::rebuild() {
     KV_RenderTexture* lightmapTexture = nullptr;
     KV_LightmapPoolInterface& lightmaps = *m_mesh->getDocument()->accessLightmaps();
     const bool isLit = m_mesh->getLightmapID() != KV_LightmapMapping::NoLightmap && showsLightmaps();
-    if (KV_Lightmap* const lightmap = isLit ? lightmaps.getLightmap(m_mesh->getLightmapID()) : nullptr) {
+    KV_Lightmap* const lightmap = isLit ? lightmaps.getLightmap(m_mesh->getLightmapID()) : nullptr;
+    if (lightmap && lightmap->width() && lightmap->height()) {
         KV_LightmapCurve& curve = *lightmaps.getLightmapCurve();
         curve.setScale(1);
         lightmap->lock();

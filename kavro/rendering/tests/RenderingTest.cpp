@@ -210,6 +210,15 @@ TEST_F(RenderingTest, ImportedMeshesShowTheirLightWhereWallsDo) {
         EXPECT_LT(brightness(RM_DIFFUSE_LIGHTMAP), 20);
         EXPECT_LT(brightness(RM_LIGHTMAP_ONLY), 20);
     }
+
+    // An empty one, as some files have it, must not end all drawing.
+    dark.setValidLightmap({});
+    KV_LevelEntityMesh* const hall = mesh("::Hall");
+    for (KV_Polygon& wall : hall->m_polygons) wall.m_lightmapMapping.setValidLightmapID(dark.getID());
+    hall->invalidateObject(true);
+    board->invalidateObject(true);
+    EXPECT_GT(brightness(RM_DIFFUSE_LIGHTMAP), 60);
+    EXPECT_GT(colourAt(picture(), {-1.6, 2.6, 0}).lightness(), 60);
 }
 
 // Who flies looks at the level, not at what the mouse happens to be over.
