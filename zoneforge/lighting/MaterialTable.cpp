@@ -42,7 +42,7 @@ unsigned short findTemplate(const KV_Material& material) {
 MaterialKey materialKeyOf(const LevelExport& level, const KV_Polygon& polygon) {
     const KV_Material* const material = level.objects.getPolygonMaterial(polygon);
     if (!isDrawn(material)) return {};
-    const bool isLit = material->getBlendType() != BLEND_ADD;
+    const bool isLit = findTemplate(*material) != Info::MT_ADDITIVE; // with a reflection it is solid
     return keyOf(material, isLit ? level.lightmaps.indexOf(polygon) : CombinedLightmaps::None,
                  polygon.getParent());
 }

@@ -296,6 +296,26 @@ TEST_F(ContentTest, DoesNotDependOnWhatTheEditorShows) {
     EXPECT_TRUE(exportLevel() == exported);
 }
 
+// Glowing surfaces have none. Those that reflect are solid, here as in the editor.
+TEST_F(ContentTest, ReflectingSurfacesKeepTheirLightmap) {
+    for (const bool reflects : {false, true}) {
+        KV_Material* const material = addMaterial("Metal");
+        material->setBlendType(BLEND_ADD);
+        material->setReflectionTexture(builder.plaster->getDiffuseTextures().front());
+        material->setUsesReflection(reflects);
+        builder.addBox(hall, reflects ? "Solid" : "Glowing", {2, 1, 2}, {3, 2, 3}, material)
+            ->makeDynamic(false);
+    }
+    const Game game(exportLevel());
+    const auto hasLightmap = [&](const char* name) {
+        const P_Material& material =
+            *findMesh(game.level, name)->getMesh()->getPrimitiveInstance(0)->getMaterial();
+        return material.getTextureCount() > 1 && material.getTexture(1);
+    };
+    EXPECT_FALSE(hasLightmap("::Hall::Glowing"));
+    EXPECT_TRUE(hasLightmap("::Hall::Solid"));
+}
+
 // The frames of a picture that moves follow each other, also when other materials show some of them alone.
 TEST_F(ContentTest, MovingPicturesShowTheirFrames) {
     KV_Material* const fire = addMaterial("Concrete");
