@@ -99,6 +99,10 @@ static bool isTriggerMesh(const KV_LevelEntity* entity) {
     return mesh && mesh->isTrigger();
 }
 
+static bool isPrefab(const KV_LevelEntity* entity) {
+    return entity->getEntityId() == KV_TYPE_PREFAB || entity->getEntityId() == KV_TYPE_PREFAB_CONTENT;
+}
+
 std::vector<const KV_LevelEntity*> ObjectSelection::gatherExportedMeshes(const KV_LevelEntity* root,
                                                                          bool forCollision) const {
     std::vector<const KV_LevelEntity*> meshes, waiting;
@@ -111,13 +115,21 @@ std::vector<const KV_LevelEntity*> ObjectSelection::gatherExportedMeshes(const K
         if (belongs) {
             const KV_MeshProperties& properties = mesh->getMeshProperties();
             if (forCollision ? properties.collisions : !properties.doNotRender) meshes.push_back(entity);
-        } else if (entity->getEntityId() != KV_TYPE_PREFAB &&
-                   entity->getEntityId() != KV_TYPE_PREFAB_CONTENT) {
+        } else if (!isPrefab(entity)) {
             continue;
         }
         pushExportedChildren(entity, waiting);
     }
     return meshes;
+}
+
+bool ObjectSelection::isLost(const KV_LevelEntity* entity) const {
+    const auto* const mesh = dynamic_cast<const KV_MeshInterface*>(entity);
+    if (!mesh || mesh->isDynamic() || isTriggerMesh(entity)) return false;
+    const KV_LevelEntity* above = entity->getParent();
+    if (above == m_level) return !dynamic_cast<const KV_LevelEntityMesh*>(entity); // or it is a room
+    while (isPrefab(above)) above = above->getParent();
+    return !dynamic_cast<const KV_MeshInterface*>(above) || isTriggerMesh(above);
 }
 
 static bool isWall(const KV_Material* material) {

@@ -56,6 +56,8 @@ public:
     // The meshes that a room, trigger or moving object is made of, itself included.
     std::vector<const KV_LevelEntity*> gatherExportedMeshes(const KV_LevelEntity* root,
                                                             bool forCollision) const;
+    // Whether this is a mesh that only the editor shows, since nothing above it is made of meshes.
+    bool isLost(const KV_LevelEntity* entity) const;
 
     // An opening into a room that stays out becomes wall: of the first material of the category "Default", or
     // else of one that the room has.

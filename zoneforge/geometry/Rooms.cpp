@@ -37,6 +37,13 @@ void writeRooms(LevelExport& level) {
     const std::vector<Meshes> seen = gatherMeshes(level, rooms, false);
     const std::vector<Meshes> solid = gatherMeshes(level, rooms, true);
 
+    level.objects.visit([&](const KV_LevelEntity* entity) {
+        if (level.objects.isLost(entity))
+            level.errors.warnings.push_back(
+                getEntityPath(entity) +
+                ": left out; hang it below its room, or below a mesh there that is no trigger");
+    });
+
     R_MemoryFile& body = level.body;
     body << int(rooms.size());
     for (std::size_t i = 0; i < rooms.size(); ++i) {

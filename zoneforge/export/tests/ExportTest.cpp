@@ -228,7 +228,7 @@ TEST_F(ExportTest, TheErrorLogNamesFilesReadably) {
 }
 
 TEST_F(ExportTest, WarnsOfNamesThatTheGameMissesAndWritesTheLevel) {
-    find("::Store")->addNew(KV_TYPE_ITEM, "Nothing");
+    find("::Store")->addNew(KV_TYPE_ITEM, "Nothing")->addNew(KV_TYPE_MESH, "Crate");
     find("::Store")->addNew(KV_TYPE_ENEMY, "Nobody");
     find("::Store")->addNew<KV_UISphereEntity>(KV_TYPE_ENEMY, "Thief")->setSharedDBName("Thief", false);
     KV_LevelEntity* const hidden = find("::Store")->addNew(KV_TYPE_ITEM, "Left out");
@@ -242,7 +242,9 @@ TEST_F(ExportTest, WarnsOfNamesThatTheGameMissesAndWritesTheLevel) {
     EXPECT_THAT(testkit::readFile(folder / "LDBErrors.txt"),
                 HasSubstr("\r\nWARNINGS\r\n\r\n::Store::Nothing: no item is chosen\r\n"
                           "::Store::Nobody: no skin is chosen\r\n"
-                          "::Store::Thief: the game database has no skin 'Thief'\r\n\r\n\r\n"));
+                          "::Store::Thief: the game database has no skin 'Thief'\r\n"
+                          "::Store::Nothing::Crate: left out; hang it below its room, or below a mesh "
+                          "there that is no trigger\r\n\r\n\r\n"));
 }
 
 TEST_F(ExportTest, TellsOfTheEscapeKeyOnlyWhereItWorks) {
