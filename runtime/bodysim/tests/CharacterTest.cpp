@@ -487,7 +487,12 @@ TEST(Character, ComesDownWhereItJumpedOnACart) {
     Walker walker({0, 0, 0});
     walker.walk({}, 0.2f);
     walker.movement.setJumpingVelocity(6);
-    EXPECT_GT(getRise(walker), 0.8f);
+    walker.walk({}, 0.3f);
+    M_Vector3 velocity;
+    EXPECT_GT(walker.getPlace().y, 0.8f);
+    EXPECT_FALSE(walker.character.isStandingOnTopOfDynamicObject(velocity));
+    walker.walk({}, 0.7f);
+    EXPECT_TRUE(walker.character.isStandingOnTopOfDynamicObject(velocity));
     EXPECT_LT((walker.getPlace() - cart.getDisplayToWorldTranslation() - M_Vector3(0, 1, 0)).length(), 0.01f);
 }
 
