@@ -111,6 +111,23 @@ int closest(std::uint64_t places) {
     return best;
 }
 
+// The one that is the closest to the middle of them all.
+int middle(std::uint64_t places) {
+    int x = 0, y = 0, best = 0, least = INT_MAX;
+    const int count = std::popcount(places);
+    for (std::uint64_t left = places; left != 0; left &= left - 1) {
+        x += std::countr_zero(left) % Window;
+        y += std::countr_zero(left) / Window;
+    }
+    for (; places != 0; places &= places - 1) {
+        const int i = std::countr_zero(places), dx = i % Window * count - x, dy = i / Window * count - y;
+        if (dx * dx + dy * dy >= least) continue;
+        least = dx * dx + dy * dy;
+        best = i;
+    }
+    return best;
+}
+
 // Those to which one can go from one of them.
 std::uint64_t connected(std::uint64_t places, int from) {
     constexpr std::uint64_t NotFirst = 0xfefefefefefefefe, NotLast = NotFirst >> 1;
@@ -133,8 +150,10 @@ void leaveOutHidden(CellSurfaces& surfaces, StripSurface& strip, const RayTracer
             texel.weight *= float(std::popcount(seen)) / float(std::popcount(seen | hidden));
             if (seen == 0) continue;
             const int place = closest(seen);
-            const std::uint64_t beyond = seen & ~connected(seen, place);
-            if (hidden != 0 || beyond != 0) texel.point = samples.point(x, y, place);
+            const std::uint64_t near = connected(seen, place), beyond = seen & ~near;
+            constexpr std::uint64_t Own = 0x00003c3c3c3c0000; // without what lies around the texel
+            if (hidden != 0 || beyond != 0)
+                texel.point = samples.point(x, y, middle((near & Own) != 0 ? near & Own : near));
             if (beyond == 0) continue;
             // Light that comes through a wall is seen far more easily than a dark line before it.
             constexpr float Harm = 16;
