@@ -3,7 +3,7 @@
 #include "lighting/bounceworker/RadiositySolver.h"
 
 #include <cmath>
-#include <set>
+#include <map>
 
 // What the light maps show in the end.
 namespace GI {
@@ -65,17 +65,21 @@ void RadiositySolver::darkenShared(const StripSurface& strip) {
 }
 
 void RadiositySolver::finishCell() {
-    std::set<std::uint32_t> maps;
+    std::map<std::uint32_t, ImageIntensityF> lit; // 1 for the texels of each light map that have light
     for (std::uint32_t i = 0; i < m_strips.size(); ++i) {
         commitShooter(i);
         const StripSurface& strip = m_surfaces.strips[i];
         if (strip.rect.empty()) continue;
         reachEdges(strip);
         darkenShared(strip);
-        maps.insert(strip.source->lightmapID);
+        const std::uint32_t id = strip.source->lightmapID;
+        const ImageF& map = m_scene.lightMaps[id].imagesF[0];
+        ImageIntensityF& isLit = lit.try_emplace(id, map.width(), map.height()).first->second;
+        for (int y = strip.rect.y0; y <= strip.rect.y1; ++y)
+            for (int x = strip.rect.x0; x <= strip.rect.x1; ++x)
+                if (m_surfaces.texels[strip.texelIndex(x, y)].weight > 0) isLit.pixel(x, y) = 1;
     }
-    for (const std::uint32_t map : maps)
-        fillLightmapGutter(m_scene.lightMaps[map].imagesF[0], m_scene.coverageMaps[map].intensityF[0]);
+    for (const auto& [id, isLit] : lit) fillLightmapGutter(m_scene.lightMaps[id].imagesF[0], isLit);
 }
 
 } // namespace GI

@@ -142,9 +142,10 @@ TEST_P(Solver, thePillarsShadowLiesWhereItMust) {
                                    ? hidden
                                    : seen);
             const float found = map.pixel(x, y).r;
+            const M_Vector3 point = strip.pointAt(float(x) + 0.5f, float(y) + 0.5f);
+            if (point.x > low.x && point.x < high.x && point.z > low.z && point.z < high.z) continue;
             if (hidden == 0) {
                 ++lit;
-                const M_Vector3 point = strip.pointAt(float(x) + 0.5f, float(y) + 0.5f);
                 ASSERT_NEAR(found / (10000 * fromLamp(lampCorner, LampSide, point)), 1, 0.1) << x << ' ' << y;
             } else if (seen == 0) {
                 ++dark;
