@@ -242,7 +242,19 @@ void CellSurfaces::placeTexels(const StripSurface& strip, float margin) {
         texel.normal.normalize();
         // Most surfaces are flat, also where rounding has bent their normals or none were given.
         const float likeness = texel.normal.dot(strip.normal);
-        if (!(likeness > 0) || likeness > 0.9999f) texel.normal = strip.normal;
+        if (!(likeness > 0) || likeness > 0.9999f) {
+            texel.normal = strip.normal;
+            continue;
+        }
+        // Facets that meet on a curve have to get the same light there. So each texel is lit close to its
+        // middle, where the light map shows it.
+        const M_Vector3 middle = strip.pointAt(float(rect.x0 + int(i) % strip.stride()) + 0.5f,
+                                               float(rect.y0 + int(i) / strip.stride()) + 0.5f);
+        const M_Vector3 close = place.facet->pulledInside(middle);
+        const Facet::Curve curve = place.facet->curveAt(close + (point - close) * 0.3f);
+        if (!(curve.normal.dot(strip.normal) > 0)) continue;
+        texel.point = curve.point + strip.normal * Lift;
+        texel.normal = curve.normal;
     }
 }
 

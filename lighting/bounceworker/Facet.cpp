@@ -31,6 +31,29 @@ bool Facet::contains(const M_Vector3& point, float margin) const {
     return at.x >= -margin && at.y >= -margin && at.x + at.y <= 1 + margin;
 }
 
+M_Vector3 Facet::pulledInside(const M_Vector3& point) const {
+    const M_Vector2 at = sideCoords(point);
+    const float a = std::max(1 - at.x - at.y, 0.0f), b = std::max(at.x, 0.0f), c = std::max(at.y, 0.0f);
+    return (corners[0] * a + corners[1] * b + corners[2] * c) / (a + b + c);
+}
+
+Facet::Curve Facet::curveAt(const M_Vector3& point) const {
+    constexpr float Smooth = 0.8f;   // a corner that bends more stands for an edge
+    constexpr float Highest = 0.05f; // or a hill would show no shadow of what stands on it
+    const M_Vector2 at = sideCoords(point);
+    const float shares[] = {1 - at.x - at.y, at.x, at.y};
+    M_Vector3 bent;
+    // A facet that looks away from a lamp a little would lie in its own shadow.
+    float height = 0;
+    for (int i = 0; i < 3; ++i) {
+        const M_Vector3& vector = source->cornerVectors[i];
+        bent += vector * shares[i];
+        if (vector.dot(normal) > Smooth) height += shares[i] * std::max(vector.dot(corners[i] - point), 0.0f);
+    }
+    bent.normalize();
+    return {point + normal * std::clamp(height, 0.0f, Highest), bent};
+}
+
 Color8 Facet::surfaceTexel(const M_Vector3& point) const {
     if (!texture) return {255, 255, 255, 255};
     const M_Vector2* at = source->textureLayers[0].coordinates;

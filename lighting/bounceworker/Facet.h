@@ -23,6 +23,14 @@ struct Facet {
     M_Vector2 sideCoords(const M_Vector3& point) const;
     // A point in the plane, or beside the facet by up to a part of its sides.
     bool contains(const M_Vector3& point, float margin = 0) const;
+    // The place of the facet that is close to a point in its plane.
+    M_Vector3 pulledInside(const M_Vector3& point) const;
+
+    // The curved surface for which the normals of the corners stand, above a place of the facet.
+    struct Curve {
+        M_Vector3 point, normal;
+    };
+    Curve curveAt(const M_Vector3& point) const;
 
     // Red, green, blue and alpha of the material where the point lies on the plane.
     Color8 surfaceTexel(const M_Vector3& point) const;

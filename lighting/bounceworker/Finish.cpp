@@ -33,10 +33,30 @@ void RadiositySolver::reachEdges(const StripSurface& strip) {
             std::abs(in < 0 ? shift(nextX, nextY)[axis] - 1 - in : shift(nextX, nextY)[axis] + 1 - in);
         return (map.pixel(x, y) + map.pixel(nextX, nextY) * -1) * std::min(std::abs(in) / way, 1.0f);
     };
+    // On a curve, which is mostly made of small triangles, by the plane that comes the closest to the light
+    // around.
+    const auto changeOnCurve = [&](int x, int y, const M_Vector2& in) {
+        float xx = 0.001f, xy = 0, yy = 0.001f; // a row of texels has a slope, too
+        ColorF alongX, alongY;
+        for (int j = std::max(y - 1, strip.rect.y0); j <= std::min(y + 1, strip.rect.y1); ++j) {
+            for (int i = std::max(x - 1, strip.rect.x0); i <= std::min(x + 1, strip.rect.x1); ++i) {
+                if (m_surfaces.texels[strip.texelIndex(i, j)].weight == 0) continue;
+                const M_Vector2 way = shift(i, j) + M_Vector2(float(i - x), float(j - y)) - in;
+                const ColorF more = map.pixel(i, j) + map.pixel(x, y) * -1;
+                xx += way.x * way.x, xy += way.x * way.y, yy += way.y * way.y;
+                alongX += more * way.x, alongY += more * way.y;
+            }
+        }
+        return (alongX * (xy * in.y - yy * in.x) + alongY * (xy * in.x - xx * in.y)) *
+               (1 / (xx * yy - xy * xy));
+    };
     forTexels([&](int x, int y) {
         const M_Vector2 in = shift(x, y);
-        m_texels[strip.texelIndex(x, y)].received =
-            change(x, y, in.x > 0 ? x + 1 : x - 1, y, 0) + change(x, y, x, in.y > 0 ? y + 1 : y - 1, 1);
+        const std::uint32_t texel = strip.texelIndex(x, y);
+        m_texels[texel].received =
+            m_surfaces.texels[texel].normal != strip.normal
+                ? changeOnCurve(x, y, in)
+                : change(x, y, in.x > 0 ? x + 1 : x - 1, y, 0) + change(x, y, x, in.y > 0 ? y + 1 : y - 1, 1);
     });
     forTexels([&](int x, int y) {
         ColorF& light = map.pixel(x, y);

@@ -263,6 +263,39 @@ TEST_P(Solver, aWallOfTwoPartsShowsNoSeam) {
         EXPECT_NEAR(a.pixel(x, a.height() - 2).r / b.pixel(x, 1).r, 1, 0.05) << x;
 }
 
+// Two flat pieces stand for a curve. The second one looks away from the lamp, while their common edge does
+// not.
+TEST_P(Solver, aCurveShowsNoSeam) {
+    wall.colour = {0, 0, 0, 255};
+    for (const bool hasWall : {false, true}) { // a low one, across the second piece
+        Scene scene;
+        Room room(scene);
+        scene.viewportSize = 256;
+        room.addBox({0, 0, 0}, {4, 3, 4}, true, wall);
+        const std::uint32_t left = room.add({1, 0.85f, 1}, {0, 0, 2}, {1, 0.15f, 0}, wall),
+                            right = room.add({2, 1, 1}, {0, 0, 2}, {1, -0.15f, 0}, wall);
+        for (Polygon& polygon : room.cell().polygons)
+            for (int i = 0; i < 3; ++i) {
+                const M_Vector3& corner = room.cell().vertices[polygon.vertexIndices[i]];
+                if (corner.y > 0.8f && corner.y < 1.1f)
+                    polygon.cornerVectors[i] = {0.3f * (corner.x - 2), 1, 0};
+            }
+        if (hasWall) room.addBox({2.2f, 0.5f, 0.9f}, {2.5f, 1.2f, 3.1f}, false, wall);
+        Room::Surface lamp = wall;
+        lamp.colour = {255, 255, 255, 255};
+        lamp.emission = 5000;
+        room.add({0.02f, 1.1f, 1.5f}, {0, 0.2f, 0}, {0, 0, 1}, lamp);
+        light(scene, room);
+        for (float z = 1.2f; z < 3; z += 0.2f) {
+            const float edge = shownAt(scene, room, left, {2, 1, z});
+            EXPECT_NEAR(shownAt(scene, room, right, {2, 1, z}) / edge, 1, 0.15) << z;
+            if (hasWall) {
+                EXPECT_LT(shownAt(scene, room, right, {2.6f, 0.91f, z}), 0.02f * edge) << z;
+            }
+        }
+    }
+}
+
 // Imported meshes have thousands of triangles, each with a light map of its own.
 TEST_P(Solver, aFloorOfSmallPiecesShowsNoSpots) {
     Scene scene;
