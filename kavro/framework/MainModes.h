@@ -10,6 +10,10 @@ public:
     void leave() override {}
 };
 
+// For the status bar. From inside nobody misses rooms that are many portals away, from outside they look like
+// lost ones, and a click takes what is behind them. Empty when all are shown.
+CString describeHiddenRooms();
+
 // A way of editing that the designer switches to. Others derive their own: the texture and the portal mode.
 class KV_MainMode : public KV_Mode {
 public:

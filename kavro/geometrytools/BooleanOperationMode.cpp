@@ -1,6 +1,7 @@
 #include "kavro/geometrytools/BooleanOperationMode.h"
 
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/MainModes.h"
 #include "kavro/framework/ModeMgr.h"
 #include "kavro/geometrytools/BooleanOperation.h"
 #include "kavro/geometrytools/PolygonPlane.h"
@@ -36,7 +37,7 @@ CString KV_BooleanOperationMode::getNextStep() const {
         "Click the object that is to keep only what lies in \"%s\". Escape leaves."};
     CString text;
     if (m_first) text.Format(steps[static_cast<int>(m_kind)], m_first->getName().GetString());
-    return text;
+    return describeHiddenRooms() + text;
 }
 
 void KV_BooleanOperationMode::onMouseButton(UINT message, unsigned, int, int) {

@@ -222,7 +222,11 @@ void KV_MeshRenderer::draw(Pass& pass) {
     }
 }
 
+bool KV_MeshRenderer::isNear() const {
+    const M_Vector3d diagonal = m_mesh->getBBoxMax() - m_mesh->getBBoxMin();
+    return KV_EntityRenderer::isWithinHidingDistance(diagonal.dot(diagonal));
+}
+
 bool KV_MeshRenderer::isWithinHidingDistance() const {
-    const M_Vector3d &min = m_mesh->getBBoxMin(), &max = m_mesh->getBBoxMax(), diagonal = max - min;
-    return KV_EntityRenderer::isWithinHidingDistance(diagonal.dot(diagonal)) && isInView(min, max);
+    return isNear() && isInView(m_mesh->getBBoxMin(), m_mesh->getBBoxMax());
 }

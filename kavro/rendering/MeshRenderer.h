@@ -31,6 +31,7 @@ public:
     void renderOpaque() override { draw(m_opaque); }
     void renderTranslucent() override { draw(m_translucent); }
     bool isWithinHidingDistance() const override;
+    bool isNear() const; // whether the distance alone would let it be seen
 
 private:
     // How a polygon is drawn.

@@ -1,7 +1,10 @@
 #include "kavro/framework/DisplayFilter.h"
 
+#include "kavro/framework/KavroApp.h"
 #include "kavro/framework/tests/Editor.h"
 #include "scenedoc/entities/KavroLevel.h"
+
+#include <utility>
 
 class DisplayFilterTest : public EditorTest {
 protected:
@@ -42,6 +45,11 @@ TEST_F(DisplayFilterTest, TheStatusBarTellsOfHiddenRooms) {
         gui::move(view(), {5, outside ? 5 : 6});
         EXPECT_EQ(statusText().starts_with("Rooms hidden by the display filter (F1): 1. "), outside);
     }
+    double& reach = MFC_KavroApp::accessPreferences().distanceHidingOffset;
+    const double usual = std::exchange(reach, 10);
+    gui::move(view(), {5, 6});
+    EXPECT_NE(statusText().find("Too far away to be shown"), std::string::npos) << statusText();
+    reach = usual;
     dialog().accessFilter() = before;
 }
 
