@@ -1,6 +1,7 @@
 #include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/EditSettings.h"
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/ModeMgr.h"
 #include "kavro/rendering/Grid.h"
 #include "kavro/rendering/RenderingContext.h"
 #include "scenedoc/entities/HierarchyUtils.h"
@@ -12,6 +13,7 @@
 #include "scenedoc/geometry/Edge.h"
 #include "scenedoc/geometry/Polygon.h"
 
+#include <algorithm>
 #include <functional>
 #include <limits>
 
@@ -40,7 +42,17 @@ public:
     M_Vector3d point;
 
 private:
+    // Who works on objects means what stands behind an exit, when that is to be seen there.
+    static bool isSeenThrough(const KV_Polygon& polygon) {
+        if (!polygon.isExitPolygon() || !KV_ModeMgr::instance().isMainObjectMode()) return false;
+        const KV_LevelEntity* const next = polygon.getExitDestinationMesh();
+        return std::ranges::any_of(
+            MFC_KavroDoc::getActive()->getRenderingContext()->getDrawn(),
+            [=](const KV_RenderingContext::Drawn& drawn) { return drawn.entity == next; });
+    }
+
     static bool isHidden(const KV_Polygon* polygon, const KV_Material* material, bool dynamic) {
+        if (polygon && isSeenThrough(*polygon)) return true;
         return MFC_DisplayFilterDlg::instance().isPolygonFilteredOut(polygon, material, dynamic);
     }
 

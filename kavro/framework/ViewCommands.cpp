@@ -45,6 +45,8 @@ KV_MainModeSwitchCmd::KV_MainModeSwitchCmd(KV_Mode* mode)
 
 KV_CommandResult KV_MainModeSwitchCmd::execute(KV_CommandParams*) {
     KV_ModeMgr::instance().setMainMode(m_mode);
+    // Not all modes have the same under the mouse.
+    if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) document->pickActiveElement();
     return KV_DONE;
 }
 

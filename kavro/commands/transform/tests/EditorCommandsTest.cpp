@@ -81,6 +81,31 @@ TEST_F(EditorCommandsTest, KeysMoveAndDelete) {
     EXPECT_EQ(entity("::Hall::Lamp"), lamp);
 }
 
+TEST_F(EditorCommandsTest, WhatStandsBehindAPortalIsUnderTheMouse) {
+    auto* const hall = static_cast<KV_LevelEntityMesh*>(entity("::Hall"));
+    const KV_Polygon& exit = *hall->getExitList().front();
+    M_Vector3d centre;
+    exit.getCenter(centre);
+    document()->accessCamera()->setPosition(centre + exit.m_worldNormal * 2);
+    document()->accessCamera()->setTarget(centre);
+    entity("::Hall::DoorTrigger")->setVisible(false); // it stands before the portal
+    (void)picture();
+    gui::move(view(), {5, 5});
+    gui::move(view(), placeOf(centre)); // where it stays
+    KV_LevelEntity* const door = entity("::Store::Door");
+    const std::pair<Qt::Key, KV_LevelEntity*> cases[] = {
+        {Qt::Key_F5, door}, {Qt::Key_F4, hall}, {Qt::Key_F5, door}};
+    for (const auto& [mode, expected] : cases) {
+        gui::key(view(), mode);
+        EXPECT_EQ(document()->getActiveEntity(), expected);
+    }
+    entity("::Store")->setVisible(false);
+    (void)picture();
+    gui::move(view(), {5, 5});
+    gui::move(view(), placeOf(centre));
+    EXPECT_EQ(document()->getActiveEntity(), hall) << "the portal is all that is seen there";
+}
+
 TEST_F(EditorCommandsTest, TheMouseDragsTheSelection) {
     KV_LevelEntity* const guard = entity("::Hall::guard1");
     const M_Vector3d before = guard->getWorldPosition();
