@@ -225,9 +225,13 @@ void MFC_MainFrame::GetMessageString(UINT id, CString& text) const {
     if (id == AFX_IDS_IDLEMESSAGE) {
         const KV_Mode* const mode = KV_ModeMgr::instance().getCurrentMode();
         const bool isInView = m_activeView && m_activeView->getViewKind() == KV_SCENE_VIEW;
+        CString other; // another window of the level may say what its mouse does
+        if (const CFrameWnd* const child = isInView ? nullptr : MDIGetActive())
+            child->GetMessageString(id, other);
         text = !m_document              ? "Press Ctrl+N to begin a level, or Ctrl+O to open one."
                : !m_statusTexts.empty() ? m_statusTexts.back()
                : !m_refusal.IsEmpty()   ? m_refusal
+               : !other.IsEmpty()       ? other
                : !isInView              ? "Click once into the view to work there."
                : mode                   ? mode->getNextStep()
                                         : CString();

@@ -3,6 +3,7 @@
 #include "kavro/commands/entities/SceneViewFinder.h"
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/MainFrame.h"
 #include "kavro/framework/SceneView.h"
 #include "platform/windows/DocTemplate.h"
 #include "platform/windows/Keys.h"
@@ -64,12 +65,31 @@ void KV_GraphEditView::OnKeyDown(UINT key, UINT repeats, UINT flags) {
 
 IMPLEMENT_DYNCREATE(KV_GraphEditFrame, CGraphEditFrame)
 
+static CMDIChildWnd* findLevelWindow() {
+    const MFC_SceneView* const view = KV_findSceneView();
+    return view ? dynamic_cast<CMDIChildWnd*>(view->GetParentFrame()) : nullptr;
+}
+
+const KV_GraphEditFrame* KV_GraphEditFrame::findOther() const {
+    for (const CMDIChildWnd* window : MFC_MainFrame::getInstance()->children())
+        if (const auto* const other = dynamic_cast<const KV_GraphEditFrame*>(window); other && other != this)
+            return other;
+    return nullptr;
+}
+
 KV_GraphEditFrame::KV_GraphEditFrame() {
     if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) document->addDocObserver(this);
+    const CMDIChildWnd* const level = findLevelWindow();
+    const KV_GraphEditFrame* const other = findOther();
+    m_wasLevelMaximized = (level && level->IsZoomed()) || (other && other->m_wasLevelMaximized);
 }
 
 KV_GraphEditFrame::~KV_GraphEditFrame() {
-    if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) document->removeDocObserver(this);
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    if (!document) return;
+    document->removeDocObserver(this);
+    CMDIChildWnd* const level = m_wasLevelMaximized && !findOther() ? findLevelWindow() : nullptr;
+    if (level) level->MDIMaximize();
 }
 
 BOOL KV_GraphEditFrame::PreCreateWindow(CREATESTRUCT& create) {
@@ -81,6 +101,14 @@ BOOL KV_GraphEditFrame::PreCreateWindow(CREATESTRUCT& create) {
         create.cy = place.Height();
     }
     return CGraphEditFrame::PreCreateWindow(create);
+}
+
+void KV_GraphEditFrame::GetMessageString(UINT id, CString& text) const {
+    if (id == AFX_IDS_IDLEMESSAGE)
+        text =
+            "A double click makes a point of the curve, a drag moves it. Close the window when you are done.";
+    else
+        CGraphEditFrame::GetMessageString(id, text);
 }
 
 void KV_GraphEditFrame::documentChangedNotification(MFC_KavroDoc* editorDocument, KV_Document*,

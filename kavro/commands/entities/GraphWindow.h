@@ -41,6 +41,13 @@ public:
                                      KV_DocObserver* sender) override;
     void documentUpdatedNotification(KV_DocObserver* sender) override;
 
+    void GetMessageString(UINT id, CString& text) const override;
+
 protected:
     BOOL PreCreateWindow(CREATESTRUCT& create) override;
+
+private:
+    const KV_GraphEditFrame* findOther() const; // null when this is the only one
+
+    bool m_wasLevelMaximized; // it is so again when the last curve goes
 };

@@ -334,6 +334,7 @@ TEST_F(EntityCommandsTest, ACurveIsEditedInAWindowOfItsOwn) {
     document()->SetModifiedFlag(FALSE);
     CRect area;
     graph()->GetClientRect(area);
+    EXPECT_NE(statusText().find("A double click makes a point"), std::string::npos) << statusText();
     gui::doubleClick(*graph(), {area.Width() / 2, area.Height() / 3});
     gui::release(*graph(), {area.Width() / 2, area.Height() / 3});
     EXPECT_EQ(animation.getPositionGraph()->nodes.count(), 3);
@@ -352,7 +353,8 @@ TEST_F(EntityCommandsTest, ACurveIsEditedInAWindowOfItsOwn) {
     gui::key(view(), Qt::Key_D, Qt::ShiftModifier);
     gui::settle();
     EXPECT_FALSE(door->isDynamic());
-    EXPECT_EQ(frame().children().size(), 1u);
+    ASSERT_EQ(frame().children().size(), 1u);
+    EXPECT_TRUE(frame().children().front()->IsZoomed());
     undo();
     EXPECT_EQ(differences(level(), before), "");
 
