@@ -25,6 +25,7 @@ void KV_PropertyViewer::show(KV_Preferences& sheet, bool undoOnCancel) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     m_wasModified = !document || document->IsModified();
     m_changesBefore = document ? document->getChangeCount() : 0;
+    m_selectedForSheet = document ? document->accessSelection()->getEntities() : KV_EntityList();
     sheet.createOptions(*this);
     CString title;
     m_dialog.GetWindowText(title);
@@ -55,6 +56,7 @@ void KV_PropertyViewer::close() {
     hide();
     if (!clearSelection) return;
     KV_Selection& selection = *MFC_KavroDoc::getActive()->accessSelection();
+    if (selection.getEntities() != m_selectedForSheet) return; // the user has selected others since
     selection.clear();
     selection.notifyObservers(nullptr);
 }

@@ -52,4 +52,5 @@ private:
     unsigned m_changesBefore = 0;             // of the level
     bool m_applyDefaults = false, m_clearSelectionOnClose = false, m_undoOnCancel = false;
     bool m_wasModified = true;
+    KV_EntityList m_selectedForSheet;
 };

@@ -99,6 +99,29 @@ TEST_F(EntityCommandsTest, ANewEntityStandsWhereTheMousePoints) {
     }
 }
 
+// A sheet of what is under the mouse selects it for as long as the user selects nothing else.
+TEST_F(EntityCommandsTest, ASheetLetsGoOnlyOfWhatItTook) {
+    KV_LevelEntity* const store = entity("::Store");
+    KV_Selection& selection = *document()->accessSelection();
+    for (const bool selectsAnother : {false, true}) {
+        selection.clear();
+        pointAt(door);
+        gui::key(view(), Qt::Key_Return);
+        EXPECT_EQ(selection.getOnly(), door);
+        CWnd& sheet = *openSheet();
+        gui::show(frame());
+        if (selectsAnother) {
+            const CPoint floor = placeOf(M_Vector3d(1, 0, 0.7));
+            gui::move(view(), floor);
+            gui::click(view(), floor);
+            ASSERT_EQ(selection.getOnly(), store);
+        }
+        gui::press(sheet, IDCANCEL);
+        EXPECT_EQ(selection.getOnly(), selectsAnother ? store : nullptr);
+        gui::show(frame());
+    }
+}
+
 TEST_F(EntityCommandsTest, KeysConvertTheSelection) {
     const LevelState before = level();
     KV_LevelEntityMesh* const lamp = entity<KV_LevelEntityMesh>("::Hall::Lamp");
