@@ -306,6 +306,8 @@ void MFC_SceneView::OnKeyUp(UINT key, UINT repeatCount, UINT flags) {
 
 // --- mouse
 
+static constexpr UINT AnyButton = MK_LBUTTON | MK_MBUTTON | MK_RBUTTON;
+
 namespace {
 
 // Menus and keys run commands, which mark the level as changed. A tool that has the mouse works past them.
@@ -344,7 +346,7 @@ void MFC_SceneView::onButton(UINT message, unsigned eventId, UINT flags, CPoint 
     // The click that brings the view to the front must not change the level.
     if (eventId == KV_EVENT_MIDDLE_DOWN) m_activationClick = false;
     if (m_activationClick) {
-        m_activationClick = down;
+        m_activationClick = (flags & AnyButton) != 0;
         m_mouse = point;
         return followMouse();
     }
@@ -397,8 +399,9 @@ void MFC_SceneView::OnMouseMove(UINT flags, CPoint point) {
         m_missedMove |= hasMoved;
         return CView::OnMouseMove(flags, point);
     }
-    if (flags & (MK_LBUTTON | MK_MBUTTON | MK_RBUTTON)) {
+    if (flags & AnyButton) {
         getKavroDoc()->getGrid()->setMousePoint(point);
+        if (m_activationClick) return CView::OnMouseMove(flags, point); // the hand has slipped
     } else {
         followMouse();
         if (hasMoved) m_activationClick = false; // the view is in front already

@@ -138,6 +138,33 @@ TEST_F(EditorCommandsTest, TheMouseDragsTheSelection) {
     gui::release(view(), {from.x, 20});
 }
 
+// A hand that slips on the press which only wakes the view moves nothing.
+TEST_F(EditorCommandsTest, ThePressThatWakesTheViewDragsNothing) {
+    KV_LevelEntity* const point = entity("::Hall::wp2");
+    MFC_HierarchyTree& tree = MFC_HierarchyView::getInstance()->accessTree();
+    tree.Expand(tree.findItem(entity("::Hall")), TVE_EXPAND);
+    gui::settle();
+    const M_Vector3d before = point->getWorldPosition();
+    const auto drag = [&](CPoint from) {
+        gui::press(view(), from);
+        for (const int way : {1, 2, 60}) gui::move(view(), CPoint(from.x + way, from.y));
+        const std::string mode = modeName();
+        gui::release(view(), CPoint(from.x + 60, from.y));
+        EXPECT_EQ(modeName(), "Object Mode");
+        return mode;
+    };
+    CRect row;
+    tree.EnsureVisible(tree.findItem(point));
+    ASSERT_TRUE(tree.GetItemRect(tree.findItem(point), &row, TRUE));
+    gui::click(tree, row.CenterPoint());
+    gui::settle();
+    ASSERT_EQ(document()->accessSelection()->getOnly(), point);
+    EXPECT_EQ(drag(placeOf(M_Vector3d(-1.3, 0, -3.3))), "Object Mode");
+    EXPECT_EQ(point->getWorldPosition(), before);
+    EXPECT_EQ(drag(placeOf(point)), "Move") << "the view is awake";
+    EXPECT_NE(point->getWorldPosition(), before);
+}
+
 TEST_F(EditorCommandsTest, JoinedRoomsStayTogetherAndSayWhy) {
     KV_LevelEntity *const hall = entity("::Hall"), *const store = entity("::Store");
     const CPoint floor = placeOf(M_Vector3d(-1.3, 0, -3.3));
