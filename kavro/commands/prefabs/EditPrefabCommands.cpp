@@ -58,6 +58,12 @@ bool KV_StopPrefabEditingCommand::canExecute() {
     return prefab && prefab->isEditable();
 }
 
+const char* KV_StopPrefabEditingCommand::getRefusal() const {
+    return "Select a prefab that is open. A click into it takes one of its parts: it stands above them in "
+           "the "
+           "tree.";
+}
+
 // Why the content cannot be written; null when it can.
 static const char* findObstacle(KV_LevelEntity* content) {
     if (!content || content->getChildren().empty())

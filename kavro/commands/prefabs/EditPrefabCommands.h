@@ -26,6 +26,7 @@ public:
                                             : "Write the prefab to its file and refresh all of its kind"),
           m_saveAs(saveAs) {}
     bool canExecute() override;
+    const char* getRefusal() const override;
     KV_CommandResult execute(KV_CommandParams* params) override;
 
 private:

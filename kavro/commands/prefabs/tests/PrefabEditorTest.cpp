@@ -91,6 +91,10 @@ TEST_F(PrefabEditorTest, WhatIsEditedReachesAll) {
     press(Qt::Key_R);
     ASSERT_TRUE(first->isEditable());
     first->accessPrefabContent()->addNew(KV_TYPE_WAYPOINT, "Lid")->setVisible(false);
+    select(first->accessPrefabContent()->getChildren().front()); // as a click into it does
+    press(Qt::Key_R, Qt::ControlModifier);
+    EXPECT_TRUE(first->isEditable());
+    EXPECT_THAT(statusText(), testing::HasSubstr("Select a prefab that is open"));
     select(first);
     {
         const testkit::FullDisk full(500);
