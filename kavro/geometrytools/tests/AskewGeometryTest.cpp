@@ -63,11 +63,14 @@ protected:
             random.upTo(3) ? other.getLocal(0) + other.dir() * (random.upTo(2) / 2.0) - from : other.dir();
         const Vector across = along ^ wall.m_normal;
         if (across.length() < 0.1) return;
+        cutWall(mesh, wall, {Vector(across).normalize(), from});
+    }
+    void cutWall(KV_LevelEntityMesh& mesh, KV_Polygon& wall, const M_Plane3d& plane) {
         const KV_UndoScope step(document.getUndoStack(), &label);
         document.getUndoStack()->push(createMeshChangeUndo(&mesh));
         KV_CreateEntityUndo* const made = createCreateEntityUndo();
         KV_DeleteEntitySelectionUndo* const removed = createDeleteEntitySelectionUndo();
-        cutPolygon(&wall, {Vector(across).normalize(), from}, *made, *removed);
+        cutPolygon(&wall, plane, *made, *removed);
         mesh.invalidateObject(true);
         document.getUndoStack()->push(made);
         document.getUndoStack()->push(removed);
@@ -130,6 +133,9 @@ protected:
         grid.rotateAroundY(90 * random.upTo(2) + random.upTo(2) * between(-0.3, 0.3));
         grid.origin = Vector(random.upTo(5) - 2, 0, random.upTo(5) - 2) / 2;
         if (random.upTo(2)) grid.origin += Vector(between(-0.001, 0.001), 0, between(-0.001, 0.001));
+        if (random.upTo(2)) // with the same grid, which the exit may leave for round numbers
+            cutWall(hall, anyWall(hall),
+                    {hall.vectorWorldToObject(grid.normal), hall.worldToObject(grid.origin)});
         const std::vector<Vector> outline = bringExitOntoCut(hall, outlineOf(hall), grid);
         std::vector<KV_Polygon*> crossed;
         if (outline.size() < 3 || findExitObstacle(hall, outline, crossed)) return false;
@@ -163,7 +169,7 @@ TEST_F(AskewGeometryTest, HallsStayWholeUntilAPortalPartsThem) {
         clearLevel();
         KV_LevelEntityMesh& hall = *makeHall();
         const LevelState before = level();
-        for (int edits = random.upTo(10); edits > 0; --edits) {
+        for (int edits = random.upTo(9); edits > 0; --edits) {
             edit(hall);
             ASSERT_EQ(faults(), "") << last;
         }
