@@ -203,7 +203,7 @@ const char* findObstacle(const KV_LevelEntityMesh& first, const KV_LevelEntityMe
     if (first.isTrigger() && second.isTrigger()) return "Boolean: Both operands cannot be triggers!";
     if ((first.isDynamic() && second.isTrigger()) || (first.isTrigger() && second.isDynamic()))
         return "Boolean: Cannot boolean a trigger with a DO!";
-    if (first.m_bFlipped != second.m_bFlipped)
+    if (KV_looksOutwards(first) != KV_looksOutwards(second))
         return "Boolean: Cannot operate on differently flipped objects!";
     if (areRooms[0] && areRooms[1])
         for (const KV_Polygon* exit : first.getExitList())
@@ -231,7 +231,7 @@ std::unique_ptr<KV_LevelEntityMesh> combine(const KV_LevelEntity& parent, KV_Lev
     const int primary = isFirstPrimary(first, second, areRooms) ? 0 : 1;
     std::unique_ptr<KV_LevelEntityMesh> made(static_cast<KV_LevelEntityMesh*>(
         KV_EntityFactory::instance()->createEntity(KV_TYPE_MESH, first.getDocument())));
-    made->m_bFlipped = first.m_bFlipped;
+    made->m_bFlipped = KV_looksOutwards(first);
     const int moving = first.isDynamic() ? 0 : second.isDynamic() ? 1 : -1;
     const M_Matrix4x3d& place = places[moving < 0 ? primary : moving];
     made->setRotation(place.rotation);

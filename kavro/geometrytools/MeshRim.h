@@ -13,7 +13,7 @@ class KV_Polygon;
 bool KV_gapes(const KV_Mesh& mesh);
 
 // Whether the faces of a closed mesh look out of it, as those of flipped ones do. Of an open mesh nobody can
-// tell: it stays what it counts as.
+// tell: it stays what it counts as. In older levels, blocks that were cut out of a room count as one.
 bool KV_looksOutwards(const KV_Mesh& mesh);
 
 // What an open mesh bounds. A crate without a bottom bounds as much as one that has it; ground made of

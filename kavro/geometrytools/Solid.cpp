@@ -1,11 +1,12 @@
 #include "kavro/geometrytools/Solid.h"
 
+#include "kavro/geometrytools/MeshRim.h"
 #include "scenedoc/geometry/Mesh.h"
 
 using Vector = M_Vector3d;
 
 KV_Solid::KV_Solid(const KV_MeshShape& shape, const std::function<bool(const KV_Polygon&)>& open)
-    : m_faces(facesOf(shape, open)), m_flipped(shape.mesh.m_bFlipped), m_tree(boxes()) {}
+    : m_faces(facesOf(shape, open)), m_flipped(KV_looksOutwards(shape.mesh)), m_tree(boxes()) {}
 
 std::vector<KV_Solid::Face> KV_Solid::facesOf(const KV_MeshShape& shape,
                                               const std::function<bool(const KV_Polygon&)>& open) {

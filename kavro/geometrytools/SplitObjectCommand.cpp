@@ -7,6 +7,7 @@
 #include "kavro/edits/MaterialController.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/geometrytools/BooleanOperation.h"
+#include "kavro/geometrytools/MeshRim.h"
 #include "kavro/geometrytools/PolygonDrawing.h"
 #include "kavro/geometrytools/PolygonPlane.h"
 #include "kavro/rendering/Grid.h"
@@ -79,7 +80,7 @@ KV_LevelEntityMesh* addCuttingMesh(MFC_KavroDoc& document, const KV_LevelEntityM
     KV_Material* const material = document.getMaterialController()->getFirstSelectedMaterial();
     KV_Polygon* const square = mesh->addFace(corners, material);
     layTextureIntoGrid(*square, document, material);
-    if (target.m_bFlipped != mesh->m_bFlipped) mesh->flipFaces();
+    if (KV_looksOutwards(target) != mesh->m_bFlipped) mesh->flipFaces();
     mesh->handleOwnHierarchy();
     mesh->calculateBoundingBox();
     return mesh;

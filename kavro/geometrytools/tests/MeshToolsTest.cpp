@@ -192,11 +192,17 @@ TEST_F(MeshToolsTest, WhatWasCutOutOfAHallCountsAsFlipped) {
     ASSERT_EQ(block.getBBoxMin(), Vector(3, 1, 3));
 
     document.getGrid()->origin = {4, 1.5, 4};
-    ASSERT_TRUE(splitMesh(&block, &label));
-    ASSERT_EQ(meshes().size(), 3u);
-    for (const int half : {0, 1})
-        EXPECT_EQ(meshes()[half]->getBBoxMax() - meshes()[half]->getBBoxMin(), Vector(2, 0.5, 2));
-    undo();
+    for (const bool isMarked : {true, false}) { // older levels have such blocks without the mark
+        block.m_bFlipped = isMarked;
+        const LevelState whole = level();
+        ASSERT_TRUE(splitMesh(&block, &label));
+        ASSERT_EQ(meshes().size(), 3u);
+        for (const int half : {0, 1})
+            EXPECT_EQ(meshes()[half]->getBBoxMax() - meshes()[half]->getBBoxMin(), Vector(2, 0.5, 2));
+        undo();
+        EXPECT_EQ(differences(level(), whole), "");
+    }
+    block.m_bFlipped = true;
 
     ASSERT_TRUE(joinMeshes(&hall, &block, &label)); // back in the hall it is a part of that again
     EXPECT_FALSE(block.m_bFlipped);
