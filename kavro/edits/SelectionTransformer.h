@@ -65,6 +65,6 @@ bool mayMoveSelectedRooms();
 bool mayMoveWithAllBelow(KV_LevelEntity* entity);
 inline constexpr char whyRoomsStay[] =
     "A room that this one is joined to would stay behind, which \"Never Break Portals\" in the preferences "
-    "forbids.";
+    "forbids. Select it, too, or delete the portal and join them anew.";
 const char* whySelectedRoomsStay(); // empty when they may move
 bool canTransformSelection();       // and something is selected, and under the mouse

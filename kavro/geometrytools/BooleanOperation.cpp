@@ -196,9 +196,9 @@ KV_ChangeEntityNameUndo* rememberName(KV_LevelEntity* entity) {
     return undo;
 }
 
-// Why two meshes of the level cannot be combined; null when they can.
-const char* findObstacle(const KV_LevelEntityMesh& first, const KV_LevelEntityMesh& second,
-                         const AreRooms& areRooms) {
+// Why two meshes of the level cannot be combined; empty when they can.
+CString findObstacle(const KV_LevelEntityMesh& first, const KV_LevelEntityMesh& second,
+                     const AreRooms& areRooms) {
     if (first.isDynamic() && second.isDynamic()) return "Boolean: Both operands cannot be dynamic!";
     if (first.isTrigger() && second.isTrigger()) return "Boolean: Both operands cannot be triggers!";
     if ((first.isDynamic() && second.isTrigger()) || (first.isTrigger() && second.isDynamic()))
@@ -208,8 +208,11 @@ const char* findObstacle(const KV_LevelEntityMesh& first, const KV_LevelEntityMe
     if (areRooms[0] && areRooms[1])
         for (const KV_Polygon* exit : first.getExitList())
             if (exit->getExitDestinationMesh() == &second)
-                return "Boolean: Cannot boolean two rooms that are connected via an exit!";
-    return nullptr;
+                return R_STR(
+                    "Boolean: Cannot boolean two rooms that are connected via an exit! Delete the portal "
+                    "between \"%s\" and \"%s\" first.",
+                    first.getName().GetString(), second.getName().GetString());
+    return "";
 }
 
 // Under which parent the two can meet: that of the one that must not move. Null when there is none.
@@ -329,7 +332,7 @@ KV_BooleanOutcome performBoolean(KV_LevelEntityMesh& first, KV_LevelEntityMesh& 
                                  KV_Command* command) {
     if (&first == &second) return KV_BooleanOutcome::Refused;
     const AreRooms areRooms{first.isRoom(), second.isRoom()};
-    if (const char* const obstacle = findObstacle(first, second, areRooms)) {
+    if (const CString obstacle = findObstacle(first, second, areRooms); !obstacle.IsEmpty()) {
         KV_OutputWindowController::instance().error(obstacle);
         return KV_BooleanOutcome::Refused;
     }

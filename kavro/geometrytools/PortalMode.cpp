@@ -117,7 +117,8 @@ const char* KV_PortalMode::findCandidate() {
     if (m_drawing && mesh != m_mesh.get()) return "This is another object than that of the first corner.";
     const KV_Grid& grid = *document.getGrid();
     if (grid.distance(edge->getWorld(0)) < 0.01 && grid.distance(edge->getWorld(1)) < 0.01)
-        return "This edge lies in the grid: press Page Down until the grid stands inside the opening.";
+        return "This edge lies in the grid: press Page Down until the grid stands inside the opening. "
+               "Two rooms that only touch have to be united first.";
 
     const M_Plane3d plane(mesh->vectorWorldToObject(grid.normal), mesh->worldToObject(grid.origin));
     const M_Vector3d along = edge->getLocal(1) - edge->getLocal(0);

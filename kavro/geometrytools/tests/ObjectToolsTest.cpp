@@ -120,6 +120,16 @@ TEST_F(ObjectToolsTest, AGapIsTold) {
     EXPECT_TRUE(QApplication::clipboard()->text().contains("WARNING: Boolean: There is a gap in Rest!"));
 }
 
+TEST_F(ObjectToolsTest, RoomsWithAPortalBetweenThemSayWhyTheyAreNotUnited) {
+    KV_OutputWindowController& output = KV_OutputWindowController::instance();
+    output.clear();
+    EXPECT_EQ(performBoolean(*find("Hall"), *find("Store"), KV_BooleanKind::Union, nullptr),
+              KV_BooleanOutcome::Refused);
+    output.copyToClipboard(true);
+    EXPECT_TRUE(QApplication::clipboard()->text().contains(
+        "Delete the portal between \"Hall\" and \"Store\" first."));
+}
+
 TEST_F(ObjectToolsTest, AFaceIsLaidIntoThePlaneOfAnother) {
     right->makeDynamic(false); // its keyframe goes along
     before = stateOf(*document());
