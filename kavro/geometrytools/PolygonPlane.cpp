@@ -54,7 +54,8 @@ const char* whyPolygonStays(KV_Polygon& polygon) {
     return touchesExit(polygon)
                ? "This face touches a portal, which has to fit the next room. Delete the portal "
                  "and unite the rooms first."
-               : "The faces around this one cannot follow. Smaller steps may help.";
+               : "The faces around this one cannot follow. Move what is in the way first, such as "
+                 "the back of a window, mend the mesh with \"Fix Object\" (F5, F), or take smaller steps.";
 }
 
 bool changeMeshWithUndo(KV_LevelEntityMesh& mesh, KV_Command* command, const std::function<bool()>& change) {

@@ -316,6 +316,32 @@ TEST_F(PolygonEditorTest, PolygonsAreJoinedOneAfterTheOther) {
     EXPECT_EQ(differences(stateOf(*document()), before), "");
 }
 
+// The floor of a box has no corner where a wall was split, until the box is mended.
+TEST_F(PolygonEditorTest, TheStatusBarSaysWhatLetsAFaceMove) {
+    KV_Grid& grid = *document()->getGrid();
+    grid.rotateAroundX(90);
+    grid.rotateAroundY(90);
+    grid.origin = {2, 0, 2};
+    pointAt({1, 1, 2});
+    gui::key(view(), Qt::Key_S);
+    ASSERT_EQ(plate->m_polygons.size(), 7);
+    const auto raise = [] {
+        pointAt({1, 1, 2});
+        gui::key(view(), Qt::Key_Up);
+        return document()->getUndoStack()->getStepCount();
+    };
+    EXPECT_EQ(raise(), 1);
+    EXPECT_NE(statusText().find("\"Fix Object\" (F5, F)"), std::string::npos) << statusText();
+
+    gui::key(view(), Qt::Key_F5);
+    pointAt({1, 1, 2});
+    gui::whenModal([](QWidget& dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
+    gui::key(view(), Qt::Key_F);
+    activate();
+    gui::key(view(), Qt::Key_F4);
+    EXPECT_EQ(raise(), 3);
+}
+
 TEST_F(PolygonEditorTest, DrawingMarksThePointUnderTheMouse) {
     gui::key(view(), Qt::Key_F3);
     const M_Vector3d place(3.7, 1, 3.7); // on the plate, beside the lines of the grid
