@@ -66,7 +66,8 @@ static CString& sharedDatabasePath() {
     KV_SystemPreferences& preferences = MFC_KavroApp::accessPreferences();
     if (preferences.getSharedDBPath().IsEmpty()) {
         AfxMessageBox("Shared DB directory is not set!");
-        CFolderDialog dialog("Browse for shared database", preferences.sharedDBPath.setting);
+        const CString& last = preferences.sharedDBPath.setting;
+        CFolderDialog dialog("Browse for shared database", last.IsEmpty() ? KV_sampleDatabase() : last);
         while (dialog.DoModal() == IDOK)
             if (holdsSharedDatabase(dialog.GetPathName())) {
                 preferences.setSharedDBPath(dialog.GetPathName());

@@ -13,6 +13,7 @@
 #include <gmock/gmock.h>
 
 #include <QClipboard>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <fstream>
 
@@ -302,7 +303,11 @@ TEST_F(DocumentTest, TheSamplesDatabaseServesNoOtherLevel) {
     database.setting = "";
     close();
     testkit::Messages messages;
-    gui::whenModal([](QWidget& folders) { dynamic_cast<QDialog&>(folders).reject(); });
+    gui::whenModal([&](QWidget& folders) {
+        auto& dialog = dynamic_cast<QFileDialog&>(folders);
+        EXPECT_EQ(dialog.directory().path().toStdString(), platform::diskPath(sample.GetString()));
+        dialog.reject();
+    });
     MFC_KavroApp::getInstance()->OpenDocumentFile(file.c_str());
     EXPECT_THAT(messages.texts, testing::Contains("Shared DB directory is not set!"));
     EXPECT_EQ(document(), nullptr);
