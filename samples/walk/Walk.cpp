@@ -405,8 +405,17 @@ int Walk::findRoom(const M_Vector3& place) const {
     return found;
 }
 
-void Walk::resize(int width, int height) {
-    m_driver.setWindowMode(m_window, width, height, P_DisplayMode::MULTISAMPLE_NONE);
+void Walk::resize(int width, int height, bool fillsScreen) {
+    if (!fillsScreen) {
+        m_driver.setWindowMode(m_window, width, height, P_DisplayMode::MULTISAMPLE_NONE);
+        return;
+    }
+    P_Driver::ScreenMode screen;
+    screen.mode = m_driver.getDriverCaps().modes.front().get();
+    screen.window = m_window;
+    screen.width = width;
+    screen.height = height;
+    m_driver.setFullscreenMode(screen);
 }
 
 M_Matrix3 Walk::getRotation() const { return turn({1, 0, 0}, eye.pitch) * turn(Up, eye.yaw); }

@@ -53,7 +53,7 @@ public:
     // Throws an R_Exception*, and changes nothing, when that was another level.
     void load(R_MemoryFile& file);
 
-    void resize(int width, int height); // of the picture, which is four to three
+    void resize(int width, int height, bool fillsScreen = false); // of the picture
     void draw();
 
 private:

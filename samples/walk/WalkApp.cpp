@@ -28,7 +28,8 @@ public:
     BOOL open(const std::string& level, const std::string& database) {
         if (!CreateEx(
                 0, nullptr,
-                "Walk: W A S D, a dragged mouse looks, Space jumps, E uses, F flies, F5 saves, F9 loads",
+                "Walk: W A S D, a dragged mouse looks, Space jumps, E uses, F flies, F5 saves, F9 loads, "
+                "F11 fills the screen",
                 WS_OVERLAPPEDWINDOW, CRect(0, 0, 1024, 768), nullptr, 0))
             return FALSE;
         deleteWithWindow();
@@ -66,7 +67,7 @@ private:
         const CSize size = area();
         if (size == m_pictureSize || IsIconic() || now - m_sized < std::chrono::milliseconds(250)) return;
         m_pictureSize = size;
-        m_walk->resize(size.cx, size.cy);
+        m_walk->resize(size.cx, size.cy, m_fillsScreen);
     }
 
     void OnTimer(UINT_PTR) {
@@ -98,6 +99,10 @@ private:
             m_saved.toRead();
             m_walk->load(m_saved);
         }
+        if (key == VK_F11) {
+            m_fillsScreen = !m_fillsScreen;
+            m_walk->resize(m_pictureSize.cx, m_pictureSize.cy, m_fillsScreen);
+        }
     }
 
     void OnLButtonDown(UINT, CPoint point) {
@@ -126,6 +131,7 @@ private:
     Clock::time_point m_last = Clock::now(), m_sized;
     CSize m_pictureSize;
     CPoint m_held;
+    bool m_fillsScreen = false;
 };
 
 BEGIN_MESSAGE_MAP(WalkWindow, CWnd)

@@ -17,6 +17,7 @@
 
 #include <gmock/gmock.h>
 
+#include <QScreen>
 #include <algorithm>
 #include <fstream>
 #include <numbers>
@@ -76,6 +77,13 @@ TEST(WalkWindow, WalksWithTheKeysUntilItIsClosed) {
     window.MoveWindow(0, 0, 500, 200);
     gui::settle();
     gui::picture(window, "small");
+
+    const QRect place = window.widget()->geometry(), screen = window.widget()->screen()->geometry();
+    for (const QRect& wanted : {screen, place}) {
+        gui::key(window, Qt::Key_F11);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.widget()->geometry() == wanted; }, patience));
+        gui::picture(window, wanted == screen ? "full-screen" : "back");
+    }
     window.SendMessage(WM_CLOSE);
     gui::settle();
     EXPECT_EQ(app.m_pMainWnd, nullptr);
