@@ -78,7 +78,14 @@ public:
 private:
     static constexpr UINT Milliseconds = 15;
 
-    void OnTimer(UINT_PTR) { m_game->pass(Milliseconds / 1000.0f); }
+    void OnTimer(UINT_PTR timer) {
+        try {
+            m_game->pass(Milliseconds / 1000.0f);
+        } catch (...) {
+            KillTimer(timer); // each frame would tell the same error
+            throw;
+        }
+    }
     void OnPaint() {
         m_frames->takeNew();
         m_frames->paint(PictureSize);

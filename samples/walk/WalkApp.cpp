@@ -38,6 +38,7 @@ public:
         m_pictureSize = area();
         m_walk = std::make_unique<Walk>(exportLevel(level, database), database, GetSafeHwnd(),
                                         m_pictureSize.cx, m_pictureSize.cy);
+        m_walk->draw();
         constexpr UINT_PTR frames = 1;
         constexpr UINT milliseconds = 15;
         return SetTimer(frames, milliseconds) != 0;
@@ -54,7 +55,7 @@ private:
 
     void OnPaint() {
         if (!m_walk) return;
-        if (!m_frames->takeNew()) m_walk->draw();
+        m_frames->takeNew();
         m_frames->paint(area());
     }
 
@@ -70,7 +71,15 @@ private:
         m_walk->resize(size.cx, size.cy, m_fillsScreen);
     }
 
-    void OnTimer(UINT_PTR) {
+    void OnTimer(UINT_PTR timer) {
+        try {
+            passFrame();
+        } catch (...) {
+            KillTimer(timer); // each frame would tell the same error
+            throw;
+        }
+    }
+    void passFrame() {
         const Clock::time_point now = Clock::now();
         fitPicture(now);
         // After a pause it goes on where it was.

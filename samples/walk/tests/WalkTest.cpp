@@ -3,6 +3,7 @@
 #include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/tests/Editor.h"
 #include "models/records/MeshChunk.h"
+#include "outside/enginecore/driver/DriverException.h"
 #include "particles/sparkedit/model/Configuration.h"
 #include "platform/direct3d/Window.h"
 #include "platform/mfc/Archive.h"
@@ -84,6 +85,15 @@ TEST(WalkWindow, WalksWithTheKeysUntilItIsClosed) {
         EXPECT_TRUE(QTest::qWaitFor([&] { return window.widget()->geometry() == wanted; }, patience));
         gui::picture(window, wanted == screen ? "full-screen" : "back");
     }
+
+    testkit::Messages messages;
+    direct3d::setPresenter(window.GetSafeHwnd(), [](const direct3d::Picture&) {
+        R_throw<P_DriverException_Failed>("The screen is broken.");
+    });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !messages.texts.empty(); }, patience));
+    QTest::qWait(500);
+    EXPECT_THAT(messages.texts, testing::ElementsAre(testing::HasSubstr("The screen is broken.")))
+        << "once, not for each frame";
     window.SendMessage(WM_CLOSE);
     gui::settle();
     EXPECT_EQ(app.m_pMainWnd, nullptr);
