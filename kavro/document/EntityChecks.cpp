@@ -11,6 +11,7 @@
 #include "scenedoc/geometry/PointGrid.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 
 namespace {
@@ -45,6 +46,18 @@ bool isInvalidExit(const KV_LevelEntity* entity) {
     return !polygon || !polygon->isExitPolygon() || polygon->getExitDestinationMesh() == portal->getParent();
 }
 
+// Both sides of an exit are one opening, unless a room was moved without the other.
+bool isTornApart(const KV_Polygon& exit) {
+    const auto boxOf = [](const KV_Polygon& side) {
+        std::array<M_Vector3d, 2> box;
+        KV_LevelEntity::clearBoundingBox(box[0], box[1]);
+        for (const KV_Edge& edge : side.m_edges)
+            KV_LevelEntity::checkBoundingBox(edge.getWorld(0), box[0], box[1]);
+        return box;
+    };
+    return !std::ranges::equal(boxOf(exit), boxOf(*exit.m_pExitDestination), areNear);
+}
+
 bool hasType(const KV_TriggerProperties& trigger) {
     return trigger.playerTrigger || trigger.useTrigger || trigger.enemyTrigger || trigger.bulletTrigger ||
            trigger.lookAtTrigger || trigger.visibilityTrigger;
@@ -77,6 +90,11 @@ void testEntities(const KV_KavroLevel& level, KV_LevelFindings& found) {
             if (mesh->isRoom() && mesh->getMeshProperties().soundEnvironment.empty())
                 found.roomsWithoutSound.push_back(mesh);
         }
+        if (type == KV_TYPE_PORTAL)
+            if (const KV_Polygon* const exit =
+                    static_cast<const KV_LevelEntityPortal*>(entity)->getPortalPolygon();
+                exit && exit->isExitPolygon() && isTornApart(*exit))
+                found.portalsTornApart.push_back(entity);
         if (type == KV_TYPE_AI_NODE || type == KV_TYPE_WAYPOINT) nodes.push_back(entity);
         if ((type == KV_TYPE_WAYPOINT || type == KV_TYPE_JUMPPOINT) &&
             !areNear(entity->getWorldRotation()[1], M_Vector3d::unitY()))

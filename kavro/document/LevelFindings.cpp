@@ -28,6 +28,7 @@ CString KV_LevelFindings::write() const {
     if (!withJPGTextures.empty()) addTitle("Materials containing JPG textures:");
     for (const KV_Material* material : withJPGTextures) text += " " + pathOf(material) + "\r\n";
     add("Rooms containing invalid exits:", roomsWithInvalidExits);
+    add("Portals whose two sides do not lie on each other:", portalsTornApart);
     add("Static entities inside two or more rooms:", inSeveralRooms);
     add("Entities not inside the room they are grouped to:", outsideTheirRoom);
     add("Prefabs that have a copy in the same position:", prefabsOverOthers);

@@ -22,6 +22,7 @@ struct KV_LevelFindings {
     Entities openPrefabs, prefabsWithoutMaster, prefabsOverOthers;
     Entities triggersWithoutType;
     Entities roomsWithInvalidExits, roomsWithoutSound;
+    Entities portalsTornApart; // both sides of each
     Entities inSeveralRooms, outsideTheirRoom;
     Entities nodesOverOthers, pointsNotUpright;
     std::vector<const KV_Material*> withJPGTextures;

@@ -90,6 +90,15 @@ TEST_F(IntegrityTest, FindsWhatTheGameWouldNotLike) {
                              "\r\nRooms without a sound environment:\r\n ::Right\r\n");
 }
 
+TEST_F(IntegrityTest, FindsPortalsThatAMovedRoomHasLeft) {
+    const Vector place = right->getPosition();
+    right->setPosition(place + Vector(0, 0.5, 0));
+    EXPECT_THAT(test().write(), testing::HasSubstr("\r\nPortals whose two sides do not lie on each other:\r\n"
+                                                   " ::Left::ToRight\r\n ::Right::ToLeft\r\n"));
+    right->setPosition(place);
+    EXPECT_EQ(test().write(), "");
+}
+
 TEST_F(IntegrityTest, LooksForEntitiesInOtherRooms) {
     add<KV_LevelEntityWaypoint>(left, "at home", {1, 1, 1});
     add<KV_LevelEntityWaypoint>(left, "away", {5, 1, 1});
