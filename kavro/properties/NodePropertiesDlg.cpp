@@ -214,6 +214,13 @@ void KV_NodePropertiesDlg::addRows(MFC_PropertyCtrl& list) const {
     }
 }
 
+KV_Selection KV_NodePropertiesDlg::getShown() const {
+    KV_Selection shown;
+    for (KV_LevelEntity* entity : m_entities)
+        if (entity) shown.add(entity);
+    return shown;
+}
+
 bool KV_NodePropertiesDlg::createOptions(KV_PropertyViewer& viewer) {
     const KV_EntityList& selected = MFC_KavroDoc::getActive()->accessSelection()->getEntities();
     std::vector<KV_LevelEntity*> shown = std::exchange(m_only, {});
@@ -223,7 +230,8 @@ bool KV_NodePropertiesDlg::createOptions(KV_PropertyViewer& viewer) {
         if (!KV_HierarchyUtils::isNonEditablePrefabContent(entity)) m_entities.emplace_back(entity);
     addRows(viewer.accessList());
 
-    KV_NodePropertyACVisitor visitor(viewer, KV_NodePropertyACVisitor::Fill);
+    const KV_Selection all = getShown();
+    KV_NodePropertyACVisitor visitor(viewer, KV_NodePropertyACVisitor::Fill, all);
     for (KV_LevelEntity* entity : m_entities) entity->acceptACVisitor(visitor);
     viewer.accessList().focusOption(Name);
     CString title;
@@ -239,7 +247,8 @@ bool KV_NodePropertiesDlg::applyOptions(KV_PropertyViewer& viewer) {
         while (entity && entity->getParent()) entity = entity->getParent();
         return entity == document.accessLevel();
     };
-    KV_NodePropertyACVisitor visitor(viewer, KV_NodePropertyACVisitor::Apply);
+    const KV_Selection all = getShown();
+    KV_NodePropertyACVisitor visitor(viewer, KV_NodePropertyACVisitor::Apply, all);
     for (KV_LevelEntity* entity : m_entities)
         if (isInLevel(entity)) entity->acceptACVisitor(visitor);
     if (visitor.isOk()) visitor.applyPrefabRadii(*document.accessLevel());

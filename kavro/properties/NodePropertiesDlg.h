@@ -2,6 +2,7 @@
 
 #include "kavro/framework/Command.h"
 #include "kavro/properties/PropertyViewer.h"
+#include "scenedoc/document/Selection.h"
 #include "scenedoc/entities/Reference.h"
 
 #include <vector>
@@ -17,6 +18,7 @@ public:
 
 private:
     void addRows(MFC_PropertyCtrl& list) const;
+    KV_Selection getShown() const; // those that still exist
 
     std::vector<KV_LevelEntity*> m_only;
     std::vector<KV_Reference<KV_LevelEntity>> m_entities;

@@ -57,8 +57,9 @@ bool canBeGameplayCritical(const KV_LevelEntity& entity) {
 
 } // namespace
 
-KV_NodePropertyACVisitor::KV_NodePropertyACVisitor(KV_PropertyViewer& viewer, Direction direction)
-    : KV_OptionExchange(viewer.accessList(), direction), m_viewer(viewer),
+KV_NodePropertyACVisitor::KV_NodePropertyACVisitor(KV_PropertyViewer& viewer, Direction direction,
+                                                   const KV_Selection& shown)
+    : KV_OptionExchange(viewer.accessList(), direction), m_viewer(viewer), m_shown(shown),
       m_undo(dynamic_cast<KV_NodePropertiesUndo*>(viewer.getUndoRecord())) {
     const KV_SharedDB* const database = KV_SharedDB::instance();
     if (direction == Apply || !database) return;
@@ -113,6 +114,8 @@ void KV_NodePropertyACVisitor::change(KV_LevelEntity& entity, const KV_GeneralEn
 }
 
 bool KV_NodePropertyACVisitor::exchangeName(KV_LevelEntity& entity) {
+    // A click on a room takes all that stands in it as well, but nobody wants to give them its name.
+    if (KV_HierarchyUtils::getFirstSelectedParent(&entity, &m_shown)) return true;
     const CString old = entity.getName();
     if (m_direction == Fill) {
         m_list.addTextOption(Name, old);

@@ -11,6 +11,7 @@
 class KV_KavroLevel;
 class KV_MeshInterface;
 class KV_PropertyViewer;
+class KV_Selection;
 
 // Carries values between entities and the rows of their property sheet. Each kind says once which of its
 // properties belongs to which row: filling shows them, applying gives the entity what the user has edited,
@@ -37,7 +38,8 @@ public:
     using KV_OptionExchange::Apply;
     using KV_OptionExchange::Direction;
     using KV_OptionExchange::Fill;
-    KV_NodePropertyACVisitor(KV_PropertyViewer& viewer, Direction direction);
+    // `shown` are all entities of the sheet.
+    KV_NodePropertyACVisitor(KV_PropertyViewer& viewer, Direction direction, const KV_Selection& shown);
 
     void visit(KV_LevelEntityAINode& node) override;
     void visit(KV_LevelEntityDynPointlight& light) override;
@@ -82,6 +84,7 @@ private:
     bool usesDefaults() const;
 
     KV_PropertyViewer& m_viewer;
+    const KV_Selection& m_shown;
     KV_NodePropertiesUndo* m_undo; // may be null
     std::string m_errors;
     std::map<R_StringI, double> m_prefabRadii; // by type

@@ -42,6 +42,16 @@ TEST_F(NodeSheetTest, ShowsTheGroupsOfWhatIsSelected) {
 
     open({entity("::Store"), entity("::Store::Door")}); // as a click on the room takes them
     EXPECT_TRUE(list().hasRow(SoundEnvironment));
+    type(Name, "Shop");
+    EXPECT_TRUE(viewer.apply());
+    EXPECT_NE(entity("::Shop::Door"), nullptr) << "only the room has another name";
+    undo();
+    open({entity("::Hall::Lamp"), entity("::Store"), entity("::Store::Door")});
+    type(Name, "Shop");
+    EXPECT_TRUE(viewer.apply());
+    EXPECT_NE(entity("::Hall::Shop"), nullptr);
+    EXPECT_NE(entity("::Shop::Door"), nullptr);
+    undo();
 
     open({enemy, entity("::Store::WorkbenchLight")});
     EXPECT_FALSE(list().hasRow(BoxHull));
