@@ -278,10 +278,10 @@ constexpr Entry entries[] = {
     // Polygon, in the scene view
     {"Polygon", scene, "Move/Rotate Polygon::Move Up\tU-arrow", key(VK_UP), "KV_MovePolygonCommand", 1},
     {"Polygon", scene, "Move/Rotate Polygon::Move Down\tD-arrow", key(VK_DOWN), "KV_MovePolygonCommand", 0},
-    {"Polygon", scene, "Move/Rotate Polygon::Rotate Left\tL-arrow", key(VK_RIGHT), "KV_RotatePolygonCommand",
-     1},
-    {"Polygon", scene, "Move/Rotate Polygon::Rotate Right\tR-arrow", key(VK_LEFT), "KV_RotatePolygonCommand",
+    {"Polygon", scene, "Move/Rotate Polygon::Rotate Left\tL-arrow", key(VK_LEFT), "KV_RotatePolygonCommand",
      0},
+    {"Polygon", scene, "Move/Rotate Polygon::Rotate Right\tR-arrow", key(VK_RIGHT), "KV_RotatePolygonCommand",
+     1},
     {"Polygon", scene, line},
     {"Polygon", scene, "Flip Normals\tCtrl+F", key('F', FCONTROL), "KV_FlipNormalsCommand"},
     {"Polygon", scene, line},

@@ -286,6 +286,55 @@ TEST_F(PolygonEditorTest, KeysWorkOnThePolygonUnderTheMouse) {
     EXPECT_EQ(differences(stateOf(*document()), before), "");
 }
 
+// Clicks an entry in a menu of the next context menu.
+static void whenMenu(const QString& menu, const QString& entry, bool isOpen = false) {
+    QTimer::singleShot(0, [=] {
+        auto* const popup = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        if (!popup) return whenMenu(menu, entry, isOpen);
+        for (QAction* action : popup->actions()) {
+            const QString text = action->text().section('\t', 0, 0);
+            if (text != menu && text != entry) continue;
+            if (text == menu) whenMenu(menu, entry, true); // which takes a while to open
+            if (text == entry || !isOpen)
+                QTest::mouseClick(popup, Qt::LeftButton, {}, popup->actionGeometry(action).center());
+            return;
+        }
+        ADD_FAILURE() << "no such entry";
+        popup->close();
+    });
+}
+
+TEST_F(PolygonEditorTest, ArrowsTiltAPlateAsTheMenuSays) {
+    pointAt({2, 1, 2});
+    gui::key(view(), Qt::Key_Minus, Qt::KeypadModifier);
+    gui::key(view(), Qt::Key_Down);
+    gui::key(view(), Qt::Key_Plus, Qt::KeypadModifier);
+    ASSERT_EQ(height(), 0.5);
+    ASSERT_EQ(document()->getGrid()->getResolution(), 1) << "more than the plate is high";
+    const LevelState before = stateOf(*document());
+    const struct {
+        const char* entry;
+        Qt::Key key;
+        const char* step;
+    } cases[] = {{"Rotate Left", Qt::Key_Left, "Rotate Polygon CCW"}};
+    for (const auto& [entry, key, step] : cases) {
+        const M_Vector3d edge(2, 0.5, 3.98);
+        pointAt(edge);
+        gui::key(view(), key);
+        EXPECT_EQ(faultsOf(*document()), "");
+        const LevelState byKey = stateOf(*document());
+        EXPECT_NE(differences(byKey, before), "");
+        EXPECT_EQ(document()->getUndoStack()->getLast()->command->getName(), step);
+        undo();
+        EXPECT_EQ(differences(stateOf(*document()), before), "");
+        pointAt(edge);
+        ::whenMenu("Move/Rotate Polygon", entry);
+        gui::click(view(), placeOf(edge), Qt::MiddleButton);
+        EXPECT_EQ(differences(stateOf(*document()), byKey), "") << entry;
+        undo();
+    }
+}
+
 TEST_F(PolygonEditorTest, PolygonsAreJoinedOneAfterTheOther) {
     KV_Polygon* top = nullptr;
     for (KV_Polygon& polygon : plate->m_polygons)
