@@ -241,13 +241,13 @@ TEST(Program, endsWhenItsContainerIsStopped) {
     ASSERT_TRUE(
         container.start("unshare", {"-r", "-p", "-f", "--kill-child", PROGRAM}, folder.path().string()));
     const std::string id = std::to_string(container.id());
-    EXPECT_TRUE(eventually([&] {
+    // Again and again, since it may not have begun to listen; not for long, since a deaf one never ends.
+    for (int tries = 0; tries < 200 && !container.wait(std::chrono::milliseconds(100)); ++tries) {
         std::ifstream children("/proc/" + id + "/task/" + id + "/children");
         if (pid_t client; children >> client) ::kill(client, SIGTERM);
-        return !container.isRunning();
-    }));
-    EXPECT_EQ(container.exitCode(), 0);
+    }
     container.terminate();
+    EXPECT_EQ(container.exitCode(), 0);
 }
 
 } // namespace
