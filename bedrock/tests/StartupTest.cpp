@@ -100,6 +100,19 @@ TEST_F(StartupTest, eachGameHasASavedGameOfItsOwnWhereNothingMayBeWrittenBesideI
     EXPECT_THAT(output, StartsWith(own / "chess/saved\n"));
 }
 
+// Or what one of them saves would be missing the next time.
+TEST_F(StartupTest, gamesThatBeginAtOnceHaveTheSameSavedGames) {
+    folder.write("saved", "in the way of the folder");
+    const testkit::TemporaryFolder own;
+    for (int i = 0; i < 800; ++i) own.write("Kavro/saved/" + std::to_string(i), "from before");
+    ::setenv("XDG_DATA_HOME", own.path().c_str(), 1);
+    std::filesystem::copy_file(STARTUP_PROGRAM, folder / "chess");
+    runCommand("for i in 1 2 3 4; do '" + folder / "chess' save & done; wait");
+    ::unsetenv("XDG_DATA_HOME");
+    EXPECT_THAT(output, HasSubstr(own / "chess/saved\n"));
+    EXPECT_THAT(output, Not(HasSubstr(own / "Kavro/saved\n")));
+}
+
 TEST_F(StartupTest, ceasedLogIsGone) {
     EXPECT_EQ(run("cease"), 0);
     EXPECT_EQ(log(), "no log");

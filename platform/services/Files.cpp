@@ -239,7 +239,7 @@ static std::string takeAlong(const std::string& shared, const std::string& own) 
     if (!error) fs::rename(copy, own, error);
     if (!error) return own;
     fs::remove_all(copy, error);
-    return shared;
+    return fs::exists(own, error) ? own : shared; // the same game, begun at once, may have been faster
 }
 
 std::string writableFolder(std::string_view name) {
