@@ -29,6 +29,10 @@ constexpr float PressedSpeed = 0.25f;
 // What is thinner than twice this sinks into floors deeper than its middle, and would come out below.
 constexpr float Thin = 0.02f;
 
+// Bullet takes back a share of every error in each step, however short. After a long one bodies are deep in
+// each other, and a very short one would throw them out. From here on the share shrinks with the step.
+constexpr btScalar ShortStep = 1 / 144.0f;
+
 template <class T> bool contains(const std::vector<T*>& list, const hkCollidable* item) {
     return std::find(list.begin(), list.end(), item) != list.end();
 }
@@ -37,7 +41,9 @@ template <class T> bool contains(const std::vector<T*>& list, const hkCollidable
 
 void ContactSolver::convertContacts(btPersistentManifold** manifolds, int count,
                                     const btContactSolverInfo& info) {
-    btSequentialImpulseConstraintSolver::convertContacts(manifolds, count, info);
+    btContactSolverInfo gentle = info;
+    gentle.m_erp2 *= std::min(info.m_timeStep / ShortStep, btScalar(1));
+    btSequentialImpulseConstraintSolver::convertContacts(manifolds, count, gentle);
     for (int i = 0; i < m_tmpSolverContactFrictionConstraintPool.size(); ++i) {
         btSolverConstraint& friction = m_tmpSolverContactFrictionConstraintPool[i];
         const btSolverBody &a = m_tmpSolverBodyPool[friction.m_solverBodyIdA],
@@ -46,6 +52,12 @@ void ContactSolver::convertContacts(btPersistentManifold** manifolds, int count,
                                friction.m_relpos2CrossNormal.dot(b.m_externalTorqueImpulse);
         friction.m_rhs -= speed * friction.m_jacDiagABInv;
     }
+}
+
+void ContactSolver::convertJoints(btTypedConstraint** joints, int count, const btContactSolverInfo& info) {
+    btContactSolverInfo gentle = info;
+    gentle.m_timeStep = std::max(info.m_timeStep, ShortStep);
+    btSequentialImpulseConstraintSolver::convertJoints(joints, count, gentle);
 }
 
 hkWorld::Simulation::Simulation(hkWorld& world)

@@ -10,6 +10,7 @@
 struct ContactSolver final : btSequentialImpulseConstraintSolver {
     void convertContacts(btPersistentManifold** manifolds, int count,
                          const btContactSolverInfo& info) override;
+    void convertJoints(btTypedConstraint** joints, int count, const btContactSolverInfo& info) override;
 };
 
 // What Bullet puts a world together from. It must be there before the world, and outlive it.

@@ -360,6 +360,28 @@ TEST(World, JoinedBodiesThatNothingTurnsFallAsOne) {
     EXPECT_NEAR(child.getTransform().translation.y, 3, 0.2f);
 }
 
+TEST(World, AShortStepAfterALongOneThrowsNothing) {
+    Level level;
+    for (const float height : {0.5f, 1.7f, 2.9f})
+        level.add(moving(makeBox(1, 1, 1), at(0.1f * height, height, 0)));
+    hkRigidBody &parent = level.add(moving(makeBox(0.2f, 0.5f, 0.2f), turned({5, 2, 0}, 0, 0, 0.5f, 1))),
+                &child =
+                    level.add(moving(makeBox(0.2f, 0.5f, 0.2f), parent.getTransform() * at(0, -0.6f, 0)));
+    hkRagdollLimits limits;
+    limits.parentFrame.translation = {0, -0.3f, 0};
+    limits.childFrame.translation = {0, 0.3f, 0};
+    hkRagdollConstraint joint(parent, child, limits);
+    level.world.add(joint);
+    for (int i = 0; i < 60; ++i) {
+        level.world.step(1 / 30.0f);
+        std::vector<float> speeds;
+        for (const auto& body : level.bodies) speeds.push_back(body->getLinearVelocity().length3());
+        level.world.step(0.0001f);
+        for (std::size_t k = 0; k < speeds.size(); ++k)
+            ASSERT_LT(level.bodies[k]->getLinearVelocity().length3(), speeds[k] + 1) << k << " at " << i;
+    }
+}
+
 struct Reports final : hkErrorHandler {
     Reports() { hkSystem::setErrorHandler(this); }
     ~Reports() override { hkSystem::setErrorHandler(nullptr); }
