@@ -90,9 +90,14 @@ void X_CharacterController::update(float dt, bool collidesAgainstDOs, bool prima
     X_RigidBody::clearOverlaps(m_touchedBodies);
     M_Vector3 moved, position = m_body->getDisplayToWorldTranslation();
     // What sinks further in a frame than the capsule is above it must not hold it back.
-    const X_RigidBody* const sinking = m_onGround && displacement.y < -0.3f ? getGroundObject() : nullptr;
+    X_RigidBody* const sinking = m_onGround && displacement.y < -0.3f ? getGroundObject() : nullptr;
     if (!slide(moved, position, displacement, rotation, force, getMovementMask(), sinking))
         pushOut(moved, position, rotation);
+    // Until it has moved too, it is where the character looks down from, and so is not seen.
+    if (sinking) {
+        clearGround();
+        X_RigidBody::addOverlap(m_ground.bodies, sinking);
+    }
 
     // Whoever hits a ceiling falls at once.
     if (m_physical->getUpwardVelocity() > 0 && displacement.y > 0.001f && moved.y < displacement.y / 2)

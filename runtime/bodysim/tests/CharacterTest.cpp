@@ -458,7 +458,7 @@ TEST(Character, IsNotPressedIntoTheFloorByALift) {
 }
 
 TEST(Character, RidesAnElevator) {
-    for (const int rate : {6, 30, 60, 144}) // also when a frame takes long
+    for (const int rate : {2, 6, 30, 60, 144}) // also when a frame takes long
         for (const float speed : {3.0f, -3.0f}) {
             World world;
             X_RigidBodyDynamicObject& lift = world.addCrate(at(0, -1, 0), 2);
