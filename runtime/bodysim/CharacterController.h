@@ -24,7 +24,9 @@ public:
     ~X_CharacterController() override;
 
     void update(float dt, bool collidesAgainstDOs, bool primaryGroup, bool inCinematicMode);
-    // After the body was put somewhere else: looks for what it stands on there.
+    // Before the body is put somewhere else: what carried it stays behind.
+    void leaveGround() { m_drift = {}; }
+    // After it was put somewhere: looks for what it stands on there.
     void findGround(bool collidesAgainstDOs, bool primaryGroup, bool inCinematicMode);
     // Puts the character onto the ground below it. False when it then penetrates something.
     bool dragDown(bool collidesAgainstDOs, bool primaryGroup);

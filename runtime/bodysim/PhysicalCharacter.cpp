@@ -67,7 +67,9 @@ void X_PhysicalCharacter::setState(HealthState state, bool hidden, bool collides
 }
 
 void X_PhysicalCharacter::addRigidBodyToSimulation() {
-    m_body->addToWorld(m_physicalProperties->getPhysicalTransformation());
+    const M_Matrix4x3& place = m_physicalProperties->getPhysicalTransformation();
+    if (place.translation != m_body->getDisplayToWorldTranslation()) m_controller->leaveGround();
+    m_body->addToWorld(place);
 }
 void X_PhysicalCharacter::removeRigidBodyFromSimulation() { m_body->removeFromWorld(); }
 bool X_PhysicalCharacter::isAddedToWorld() const { return m_body->isAddedToWorld(); }

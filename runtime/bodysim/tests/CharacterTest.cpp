@@ -496,6 +496,27 @@ TEST(Character, ComesDownWhereItJumpedOnACart) {
     EXPECT_LT((walker.getPlace() - cart.getDisplayToWorldTranslation() - M_Vector3(0, 1, 0)).length(), 0.01f);
 }
 
+TEST(Character, LeavesTheCartBehindWhenItIsPutElsewhere) {
+    World world;
+    world.addFloor();
+    X_RigidBodyDynamicObject& cart = world.addCrate(at(0, 0.5f, 0));
+    cart.setState(true, true);
+    cart.setLinearVelocity({0, 0, 4});
+    Walker walker({0, 1, 0});
+    walker.movement.setJumpingVelocity(6);
+    const auto setState = [&] {
+        walker.character.setState(X_PhysicalCharacter::Alive, false, true, false, true);
+    };
+    walker.walk({}, 0.1f);
+    setState(); // alone changes nothing
+    walker.walk({}, 0.1f);
+    EXPECT_NEAR(walker.getPlace().z, cart.getDisplayToWorldTranslation().z, 0.01f);
+    walker.physical.setPhysicalTransformation(at(9, 2, 9));
+    setState();
+    walker.walk({}, 1);
+    EXPECT_LT((walker.getPlace() - M_Vector3(9, 0, 9)).length(), 0.01f);
+}
+
 TEST(Character, IsFreeAtOnceWhenAWallEndsItsJumpOffACart) {
     World world;
     X_RigidBodyDynamicObject& cart = world.addCrate(at(0, -1, 0), 2);
