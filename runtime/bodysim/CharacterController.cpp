@@ -104,11 +104,11 @@ void X_CharacterController::update(float dt, bool collidesAgainstDOs, bool prima
         m_physical->setUpwardVelocity(0);
     updateAirborne(displacement.y, moved.y);
     m_lastHorizontalMove = M_Vector3(moved.x, 0, moved.z).length();
-    // What has stopped it is not pressed on until it lands. Else it looks down for the next step of a stairs,
-    // however short a frame is.
-    if (m_lastHorizontalMove < M_Vector3(displacement.x, 0, displacement.z).length() / 2)
-        m_drift = {};
-    else if (m_onGround)
+    const float wanted = M_Vector3(displacement.x, 0, displacement.z).length();
+    // What has stopped it is not pressed on until it lands.
+    if (m_lastHorizontalMove < wanted / 2) m_drift = {};
+    // Also along a wall it looks down for the next step of a stairs, however short a frame is.
+    if (m_onGround && m_lastHorizontalMove >= wanted / 10)
         m_lastHorizontalMove = std::max(m_lastHorizontalMove, StairsStep + m_stepLeft);
     updateVisibleOffset(displacement.y, moved.y);
 }

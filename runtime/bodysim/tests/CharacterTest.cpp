@@ -76,7 +76,11 @@ TEST(Character, ClimbsSteepStairsAtEverySpeedAndRate) {
 
 TEST(Character, ComesDownStairsWithoutFalling) {
     constexpr int count = 15;
-    for (const auto& [height, depth] : {std::pair(0.17f, 0.29f), {0.3f, 0.25f}})
+    struct Case {
+        float height, depth, aside;
+    };
+    for (const auto& [height, depth, aside] :
+         {Case{0.17f, 0.29f, 0}, {0.3f, 0.25f, 0}, {0.17f, 0.29f, 2.2f}}) // the last one along a wall
         for (const int rate : Rates)
             for (const float speed : {1.0f, 3.0f, 6.0f}) {
                 World world;
@@ -85,10 +89,11 @@ TEST(Character, ComesDownStairsWithoutFalling) {
                     const float step = static_cast<float>(i);
                     world.addBox({-2, 0, -5}, {2, height * (count - step), depth * step});
                 }
-                Walker walker({0, height * count, -1});
+                world.addBox({1, 0, -5}, {2, 9, 10});
+                Walker walker({0.5f, height * count, -1});
                 walker.stepsPerSecond = rate;
                 for (int i = 0; i < 10; ++i) {
-                    walker.walk({0, 0, speed}, 0.6f / speed);
+                    walker.walk({aside * speed, 0, speed}, 0.6f / speed);
                     walker.walk({}, 0.01f);
                     EXPECT_FALSE(walker.physical.isAirborne())
                         << height << " " << speed << " m/s at " << rate;
