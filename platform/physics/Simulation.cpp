@@ -84,10 +84,10 @@ void hkWorld::Simulation::step(float seconds) {
     for (hkRagdollConstraint* joint : joints) joint->rub(seconds);
     stepSimulation(seconds, 0);
     for (hkRigidBody* body : m_passing) body->lookAhead();
-    m_passing.clear();
     for (hkRigidBody* body : m_pressed) keepInFront(*body);
     m_pressed.clear();
     followBodies();
+    m_passing.clear();
     if (overflowListener) reportOverflows();
 }
 
@@ -236,7 +236,7 @@ void hkWorld::Simulation::judgeContacts(btPersistentManifold& manifold) {
         point.m_userPersistentData = this;
         if (!isNew || !(isRejected(a, a, b, point) || isRejected(b, a, b, point))) continue;
         manifold.removeContactPoint(i);
-        if (isForeseen) letPass(a, b);
+        letPass(a, b, isForeseen);
     }
     if (manifold.getNumContacts() == 0) return;
     if (a.getMotion() == hkMotion::Keyframed) m_pressed.push_back(&b);
@@ -245,9 +245,9 @@ void hkWorld::Simulation::judgeContacts(btPersistentManifold& manifold) {
 
 // Bullet also stops fast bodies where they would first touch something, without asking anybody. In this step
 // it does not look ahead for these two.
-void hkWorld::Simulation::letPass(hkRigidBody& a, hkRigidBody& b) {
+void hkWorld::Simulation::letPass(hkRigidBody& a, hkRigidBody& b, bool isForeseen) {
     for (hkRigidBody* body : {&a, &b}) {
-        body->m_body->setCcdMotionThreshold(0);
+        if (isForeseen) body->m_body->setCcdMotionThreshold(0);
         m_passing.push_back(body);
     }
 }
@@ -296,7 +296,7 @@ void hkWorld::Simulation::followBodies() {
     for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
         hkRigidBody& body = getBody(m_nonStaticRigidBodies[i]);
         if (body.isActive()) {
-            if (body.m_form->innerRadius < Thin) keepInFront(body);
+            if (body.m_form->innerRadius < Thin && !contains(m_passing, &body)) keepInFront(body);
             body.followBullet();
             updateSingleAabb(body.m_body.get());
             updateOverlaps(body);

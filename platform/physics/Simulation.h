@@ -65,7 +65,7 @@ private:
     void keepInFront(hkRigidBody& body);
     void judgeContacts(btPersistentManifold& manifold);
     bool isRejected(hkRigidBody& entity, hkRigidBody& a, hkRigidBody& b, const btManifoldPoint& point) const;
-    void letPass(hkRigidBody& a, hkRigidBody& b);
+    void letPass(hkRigidBody& a, hkRigidBody& b, bool isForeseen);
     void reportOverflows();
 
     hkWorld& m_world;

@@ -212,10 +212,10 @@ struct Impacts final : hkCollisionListener {
 };
 
 TEST(World, CollisionListenersHearOfImpactsAndMayRejectThem) {
-    for (bool reject : {false, true})
+    for (const auto& [reject, height] : {std::pair(false, 1.0f), {true, 1.0f}, {true, 0.01f}})
         for (float speed : {5.0f, 60.0f}) {
             Level level;
-            hkRigidBody& crate = level.add(moving(makeBox(1, 1, 1), at(0.3f, 3, 0.7f)));
+            hkRigidBody& crate = level.add(moving(makeBox(1, height, 1), at(0.3f, 3, 0.7f)));
             crate.setLinearVelocity({0, -speed, 0});
             Impacts impacts;
             impacts.reject = reject;
@@ -225,7 +225,7 @@ TEST(World, CollisionListenersHearOfImpactsAndMayRejectThem) {
             if (!reject) {
                 EXPECT_NEAR(impacts.fastest, -std::sqrt(speed * speed + 2 * 9.81f * 2.5f), 0.3f);
             }
-            EXPECT_EQ(crate.getTransform().translation.y < -1, reject) << speed;
+            EXPECT_EQ(crate.getTransform().translation.y < -1, reject) << height << " at " << speed;
         }
 }
 
