@@ -79,7 +79,7 @@ private:
     float m_airborneTimer = 0;
     float m_fallTime = 0, m_requestedFall = 0, m_achievedFall = 0; // notice a fall that something blocks
     float m_apexHeight = 0;                                        // the highest place while airborne
-    float m_lastHorizontalMove = 0; // walking freely at least a stairs' step, since it looks as far down
+    float m_lastHorizontalMove = 0; // on foot at least a stairs' step, since it looks as far down
     float m_airTime = 0;
     bool m_onGround = false;
     float m_descent = 0, m_stepLeft = 0; // how fast it goes down a stairs, and how far to the present step
