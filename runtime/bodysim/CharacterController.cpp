@@ -104,6 +104,7 @@ void X_CharacterController::update(float dt, bool collidesAgainstDOs, bool prima
         m_physical->setUpwardVelocity(0);
     updateAirborne(displacement.y, moved.y);
     m_lastHorizontalMove = M_Vector3(moved.x, 0, moved.z).length();
+    if (dt > 0) m_speed = m_lastHorizontalMove / dt;
     const float wanted = M_Vector3(displacement.x, 0, displacement.z).length();
     // What has stopped it is not pressed on until it lands.
     if (m_lastHorizontalMove < wanted / 2) m_drift = {};
@@ -258,11 +259,11 @@ M_Vector3 X_CharacterController::findDisplacement(M_Matrix3& rotation) {
         m_drift = {};
         m_onGround = true;
     } else if (stands && oldVelocity <= 1) {
-        const float down = m_ground.distance - m_yOffset, speed = m_movement->getVelocity().length();
+        const float down = m_ground.distance - m_yOffset;
         // Down a stairs it goes in bends, for which small gaps in the floor are too narrow. Onto higher
         // ground slideStep lifts it, and only once, however many steps the way takes.
         if (m_lastHorizontalMove >= StairsStep && down > getLeastRise()) {
-            m_descent += std::max(4 * speed * speed, -m_physical->getGravity()) * m_dt;
+            m_descent += std::max(4 * m_speed * m_speed, -m_physical->getGravity()) * m_dt;
             const float present = std::min(down, m_descent * m_dt);
             own.y -= present;
             m_stepLeft = down - present;
@@ -520,7 +521,7 @@ void X_CharacterController::load(R_MemoryFile& file, bool collidesAgainstDOs, bo
     content >> m_airborneTimer;
     clearFall();
     m_drift = {};
-    m_descent = m_stepLeft = 0;
+    m_speed = m_descent = m_stepLeft = 0;
     m_apexHeight = 0;
     if (version >= 3) content >> m_fallTime >> m_requestedFall >> m_achievedFall >> m_apexHeight;
     if (version < 2) content >> dropped;

@@ -80,6 +80,7 @@ private:
     float m_fallTime = 0, m_requestedFall = 0, m_achievedFall = 0; // notice a fall that something blocks
     float m_apexHeight = 0;                                        // the highest place while airborne
     float m_lastHorizontalMove = 0; // on foot at least a stairs' step, since it looks as far down
+    float m_speed = 0;              // over the ground, in the last update
     float m_airTime = 0;
     bool m_onGround = false;
     float m_descent = 0, m_stepLeft = 0; // how fast it goes down a stairs, and how far to the present step

@@ -104,6 +104,22 @@ TEST(Character, ComesDownStairsWithoutFalling) {
             }
 }
 
+TEST(Character, HardlyDipsIntoTheGapsBetweenBoards) {
+    for (const int rate : Rates)
+        for (const float aside : {0.0f, 6.6f}) { // also along a wall
+            World world;
+            world.addFloor();
+            world.addBox({1, 0, -1}, {2, 3, 6});
+            for (float z = -1; z < 6; z += 0.4f) world.addBox({-2, 0, z}, {2, 0.3f, z + 0.3f});
+            Walker walker({0.5f, 0.3f, 0.1f});
+            walker.stepsPerSecond = rate;
+            for (int i = 0; i < 3 * rate / 2; ++i) {
+                walker.walk({aside, 0, 3}, 0.5f / static_cast<float>(rate));
+                ASSERT_GT(walker.getPlace().y, 0.26f) << aside << " at " << rate;
+            }
+        }
+}
+
 TEST(Character, SlidesAlongAWallAndStopsInACorner) {
     World world;
     world.addFloor();
