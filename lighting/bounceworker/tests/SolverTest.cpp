@@ -192,12 +192,11 @@ TEST_P(Solver, whatIsHiddenDarkensNothingBesideIt) {
     for (const Case& c : cases) {
         Scene scene;
         Room room(scene);
-        scene.viewportSize = 256;
         room.addBox({0, 0, 0}, {4, 3, 4}, true, wall);
         room.addBox(c.low, c.high, false, wall);
         if (c.strip == Step) room.addBox({2.1f, 0, 1}, {2.9f, 0.6f, 2.4f}, false, wall);
         Room::Surface lamp = wall;
-        lamp.emission = 500;
+        lamp.emission = 50;
         room.add({0.1f, 2.9f, 0.1f}, {3.8f, 0, 0}, {0, 0, 3.8f}, lamp);
         light(scene, room);
         EXPECT_NEAR(shownAt(scene, room, c.strip, c.beside) / shownAt(scene, room, c.strip, c.away), 1, 0.2)
@@ -270,7 +269,6 @@ TEST_P(Solver, aCurveShowsNoSeam) {
     for (const bool hasWall : {false, true}) { // a low one, across the second piece
         Scene scene;
         Room room(scene);
-        scene.viewportSize = 256;
         room.addBox({0, 0, 0}, {4, 3, 4}, true, wall);
         const std::uint32_t left = room.add({1, 0.85f, 1}, {0, 0, 2}, {1, 0.15f, 0}, wall),
                             right = room.add({2, 1, 1}, {0, 0, 2}, {1, -0.15f, 0}, wall);
@@ -283,7 +281,7 @@ TEST_P(Solver, aCurveShowsNoSeam) {
         if (hasWall) room.addBox({2.2f, 0.5f, 0.9f}, {2.5f, 1.2f, 3.1f}, false, wall);
         Room::Surface lamp = wall;
         lamp.colour = {255, 255, 255, 255};
-        lamp.emission = 5000;
+        lamp.emission = 500;
         room.add({0.02f, 1.1f, 1.5f}, {0, 0.2f, 0}, {0, 0, 1}, lamp);
         light(scene, room);
         for (float z = 1.2f; z < 3; z += 0.2f) {
