@@ -6,19 +6,26 @@
 
 #include <QPainter>
 #include <QScreen>
+#include <QTimer>
 #include <QWidget>
+#include <QWindow>
 #include <cstring>
 #include <utility>
 
 FrameView::FrameView(CWnd* window)
     : m_window(window->GetSafeHwnd()), m_picture(std::make_unique<QImage>()),
-      m_place(std::make_shared<QRect>()) {
+      m_place(std::make_unique<QRect>()), m_placing(std::make_unique<QTimer>()) {
+    // Not at once: what answers the new size may open the device anew, which is in the middle of a frame. And
+    // window systems answer late: a change that comes before the answer to the last one can get lost.
+    m_placing->setSingleShot(true);
+    m_placing->setInterval(50);
+    QObject::connect(m_placing.get(), &QTimer::timeout, [this] { placeWindow(); });
     direct3d::setPresenter(m_window, [this](const direct3d::Picture& frame) {
         if (m_picture->size() != QSize(frame.width, frame.height))
             *m_picture = QImage(frame.width, frame.height, QImage::Format_RGB32);
         std::memcpy(m_picture->bits(), frame.pixels,
                     std::size_t(frame.width) * std::size_t(frame.height) * 4);
-        fillScreen(frame.fillsScreen);
+        if (std::exchange(m_fillsScreen, frame.fillsScreen) != frame.fillsScreen) m_placing->start();
         if (m_painting) return;
         m_isNew = true;
         if (CWnd* const target = CWnd::FromHandle(m_window)) target->InvalidateRect(nullptr, FALSE);
@@ -31,19 +38,16 @@ FrameView::~FrameView() {
     direct3d::setEventHandler(m_window, {});
 }
 
-void FrameView::fillScreen(bool fill) {
+void FrameView::placeWindow() {
     CWnd* const target = CWnd::FromHandle(m_window);
-    if (m_fillsScreen == fill || !target) return;
-    m_fillsScreen = fill;
-    // Not at once: what answers the new size may open the device anew, which is in the middle of a frame.
+    if (!target || m_place->isNull() != m_fillsScreen) return; // gone, or there and back in the meantime
     QWidget* const window = target->widget()->window();
-    const auto change = [window, fill, place = m_place] {
-        if (fill) *place = window->geometry();
-        window->setWindowState(window->windowState().setFlag(Qt::WindowFullScreen, fill));
-        if (!window->isMaximized()) // where no window manager does it
-            window->setGeometry(fill ? window->screen()->geometry() : *place);
-    };
-    QMetaObject::invokeMethod(window, change, Qt::QueuedConnection);
+    if (m_fillsScreen) *m_place = window->geometry();
+    window->setWindowState(window->windowState().setFlag(Qt::WindowFullScreen, m_fillsScreen));
+    // Where no window manager does it. The widget's own setGeometry would end the state.
+    if (!window->isMaximized())
+        window->windowHandle()->setGeometry(m_fillsScreen ? window->screen()->geometry() : *m_place);
+    if (!m_fillsScreen) *m_place = {};
 }
 
 bool FrameView::takeNew() {

@@ -7,6 +7,7 @@
 class CDC;
 class QImage;
 class QRect;
+class QTimer;
 
 // The pictures that a device presents to a window, painted there:
 //
@@ -35,10 +36,11 @@ public:
     const QImage& getPicture() const { return *m_picture; }
 
 private:
-    void fillScreen(bool fill);
+    void placeWindow();
 
     HWND m_window;
     std::unique_ptr<QImage> m_picture;
-    std::shared_ptr<QRect> m_place; // the window's, beside the full screen
+    std::unique_ptr<QRect> m_place; // where the window was before it filled the screen
+    std::unique_ptr<QTimer> m_placing;
     bool m_isNew = false, m_painting = false, m_fillsScreen = false;
 };
