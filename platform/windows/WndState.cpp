@@ -92,8 +92,15 @@ BOOL CWnd::ShowWindow(int show) {
     case SW_SHOWMAXIMIZED:
         m_widget->showMaximized();
         break;
-    case SW_SHOWNORMAL:
     case SW_RESTORE:
+        // One that filled the screen when it was minimized does so again.
+        if (m_widget->isWindow() && IsIconic()) {
+            m_widget->setWindowState(m_widget->windowState() & ~Qt::WindowMinimized);
+            m_widget->show();
+            break;
+        }
+        [[fallthrough]];
+    case SW_SHOWNORMAL:
         m_widget->showNormal();
         break;
     case SW_SHOWNOACTIVATE:

@@ -414,6 +414,25 @@ ON_UPDATE_COMMAND_UI_RANGE(10, 12, &Panel::OnUpdate)
 ON_NOTIFY(0u - 12, 10, &Panel::OnNotice)
 END_MESSAGE_MAP()
 
+TEST_F(WndTest, AMinimizedWindowComesBackAsLargeAsItWas) {
+    for (const int show : {SW_SHOWMAXIMIZED, SW_SHOWNORMAL}) {
+        window.ShowWindow(show);
+        gui::settle();
+        const QRect place = window.widget()->geometry();
+        window.ShowWindow(SW_MINIMIZE);
+        gui::settle();
+        EXPECT_TRUE(window.IsIconic());
+        window.ShowWindow(SW_RESTORE);
+        gui::settle();
+        EXPECT_FALSE(window.IsIconic());
+        EXPECT_EQ(window.IsZoomed(), show == SW_SHOWMAXIMIZED);
+        EXPECT_EQ(window.widget()->geometry(), place);
+    }
+    window.ShowWindow(SW_SHOWMAXIMIZED);
+    window.ShowWindow(SW_RESTORE);
+    EXPECT_FALSE(window.IsZoomed());
+}
+
 TEST(MessageMapTest, ControlsTellTheirParent) {
     Panel panel;
     Switch first, last, other;
