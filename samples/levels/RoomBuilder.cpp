@@ -94,17 +94,23 @@ KV_LevelEntityMesh* RoomBuilder::addRoom(const char* name, const Vector& from, c
 }
 
 void RoomBuilder::connect(KV_LevelEntityMesh& behind, KV_LevelEntityMesh& ahead, const Doorway& doorway) {
-    KV_Polygon *here = addExit(behind, doorway, true), *there = addExit(ahead, doorway, false);
+    connect(behind, ahead,
+            Ring{doorway.corner(-1, 0), doorway.corner(1, 0), doorway.corner(1, Doorway::Height),
+                 doorway.corner(-1, Doorway::Height)});
+}
+
+void RoomBuilder::connect(KV_LevelEntityMesh& behind, KV_LevelEntityMesh& ahead, const Ring& opening) {
+    KV_Polygon *here = addExit(behind, opening, true), *there = addExit(ahead, opening, false);
     here->m_pExitDestination = there;
     there->m_pExitDestination = here;
 }
 
-KV_Polygon* RoomBuilder::addExit(KV_LevelEntityMesh& room, const Doorway& doorway, bool behind) {
-    const Vector &right = doorway.right, through = right ^ Vector::unitY();
+KV_Polygon* RoomBuilder::addExit(KV_LevelEntityMesh& room, const Ring& opening, bool behind) {
+    const Vector right = (opening[1] - opening[0]).normalizeSafe(),
+                 through = (right ^ (opening[2] - opening[1])).normalizeSafe();
     KV_Polygon* exit = room.addPolygon();
-    exit->createExitPolygon({doorway.corner(-1, 0), doorway.corner(1, 0), doorway.corner(1, Doorway::Height),
-                             doorway.corner(-1, Doorway::Height)},
-                            behind, false, {Matrix(right, right ^ through, through), doorway.threshold});
+    exit->createExitPolygon(opening, behind, false,
+                            {Matrix(right, right ^ through, through), (opening[0] + opening[1]) / 2.0});
     exit->m_type = KV_Polygon::PT_EXIT;
     const CString name = room.getNextExitName().c_str();
     room.addNew<KV_LevelEntityPortal>(KV_TYPE_PORTAL, name)->setPortalPolygon(exit);

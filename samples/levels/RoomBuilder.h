@@ -31,6 +31,9 @@ public:
                                 const std::vector<Doorway>& doorways);
     // Joins two rooms, either with the doorway cut into it, by an exit on both sides.
     void connect(KV_LevelEntityMesh& behind, KV_LevelEntityMesh& ahead, const Doorway& doorway);
+    // The same with any opening, whose corners run counterclockwise for those ahead.
+    void connect(KV_LevelEntityMesh& behind, KV_LevelEntityMesh& ahead,
+                 const std::vector<M_Vector3d>& opening);
     // A box that is seen from outside.
     KV_LevelEntityMesh* addBox(KV_LevelEntity& parent, const char* name, const M_Vector3d& from,
                                const M_Vector3d& to, KV_Material* material);
@@ -48,7 +51,7 @@ public:
 
 private:
     KV_LevelEntityMesh* addMesh(KV_LevelEntity& parent, const char* name);
-    KV_Polygon* addExit(KV_LevelEntityMesh& room, const Doorway& doorway, bool behind);
+    KV_Polygon* addExit(KV_LevelEntityMesh& room, const std::vector<M_Vector3d>& opening, bool behind);
 
     KV_Document& m_document;
     std::map<const KV_LevelEntityMesh*, std::vector<M_Vector3d>> m_lamps; // by their rooms
