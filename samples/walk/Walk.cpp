@@ -96,6 +96,7 @@ Walk::Walk(R_MemoryFile&& level, const std::string& database, HWND window, int w
     if (!m_level.getRoomCount()) R_throw<P_DriverException_Failed>("The level has no rooms.");
     m_messages = std::make_unique<Messages>(m_level);
     fillWorld();
+    m_sight = std::make_unique<Sight>(m_level);
     m_camera.addTo(&m_scene);
     m_player = std::make_unique<X_PhysicalCharacter>(0.0f, 1.95f, 0.31f, nullptr, true, &m_physical,
                                                      &m_movement, 100'000.0f);
@@ -353,6 +354,8 @@ void Walk::moveMeshes(float seconds) {
         P_VirtualObject& object = *mesh.getMesh();
         if (hasJumped(object.getObjectMatrix(), place, seconds)) getBody(mesh).addToWorld(place);
         getBody(mesh).setVelocities(place, seconds);
+        // Most stand still, and to find their rooms takes long in a large level.
+        if (object.getObjectMatrix() == place && object.getVolumeLighting().enabled) continue;
         object.setObjectMatrix(place);
         light(object, place.translation);
     }
@@ -420,9 +423,24 @@ void Walk::resize(int width, int height, bool fillsScreen) {
 
 M_Matrix3 Walk::getRotation() const { return turn({1, 0, 0}, eye.pitch) * turn(Up, eye.yaw); }
 
+// Whoever flies may look at the rooms from outside.
+void Walk::leaveOutUnseen() {
+    m_sight->look(m_camera);
+    for (int i = 0; i < m_level.getRoomCount(); ++i)
+        m_level.getRoom(i)->getMesh()->setFlag(P_BaseObject::VISIBLE, isFlying() || m_sight->seesRoom(i));
+    for (int i = 0; i < m_level.getDynamicMeshCount(); ++i) {
+        const X_LevelDynamicMesh& mesh = *m_level.getDynamicMesh(i);
+        P_VirtualObject& object = *mesh.getMesh();
+        object.setFlag(P_BaseObject::VISIBLE,
+                       isFlying() || m_sight->seesRoom(mesh.getFSM()->getRoomIndex()) || // it may be outside
+                           m_sight->seesBall(object.getPosition(), object.getBoundingRadiusInWorld()));
+    }
+}
+
 void Walk::draw() {
     m_camera.setObjectMatrix({getRotation(), eye.position});
     m_camera.setFieldOfView(eye.fieldOfView);
+    leaveOutUnseen();
     m_driver.clear({0, 0, 0}, P_Driver::CLEAR_ALL);
     m_driver.beginScene();
     m_scene.render(&m_camera);

@@ -2,6 +2,7 @@
 
 #include "Messages.h"
 #include "Model.h"
+#include "Sight.h"
 #include "outside/commonstore/SharedDB.h"
 #include "outside/enginecore/driver/Device.h"
 #include "outside/enginecore/scene/Camera.h"
@@ -88,6 +89,7 @@ private:
     int findRoom(const M_Vector3& place) const; // -1 outside
 
     M_Matrix3 getRotation() const; // of the eye
+    void leaveOutUnseen();
 
     const HWND m_window;
     // Each goes before what it is made of.
@@ -99,6 +101,7 @@ private:
     X_Level m_level;
     P_Scene m_scene;
     P_Camera m_camera;
+    std::unique_ptr<Sight> m_sight;
     std::unique_ptr<Messages> m_messages;
     std::vector<Figure> m_figures;
     std::vector<std::unique_ptr<PS_ParticleSystem>> m_effects;

@@ -1,14 +1,12 @@
-#include "samples/walk/Walk.h"
-
 #include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/tests/Editor.h"
 #include "models/records/MeshChunk.h"
 #include "outside/enginecore/driver/DriverException.h"
 #include "particles/sparkedit/model/Configuration.h"
-#include "platform/direct3d/Window.h"
 #include "platform/mfc/Archive.h"
 #include "samples/levels/RoomBuilder.h"
 #include "samples/walk/WalkApp.h"
+#include "samples/walk/tests/Pictures.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/fsm/FSM.h"
@@ -24,26 +22,6 @@
 #include <numbers>
 
 namespace {
-
-constexpr int WIDTH = 640, HEIGHT = 480;
-
-// What a window would show, at the size of the picture.
-QImage pictureOf(Walk& walk, HWND window) {
-    QImage shown;
-    direct3d::setPresenter(window, [&](const direct3d::Picture& frame) {
-        shown = QImage(reinterpret_cast<const uchar*>(frame.pixels), frame.width, frame.height,
-                       QImage::Format_RGB32)
-                    .copy();
-    });
-    walk.draw();
-    direct3d::setPresenter(window, {});
-    return shown;
-}
-
-void keep(const QImage& image, const char* name) {
-    if (const char* folder = std::getenv("GUI_PICTURES"))
-        image.save(QString::fromStdString(std::string(folder) + "/" + name + ".png"));
-}
 
 // The mean difference of a channel, over pictures so small that a shifted edge hardly counts.
 double difference(const QImage& a, const QImage& b) {

@@ -1,0 +1,206 @@
+#include "outside/enginecore/driver/Statistics.h"
+#include "outside/mathgfx/PlanarSpace3.h"
+#include "outside/maths/Plane3.h"
+#include "samples/levels/Levels.h"
+#include "samples/levels/RoomBuilder.h"
+#include "samples/walk/tests/Pictures.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
+#include "testkit/Messages.h"
+#include "testkit/Random.h"
+#include "testkit/TemporaryFolder.h"
+#include "zoneforge/export/tests/ExportFixture.h"
+
+#include <algorithm>
+#include <map>
+#include <numbers>
+#include <optional>
+
+namespace {
+
+using Vector = M_Vector3d;
+using Ring = std::vector<Vector>;
+using Cell = std::array<int, 3>;
+
+// A block of rooms with openings in many of their walls, floors and ceilings. The planes between them lean.
+class LeaningRooms {
+public:
+    static constexpr int Count = 3; // along each axis
+
+    LeaningRooms(KV_Document& document, testkit::Random& random, double lean)
+        : m_random(random), m_builder(document) {
+        for (int axis = 0; axis < 3; ++axis)
+            for (int i = 0; i <= Count; ++i) {
+                Vector normal(part(-lean, lean), part(-lean, lean), part(-lean, lean)), origin;
+                normal[axis] = 1;
+                origin[axis] = i * 6;
+                m_planes[std::size_t(axis)][std::size_t(i)] = {normal, origin};
+            }
+        visit([&](const Cell& cell) {
+            auto* const room = document.accessLevel()->addNew<KV_LevelEntityMesh>(
+                KV_TYPE_MESH, ("Room" + name(cell)).c_str());
+            m_rooms[cell] = room;
+            for (int axis = 0; axis < 3; ++axis)
+                for (const int side : {0, 1}) addWall(*room, cell, axis, side);
+            room->calculateBoundingBox();
+        });
+        for (const auto& [place, opening] : m_openings) {
+            const auto& [cell, axis] = place;
+            if (!opening.empty()) m_builder.connect(*m_rooms[before(cell, axis)], *m_rooms[cell], opening);
+        }
+    }
+
+    Vector anyPlace() {
+        const Cell cell = {m_random.upTo(Count), m_random.upTo(Count), m_random.upTo(Count)};
+        Vector sum;
+        double weights = 0;
+        for (int i = 0; i < 8; ++i) {
+            const double weight = part(0.02, 1);
+            sum += corner({cell[0] + i % 2, cell[1] + i / 2 % 2, cell[2] + i / 4}) * weight;
+            weights += weight;
+        }
+        return sum / weights;
+    }
+    double part(double from, double to) { return from + (to - from) * m_random.upTo(1001) / 1000; }
+
+private:
+    static std::string name(const Cell& cell) {
+        return std::to_string(cell[0]) + std::to_string(cell[1]) + std::to_string(cell[2]);
+    }
+    static Cell before(Cell cell, int axis) {
+        --cell[std::size_t(axis)];
+        return cell;
+    }
+    template <class Function> static void visit(Function function) {
+        for (int i = 0; i < Count * Count * Count; ++i)
+            function(Cell{i % Count, i / Count % Count, i / Count / Count});
+    }
+
+    // Where three planes meet.
+    Vector corner(const Cell& at) const {
+        const M_Plane3d &a = m_planes[0][std::size_t(at[0])], &b = m_planes[1][std::size_t(at[1])],
+                        &c = m_planes[2][std::size_t(at[2])];
+        const Vector ab = a.normal ^ b.normal, bc = b.normal ^ c.normal, ca = c.normal ^ a.normal;
+        return (bc * a.normal.dot(a.origin) + ca * b.normal.dot(b.origin) + ab * c.normal.dot(c.origin)) /
+               a.normal.dot(bc);
+    }
+
+    void addWall(KV_LevelEntityMesh& room, const Cell& cell, int axis, int side) {
+        Cell first = cell;
+        first[std::size_t(axis)] += side;
+        Ring ring;
+        for (const auto& [across, along] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 1}}) {
+            Cell at = first;
+            at[std::size_t((axis + 1) % 3)] += across;
+            at[std::size_t((axis + 2) % 3)] += along;
+            ring.push_back(corner(at));
+        }
+        const auto addFace = [&](Ring face) {
+            if (side) std::reverse(face.begin(), face.end());
+            KV_Material* const materials[] = {m_builder.bricks, m_builder.tiles, m_builder.planks,
+                                              m_builder.plaster};
+            room.addFace(face, m_random.anyOf(materials));
+        };
+        const bool isOutside = first[std::size_t(axis)] % Count == 0;
+        const auto [entry, isNew] = m_openings.try_emplace({first, axis});
+        Ring& opening = entry->second;
+        if (isNew && !isOutside && (axis == 0 || m_random.upTo(2))) // a room without any is refused
+            for (const auto& [across, along] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 1}}) {
+                const double u = across ? part(0.6, 0.9) : part(0.1, 0.3),
+                             v = along ? part(0.6, 0.9) : part(0.1, 0.3);
+                opening.push_back(lerp(lerp(ring[0], ring[1], u), lerp(ring[3], ring[2], u), v));
+            }
+        if (opening.empty()) return addFace(ring);
+        for (std::size_t i = 0; i < 4; ++i)
+            addFace({ring[i], ring[(i + 1) % 4], opening[(i + 1) % 4], opening[i]});
+    }
+
+    testkit::Random& m_random;
+    RoomBuilder m_builder;
+    std::array<std::array<M_Plane3d, Count + 1>, 3> m_planes;
+    std::map<Cell, KV_LevelEntityMesh*> m_rooms;
+    std::map<std::pair<Cell, int>, Ring>
+        m_openings; // in the wall before a room along an axis; empty for none
+};
+
+struct SightTest : ExportFixture {
+    // Draws what is seen from there, and then everything, as for those who fly. Both pictures are alike.
+    // Returns how much of all polygons was enough.
+    double compare(KV_Document& level, const std::vector<Walk::Eye>& views) {
+        const std::string file = folder / "level.lv2", database = testkit::source("samples/shareddb");
+        R_MemoryFile stream(0x80000, file.c_str());
+        level.save(stream);
+        stream.destruct();
+        int window = 0;
+        Walk walk(exportLevel(file, database), database, &window, WIDTH, HEIGHT);
+        std::vector<QImage> pictures[2];
+        std::int64_t drawn[2];
+        for (const bool flies : {false, true}) {
+            if (flies) walk.fly();
+            drawn[flies] = -P_Statistics::m_polygonsRendered;
+            for (const Walk::Eye& eye : views) {
+                walk.eye = eye;
+                pictures[flies].push_back(pictureOf(walk, &window));
+            }
+            drawn[flies] += P_Statistics::m_polygonsRendered;
+        }
+        for (std::size_t i = 0; i < views.size(); ++i) {
+            keep(pictures[0][i], ("sight" + std::to_string(i)).c_str());
+            int differing = 0;
+            for (int y = 0; y < HEIGHT; ++y)
+                for (int x = 0; x < WIDTH; ++x)
+                    differing += pictures[0][i].pixel(x, y) != pictures[1][i].pixel(x, y);
+            constexpr int inCracks = 8; // where faces meet, what lies behind them may shine through
+            if (differing <= inCracks) continue;
+            ADD_FAILURE() << "view " << i << ": " << differing;
+            keep(pictures[1][i], ("sight" + std::to_string(i) + "-all").c_str());
+        }
+        return double(drawn[0]) / double(drawn[1]);
+    }
+
+    const testkit::TemporaryFolder folder;
+    const testkit::Messages messages; // some random faces are too thin for the mesh, which tells it
+};
+
+} // namespace
+
+TEST_F(SightTest, RoomsAreSeenThroughExitsThatLean) {
+    testkit::Random random;
+    for (int round = 0; round < testkit::Random::commands(2); ++round) {
+        SCOPED_TRACE(round);
+        KV_Document level;
+        level.createKavroLevelEntities();
+        LeaningRooms rooms(level, random, round ? 0.12 : 0);
+        std::vector<Walk::Eye> views(40);
+        for (Walk::Eye& eye : views)
+            eye = {M_Vector3(rooms.anyPlace()), float(rooms.part(-1.5, 1.5)), float(rooms.part(-3.1, 3.1))};
+        // Boxes around rooms that lean reach into their neighbours, which are drawn with them.
+        EXPECT_LT(compare(level, views), round ? 1 : 0.75);
+    }
+}
+
+// A yard that is no more than its ground, with roofs above its doors and a tower behind it, stairs that reach
+// out of their room, and a cart that has left the yard.
+TEST_F(SightTest, WhatHasNoRoofOrReachesOutOfItsRoomIsSeen) {
+    buildTwoRooms(document);
+    RoomBuilder builder(document);
+    auto& yard = static_cast<KV_LevelEntityMesh&>(*find("::Hall"));
+    for (const auto isWall = [](const KV_Polygon& p) { return !p.isExitPolygon() && p.m_normal.y < 0.9; };;) {
+        const auto wall = std::ranges::find_if(yard.m_polygons, isWall);
+        if (wall == yard.m_polygons.end()) break;
+        yard.deletePolygon(&*wall);
+    }
+    find("::Hall::Lamp")->setPosition({0, 0, -4});
+    const Doorway gate{{0, 0, -14}, M_Vector3d::unitX()};
+    builder.connect(*builder.addRoom("Tower", {-3, 0, -20}, {3, 9, -14}, {gate}), yard, gate);
+    for (const double porch : {-13.5, -0.5}) // above each door
+        builder.addBox(yard, porch < -1 ? "Porch" : "Awning", {-2, 2.6, porch - 0.5}, {2, 2.7, porch + 0.5},
+                       builder.planks);
+    builder.addBox(*find("::Store"), "Stairs", {2, 0, -3}, {3, 0.5, 0}, builder.planks);
+    KV_LevelEntityMesh& cart = *builder.addBox(yard, "Cart", {-1, 0, -12}, {1, 2, -11}, builder.planks);
+    builder.letMove(cart, "Away", {{}, cart.getPosition() + M_Vector3d(9, 0, 0)}, "leave", "return");
+    constexpr float back = std::numbers::pi_v<float>;
+    compare(document, {{{0, 1.6f, -4}, 0, 0},       // the store
+                       {{3.8f, 1.6f, -7}, 0, 0.5f}, // the stairs
+                       {{0, 1.6f, -4}, 0, back},    // the cart and the tower
+                       {{0, 1.6f, 3}, 0, back}});   // the same from the store
+}
