@@ -147,6 +147,20 @@ TEST_F(ExitCutTest, TheOutlineFollowsTheCut) {
     }
 }
 
+// A round cut would cross that of the floor, and the way along the sliver between them would lead past the
+// exit.
+TEST_F(ExitCutTest, AFloorThatWasSplitAskewHoldsTheExit) {
+    constexpr double Turn = 0.001, Near = 2.0003, Far = Near + 2 * Turn;
+    *static_cast<M_PlanarSpace3d*>(document.getGrid()) = {{{Turn, 0, 1}, {0, 1, 0}, {1, 0, -Turn}},
+                                                          {Near, 0, 0}};
+    std::vector<KV_Polygon*> front, back;
+    faces[0]->split({document.getGrid()->normal, document.getGrid()->origin}, room, &front, &back, true);
+    room->deletePolygon(faces[0]);
+    room->invalidateObject(true);
+    ASSERT_EQ(cut({{Near, 0, 0}, {Far, 0, 2}, {Far, 2, 2}, {Near, 2, 0}}), nullptr);
+    EXPECT_EQ(rooms().size(), 2u);
+}
+
 TEST_F(ExitCutTest, RoomsHoldTogetherAroundADoorway) {
     const auto before = level();
     // A wall with a doorway: the floor still runs through below it.
