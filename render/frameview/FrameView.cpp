@@ -8,7 +8,6 @@
 #include <QScreen>
 #include <QTimer>
 #include <QWidget>
-#include <QWindow>
 #include <cstring>
 #include <utility>
 
@@ -42,12 +41,18 @@ void FrameView::placeWindow() {
     CWnd* const target = CWnd::FromHandle(m_window);
     if (!target || m_place->isNull() != m_fillsScreen) return; // gone, or there and back in the meantime
     QWidget* const window = target->widget()->window();
-    if (m_fillsScreen) *m_place = window->geometry();
-    window->setWindowState(window->windowState().setFlag(Qt::WindowFullScreen, m_fillsScreen));
-    // Where no window manager does it. The widget's own setGeometry would end the state.
-    if (!window->isMaximized())
-        window->windowHandle()->setGeometry(m_fillsScreen ? window->screen()->geometry() : *m_place);
-    if (!m_fillsScreen) *m_place = {};
+    // Its place is for where no window manager sees to that. Others take a window that is moved while it
+    // fills the screen for one that no longer wants to, and show their bars above it.
+    const bool isPlaced = !window->isMaximized();
+    if (m_fillsScreen) {
+        *m_place = window->geometry();
+        if (isPlaced) window->setGeometry(window->screen()->geometry());
+        window->setWindowState(window->windowState() | Qt::WindowFullScreen);
+    } else {
+        window->setWindowState(window->windowState() & ~Qt::WindowFullScreen);
+        if (isPlaced) window->setGeometry(*m_place);
+        *m_place = {};
+    }
 }
 
 bool FrameView::takeNew() {

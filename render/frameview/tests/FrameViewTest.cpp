@@ -24,5 +24,6 @@ TEST(FrameView, FillsTheScreenAndComesBackHoweverFastItIsAsked) {
             for (int i = random.upTo(4); i > 0; --i) QCoreApplication::processEvents();
         }
         ASSERT_TRUE(QTest::qWaitFor([&] { return widget.geometry() == (fills ? screen : place); })) << fills;
+        ASSERT_TRUE(QTest::qWaitFor([&] { return widget.isFullScreen() == fills; })) << fills;
     }
 }
