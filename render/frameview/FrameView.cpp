@@ -25,6 +25,11 @@ FrameView::FrameView(CWnd* window)
         std::memcpy(m_picture->bits(), frame.pixels,
                     std::size_t(frame.width) * std::size_t(frame.height) * 4);
         if (std::exchange(m_fillsScreen, frame.fillsScreen) != frame.fillsScreen) m_placing->start();
+        if (m_placing->remainingTime() == 0) { // timers wait while a film plays
+            m_placing->stop();
+            QMetaObject::invokeMethod(
+                m_placing.get(), [this] { placeWindow(); }, Qt::QueuedConnection);
+        }
         if (m_painting) return;
         m_isNew = true;
         if (CWnd* const target = CWnd::FromHandle(m_window)) target->InvalidateRect(nullptr, FALSE);

@@ -106,15 +106,18 @@ TEST_F(Video, EndsWithAKeyOrTheWindowAndLeavesTheSceneAsItWas) {
     }
 }
 
-TEST_F(Video, AWindowThatIsClosedEndsTheFilmAndGoes) {
+TEST_F(Video, FillsTheScreenUntilItsWindowIsClosedWhichThenGoes) {
     CWnd program;
     program.Create(nullptr, "Film", WS_OVERLAPPEDWINDOW, {100, 50, 400, 250}, nullptr, 0);
     FrameView view(&program);
     gui::show(program);
-    driver.setWindowMode(program.GetSafeHwnd(), 64, 48, 0);
+    P_Driver::ScreenMode screen;
+    screen.mode = driver.getDriverCaps().modes.front().get();
+    screen.window = program.GetSafeHwnd();
+    driver.setFullscreenMode(screen);
     TestFilm film;
     film.pictures = 100;
-    film.perSecond = 1;
+    film.perSecond = 4;
     const std::string name = write(film);
     std::thread user([widget = program.widget()] {
         std::this_thread::sleep_for(std::chrono::seconds(2)); // the first picture is shown by then
@@ -123,6 +126,7 @@ TEST_F(Video, AWindowThatIsClosedEndsTheFilmAndGoes) {
     EXPECT_TRUE(driver.playVideo(name.c_str(), false));
     user.join();
     EXPECT_FALSE(view.getPicture().isNull());
+    EXPECT_EQ(program.widget()->geometry(), program.widget()->screen()->geometry());
     EXPECT_TRUE(program.IsWindowVisible());
     EXPECT_TRUE(QTest::qWaitFor([&] { return !program.IsWindowVisible(); }));
 }
