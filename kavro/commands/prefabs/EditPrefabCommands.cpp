@@ -59,9 +59,8 @@ bool KV_StopPrefabEditingCommand::canExecute() {
 }
 
 const char* KV_StopPrefabEditingCommand::getRefusal() const {
-    return "Select a prefab that is open. A click into it takes one of its parts: it stands above them in "
-           "the "
-           "tree.";
+    return "Select a prefab that is open. A click into it takes one of its parts: "
+           "it stands above them in the tree.";
 }
 
 // Why the content cannot be written; null when it can.
