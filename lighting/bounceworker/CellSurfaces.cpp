@@ -179,7 +179,7 @@ void CellSurfaces::weighTexels(StripSurface& strip, const Scene& scene) {
 
 // Finds the middle of what the strip covers of each texel, or of the texel with a margin around it. Skips
 // texels that have their place.
-void CellSurfaces::placeTexels(const StripSurface& strip, float margin) {
+void CellSurfaces::placeTexels(StripSurface& strip, float margin) {
     struct Place {
         float area = 0, largest = 0;
         M_Vector3 centre, normal; // times the area
@@ -255,6 +255,7 @@ void CellSurfaces::placeTexels(const StripSurface& strip, float margin) {
         if (!(curve.normal.dot(strip.normal) > 0)) continue;
         texel.point = curve.point + strip.normal * Lift;
         texel.normal = curve.normal;
+        strip.isCurved = true;
     }
 }
 

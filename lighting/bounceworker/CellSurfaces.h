@@ -38,6 +38,9 @@ struct StripSurface {
     float area = 0;
     M_Vector3 centre; // of a sphere around it
     float radius = 0;
+    // It stands for a part of a curve, on which its texels lie. Only rays light them there: a picture shows
+    // flat facets.
+    bool isCurved = false;
 
     // The texel coordinates (x, y) of the light map lie at origin + across * x + down * y.
     M_Vector3 origin, across, down;
@@ -107,7 +110,7 @@ private:
     void addFacets(const Scene& scene, const Cell& cell);
     void layOut(StripSurface& strip, const Scene& scene);
     void findTexels(const Scene& scene);
-    void placeTexels(const StripSurface& strip, float margin);
+    void placeTexels(StripSurface& strip, float margin);
     void weighTexels(StripSurface& strip, const Scene& scene);
 };
 

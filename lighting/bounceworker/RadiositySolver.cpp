@@ -61,9 +61,8 @@ void RadiositySolver::shareWork() {
     int texels = 0;
     for (std::uint32_t i = 0; i < m_strips.size(); ++i) {
         const StripSurface& strip = m_surfaces.strips[i];
-        m_strips[i].byRays = strip.source->gathered;
         if (strip.rect.empty()) continue;
-        m_usesPixels |= !strip.source->gathered;
+        m_usesPixels |= !strip.source->gathered && !strip.isCurved;
         const int rows = std::max(ShareSize / strip.rect.width(), 1);
         for (int y = strip.rect.y0; y <= strip.rect.y1; y += rows) {
             const int end = std::min(y + rows - 1, strip.rect.y1);

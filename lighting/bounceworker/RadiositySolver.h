@@ -14,7 +14,7 @@ namespace GI {
 //
 // First comes the light that enters through portals, then that of the lamps, then what they have lit. Shots
 // light strips in one of two ways: by the pixels of a hemicube, or by rays from each texel for strips that
-// ask for it, that look small or that lie close to the light. What reaches a portal leaves the cell.
+// ask for it, are curved, look small or lie close to the light. What reaches a portal leaves the cell.
 //
 // RadiositySolver.cpp holds the order of the shots, Shots.cpp one shot, Transfer.cpp its pixels, Gather.cpp
 // its rays, Finish.cpp what the light maps show in the end.

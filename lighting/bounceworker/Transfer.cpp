@@ -161,7 +161,7 @@ void RadiositySolver::chooseByRays(const M_Vector3& centre, float radius, float 
     for (std::size_t i = 0; i < m_strips.size(); ++i) {
         const StripSurface& strip = m_surfaces.strips[i];
         const float distance = (strip.centre - centre).length(), least = pixel * LeastPixels;
-        m_strips[i].byRays = strip.source->gathered || strip.rect.empty() ||
+        m_strips[i].byRays = strip.source->gathered || strip.isCurved || strip.rect.empty() ||
                              strip.height(centre) - radius < (distance + strip.radius) * least ||
                              2 * strip.radius < distance * least;
     }

@@ -1,3 +1,4 @@
+#include "lighting/bouncehub/CoverageMapGenerator.h"
 #include "lighting/bounceworker/RadiositySolver.h"
 #include "lighting/bounceworker/tests/Room.h"
 
@@ -292,6 +293,50 @@ TEST_P(Solver, aCurveShowsNoSeam) {
             }
         }
     }
+}
+
+// Of triangles, as imported ones are. Their tips cover parts of texels alone.
+TEST_P(Solver, aColumnShowsNoSeams) {
+    Scene scene;
+    Room room(scene);
+    scene.viewportSize = 128;
+    room.addBox({0, 0, 0}, {4, 3, 4}, true, wall);
+    constexpr int Sides = 12;
+    const M_Vector3 middle(2, 1, 2), up(0, 1, 0);
+    const auto corner = [&](int i) {
+        const float angle = float(i) * 2 * std::numbers::pi_v<float> / Sides;
+        return middle + M_Vector3(0.5f * std::cos(angle), 0, 0.5f * std::sin(angle));
+    };
+    const auto addTriangle = [&](const M_Vector3& from, const M_Vector3& u, const M_Vector3& v) {
+        const std::uint32_t strip = room.add(from, u, v, wall);
+        room.cell().strips[strip].polygonIndices.pop_back();
+        room.cell().polygons.pop_back();
+        Polygon& polygon = room.cell().polygons.back();
+        for (int i = 0; i < 3; ++i) {
+            const M_Vector3 out = room.cell().vertices[polygon.vertexIndices[i]] - middle;
+            polygon.cornerVectors[i] = {2 * out.x, 0, 2 * out.z};
+        }
+        return strip;
+    };
+    std::uint32_t left[Sides], right[Sides]; // beside the edges at the corners
+    for (int i = 0; i < Sides; ++i) {
+        const M_Vector3 side = corner(i + 1) - corner(i);
+        right[i] = addTriangle(corner(i), up, side);
+        left[(i + 1) % Sides] = addTriangle(corner(i + 1) + up, up * -1, side * -1);
+    }
+    Room::Surface lamp = wall;
+    lamp.emission = 1000;
+    room.add({0.1f, 2.9f, 0.1f}, {0.5f, 0, 0}, {0, 0, 0.5f}, lamp);
+    CoverageMapGenerator maps(scene);
+    maps.fitLightmaps();
+    maps.createCoverageMaps();
+    light(scene, room);
+    for (int i = 0; i < Sides; ++i)
+        for (const float height : {0.2f, 0.5f, 0.8f}) {
+            const M_Vector3 edge = corner(i) + up * height;
+            EXPECT_NEAR(shownAt(scene, room, left[i], edge) / shownAt(scene, room, right[i], edge), 1, 0.05)
+                << i << ' ' << height;
+        }
 }
 
 // Imported meshes have thousands of triangles, each with a light map of its own.
