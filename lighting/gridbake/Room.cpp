@@ -65,7 +65,11 @@ void Room::addMesh(KV_LevelEntityMesh& part) {
                     const KV_Triangle::Corner& corner = piece.m_corners[std::size_t(corners[i])];
                     triangle.corners[i] = M_Vector3(piece.getVertexLocal(corners[i]) * placement);
                     triangle.textureUVs[i] = corner.texture;
-                    triangle.lightmapUVs[i] = corner.lightmap;
+                    // A wall that has grown since it was lit stretches the light that it has.
+                    const M_Vector2 light =
+                        polygon.m_lightmapMapping.getRenderingUV(piece.getVertexLocal(corners[i]));
+                    triangle.lightmapUVs[i] = {std::clamp(light.x, 0.0f, 1.0f),
+                                               std::clamp(light.y, 0.0f, 1.0f)};
                     for (int axis = 0; axis < 3; ++axis) {
                         min[axis] = std::min(min[axis], triangle.corners[i][axis]);
                         max[axis] = std::max(max[axis], triangle.corners[i][axis]);

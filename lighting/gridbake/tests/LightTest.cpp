@@ -107,6 +107,13 @@ TEST_F(Light, OfAnEvenlyWhiteRoomIsWhiteAndComesFromEverywhere) {
     }
 }
 
+TEST_F(Light, OfWallsThatHaveGrownIsTheirOwn) {
+    KV_LevelEntityMesh& room = addRoom("Room", {}, White);
+    ASSERT_TRUE(room.movePolygonPlaneWorker(&wallOf(room, Ceiling), -6, 0.1, false, {}, {}));
+    for (const LightingData& light : lightAt({{0, 2, 0}, {1, 9, -1}}))
+        EXPECT_THAT(colourOf(light), isColour(255, 255, 255));
+}
+
 // Each wall counts by what it sends, however bright it is.
 TEST_F(Light, ComesFromWhereItIsSent) {
     KV_LevelEntityMesh& room = addRoom("Room", {}, Black);
