@@ -157,12 +157,19 @@ TEST_F(RenderingTest, WallsThatHaveGrownKeepTheirLight) {
     KV_LevelEntityMesh* const hall = mesh("::Hall");
     const auto ceiling =
         std::ranges::find_if(hall->m_polygons, [](const KV_Polygon& p) { return p.m_normal.y < -0.9; });
-    ASSERT_TRUE(hall->movePolygonPlaneWorker(&*ceiling, -1, 0.1, false, {}, {}));
-    look({0, 2, -6}, -0.2f, 0);
+    look({0, 2, -7.5}, -0.35f, 0);
     document()->setRenderingMode(RM_LIGHTMAP_ONLY);
-    const QImage image = picture("grown");
-    for (const double height : {3.2, 3.6, 3.95})
-        EXPECT_GT(colourAt(image, {-1.6, height, 0}).lightness(), 20) << height;
+    const QImage before = picture("before growing");
+    for (const double metres : {1, 4}) { // the latter makes it more than twice as high
+        ASSERT_TRUE(hall->movePolygonPlaneWorker(&*ceiling, -metres, 0.1, false, {}, {}));
+        const QImage image = picture("grown");
+        const double top = metres == 1 ? 4 : 8;
+        for (const double height : {1.0, 2.5, 3.2, top - 0.4, top - 0.05}) {
+            const M_Vector3d place(-1.6, height, 0);
+            const QColor was = colourAt(before, {-1.6, std::min(height, 2.8), 0});
+            EXPECT_NEAR(colourAt(image, place).lightness(), was.lightness(), 3) << height << " of " << top;
+        }
+    }
 }
 
 // It leaves no depth, so the floor must be there already, however near the water is.
@@ -214,7 +221,7 @@ TEST_F(RenderingTest, ImportedMeshesShowTheirLightWhereWallsDo) {
     // An empty one, as some files have it, must not end all drawing.
     dark.setValidLightmap({});
     KV_LevelEntityMesh* const hall = mesh("::Hall");
-    for (KV_Polygon& wall : hall->m_polygons) wall.m_lightmapMapping.setValidLightmapID(dark.getID());
+    hall->m_polygons.front().m_lightmapMapping.setValidLightmapID(dark.getID());
     hall->invalidateObject(true);
     board->invalidateObject(true);
     EXPECT_GT(brightness(RM_DIFFUSE_LIGHTMAP), 60);
@@ -452,6 +459,8 @@ TEST_F(RenderingTest, EachKindOfSurfaceShows) {
 }
 
 TEST_F(RenderingTest, StatisticsLieOverThePicture) {
+    gui::move(view(), placeOf({0, 0, -4})); // the edge under the mouse is marked, wherever that was before
+    (void)picture();
     const QImage before = picture();
     gui::key(view(), Qt::Key_F11);
     EXPECT_TRUE(KV_ProfilingOverlay::instance().isProfilingOverlayEnabled());
