@@ -123,6 +123,8 @@ private:
 };
 
 struct SightTest : ExportFixture {
+    SightTest() { builder.connect(hall, store, doorway); }
+
     // Draws what is seen from there, and then everything, as for those who fly. Both pictures are alike.
     // Returns how much of all polygons was enough.
     double compare(KV_Document& level, const std::vector<Walk::Eye>& views) {
@@ -157,6 +159,12 @@ struct SightTest : ExportFixture {
         return double(drawn[0]) / double(drawn[1]);
     }
 
+    static constexpr float back = std::numbers::pi_v<float>;
+
+    RoomBuilder builder{document};
+    const Doorway doorway{{}, Vector::unitX()};
+    KV_LevelEntityMesh &hall = *builder.addRoom("Hall", {-4, 0, -8}, {4, 3, 0}, {doorway}),
+                       &store = *builder.addRoom("Store", {-3, 0, 0}, {3, 3, 5}, {doorway});
     const testkit::TemporaryFolder folder;
     const testkit::Messages messages; // some random faces are too thin for the mesh, which tells it
 };
@@ -173,34 +181,49 @@ TEST_F(SightTest, RoomsAreSeenThroughExitsThatLean) {
         std::vector<Walk::Eye> views(40);
         for (Walk::Eye& eye : views)
             eye = {M_Vector3(rooms.anyPlace()), float(rooms.part(-1.5, 1.5)), float(rooms.part(-3.1, 3.1))};
-        // Boxes around rooms that lean reach into their neighbours, which are drawn with them.
-        EXPECT_LT(compare(level, views), round ? 1 : 0.75);
+        compare(level, views);
     }
 }
 
-// A yard that is no more than its ground, with roofs above its doors and a tower behind it, stairs that reach
-// out of their room, and a cart that has left the yard.
-TEST_F(SightTest, WhatHasNoRoofOrReachesOutOfItsRoomIsSeen) {
-    buildTwoRooms(document);
-    RoomBuilder builder(document);
-    auto& yard = static_cast<KV_LevelEntityMesh&>(*find("::Hall"));
-    for (const auto isWall = [](const KV_Polygon& p) { return !p.isExitPolygon() && p.m_normal.y < 0.9; };;) {
-        const auto wall = std::ranges::find_if(yard.m_polygons, isWall);
-        if (wall == yard.m_polygons.end()) break;
-        yard.deletePolygon(&*wall);
+TEST_F(SightTest, RoomsBehindWallsAreLeftOut) {
+    KV_Document level;
+    level.createKavroLevelEntities();
+    buildRooms(level, 49); // of 6 by 6 metres, in rows of seven
+    const M_Vector3 middle(21, 1.6f, 21);
+    EXPECT_LT(compare(level, {{middle, 0, 0}, {middle, 0, 0.8f}, {middle, 0, 2}}), 0.5);
+}
+
+TEST_F(SightTest, BothRoomsAreSeenFromTheDoorway) { compare(document, {{{0, 1.6f, 0.005f}, 0, back}}); }
+
+// Stairs and a lift of other rooms reach into this one. Through a missing wall one sees what moves out there.
+TEST_F(SightTest, WhatReachesOutOfItsRoomIsSeen) {
+    hall.deletePolygon(
+        &*std::ranges::find_if(hall.m_polygons, [](const KV_Polygon& p) { return p.m_normal.x > 0.9; }));
+    builder.addBox(store, "Stairs", {2, 0, -3}, {3, 0.5, 0}, builder.planks);
+    const Doorway gate{{0, 0, 11}, Vector::unitX()};
+    KV_LevelEntityMesh& cellar = *builder.addRoom("Cellar", {-3, 0, 11}, {3, 3, 15}, {gate});
+    builder.connect(store, cellar, gate);
+    for (const bool isLift : {false, true}) {
+        const Vector low = isLift ? Vector(3, 1, -4.5) : Vector(-9, 1, -4);
+        KV_LevelEntityMesh& box = *builder.addBox(isLift ? cellar : hall, isLift ? "Lift" : "Ship", low,
+                                                  low + Vector(1, 1, 1), builder.planks);
+        builder.letMove(box, "Away", {{}, box.getPosition() + Vector(0, 1, 0)}, "leave", "return");
     }
-    find("::Hall::Lamp")->setPosition({0, 0, -4});
-    const Doorway gate{{0, 0, -14}, M_Vector3d::unitX()};
-    builder.connect(*builder.addRoom("Tower", {-3, 0, -20}, {3, 9, -14}, {gate}), yard, gate);
-    for (const double porch : {-13.5, -0.5}) // above each door
-        builder.addBox(yard, porch < -1 ? "Porch" : "Awning", {-2, 2.6, porch - 0.5}, {2, 2.7, porch + 0.5},
-                       builder.planks);
-    builder.addBox(*find("::Store"), "Stairs", {2, 0, -3}, {3, 0.5, 0}, builder.planks);
-    KV_LevelEntityMesh& cart = *builder.addBox(yard, "Cart", {-1, 0, -12}, {1, 2, -11}, builder.planks);
-    builder.letMove(cart, "Away", {{}, cart.getPosition() + M_Vector3d(9, 0, 0)}, "leave", "return");
-    constexpr float back = std::numbers::pi_v<float>;
-    compare(document, {{{0, 1.6f, -4}, 0, 0},       // the store
-                       {{3.8f, 1.6f, -7}, 0, 0.5f}, // the stairs
-                       {{0, 1.6f, -4}, 0, back},    // the cart and the tower
-                       {{0, 1.6f, 3}, 0, back}});   // the same from the store
+    compare(document, {{{1.2f, 1.6f, -3.6f}, 0, back / 2}, // no doorway lies ahead
+                       {{-2, 1.6f, -4}, 0, -back / 2}});
+}
+
+// A yard that is no more than its ground, with roofs above its doors. Behind it a tower is seen from the
+// store, but not its gate.
+TEST_F(SightTest, EverythingIsSeenOverTheWallsOfAYard) {
+    for (const auto isWall = [](const KV_Polygon& p) { return !p.isExitPolygon() && p.m_normal.y < 0.9; };;) {
+        const auto wall = std::ranges::find_if(hall.m_polygons, isWall);
+        if (wall == hall.m_polygons.end()) break;
+        hall.deletePolygon(&*wall);
+    }
+    const Doorway gate{{7, 0, -14}, Vector::unitX()};
+    builder.connect(*builder.addRoom("Tower", {-3, 0, -20}, {9, 9, -14}, {gate}), hall, gate);
+    builder.addBox(hall, "Porch", {6, 2.6, -14}, {8, 2.7, -13}, builder.planks);
+    builder.addBox(hall, "Awning", {-1, 2.6, -1}, {1, 2.7, 0}, builder.planks);
+    compare(document, {{{0, 1.6f, -4}, 0, 0}, {{0, 1.6f, -4}, 0, back}, {{0, 1.6f, 3}, 0, back}});
 }

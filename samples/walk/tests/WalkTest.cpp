@@ -199,11 +199,20 @@ TEST_F(WalkTest, ASavedGameOfAnotherLevelIsRefused) {
     for (const char* name : {"open", "close"}) animations.erase(name);
     ASSERT_TRUE(document()->DoSave(file.c_str()));
     Walk& walk = begin(file);
-    const M_Vector3 start = walk.eye.position;
+    const auto stateOf = [&] {
+        R_MemoryFile state(8192);
+        walk.save(state);
+        return std::string(reinterpret_cast<const char*>(state.getAddress()), state.getSize());
+    };
+    const std::string start = stateOf();
     saved.toRead();
     EXPECT_NE(testkit::errorOf([&] { walk.load(saved); }), "");
-    walk.pass(0.1f, {});
-    EXPECT_LT((walk.eye.position - start).length(), 0.05f);
+    EXPECT_EQ(stateOf(), start);
+    go(0, -1, 1);
+    const std::string later = stateOf();
+    R_MemoryFile cut(start.data(), unsigned(start.size()) - 1, true);
+    EXPECT_NE(testkit::errorOf([&] { walk.load(cut); }), "");
+    EXPECT_EQ(stateOf(), later);
 }
 
 TEST_F(WalkTest, APlateOnTheFloorNoticesWhoeverStepsOnIt) {
