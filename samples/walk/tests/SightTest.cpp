@@ -166,7 +166,7 @@ struct SightTest : ExportFixture {
     KV_LevelEntityMesh &hall = *builder.addRoom("Hall", {-4, 0, -8}, {4, 3, 0}, {doorway}),
                        &store = *builder.addRoom("Store", {-3, 0, 0}, {3, 3, 5}, {doorway});
     const testkit::TemporaryFolder folder;
-    const testkit::Messages messages; // some random faces are too thin for the mesh, which tells it
+    const testkit::Messages messages; // of the mesh, about random faces that it cannot cut up
 };
 
 } // namespace
