@@ -5,7 +5,6 @@
 #include "samples/levels/RoomBuilder.h"
 #include "samples/walk/tests/Pictures.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
-#include "testkit/Messages.h"
 #include "testkit/Random.h"
 #include "testkit/TemporaryFolder.h"
 #include "zoneforge/export/tests/ExportFixture.h"
@@ -30,7 +29,8 @@ public:
         : m_random(random), m_builder(document) {
         for (int axis = 0; axis < 3; ++axis)
             for (int i = 0; i <= Count; ++i) {
-                Vector normal(part(-lean, lean), part(-lean, lean), part(-lean, lean)), origin;
+                Vector normal(part(-lean, lean), part(-lean, lean), part(-lean, lean));
+                Vector origin(Count * 3, Count * 3, Count * 3); // about the middle, so that none cross
                 normal[axis] = 1;
                 origin[axis] = i * 6;
                 m_planes[std::size_t(axis)][std::size_t(i)] = {normal, origin};
@@ -166,7 +166,6 @@ struct SightTest : ExportFixture {
     KV_LevelEntityMesh &hall = *builder.addRoom("Hall", {-4, 0, -8}, {4, 3, 0}, {doorway}),
                        &store = *builder.addRoom("Store", {-3, 0, 0}, {3, 3, 5}, {doorway});
     const testkit::TemporaryFolder folder;
-    const testkit::Messages messages; // of the mesh, about random faces that it cannot cut up
 };
 
 } // namespace
