@@ -311,12 +311,14 @@ TEST_F(PolygonEditorTest, ArrowsTiltAPlateAsTheMenuSays) {
     gui::key(view(), Qt::Key_Plus, Qt::KeypadModifier);
     ASSERT_EQ(height(), 0.5);
     ASSERT_EQ(document()->getGrid()->getResolution(), 1) << "more than the plate is high";
+    document()->accessPreferences()->setAngleSnap(5); // the far side must not sink through the bottom
     const LevelState before = stateOf(*document());
     const struct {
         const char* entry;
         Qt::Key key;
         const char* step;
-    } cases[] = {{"Rotate Left", Qt::Key_Left, "Rotate Polygon CCW"}};
+    } cases[] = {{"Rotate Left", Qt::Key_Left, "Rotate Polygon CCW"},
+                 {"Rotate Right", Qt::Key_Right, "Rotate Polygon CW"}};
     for (const auto& [entry, key, step] : cases) {
         const M_Vector3d edge(2, 0.5, 3.98);
         pointAt(edge);
