@@ -5,7 +5,6 @@
 #include "scenedoc/document/Document.h"
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Polygon.h"
-#include "scenedoc/materials/LightmapBorder.h"
 #include "scenedoc/materials/RenderTexture.h"
 
 #include <algorithm>
@@ -57,8 +56,8 @@ void LMCombiner::combine(const KV_Mesh& mesh) {
             Placement& place = m_placement[&*polygon];
             place.min = collection.mapUV({0, 0}, id);
             place.max = collection.mapUV({1, 1}, id);
-            place.border = {KV_getLightmapBorder(image->getWidth()),
-                            KV_getLightmapBorder(image->getHeight())};
+            place.width = image->getWidth();
+            place.height = image->getHeight();
             placed.push_back(&place);
         }
         if (placed.empty()) {

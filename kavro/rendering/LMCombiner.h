@@ -1,9 +1,9 @@
 #pragma once
 
 #include "outside/maths/Vector2.h"
+#include "scenedoc/materials/LightmapBorder.h"
 #include "scenedoc/materials/RenderTexture.h"
 
-#include <algorithm>
 #include <memory>
 #include <unordered_map>
 #include <vector>
@@ -17,11 +17,10 @@ class LMCombiner {
 public:
     struct Placement {
         KV_RenderTexture* texture = nullptr;
-        M_Vector2 min, max; // where the lightmap's corners (0, 0) and (1, 1) lie
-        M_Vector2 border;   // the share of it that is not shown, as in the game
+        M_Vector2 min, max;        // where the lightmap's corners (0, 0) and (1, 1) lie
+        int width = 0, height = 0; // of the lightmap, in texels
         M_Vector2 map(const M_Vector2& uv) const {
-            const float x = std::clamp(uv.x, border.x, 1 - border.x),
-                        y = std::clamp(uv.y, border.y, 1 - border.y);
+            const float x = KV_keepInLightmap(uv.x, width), y = KV_keepInLightmap(uv.y, height);
             return {min.x + (max.x - min.x) * x, min.y + (max.y - min.y) * y};
         }
     };

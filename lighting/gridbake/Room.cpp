@@ -6,6 +6,7 @@
 #include "scenedoc/document/Document.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityVolLightingBox.h"
+#include "scenedoc/materials/LightmapBorder.h"
 
 #include <algorithm>
 
@@ -54,7 +55,8 @@ void Room::addMesh(KV_LevelEntityMesh& part) {
         if (!isLit(polygon) || (onlyLamps && !polygon.isLight())) continue;
         SceneTriangle triangle;
         triangle.lightmap = polygon.m_lightmapMapping.getLightmapID();
-        if (!lightmaps.getLightmap(triangle.lightmap)) continue;
+        const KV_Lightmap* const lightmap = lightmaps.getLightmap(triangle.lightmap);
+        if (!lightmap) continue;
         triangle.material = polygon.getMaterial();
 
         polygon.calculateUVCoordinates();
@@ -65,11 +67,10 @@ void Room::addMesh(KV_LevelEntityMesh& part) {
                     const KV_Triangle::Corner& corner = piece.m_corners[std::size_t(corners[i])];
                     triangle.corners[i] = M_Vector3(piece.getVertexLocal(corners[i]) * placement);
                     triangle.textureUVs[i] = corner.texture;
-                    // A wall that has grown since it was lit stretches the light that it has.
                     const M_Vector2 light =
                         polygon.m_lightmapMapping.getRenderingUV(piece.getVertexLocal(corners[i]));
-                    triangle.lightmapUVs[i] = {std::clamp(light.x, 0.0f, 1.0f),
-                                               std::clamp(light.y, 0.0f, 1.0f)};
+                    triangle.lightmapUVs[i] = {KV_keepInLightmap(light.x, lightmap->width()),
+                                               KV_keepInLightmap(light.y, lightmap->height())};
                     for (int axis = 0; axis < 3; ++axis) {
                         min[axis] = std::min(min[axis], triangle.corners[i][axis]);
                         max[axis] = std::max(max[axis], triangle.corners[i][axis]);

@@ -52,10 +52,9 @@ G_Image shorten(const G_Image& image) {
 // Where a point of a lightmap lies in what is left of it, along one axis. Each time an odd side was halved
 // its last texel went, so what is left covers less than the whole.
 float mapSide(float at, int texels, int left) {
-    const float border = KV_getLightmapBorder(texels);
     int halved = 1;
     while (texels / halved > left) halved *= 2;
-    return std::clamp(at, border, 1 - border) * float(texels) / float(halved * left);
+    return KV_keepInLightmap(at, texels) * float(texels) / float(halved * left);
 }
 
 // A lightmap as colours that are shown. Brighter surfaces take less of the curve.

@@ -107,8 +107,16 @@ TEST_F(Light, OfAnEvenlyWhiteRoomIsWhiteAndComesFromEverywhere) {
     }
 }
 
+// What lies beside a wall in its lightmap is not seen, here the black texels around the white ones.
 TEST_F(Light, OfWallsThatHaveGrownIsTheirOwn) {
-    KV_LevelEntityMesh& room = addRoom("Room", {}, White);
+    KV_LevelEntityMesh& room = addRoom("Room", {}, Black);
+    for (const KV_Polygon& wall : room.m_polygons) {
+        const std::uint32_t id = wall.m_lightmapMapping.getLightmapID();
+        KV_Lightmap& lightmap = *document.accessLightmapPool()->getLightmap(id);
+        lightmap.create(4, 4);
+        for (int x = 0; x < 4; ++x)
+            for (int y = 0; y < 4; ++y) lightmap.setPixel(x, y, x % 3 && y % 3 ? White : Black);
+    }
     ASSERT_TRUE(room.movePolygonPlaneWorker(&wallOf(room, Ceiling), -6, 0.1, false, {}, {}));
     for (const LightingData& light : lightAt({{0, 2, 0}, {1, 9, -1}}))
         EXPECT_THAT(colourOf(light), isColour(255, 255, 255));
