@@ -75,6 +75,5 @@ KV_CommandResult KV_MatrixViewCommand::execute(KV_CommandParams*) {
     KV_SelectionTransformer::instance().prepare(undo->getSaved());
     document.getUndoStack()->push(undo);
     KV_SelectionTransformer::instance().place(entity, placement);
-    document.notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }

@@ -99,6 +99,5 @@ KV_CommandResult KV_ReparePrefabsCommand::execute(KV_CommandParams*) {
     if (!document || !document->getPrefabState()) return KV_NOT_EXECUTED;
     document->accessSelection()->clear();
     repairPrefabFiles(*document, "x:\\art\\ps2\\levels\\prefabs\\generic\\set");
-    document->notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }

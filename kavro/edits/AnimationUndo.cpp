@@ -38,7 +38,6 @@ void KV_stopPlayback(const KV_LevelEntity* entity) {
 
 void KV_ChangeKeyframesUndo::undo() {
     m_saved.restoreButCurves();
-    MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
     destroy();
 }
 
@@ -49,7 +48,6 @@ KV_ChangeAnimationsUndo::KV_ChangeAnimationsUndo(KV_LevelEntity* entity) : m_sav
 void KV_ChangeAnimationsUndo::undo() {
     m_saved.restore();
     m_machines.restore();
-    MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
     destroy();
 }
 

@@ -35,7 +35,6 @@ void KV_ApplyTextureUndo::undo() {
         }
     });
     KV_markLocatedMaterial(*MFC_KavroDoc::getActive());
-    MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
     destroy();
 }
 

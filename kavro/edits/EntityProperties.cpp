@@ -74,8 +74,3 @@ void KV_setProperties(KV_LevelEntity& entity, const KV_VolLightingBoxProperties&
     box.setResolution(properties.resolution);
     box.invalidateObject(true);
 }
-
-void KV_ChangeEntityNameUndo::undo() {
-    KV_EntityPropertiesUndo::undo();
-    MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
-}

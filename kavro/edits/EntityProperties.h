@@ -67,7 +67,4 @@ using KV_PrefabPropertiesUndo = KV_EntityPropertiesUndo<KV_PrefabProperties>;
 using KV_PrefabSourceUndo = KV_EntityPropertiesUndo<KV_PrefabSource>;
 
 // A name that was given in the tree. Messages and panes follow it back.
-class KV_ChangeEntityNameUndo : public KV_EntityPropertiesUndo<KV_EntityName> {
-public:
-    void undo() override;
-};
+using KV_ChangeEntityNameUndo = KV_EntityPropertiesUndo<KV_EntityName>;

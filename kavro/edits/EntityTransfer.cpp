@@ -49,17 +49,10 @@ KV_EntityTransfer::~KV_EntityTransfer() {
             pool.deleteLightmap(here);
 }
 
-void KV_EntityTransfer::push(KV_Command* command) {
+void KV_EntityTransfer::commit(KV_Command* command) {
     if (m_records.empty()) return;
     const KV_UndoScope step(openDocument().getUndoStack(), command);
     for (KV_UndoOperation* record : std::exchange(m_records, {})) openDocument().getUndoStack()->push(record);
-}
-
-void KV_EntityTransfer::commit(KV_Command* command) {
-    if (m_records.empty()) return;
-    push(command);
-    openDocument().accessSelection()->notifyObservers(nullptr);
-    openDocument().notifyDocObservers(nullptr);
 }
 
 // --- materials

@@ -29,7 +29,6 @@ public:
 
     // As one step, named after the command; nothing when nothing came in.
     void commit(KV_Command* command);
-    void push(KV_Command* command); // the same, but the observers hear of it from the caller
 
     // For the readers below. A record is added before its change is made, and filled meanwhile.
     void addRecord(KV_UndoOperation* record) { m_records.push_back(record); }

@@ -20,8 +20,6 @@ void KV_CreateEntityUndo::undo() {
     }
     for (KV_LevelEntity* entity : m_entities) R_delete(entity); // none stands below another any more
     if (hadMesh) document->clearActive(true);
-    document->notifyDocObservers(nullptr);
-    document->accessSelection()->notifyObservers(nullptr);
     destroy();
 }
 

@@ -95,6 +95,4 @@ void removeExitWithUndo(KV_Polygon* exit, KV_Command* command, bool cleanReferen
         if (wasFarRoom && !farMesh->isRoom()) moveContentsTo(document.accessLevel(), farMesh);
     }
     document.clearActive(true);
-    document.notifyDocObservers(nullptr);
-    document.accessSelection()->notifyObservers(nullptr);
 }

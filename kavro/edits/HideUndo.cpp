@@ -15,6 +15,5 @@ void KV_HideUndo::undo() {
     for (KV_LevelEntity* entity : m_entities) changeVisibility(entity, m_visibleBefore);
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     if (m_visibleBefore) document->getDocument()->resetLastHidden();
-    document->notifyDocObservers(nullptr);
     destroy();
 }

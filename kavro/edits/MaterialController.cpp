@@ -1,6 +1,5 @@
 #include "kavro/edits/MaterialController.h"
 
-#include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/rendering/RenderingContext.h"
 
@@ -107,7 +106,4 @@ void KV_MaterialController::refreshView() {
     if (onRefresh) onRefresh();
 }
 
-void KV_MaterialController::documentUpdatedNotification(KV_DocObserver*) {
-    const MFC_KavroApp* const app = MFC_KavroApp::getInstance();
-    if (!app || !app->isMaterialUpdatesSuspended()) refreshView();
-}
+void KV_MaterialController::documentUpdatedNotification(KV_DocObserver*) { refreshView(); }

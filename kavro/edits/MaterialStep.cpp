@@ -18,7 +18,7 @@ bool KV_MaterialStep::begin(const std::set<KV_Material*>& materials) {
     };
     if (!updater->refreshPrefabs(m_prefabs, nullptr, "Prefab refreshing failed.", close)) {
         document.getUndoStack()->cancelMacro();
-        KV_clearSelectionAndNotify();
+        document.accessSelection()->clear();
         return false;
     }
     m_prefabs.clear(); // those inside of others have been replaced by new ones
@@ -37,11 +37,4 @@ void KV_MaterialStep::end(KV_Command* label) {
         stack.endMacro(label);
     else
         stack.cancelMacro();
-}
-
-void KV_clearSelectionAndNotify() {
-    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
-    document.accessSelection()->clear();
-    document.notifyDocObservers(nullptr);
-    document.accessSelection()->notifyObservers(nullptr);
 }

@@ -29,6 +29,3 @@ private:
     bool m_changesPrefabs = false;
     std::vector<KV_LevelEntityPrefab*> m_prefabs; // that use the materials
 };
-
-// After a command that ends without a selection.
-void KV_clearSelectionAndNotify();

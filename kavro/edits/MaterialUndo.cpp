@@ -17,7 +17,6 @@ static KV_MaterialsCategory* findCategory(const CString& name) {
 static void showCategory(KV_MaterialsCategory* category) {
     if (KV_MaterialController* const controller = openDocument().getMaterialController())
         controller->setCurrentCategory(category);
-    openDocument().notifyDocObservers(nullptr);
 }
 
 // ------------------------------------------------------------------------------------------------ categories
@@ -112,7 +111,6 @@ void KV_MoveMaterialUndo::undo() {
 
 void KV_ChangeMaterialNameUndo::undo() {
     m_material->editName() = m_oldName;
-    openDocument().notifyDocObservers(nullptr);
     destroy();
 }
 

@@ -54,9 +54,7 @@ void KV_MeshChangeUndo::undo() {
         m_mesh->invalidateObject(true);
     }
     restoreLinks();
-    if (m_mesh->selected()) MFC_KavroDoc::getActive()->accessSelection()->notifyObservers(nullptr);
     destroy();
-    MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
 }
 
 void KV_MeshChangeUndo::restoreLinks() {

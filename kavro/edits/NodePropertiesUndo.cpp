@@ -30,5 +30,4 @@ void KV_NodePropertiesUndo::undo() {
          records.pop_back())
         records.back()->undo();
     destroy();
-    MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
 }

@@ -32,7 +32,6 @@ KV_ObjectMoveUndo::~KV_ObjectMoveUndo() {
 void KV_ObjectMoveUndo::undo() {
     for (KV_MeshChangeUndo* mesh : std::exchange(m_meshes, {})) mesh->undo();
     for (const KV_SavedTransform& saved : *m_saved) saved.restore();
-    MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
     destroy();
 }
 

@@ -29,8 +29,6 @@ KV_PrefabRefresh::~KV_PrefabRefresh() {
     KV_Selection& selection = *m_document.accessSelection();
     for (KV_LevelEntity* prefab : m_refreshed)
         if (prefab && prefab->getParent()) selection.addSubTrees(true, prefab);
-    selection.notifyObservers(nullptr);
-    m_document.notifyDocObservers(nullptr);
 }
 
 bool KV_PrefabRefresh::refresh(KV_LevelEntityPrefab* prefab, bool takeName) {
@@ -128,7 +126,7 @@ bool KV_PrefabRefresh::read(KV_LevelEntityPrefab& prefab, bool takeName) {
     }
     if (!prefab.isEditable()) content->setPositionInvalid(true);
     content->visitTree([&](KV_LevelEntity* entity) { entity->setVisible(prefab.isVisible()); });
-    transfer.push(nullptr);
+    transfer.commit(nullptr);
     return true;
 }
 

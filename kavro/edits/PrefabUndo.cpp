@@ -55,7 +55,5 @@ void KV_SetPrefabEditableUndo::undo() {
     prefab->invalidatePosition();
     document->accessSelection()->clear();
     document->accessSelection()->add(prefab);
-    document->notifyDocObservers(nullptr);
-    document->accessSelection()->notifyObservers(nullptr);
     destroy();
 }

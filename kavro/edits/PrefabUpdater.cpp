@@ -72,8 +72,6 @@ KV_CommandResult KV_PrefabUpdater::change(KV_Command* command, const char* failu
     if (act()) return KV_DOCUMENT_CHANGED;
     document.accessSelection()->clear();
     step.cancel();
-    document.accessSelection()->notifyObservers(nullptr);
-    document.notifyDocObservers(nullptr);
     KV_OutputWindowController::instance().error(failure);
     return KV_NOT_EXECUTED;
 }

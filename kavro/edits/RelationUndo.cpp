@@ -43,7 +43,6 @@ void KV_ParentChildRelationUndo::restore() {
 void KV_ParentChildRelationUndo::undo() {
     restore();
     destroy();
-    MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
 }
 
 void KV_VirtualNodeParentChildRelationUndo::addPolygon(KV_VirtualNode* node, KV_Polygon* polygon) {
@@ -63,7 +62,6 @@ void KV_VirtualNodeParentChildRelationUndo::undo() {
         }
     }
     destroy();
-    MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
 }
 
 void KV_VirtualNodePolygonUndo::addNode(KV_VirtualNode* node) {

@@ -51,6 +51,9 @@ public:
     virtual const char* getRefusal() const { return ""; }
     // A command that cannot be undone answers false: what came before it cannot be undone either.
     virtual bool keepsUndoHistory() const { return true; }
+    // One that moves what was picked answers true, so that the next press of its key goes on with that,
+    // wherever it is now. The panes hear nothing of it: it must not change what they show.
+    virtual bool keepsPick() const { return false; }
 
     unsigned getId(); // given on the first call
     void setId(unsigned id) { m_id = id; }

@@ -49,12 +49,6 @@ public:
     void leaveSampleDatabase(const char* level); // before that level is opened
     void keepSharedDatabase();
 
-    // While panes would redo their lists for each of many changes.
-    bool isHierarchyUpdatesSuspended() const { return m_hierarchyUpdatesSuspended; }
-    void setHierarchyUpdatesSuspended(bool suspended) { m_hierarchyUpdatesSuspended = suspended; }
-    bool isMaterialUpdatesSuspended() const { return m_materialUpdatesSuspended; }
-    void setMaterialUpdatesSuspended(bool suspended) { m_materialUpdatesSuspended = suspended; }
-
     // Plays an animation of an entity in a view; all null ends it.
     void startAnimation(KV_MeshAnimation* animation, KV_LevelEntity* entity, MFC_SceneView* view,
                         MFC_KavroDoc* document);
@@ -76,5 +70,4 @@ private:
     MFC_SceneView* m_animationView = nullptr;
     MFC_KavroDoc* m_animationDocument = nullptr;
     bool m_ready = false;
-    bool m_hierarchyUpdatesSuspended = false, m_materialUpdatesSuspended = false;
 };

@@ -294,13 +294,12 @@ void MFC_KavroDoc::notifyDocObservers(KV_DocObserver* sender) {
         m_renderingContext->accessRooms().requestTest();
         m_renderingContext->forgetDrawn();
     }
-    m_isNotificationDue = m_openChanges > 0;
-    if (m_isNotificationDue) return;
     for (KV_DocObserver* observer : std::vector(m_observers)) observer->documentUpdatedNotification(sender);
 }
 
-void MFC_KavroDoc::endChanges() {
-    if (--m_openChanges == 0 && m_isNotificationDue) notifyDocObservers(nullptr);
+void MFC_KavroDoc::endStep(bool isLevelChanged) {
+    if (isLevelChanged) notifyDocObservers(nullptr);
+    accessSelection()->notifyOfChanges();
 }
 
 void MFC_KavroDoc::setRenderingMode(e_RenderingMode mode) {

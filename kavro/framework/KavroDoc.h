@@ -105,9 +105,9 @@ public:
     void removeDocObserver(KV_DocObserver* observer);
     void notifyDocumentChanged(KV_DocObserver* sender); // another document is the active one
     void notifyDocObservers(KV_DocObserver* sender);    // this one has changed; what was picked is forgotten
-    // Between the two the observers hear nothing, then once of all that has changed.
-    void beginChanges() { ++m_openChanges; }
-    void endChanges();
+    // Tells those of the level, if it has changed, and those of the selection, if that has. Commands and
+    // clicks of tools end so by themselves.
+    void endStep(bool isLevelChanged);
 
     // --- what is picked
     const KV_ActivePick& getActivePick() const { return m_pick; }
@@ -153,6 +153,4 @@ private:
     bool m_animationPlaying = false, m_autosavePending = false;
     unsigned m_changeCount = 0;
     platform::FileStamp m_savedFile; // as this editor has read or written it
-    int m_openChanges = 0;
-    bool m_isNotificationDue = false;
 };

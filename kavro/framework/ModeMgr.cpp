@@ -9,7 +9,6 @@
 #include "kavro/framework/SceneView.h"
 
 #include <algorithm>
-#include <exception>
 
 KV_ModeMgr& KV_ModeMgr::instance() {
     static KV_ModeMgr manager;
@@ -102,32 +101,11 @@ KV_Command* KV_ModeMgr::findCommand(unsigned id, bool restricted) const {
     return (item ? item : m_nullItem)->getCommand();
 }
 
-namespace {
-
-// A command that throws leaves its undo macro open: later steps would fall into it.
-class OpenMacros {
-public:
-    explicit OpenMacros(MFC_KavroDoc* document) : m_document(document) {
-        if (document) m_depth = document->getUndoStack()->getMacroDepth();
-    }
-    ~OpenMacros() {
-        if (std::uncaught_exceptions() > m_exceptions && m_document &&
-            m_document == MFC_KavroDoc::getActive())
-            m_document->getUndoStack()->closeMacros(m_depth);
-    }
-
-private:
-    MFC_KavroDoc* m_document;
-    int m_depth = 0, m_exceptions = std::uncaught_exceptions();
-};
-
-void redrawSceneViews(MFC_KavroDoc& document) {
+static void redrawSceneViews(MFC_KavroDoc& document) {
     for (POSITION position = document.GetFirstViewPosition(); position;)
         if (auto* const view = dynamic_cast<MFC_SceneView*>(document.GetNextView(position)))
             view->InvalidateRect(nullptr, FALSE);
 }
-
-} // namespace
 
 KV_CommandResult KV_ModeMgr::executeCommand(unsigned id, KV_CommandParams* params, bool restricted) {
     // A change of the level forgets what was picked, but the mouse may still be over something.
@@ -149,15 +127,26 @@ KV_CommandResult KV_ModeMgr::executeCommand(unsigned id, KV_CommandParams* param
     command->addReference();
     const std::unique_ptr<KV_Command, void (*)(KV_Command*)> kept(
         command, [](KV_Command* c) { c->removeReference(); });
-    {
-        const OpenMacros macros(MFC_KavroDoc::getActive());
+    KV_UndoStack* const undoStack = edited ? edited->getUndoStack() : nullptr;
+    const std::uint64_t newestStep = undoStack ? undoStack->getLastNumber() : 0;
+    const int openMacros = undoStack ? undoStack->getMacroDepth() : 0;
+    try {
         result = command->execute(params ? params : &none);
+    } catch (...) {
+        if (edited && edited == MFC_KavroDoc::getActive()) {
+            undoStack->closeMacros(openMacros); // later steps would fall into one that it has left open
+            edited->endStep(true);
+        }
+        throw;
     }
     Sys->verbose("Executed %s(%d) nID=%d\n", static_cast<const char*>(command->getName()),
                  static_cast<int>(command->getId()), static_cast<int>(id));
 
     if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) {
         if (result == KV_DOCUMENT_CHANGED) document->markChanged();
+        const bool isLevelChanged =
+            result == KV_DOCUMENT_CHANGED || document->getUndoStack()->getLastNumber() != newestStep;
+        document->endStep(isLevelChanged && !command->keepsPick());
         redrawSceneViews(*document);
         if (!command->keepsUndoHistory()) document->getUndoStack()->clear();
     }

@@ -310,23 +310,25 @@ static constexpr UINT AnyButton = MK_LBUTTON | MK_MBUTTON | MK_RBUTTON;
 
 namespace {
 
-// Menus and keys run commands, which mark the level as changed. A tool that has the mouse works past them.
-class ToolEvent {
-public:
-    explicit ToolEvent(MFC_KavroDoc* document)
-        : m_document(document), m_before(document->getUndoStack()->getLastNumber()) {}
-    ToolEvent(const ToolEvent&) = delete;
-    ToolEvent& operator=(const ToolEvent&) = delete;
-    ~ToolEvent() {
-        if (m_document == MFC_KavroDoc::getActive() &&
-            m_document->getUndoStack()->getLastNumber() != m_before)
-            m_document->markChanged();
+// Menus and keys run commands, after which the level is marked as changed and the panes are told. A tool that
+// has the mouse works past them. Its clicks are such steps; while it drags, the panes have nothing new to
+// show.
+template <class Function> void runTool(MFC_KavroDoc* document, bool isClick, Function&& act) {
+    const std::uint64_t newestStep = document->getUndoStack()->getLastNumber();
+    const auto finish = [&] {
+        if (document != MFC_KavroDoc::getActive()) return;
+        const bool isChanged = document->getUndoStack()->getLastNumber() != newestStep;
+        if (isChanged) document->markChanged();
+        document->endStep(isChanged && isClick);
+    };
+    try {
+        act();
+    } catch (...) {
+        finish();
+        throw;
     }
-
-private:
-    MFC_KavroDoc* m_document;
-    std::uint64_t m_before;
-};
+    finish();
+}
 
 } // namespace
 
@@ -356,8 +358,7 @@ void MFC_SceneView::onButton(UINT message, unsigned eventId, UINT flags, CPoint 
     if (KV_MouseHandler* const handler = modes.getMouseHandler(); handler && !opensMenu) {
         m_mouse = point;
         if (down) followMouse(); // a change forgets what was picked
-        const ToolEvent event(getKavroDoc());
-        handler->onMouseButton(message, flags, point.x, point.y);
+        runTool(getKavroDoc(), true, [&] { handler->onMouseButton(message, flags, point.x, point.y); });
     } else {
         if (flags & MK_CONTROL) eventId += KV_EVENT_CONTROL;
         if (flags & MK_SHIFT) eventId += KV_EVENT_SHIFT;
@@ -409,8 +410,7 @@ void MFC_SceneView::OnMouseMove(UINT flags, CPoint point) {
 
     if (KV_MouseHandler* const handler = KV_ModeMgr::instance().getMouseHandler()) {
         KV_MouseTracker::instance().update(point);
-        const ToolEvent event(getKavroDoc());
-        handler->onMouseMove(flags, point.x, point.y);
+        runTool(getKavroDoc(), false, [&] { handler->onMouseMove(flags, point.x, point.y); });
         InvalidateRect(nullptr, FALSE);
         return;
     }

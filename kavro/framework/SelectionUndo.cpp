@@ -18,7 +18,6 @@ void KV_SelectionUndo::undo() {
     std::for_each(m_entities.rbegin(), m_entities.rend(), [&](KV_LevelEntity* entity) {
         if (entity && (entity == level || entity->isParent(level))) selection->add(entity);
     });
-    selection->notifyObservers(nullptr);
     destroy();
 }
 

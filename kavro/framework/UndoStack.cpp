@@ -36,6 +36,9 @@ void KV_UndoStack::cancelMacro() {
     const std::vector<KV_UndoMacro*> around = std::exchange(m_openMacros, {});
     macro->undo();
     m_openMacros = around;
+    // Nobody hears of a step that never was, but what had gone for a while is another object to those who
+    // show it.
+    if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) document->notifyDocObservers(nullptr);
 }
 
 void KV_UndoStack::closeMacros(int depth) {
@@ -96,11 +99,9 @@ void KV_UndoStack::trim() {
 void KV_UndoMacro::undo() {
     if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) {
         const int operations = count;
-        document->beginChanges(); // each operation would have the whole level looked through
         for (int i = 0; i < operations; ++i)
             if (KV_UndoOperation* const operation = document->getUndoStack()->popLast(true))
                 operation->undo();
-        document->endChanges();
     }
     destroy();
 }

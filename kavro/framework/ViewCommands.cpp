@@ -18,7 +18,6 @@ KV_CommandResult KV_UndoCommand::execute(KV_CommandParams*) {
     KV_UndoOperation* const operation = stack ? stack->popLast() : nullptr;
     if (!operation) return KV_NOT_EXECUTED;
     operation->undo();
-    MFC_KavroDoc::getActive()->clearActive(false);
     return KV_DOCUMENT_CHANGED;
 }
 

@@ -61,7 +61,6 @@ void KV_AlignObjectsMode::onMouseButton(UINT message, unsigned, int, int) {
         } else {
             align(moved, *m_source, *target);
         }
-        document->accessSelection()->notifyObservers(nullptr);
     }
     KV_ModeMgr::instance().exitSubMode();
 }
@@ -92,5 +91,4 @@ void KV_AlignObjectsMode::align(KV_LevelEntity* moved, const KV_Polygon& source,
     change.translation = pivot - pivot * change.rotation;
     change.translation += normal * normal.dot(pointOf(target) - pointOf(source) * change);
     KV_SavedTransform(moved).place(change, KV_EditSettings::instance().getAnimate());
-    document.notifyDocObservers(nullptr);
 }

@@ -353,9 +353,6 @@ KV_BooleanOutcome performBoolean(KV_LevelEntityMesh& first, KV_LevelEntityMesh& 
     }
     KV_LevelEntityMesh* const mesh = made.release();
     replaceOperands(*parent, first, second, mesh, result, command);
-    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
-    document.notifyDocObservers(nullptr);
-    document.accessSelection()->notifyObservers(nullptr);
     if (hasNewGap(result, first, second, kind)) // after all else: the row paints the views at once
         KV_OutputWindowController::instance().warning(
             R_STR("Boolean: There is a gap in %s! Undo this and move the object a little.",

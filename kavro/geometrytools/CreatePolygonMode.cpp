@@ -72,9 +72,6 @@ void KV_CreatePolygonMode::onMouseButton(UINT message, unsigned, int, int) {
 void KV_CreatePolygonMode::close() {
     if (!m_drawing->canClose()) return playRefuseSound();
     m_drawing->finish(GetAsyncKeyState(VK_SHIFT) < 0, this);
-    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
-    document.accessSelection()->notifyObservers(nullptr);
-    document.notifyDocObservers(nullptr);
     leaveMode();
 }
 

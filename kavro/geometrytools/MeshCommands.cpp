@@ -71,8 +71,6 @@ KV_CommandResult KV_FixCommand::execute(KV_CommandParams*) {
             deleteRemains(*mesh, *document.getUndoStack()); // polygons thinner than the tolerance have gone
         }
     }
-    document.accessSelection()->notifyObservers(nullptr);
-    document.notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }
 

@@ -61,7 +61,5 @@ bool joinMeshes(KV_LevelEntityMesh* first, KV_LevelEntityMesh* second, KV_Comman
     target->invalidateObject(true);
     target->calculateBoundingBox();
     document.accessSelection()->add(target);
-    document.accessSelection()->notifyObservers(nullptr);
-    document.notifyDocObservers(nullptr);
     return true;
 }

@@ -56,7 +56,5 @@ bool separateMesh(KV_Polygon* start, KV_Command* command) {
         old->addRelation(mesh, parent);
         undoStack.push(old);
     }
-    document.accessSelection()->notifyObservers(nullptr);
-    document.notifyDocObservers(nullptr);
     return true;
 }

@@ -9,6 +9,7 @@ public:
         : KV_Command(up ? "Move Polygon Up" : "Move Polygon Down"), m_up(up) {}
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
+    bool keepsPick() const override { return true; }
 
 private:
     bool m_up;
@@ -21,6 +22,7 @@ public:
         : KV_Command(clockwise ? "Rotate Polygon CW" : "Rotate Polygon CCW"), m_clockwise(clockwise) {}
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
+    bool keepsPick() const override { return true; }
 
 private:
     bool m_clockwise;

@@ -63,7 +63,5 @@ KV_CommandResult KV_SplitPolygonCommand::execute(KV_CommandParams*) {
     mesh->invalidateObject(true);
     const KV_UndoScope step(document.getUndoStack(), this);
     for (KV_UndoOperation* record : records) document.getUndoStack()->push(record);
-    document.accessSelection()->notifyObservers(nullptr);
-    document.notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }

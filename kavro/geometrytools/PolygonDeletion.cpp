@@ -70,6 +70,4 @@ void deletePolygons(KV_LevelEntityMesh& mesh, const Polygons& polygons, KV_Comma
     closeExits(mesh, polygons, document);
     erasePolygons(mesh, polygons);
     deleteRemains(mesh, undoStack);
-    document.accessSelection()->notifyObservers(nullptr);
-    document.notifyDocObservers(nullptr);
 }

@@ -1,6 +1,5 @@
 #include "kavro/edits/EntityUndo.h"
 #include "kavro/edits/MeshChangeUndo.h"
-#include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/geometrytools/MeshJoin.h"
 #include "platform/mfc/MessageBox.h"
@@ -86,20 +85,6 @@ void removeNodes(const std::vector<KV_VirtualNode*>& nodes, MFC_KavroDoc& docume
             undo->addRelation(node, parent);
         }
     document.getUndoStack()->push(undo);
-    document.accessSelection()->notifyObservers(nullptr);
-}
-
-// The panes show nothing that has changed.
-void notifyViewsAlone(MFC_KavroDoc& document) {
-    MFC_KavroApp* const app = MFC_KavroApp::getInstance();
-    const auto suspendPanes = [app](bool suspended) {
-        if (!app) return;
-        app->setHierarchyUpdatesSuspended(suspended);
-        app->setMaterialUpdatesSuspended(suspended);
-    };
-    suspendPanes(true);
-    document.notifyDocObservers(nullptr);
-    suspendPanes(false);
 }
 
 KV_Polygon* refuse(const char* reason) {
@@ -133,11 +118,6 @@ KV_Polygon* joinPolygons(KV_Polygon* first, KV_Polygon* second, KV_Command* comm
     document.getUndoStack()->push(farUndo);
     mesh->invalidateObject(true);
     farMesh->invalidateObject(true);
-    if (!obsolete.empty()) {
-        removeNodes(obsolete, document);
-        document.notifyDocObservers(nullptr);
-    } else {
-        notifyViewsAlone(document);
-    }
+    if (!obsolete.empty()) removeNodes(obsolete, document);
     return whole;
 }

@@ -192,8 +192,6 @@ void KV_PortalMode::createPortal() {
     endDrawing();
     m_document->clearActive(true);
     m_document->accessSelection()->clear();
-    m_document->notifyDocObservers(nullptr);
-    m_document->accessSelection()->notifyObservers(nullptr);
 }
 
 void KV_PortalMode::drawOutline(KV_RenderingContext& context) {

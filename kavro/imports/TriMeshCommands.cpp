@@ -89,7 +89,6 @@ KV_CommandResult KV_ImportTriMeshCommand::execute(KV_CommandParams* params) {
     const std::vector<KV_Material*> materials = KV_addSceneMaterials(scene, transfer);
     KV_Selection& selection = *document->accessSelection();
     selection.clear();
-    selection.notifyObservers(nullptr); // also when there is nothing to add
     if (!scene.meshes.empty()) {
         KV_CreateEntityUndo* const undo = createCreateEntityUndo();
         transfer.addRecord(undo);

@@ -93,6 +93,5 @@ void KV_TriMeshGeometryUndo::undo() {
     countUses(true);
     replaceGeometry(*m_mesh, m_vertices, m_triangles);
     countUses(false);
-    MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
     destroy();
 }

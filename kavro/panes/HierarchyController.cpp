@@ -3,11 +3,11 @@
 #include "kavro/edits/SelectionRules.h"
 #include "kavro/edits/SelectionUtils.h"
 #include "kavro/framework/CommandsMgr.h"
-#include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/ModeMgr.h"
 #include "kavro/panes/HierarchyView.h"
+#include "kavro/rendering/RenderingContext.h"
 #include "scenedoc/document/Scenedoc.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/fsm/FSMChangeManager.h"
@@ -51,6 +51,8 @@ void KV_HierarchyController::documentChangedNotification(MFC_KavroDoc* editorDoc
 
 void KV_HierarchyController::entityRemovedNotification(KV_LevelEntity* entity) {
     m_tree.removeSubtree(entity);
+    // A click may come before the next frame, and must not find it.
+    if (m_document && m_document->getRenderingContext()) m_document->getRenderingContext()->forgetDrawn();
 }
 
 void KV_HierarchyController::entityAddedNotification(KV_LevelEntity* entity) {
@@ -59,8 +61,7 @@ void KV_HierarchyController::entityAddedNotification(KV_LevelEntity* entity) {
 }
 
 void KV_HierarchyController::documentUpdatedNotification(KV_DocObserver*) {
-    const MFC_KavroApp* const app = MFC_KavroApp::getInstance();
-    if (!m_document || (app && app->isHierarchyUpdatesSuspended())) return;
+    if (!m_document) return;
     // What was added below another new one comes with it, wherever that one stands here.
     std::vector<KV_LevelEntity*> waiting;
     for (KV_LevelEntity* entity : std::exchange(m_added, {}))

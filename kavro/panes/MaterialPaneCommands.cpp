@@ -40,6 +40,5 @@ KV_CommandResult KV_InsertBitmapsCommand::execute(KV_CommandParams*) {
     if (dialog.DoModal() != IDOK) return KV_NOT_EXECUTED;
     preferences.setTextureDirectory(getDirectoryFromPath(dialog.GetPathName()));
     if (!KV_addMaterialsFromPictures(dialog.GetPathNames(), this)) return KV_NOT_EXECUTED;
-    MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }

@@ -319,6 +319,6 @@ bool KV_MaterialPropertiesDlg::applyOptions(KV_PropertyViewer& viewer) {
         step.end(undo->command);
     else
         step.savePrefabs(); // the macro ends with the record
-    if (step.changesPrefabs()) KV_clearSelectionAndNotify();
+    if (step.changesPrefabs()) MFC_KavroDoc::getActive()->accessSelection()->clear();
     return true;
 }

@@ -22,7 +22,6 @@ void KV_MaterialRedraw::run() const {
         document.accessLevel()->invalidateObject(true);
     else if (m_mapping)
         document.accessLevel()->invalidateMapping();
-    document.notifyDocObservers(nullptr);
 }
 
 void KV_MaterialPropertiesUndo::undo() {

@@ -254,7 +254,6 @@ bool KV_NodePropertiesDlg::applyOptions(KV_PropertyViewer& viewer) {
     if (visitor.isOk()) visitor.applyPrefabRadii(*document.accessLevel());
 
     KV_FSMChangeManager::instance()->updateMessages();
-    document.notifyDocObservers(nullptr);
     writeLayout("Node");
     if (!visitor.isOk()) AfxMessageBox(visitor.errorText().c_str());
     return visitor.isOk();
@@ -288,7 +287,6 @@ KV_CommandResult KV_ShowNodePropertiesCommand::execute(KV_CommandParams*) {
     if (m_ofPortal) {
         selection.clear();
         selection.add(portalUnderMouse(document));
-        selection.notifyObservers(nullptr);
     } else if (isTemporary) {
         selection.add(entityUnderMouse(document));
     }

@@ -46,6 +46,7 @@ bool KV_PropertyViewer::apply() {
     pushRecord();
     if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) {
         if (changesDocument) document->markChanged();
+        document->endStep(changesDocument);
         document->UpdateAllViews(nullptr);
     }
     return applied;
@@ -58,7 +59,7 @@ void KV_PropertyViewer::close() {
     KV_Selection& selection = *MFC_KavroDoc::getActive()->accessSelection();
     if (selection.getEntities() != m_selectedForSheet) return; // the user has selected others since
     selection.clear();
-    selection.notifyObservers(nullptr);
+    selection.notifyOfChanges();
 }
 
 void KV_PropertyViewer::cancel() {
@@ -73,7 +74,6 @@ void KV_PropertyViewer::cancel() {
     KV_ModeMgr::instance().executeCommand("KV_UndoCommand");
     if (document && document == MFC_KavroDoc::getActive()) {
         if (undoesAll && !m_wasModified) document->SetModifiedFlag(FALSE);
-        document->accessSelection()->notifyObservers(nullptr);
     }
 }
 

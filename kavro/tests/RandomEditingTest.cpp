@@ -1,10 +1,15 @@
 #include "kavro/AllFolders.h"
+#include "kavro/edits/MaterialController.h"
 #include "kavro/edits/tests/Level.h"
 #include "kavro/framework/CommandsMgr.h"
 #include "kavro/framework/tests/Editor.h"
+#include "kavro/panes/HierarchyView.h"
+#include "kavro/panes/MaterialView.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "testkit/Random.h"
 
+#include <QKeySequence>
+#include <QLabel>
 #include <QMenu>
 #include <QTimer>
 #include <algorithm>
@@ -90,7 +95,7 @@ protected:
         document()->accessSelection()->clear();
         for (int i = upTo(3); i >= 0; --i) document()->accessSelection()->add(anyOf(all));
         document()->accessSelection()->remove(document()->accessLevel());
-        document()->accessSelection()->notifyObservers(nullptr);
+        document()->accessSelection()->notifyOfChanges();
     }
     static std::uint64_t newestStep() {
         const KV_UndoOperation* const operation = document()->getUndoStack()->getLast();
@@ -127,6 +132,31 @@ protected:
         FAIL() << m_last;
     }
 
+    static int shownCount() { // of what is selected, in the state bar
+        for (const QLabel* const label : frame().widget()->findChildren<QLabel*>())
+            if (const QString text = label->text(); text.contains("Sel: "))
+                return text.section("Sel: ", 1).section(' ', 0, 0).toInt();
+        return -1;
+    }
+    // Each command and each tool has told them what it changed.
+    void expectThePanesToBeUpToDate() {
+        ASSERT_EQ(shownCount(), document()->accessSelection()->getCount()) << m_last;
+        MFC_HierarchyTree& tree = MFC_HierarchyView::getInstance()->accessTree();
+        int entities = 0;
+        document()->accessLevel()->visitTree([&](KV_LevelEntity* entity) {
+            ++entities;
+            const HTREEITEM item = tree.findItem(entity);
+            ASSERT_TRUE(item) << entity->getName() << " after " << m_last;
+            ASSERT_EQ(tree.GetParentItem(item), tree.findItem(entity->getParent())) << m_last;
+        });
+        ASSERT_EQ(static_cast<int>(tree.GetCount()), entities) << m_last;
+        MFC_MaterialView& materials = *MFC_MaterialView::getInstance();
+        const KV_MaterialsCategory& category = *materials.getController()->getCurrentCategory();
+        ASSERT_EQ(materials.accessList().GetItemCount(), category.numMaterials()) << m_last;
+        for (int row = 0; row != category.numMaterials(); ++row)
+            ASSERT_EQ(materials.accessList().materialAt(row)->getParent(), &category) << m_last;
+    }
+
     // The file holds nothing that undo alone still knows.
     void save() {
         gui::key(view(), Qt::Key_S, Qt::ControlModifier);
@@ -161,6 +191,25 @@ private:
     int m_answer = 0;
 };
 
+TEST_F(RandomEditingTest, TheWindowsFollowEachKey) {
+    gui::key(view(), Qt::Key_F5);
+    constexpr std::pair<Qt::Key, Qt::KeyboardModifiers> keys[] = {
+        {Qt::Key_A, Qt::ControlModifier}, {Qt::Key_Escape, {}},
+        {Qt::Key_A, Qt::ControlModifier}, {Qt::Key_C, Qt::ControlModifier},
+        {Qt::Key_V, Qt::ControlModifier}, {Qt::Key_Delete, {}},
+        {Qt::Key_Z, Qt::ControlModifier}, {Qt::Key_Z, Qt::ControlModifier},
+        {Qt::Key_X, Qt::ControlModifier}, {Qt::Key_Z, Qt::ControlModifier}};
+    std::set<int> counts;
+    for (const auto& [key, held] : keys) {
+        gui::key(view(), key, held);
+        gui::settle();
+        m_last = QKeySequence(int(held) | key).toString().toStdString();
+        ASSERT_NO_FATAL_FAILURE(expectThePanesToBeUpToDate());
+        counts.insert(shownCount());
+    }
+    EXPECT_GT(counts.size(), 1u);
+}
+
 // It has missed what the level was told in the meantime.
 TEST_F(RandomEditingTest, WhatUndoBringsBackIsDrawnAnew) {
     const auto run = [](const char* name) {
@@ -194,7 +243,7 @@ TEST_F(RandomEditingTest, ADamagedPictureLeavesTheFormerOne) {
     expectTheViewToBeUpToDate();
 }
 
-TEST_F(RandomEditingTest, TheViewAndUndoFollow) {
+TEST_F(RandomEditingTest, TheWindowsAndUndoFollow) {
     std::map<std::uint64_t, std::pair<std::string, LevelState>> before; // by the number of the step
     const int count = commands(150);
     for (int i = 0; i < count; ++i) {
@@ -209,6 +258,7 @@ TEST_F(RandomEditingTest, TheViewAndUndoFollow) {
         const LevelState state = stateOf(*document());
         const std::uint64_t number = newestStep();
         act();
+        ASSERT_NO_FATAL_FAILURE(expectThePanesToBeUpToDate());
         ASSERT_NO_FATAL_FAILURE(expectTheViewToBeUpToDate());
         if (newestStep() > number) before[newestStep()] = {m_last, state};
         if (upTo(4) == 0) save();
@@ -219,6 +269,7 @@ TEST_F(RandomEditingTest, TheViewAndUndoFollow) {
             m_last = "undo of " + name;
             modes().executeCommand("KV_UndoCommand");
             ASSERT_EQ(differences(stateOf(*document()), former), "") << m_last;
+            ASSERT_NO_FATAL_FAILURE(expectThePanesToBeUpToDate());
             ASSERT_NO_FATAL_FAILURE(expectTheViewToBeUpToDate());
         }
     }

@@ -8,6 +8,7 @@ class KV_MappingCommand : public KV_Command {
 public:
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
+    bool keepsPick() const override { return true; }
 
 protected:
     using KV_Command::KV_Command;
@@ -54,6 +55,7 @@ public:
     explicit KV_MoveTextureCommand(Direction direction);
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
+    bool keepsPick() const override { return true; }
 
 private:
     Direction m_direction;

@@ -16,6 +16,7 @@ public:
         : KV_Command("Apply Texture", "Put the chosen material on the polygon"), m_fitToTiling(fitToTiling) {}
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
+    bool keepsPick() const override { return true; }
 
 private:
     bool m_fitToTiling;

@@ -60,8 +60,7 @@ KV_CommandResult KV_AddPolygroupCommand::execute(KV_CommandParams*) {
     }
     selection.clear();
     for (KV_LevelEntity* group : groups) selection.add(group);
-    selection.notifyObservers(nullptr);
-    document.notifyDocObservers(nullptr);
+    document.notifyDocObservers(nullptr); // the tree has the new ones then
     if (MFC_HierarchyView* const view = MFC_HierarchyView::getInstance()) view->revealEntity(groups.front());
     return KV_DOCUMENT_CHANGED;
 }

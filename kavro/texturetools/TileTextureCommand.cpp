@@ -178,7 +178,6 @@ KV_CommandResult KV_TileTextureCommand::execute(KV_CommandParams*) {
         if (dialog.isMaterialDefault() && material) setDefaultTiling(document, this, *material, *polygon);
     }
     polygon->getParent()->invalidateMapping();
-    document.notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }
 

@@ -13,6 +13,5 @@ void KV_UVChangeUndo::undo() {
             polygon.m_uvSpaces = spaces;
             polygon.setUVDirty();
         }
-    MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
     destroy();
 }

@@ -62,6 +62,7 @@ KV_Selection& KV_Selection::operator=(const KV_Selection& other) {
     if (this == &other) return *this;
     m_observers = other.m_observers;
     m_entities = other.m_entities;
+    m_isChanged = true;
     m_index.clear();
     for (auto i = m_entities.begin(); i != m_entities.end(); ++i) m_index[*i] = i;
     return *this;
@@ -73,6 +74,7 @@ void KV_Selection::add(KV_LevelEntity* entity) {
     KV_LevelEntity* const parent = KV_HierarchyUtils::getFirstSelectedParent(entity, this);
     const auto place = parent ? std::next(m_index.at(parent)) : m_entities.begin();
     m_index[entity] = m_entities.insert(place, entity);
+    m_isChanged = true;
 }
 
 void KV_Selection::remove(KV_LevelEntity* entity) {
@@ -82,9 +84,11 @@ void KV_Selection::remove(KV_LevelEntity* entity) {
     if (found == m_index.end()) return;
     m_entities.erase(found->second);
     m_index.erase(found);
+    m_isChanged = true;
 }
 
 void KV_Selection::clear() {
+    m_isChanged |= !m_entities.empty();
     m_entities.clear();
     m_index.clear();
 }
@@ -116,6 +120,7 @@ void KV_Selection::registerObserver(KV_SelectionObserver* observer) {
 void KV_Selection::unregisterObserver(KV_SelectionObserver* observer) { std::erase(m_observers, observer); }
 
 void KV_Selection::notifyObservers(KV_SelectionObserver* sender) {
+    m_isChanged = false;
     for (KV_SelectionObserver* observer : m_observers) observer->selectionChangedNotification(sender);
 }
 

@@ -10,8 +10,9 @@
 class KV_Document;
 class R_MemoryFile;
 
-// What the user has selected. A selected entity stands before the selected ones below it. Changes are silent:
-// whoever makes them calls notifyObservers once at the end.
+// What the user has selected. A selected entity stands before the selected ones below it. Changes are silent,
+// and remembered: its observers hear of them once, when the command or the tool that made them has done its
+// step.
 class KV_Selection {
 public:
     static constexpr int KAVRO_SELECTION_VERSION = 1;
@@ -38,6 +39,9 @@ public:
     void registerObserver(KV_SelectionObserver* observer);
     void unregisterObserver(KV_SelectionObserver* observer);
     void notifyObservers(KV_SelectionObserver* sender);
+    void notifyOfChanges() { // since they last heard
+        if (m_isChanged) notifyObservers(nullptr);
+    }
 
     // Files number the entities of the tree as it was saved: one that was added since is `notStored`.
     void load(R_MemoryFile& file, KV_Document* document, const KV_LevelEntity* notStored = nullptr);
@@ -47,4 +51,5 @@ private:
     std::vector<KV_SelectionObserver*> m_observers;
     KV_EntityList m_entities;
     std::unordered_map<const KV_LevelEntity*, KV_EntityList::iterator> m_index;
+    bool m_isChanged = false;
 };

@@ -26,7 +26,6 @@ public:
     void undo() override {
         for (Mesh& mesh : m_meshes) restore(mesh);
         machines.restore();
-        MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
         destroy();
     }
 
@@ -139,5 +138,4 @@ void KV_convertMeshes(const std::vector<KV_LevelEntity*>& meshes, KV_MeshKind ki
         document.getUndoStack()->push(textures);
     else
         textures->destroy();
-    document.notifyDocObservers(nullptr);
 }

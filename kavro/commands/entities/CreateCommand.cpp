@@ -88,8 +88,6 @@ KV_CommandResult KV_CreateNewEntityCommand::create(int type, M_Vector3d place) {
     KV_Selection& selection = *document.accessSelection();
     selection.clear();
     selection.add(entity);
-    selection.notifyObservers(nullptr);
-    document.notifyDocObservers(nullptr);
     m_viewer.setUndoRecord(R_new<KV_NodePropertiesUndo>(this));
     m_viewer.show(m_sheet, true);
     return KV_DOCUMENT_CHANGED;

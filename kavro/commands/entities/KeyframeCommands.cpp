@@ -41,7 +41,6 @@ public:
             place.saved.restore();
             animationOf(place.saved.entity).setCurrentKeyframe(place.keyframe);
         }
-        MFC_KavroDoc::getActive()->notifyDocObservers(nullptr);
         destroy();
     }
 

@@ -10,6 +10,7 @@ public:
           m_useDefault(useDefault) {}
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
+    bool keepsPick() const override { return true; }
 
 private:
     bool m_useDefault;
@@ -21,6 +22,7 @@ public:
     KV_PlayAnimationCommand() : KV_Command("Play Animation") {}
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
+    bool keepsPick() const override { return true; }
 };
 
 class KV_ToggleAnimateModeCommand : public KV_Command {
@@ -39,6 +41,7 @@ public:
         : KV_Command("Animation Management", "Edit the animations of the mesh under the mouse") {}
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
+    bool keepsPick() const override { return true; }
 };
 class KV_ShowKeyFrameMgrCommand : public KV_Command {
 public:
@@ -46,6 +49,7 @@ public:
         : KV_Command("Keyframe Management", "Edit the keyframes of the mesh under the mouse") {}
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
+    bool keepsPick() const override { return true; }
 
 private:
     bool m_viewOnly = false;

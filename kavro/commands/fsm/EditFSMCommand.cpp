@@ -46,7 +46,6 @@ void applyFSMEdit(MFC_KavroDoc& document, E_FSM& target, const E_FSM& edited,
 
     target = edited;
     document.getUndoStack()->push(undo);
-    document.notifyDocObservers(nullptr);
 }
 
 // --- whose machine

@@ -101,8 +101,6 @@ KV_CommandResult KV_AssignDefaultLightCommand::execute(KV_CommandParams*) {
     KV_Selection& selection = *document.accessSelection();
     selection.clear();
     for (KV_LevelEntityRadiosityLight* light : lights) selection.add(light);
-    if (!keepsLight) document.notifyDocObservers(nullptr);
-    selection.notifyObservers(nullptr);
     if (!m_useDefaults) showProperties(!keepsLight);
     return KV_DOCUMENT_CHANGED;
 }
@@ -133,7 +131,5 @@ KV_CommandResult KV_RemoveLightSourceCommand::execute(KV_CommandParams*) {
         document.getUndoStack()->pushSelectionUndo();
         removeWithUndo(lights, document);
     }
-    document.notifyDocObservers(nullptr);
-    document.accessSelection()->notifyObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }

@@ -58,7 +58,6 @@ KV_CommandResult KV_AddMaterialCategoryCommand::execute(KV_CommandParams*) {
     undo->command = this;
     undo->category = name;
     MFC_KavroDoc::getActive()->getUndoStack()->push(undo);
-    KV_openMaterials()->refreshView();
     return KV_DOCUMENT_CHANGED;
 }
 
@@ -76,7 +75,6 @@ KV_CommandResult KV_RemoveCategoryCommand::execute(KV_CommandParams*) {
     undo->remove(controller.getCurrentCategory());
     MFC_KavroDoc::getActive()->getUndoStack()->push(undo);
     controller.setCurrentCategory(&allMaterials().categories().front());
-    controller.refreshView();
     return KV_DOCUMENT_CHANGED;
 }
 
@@ -108,7 +106,7 @@ KV_CommandResult KV_MergeCategoryIntoCommand::execute(KV_CommandParams*) {
     removed->remove(allMaterials().find(sourceName));
     controller.setCurrentCategory(target);
     step.end(this);
-    KV_clearSelectionAndNotify();
+    MFC_KavroDoc::getActive()->accessSelection()->clear();
     return KV_DOCUMENT_CHANGED;
 }
 
@@ -137,7 +135,7 @@ KV_CommandResult KV_MoveToAnotherCategoryCommand::execute(KV_CommandParams*) {
     }
     controller.setCurrentCategory(source);
     step.end(this);
-    KV_clearSelectionAndNotify();
+    MFC_KavroDoc::getActive()->accessSelection()->clear();
     return KV_DOCUMENT_CHANGED;
 }
 
@@ -165,6 +163,5 @@ KV_CommandResult KV_InsertCopyToAnotherCategoryCommand::execute(KV_CommandParams
         copy->copyProperties(material);
     }
     KV_openMaterials()->setCurrentCategory(target);
-    document.notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }

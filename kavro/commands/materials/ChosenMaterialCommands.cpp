@@ -52,7 +52,6 @@ KV_CommandResult KV_ResetScalingCommand::execute(KV_CommandParams*) {
             material->resetScalings();
         }
     }
-    document.notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }
 
@@ -76,6 +75,5 @@ KV_CommandResult KV_AddLightLayerCommand::execute(KV_CommandParams*) {
         material->setLightTexture(textures.get(path));
     }
     document.accessLevel()->invalidateMapping();
-    document.notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }

@@ -37,7 +37,7 @@ KV_CommandResult KV_ReplaceMaterialCommand::execute(KV_CommandParams*) {
         undo->destroy();
     step.end(this);
     KV_markLocatedMaterial(document);
-    KV_clearSelectionAndNotify();
+    document.accessSelection()->clear();
     return KV_DOCUMENT_CHANGED;
 }
 
@@ -83,7 +83,6 @@ KV_CommandResult KV_PurgeUnusedMaterialsCommand::execute(KV_CommandParams*) {
         if (!texture->isReferenced()) textures.remove(texture);
     }
     controller.clearSelectedMaterials();
-    controller.refreshView();
     CString text;
     text.Format("Removed %d textures, %d materials and %d categories",
                 texturesBefore - textures.list().count(), materials, categories);

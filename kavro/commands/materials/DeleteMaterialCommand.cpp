@@ -61,7 +61,6 @@ KV_CommandResult deleteChosen(KV_Command* label) {
     }
     stack.endMacro(label);
     controller.setCurrentCategory(controller.getCurrentCategory());
-    document.notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }
 
@@ -105,6 +104,5 @@ KV_CommandResult KV_PasteMaterialsCommand::execute(KV_CommandParams*) {
     }
     MFC_KavroDoc::getActive()->getUndoStack()->push(undo);
     controller.setCurrentCategory(category);
-    controller.refreshView();
     return KV_DOCUMENT_CHANGED;
 }

@@ -56,5 +56,4 @@ void KV_showNewTextures() {
     for (const KV_MaterialsCategory& category : document.accessMaterials()->categories())
         for (KV_Material* material : category.accessList()) material->createThumbnail();
     document.accessLevel()->invalidateMapping();
-    document.notifyDocObservers(nullptr);
 }

@@ -46,8 +46,6 @@ KV_CommandResult KV_StartPrefabEditingCommand::execute(KV_CommandParams*) {
         return true;
     });
     if (result == KV_NOT_EXECUTED) document->accessSelection()->add(prefab);
-    document->accessSelection()->notifyObservers(nullptr);
-    document->notifyDocObservers(nullptr);
     return result;
 }
 
@@ -124,7 +122,6 @@ KV_CommandResult KV_StopPrefabEditingCommand::execute(KV_CommandParams*) {
         if (!KV_mayReplace(path, prefab->getSource().file)) return KV_NOT_EXECUTED;
     }
     selection.clear();
-    selection.notifyObservers(nullptr);
     float tolerance = 0;
     const bool weld = askWeldTolerance(tolerance);
 
@@ -152,8 +149,6 @@ KV_CommandResult KV_StopPrefabEditingCommand::execute(KV_CommandParams*) {
     }
     prefab->invalidatePosition();
     selection.add(prefab);
-    selection.notifyObservers(nullptr);
-    document->notifyDocObservers(nullptr);
     return result;
 }
 

@@ -144,8 +144,6 @@ KV_CommandResult KV_RemovePrefabsCommand::execute(KV_CommandParams*) {
         undoStack.push(machines);
         undoStack.push(deleted);
     }
-    document.accessSelection()->notifyObservers(nullptr);
-    document.notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }
 
@@ -163,6 +161,5 @@ KV_CommandResult KV_SelectPrefabsCommand::execute(KV_CommandParams*) {
     KV_Selection& selection = *MFC_KavroDoc::getActive()->accessSelection();
     selection.clear();
     for (KV_LevelEntityPrefab* prefab : collectPrefabs(&types)) selection.add(prefab);
-    selection.notifyObservers(nullptr);
     return KV_DONE;
 }

@@ -327,8 +327,7 @@ void MFC_PrefabManagerDlg::deleteInstances() {
     }
     // Also when the dialog is closed without a choice.
     document.markChanged();
-    document.accessSelection()->notifyObservers(nullptr);
-    document.notifyDocObservers(nullptr);
+    document.endStep(true);
     document.UpdateAllViews(nullptr);
 }
 

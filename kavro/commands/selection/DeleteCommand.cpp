@@ -138,7 +138,5 @@ KV_CommandResult KV_DeleteCommand::execute(KV_CommandParams*) {
     }
     if (!doors.exits.empty() || topLevelBefore != level.getTopLevelChildren().size())
         document.clearActive(true);
-    document.notifyDocObservers(nullptr);
-    document.accessSelection()->notifyObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }

@@ -58,7 +58,6 @@ void KV_GroupSelectionCommandMode::onMouseButton(UINT message, unsigned, int, in
     KV_CommandParams params;
     params.parent = parent;
     if (KV_ModeMgr::instance().executeCommand("KV_GroupSelectionCommand", &params) == KV_NOT_EXECUTED) return;
-    if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) document->notifyDocObservers(nullptr);
     KV_ModeMgr::instance().exitSubMode();
 }
 
@@ -127,7 +126,6 @@ KV_CommandResult KV_GroupToRoomCommand::execute(KV_CommandParams*) {
     KV_ParentChildRelationUndo* const undo = moves.detachUndo();
     if (!undo) return KV_DONE;
     document.getUndoStack()->push(undo);
-    document.notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }
 
@@ -182,7 +180,6 @@ KV_CommandResult lift(const std::vector<KV_LevelEntity*>& entities, KV_Command* 
         KV_LevelEntityAddWithUndoFunctor moves(command);
         for (KV_LevelEntity* entity : entities) moves.add(entity, entity->getParent()->getParent());
     }
-    document.notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }
 

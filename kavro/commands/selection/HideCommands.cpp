@@ -19,7 +19,6 @@ KV_CommandResult KV_VisibilityCommand::execute(KV_CommandParams*) {
     });
     if (undo->hasEntities()) {
         document.getUndoStack()->push(undo);
-        document.notifyDocObservers(nullptr);
     } else {
         undo->destroy();
     }

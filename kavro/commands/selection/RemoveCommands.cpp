@@ -27,7 +27,6 @@ KV_CommandResult KV_RemoveChildrenCommand::execute(KV_CommandParams*) {
     undo->command = this;
     document.getUndoStack()->push(undo);
     while (!parent->getChildren().empty()) undo->take(parent->getChildren().front());
-    document.notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }
 
@@ -60,7 +59,5 @@ KV_CommandResult KV_RemoveSaveChildrenCommand::execute(KV_CommandParams*) {
         document.getUndoStack()->push(undo);
         undo->take(entity);
     }
-    document.notifyDocObservers(nullptr);
-    document.accessSelection()->notifyObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }

@@ -16,7 +16,6 @@ KV_CommandResult KV_ClearSelectionCommand::execute(KV_CommandParams*) {
     KV_Selection& selection = *MFC_KavroDoc::getActive()->accessSelection();
     if (selection.getCount() == 0) return KV_NOT_EXECUTED;
     selection.clear();
-    selection.notifyObservers(nullptr);
     return KV_DONE;
 }
 
@@ -31,7 +30,6 @@ KV_CommandResult KV_SelectAllCommand::execute(KV_CommandParams*) {
     selection.clear();
     for (KV_PreIterator i = document.accessLevel()->createIterator(); !i.end(); ++i)
         if ((*i)->isVisible() && (*i)->getEntityId() != KV_TYPE_PLAYER) selection.add(*i);
-    selection.notifyObservers(nullptr);
     return KV_DONE;
 }
 

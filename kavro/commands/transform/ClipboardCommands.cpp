@@ -72,7 +72,6 @@ static KV_CommandResult deleteCopied(MFC_KavroDoc& document) {
     const KV_CommandResult result = KV_ModeMgr::instance().executeCommand("KV_DeleteCommand");
     for (KV_LevelEntity* entity : staying) // but those of an exit that led to a deleted room
         if (entity->isParent(document.getLevel())) selection.add(entity);
-    selection.notifyObservers(nullptr);
     return result;
 }
 

@@ -32,7 +32,6 @@ KV_CommandResult KV_SetPivotCommand::execute(KV_CommandParams*) {
     const M_Matrix3d axes(grid.basis[0], grid.basis[2], -grid.basis[1]);
     mesh->changeSpaceExplicit({axes * parent.getInverseWorldRotation(), parent.worldToObject(grid.origin)});
     mesh->invalidateObject(true);
-    document.notifyDocObservers(nullptr);
     return KV_DOCUMENT_CHANGED;
 }
 

@@ -6,6 +6,7 @@
 class KV_RoomMovingCommand : public KV_Command {
 public:
     const char* getRefusal() const override;
+    bool keepsPick() const override { return true; }
 
 protected:
     using KV_Command::KV_Command;

@@ -17,7 +17,6 @@ KV_CommandResult KV_SceneViewSelectEntityCommand::execute(KV_CommandParams* para
     if (!entity) {
         selection.clear();
         m_selectedOnPress = false;
-        selection.notifyObservers(nullptr);
         return KV_NOT_EXECUTED;
     }
 
@@ -36,7 +35,6 @@ KV_CommandResult KV_SceneViewSelectEntityCommand::execute(KV_CommandParams* para
         deselectWithRules(entity, &selection);
     else
         selectWithRules(entity, &selection);
-    selection.notifyObservers(nullptr);
     MFC_HierarchyView* const tree = MFC_HierarchyView::getInstance();
     if (!takenAway && tree && (tree->isTrackingSelection() || GetKeyState(VK_SHIFT) < 0))
         tree->revealEntity(entity);

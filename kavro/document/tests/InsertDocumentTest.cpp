@@ -92,6 +92,7 @@ TEST_F(InsertDocumentTest, AMergedLevelHasOnePlayer) {
     const LevelState levelBefore = level();
 
     ASSERT_TRUE(insertDocument(other.c_str(), false, &command));
+    document.endStep(true); // as after each command
     EXPECT_EQ(countPlayers(), 1);
     EXPECT_EQ(document.getPreferences()->getFOV(), 33);
     const E_FSM& machine = *player()->getFSM();

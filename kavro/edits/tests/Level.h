@@ -221,7 +221,10 @@ protected:
             R_delete(entity);
         }
     }
-    void undo() { document.getUndoStack()->popLast()->undo(); }
+    void undo() {
+        document.getUndoStack()->popLast()->undo();
+        document.endStep(true);
+    }
     LevelState level() { return stateOf(document); }
 
 private:

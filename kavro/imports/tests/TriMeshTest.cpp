@@ -48,7 +48,9 @@ protected:
         const std::vector<CString> files = {folder.write("scene.asi", text).c_str()};
         KV_CommandParams params;
         params.files = &files;
-        return importing.execute(&params);
+        const KV_CommandResult result = importing.execute(&params);
+        document.endStep(result == KV_DOCUMENT_CHANGED); // as after each command
+        return result;
     }
     KV_LevelEntityTriMesh* find(const char* path) {
         return dynamic_cast<KV_LevelEntityTriMesh*>(

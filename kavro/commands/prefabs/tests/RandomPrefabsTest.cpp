@@ -112,6 +112,7 @@ protected:
         KV_Command* const command = commands[std::size_t(upTo(int(commands.size())))];
         last = command->getName();
         if (command->canExecute()) command->execute(&params);
+        document.endStep(true); // as after each command
     }
 
     std::mt19937 random{static_cast<unsigned>(setting("RANDOM_SEED", 1))};
