@@ -130,10 +130,9 @@ TEST_F(ViewToolsTest, TheCameraFliesWhileSpaceIsHeld) {
 
     QTest::keyPress(view().widget(), Qt::Key_Space);
     QTest::keyPress(view().widget(), Qt::Key_W);
-    QTest::qWait(100);
+    const auto way = [&] { return (position() - before).dot(document()->getCamera()->getMatrix()[2]); };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return way() > 0.1; })) << "forwards";
     QTest::keyRelease(view().widget(), Qt::Key_W);
-    const M_Vector3d way = position() - before;
-    EXPECT_GT(way.dot(document()->getCamera()->getMatrix()[2]), 0.1) << "forwards";
     const float yaw = document()->getCamera()->getAngles().y;
     gui::move(view(), {200, 200});
     gui::move(view(), {240, 200});
