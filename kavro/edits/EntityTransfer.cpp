@@ -31,6 +31,7 @@ R_StringI KV_EntityTransfer::keyOf(const CString& category, const CString& mater
 }
 
 KV_EntityTransfer::~KV_EntityTransfer() {
+    const bool hasFailed = !m_records.empty();
     while (!m_records.empty()) {
         KV_UndoOperation* const record = m_records.back();
         m_records.pop_back();
@@ -47,6 +48,8 @@ KV_EntityTransfer::~KV_EntityTransfer() {
         if (const KV_Lightmap* const lightmap = pool.getLightmap(here);
             lightmap && lightmap->getRefCount() <= 0)
             pool.deleteLightmap(here);
+    // This leaves no step, but another category of materials may be the current one.
+    if (hasFailed) openDocument().notifyDocObservers(nullptr);
 }
 
 void KV_EntityTransfer::commit(KV_Command* command) {

@@ -150,6 +150,15 @@ TEST_F(MaterialPaneTest, MakesMaterialsOfDroppedFiles) {
     EXPECT_FALSE(all().find("Metal", "Rust")->getTexture()->isPlaceholder());
     undo();
     EXPECT_FALSE(all().listExists("Metal"));
+
+    fill();
+    const std::string whole = testkit::readFile(other);
+    drop({folder.write("torn.lv2", whole.substr(0, whole.find("Rust")))});
+    EXPECT_THAT(messages.texts, SizeIs(2));
+    EXPECT_FALSE(all().listExists("Metal"));
+    CString shown;
+    pane().accessCategories().GetLBText(pane().accessCategories().GetCurSel(), shown);
+    EXPECT_EQ(shown, controller().getCurrentCategory()->name());
 }
 
 TEST_F(MaterialPaneTest, ScrollsThroughThousandsOfMaterials) {
