@@ -173,14 +173,16 @@ static void rename(KV_Material& material, const CString& name) {
                                      : "Material name already exists in the category");
         return;
     }
-    KV_MaterialStep step;
-    if (!step.begin({&material})) return;
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
-    document.getUndoStack()->push(R_new<KV_ChangeMaterialNameUndo>(&material));
-    material.editName() = name;
-    step.end(nullptr);
-    document.markChanged();
-    document.notifyDocObservers(nullptr);
+    KV_MaterialStep step;
+    const bool begins = step.begin({&material});
+    if (begins) {
+        document.getUndoStack()->push(R_new<KV_ChangeMaterialNameUndo>(&material));
+        material.editName() = name;
+        step.end(nullptr);
+        document.markChanged();
+    }
+    document.endStep(begins); // prefabs that follow, or fail to, change what is selected
 }
 
 void MFC_MaterialList::OnBeginLabelEdit(NMHDR* header, LRESULT* result) {

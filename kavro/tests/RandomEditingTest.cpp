@@ -9,7 +9,6 @@
 #include "testkit/Random.h"
 
 #include <QKeySequence>
-#include <QLabel>
 #include <QMenu>
 #include <QTimer>
 #include <algorithm>
@@ -132,12 +131,6 @@ protected:
         FAIL() << m_last;
     }
 
-    static int shownCount() { // of what is selected, in the state bar
-        for (const QLabel* const label : frame().widget()->findChildren<QLabel*>())
-            if (const QString text = label->text(); text.contains("Sel: "))
-                return text.section("Sel: ", 1).section(' ', 0, 0).toInt();
-        return -1;
-    }
     // Each command and each tool has told them what it changed.
     void expectThePanesToBeUpToDate() {
         ASSERT_EQ(shownCount(), document()->accessSelection()->getCount()) << m_last;

@@ -13,6 +13,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QLabel>
 #include <cstdlib>
 #include <filesystem>
 #include <string>
@@ -69,6 +70,13 @@ protected:
         gui::settle();
         return std::string(
             dynamic_cast<CStatusBar&>(*frame().GetControlBar(AFX_IDW_STATUS_BAR)).GetPaneText(0));
+    }
+
+    static int shownCount() { // of what is selected, in the state bar
+        for (const QLabel* const label : frame().widget()->findChildren<QLabel*>())
+            if (const QString text = label->text(); text.contains("Sel: "))
+                return text.section("Sel: ", 1).section(' ', 0, 0).toInt();
+        return -1;
     }
 
     // Clicks an entry of the next context menu. Call it right before the mouse opens that.

@@ -1,7 +1,11 @@
+#include "kavro/edits/PrefabUpdater.h"
 #include "kavro/edits/tests/Materials.h"
 #include "kavro/panes/MaterialView.h"
 #include "kavro/panes/Panes.h"
 #include "kavro/properties/PropertySheets.h"
+#include "platform/services/DiskPath.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
+#include "scenedoc/geometry/tests/MeshFixture.h"
 
 #include <QComboBox>
 #include <QDropEvent>
@@ -43,6 +47,17 @@ protected:
             add("Stone", letters[i], paint((std::string(letters[i]) + ".tga").c_str(), colors[i]));
         controller().setCurrentCategory(all().find("Stone"));
         document()->notifyDocObservers(nullptr);
+        gui::settle();
+    }
+    static void rename(const char* from, const char* to) {
+        choose({all().find("Stone", from)});
+        gui::key(list(), Qt::Key_F2);
+        gui::settle();
+        CEdit* const field = list().GetEditControl();
+        ASSERT_NE(field, nullptr);
+        gui::key(*field, Qt::Key_A, Qt::ControlModifier);
+        gui::type(*field, to);
+        gui::key(*field, Qt::Key_Return);
         gui::settle();
     }
     static void drop(const std::vector<std::string>& files) {
@@ -100,17 +115,6 @@ TEST_F(MaterialPaneTest, SelectsInBothViews) {
 TEST_F(MaterialPaneTest, RenamesInPlace) {
     fill();
     document()->SetModifiedFlag(FALSE);
-    const auto rename = [&](const char* from, const char* to) {
-        choose({all().find("Stone", from)});
-        gui::key(list(), Qt::Key_F2);
-        gui::settle();
-        CEdit* const field = list().GetEditControl();
-        ASSERT_NE(field, nullptr);
-        gui::key(*field, Qt::Key_A, Qt::ControlModifier);
-        gui::type(*field, to);
-        gui::key(*field, Qt::Key_Return);
-        gui::settle();
-    };
     {
         const testkit::Messages messages;
         rename("Ash", "brass");
@@ -124,6 +128,25 @@ TEST_F(MaterialPaneTest, RenamesInPlace) {
     undo();
     EXPECT_EQ(rowOf("Ash"), 0);
     EXPECT_TRUE(undoStack().isEmpty());
+}
+
+// They are selected afterwards.
+TEST_F(MaterialPaneTest, PrefabsFollowANewName) {
+    fill();
+    auto* const crate = document()->accessLevel()->addNew<KV_LevelEntityPrefab>(KV_TYPE_PREFAB, "Crate");
+    crate->setPrefabType(platform::storedName(folder / "Crate.pre").c_str());
+    crate->createPrefabContent();
+    auto* const box = crate->accessPrefabContent()->addNew<KV_LevelEntityMesh>(KV_TYPE_MESH, "Box");
+    addRoom(*box, {}, {1, 1, 1});
+    box->m_polygons[0].setMaterial(all().find("Stone", "Ash"));
+    crate->setEditable(false);
+    document()->getPrefabState()->savePrefab(crate, crate->getPrefabType().c_str(), false, 0);
+
+    const testkit::Messages messages({platform::Answer::Ok});
+    gui::whenModal([](QWidget& welding) { QTest::keyClick(&welding, Qt::Key_Escape); });
+    rename("Ash", "Zinc");
+    EXPECT_TRUE(crate->selected());
+    EXPECT_EQ(shownCount(), document()->accessSelection()->getCount());
 }
 
 TEST_F(MaterialPaneTest, MakesMaterialsOfDroppedFiles) {
