@@ -135,6 +135,7 @@ KV_CommandResult KV_ModeMgr::executeCommand(unsigned id, KV_CommandParams* param
     } catch (...) {
         if (edited && edited == MFC_KavroDoc::getActive()) {
             undoStack->closeMacros(openMacros); // later steps would fall into one that it has left open
+            if (undoStack->getLastNumber() != newestStep) edited->markChanged();
             edited->endStep(true);
         }
         throw;

@@ -233,7 +233,9 @@ TEST_F(CommandsTest, ResultsReachTheDocument) {
         throw 1;
     });
     mode.addItem(new KV_CommandItem(id + 1, failing), "", KV_SCENE_VIEW);
+    document()->SetModifiedFlag(FALSE);
     EXPECT_THROW(modes().executeCommand(id + 1, nullptr), int);
+    EXPECT_TRUE(document()->IsModified()) << "what it has done until then would go without a question";
     EXPECT_EQ(document()->getUndoStack()->getMacroDepth(), 0);
     document()->getUndoStack()->push(R_new<Change>(log, 'c'));
     EXPECT_EQ(document()->getUndoStack()->getStepCount(), 2);
