@@ -18,7 +18,7 @@ class KV_VirtualNode;
 class KV_ParentChildRelationUndo : public KV_UndoOperation {
 public:
     void undo() override;
-    void restore(); // the same without a word to the document; the record stays
+    void restore(); // the same, but the record stays
     // The name counts only when the move has changed it.
     virtual void addRelation(KV_LevelEntity* entity, KV_LevelEntity* formerParent,
                              std::unique_ptr<CString> formerName = nullptr);

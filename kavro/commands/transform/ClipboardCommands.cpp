@@ -99,7 +99,6 @@ bool KV_PasteEntitiesCommand::canExecute() {
 }
 
 KV_CommandResult KV_PasteEntitiesCommand::execute(KV_CommandParams*) {
-    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     MFC_MainFrame& frame = *MFC_MainFrame::getInstance();
     const CWaitCursor wait;
     unsigned value;
@@ -127,6 +126,5 @@ KV_CommandResult KV_PasteEntitiesCommand::execute(KV_CommandParams*) {
     }
     selectOnly(*pasted);
     transfer.commit(this);
-    document.pickActiveElement();
     return KV_DOCUMENT_CHANGED;
 }
