@@ -72,9 +72,8 @@ void KV_PropertyViewer::cancel() {
     close();
     if (!undo) return;
     KV_ModeMgr::instance().executeCommand("KV_UndoCommand");
-    if (document && document == MFC_KavroDoc::getActive()) {
-        if (undoesAll && !m_wasModified) document->SetModifiedFlag(FALSE);
-    }
+    if (undoesAll && !m_wasModified && document == MFC_KavroDoc::getActive())
+        document->SetModifiedFlag(FALSE);
 }
 
 void KV_PropertyViewer::hide() {
