@@ -195,9 +195,14 @@ protected:
         return RowView::viewportEvent(event);
     }
 
-    // As wide as what can be seen needs.
+    // As wide as what can be seen needs. What only the horizontal bar covers counts, too: it may be what
+    // brings the bar.
     void updateGeometries() override {
-        const int width = std::max(sizeHintForColumn(0), viewport()->width());
+        int width = viewport()->width();
+        for (QModelIndex row = indexAt({}); row.isValid(); row = indexBelow(row)) {
+            if (visualRect(row).top() >= maximumViewportSize().height()) break;
+            width = std::max(width, sizeHintForIndex(row).width());
+        }
         if (width != header()->sectionSize(0)) header()->resizeSection(0, width);
         RowView::updateGeometries();
     }

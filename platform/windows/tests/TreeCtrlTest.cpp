@@ -6,6 +6,8 @@
 
 #include <gmock/gmock.h>
 
+#include <QAbstractScrollArea>
+#include <QScrollBar>
 #include <functional>
 #include <set>
 
@@ -223,6 +225,22 @@ TEST_F(TreeCtrlTest, ManyItemsAreNoBurden) {
     gui::picture(owner);
     EXPECT_TRUE(owner.askedFor.contains(tree.GetChildItem(item)));
     EXPECT_LT(owner.askedFor.size(), 120u);
+}
+
+// It brings a horizontal bar, which may cover it.
+TEST_F(TreeCtrlTest, OneLongNameAmongShortOnesIsLaidOutAtEveryPlace) {
+    const std::string longName(100, 'x');
+    for (int i = 0; i != 40; ++i) tree.InsertItem(i == 20 ? longName.c_str() : "short", level);
+    tree.Expand(level, TVE_EXPAND);
+    gui::settle();
+    QScrollBar& bar = *qobject_cast<QAbstractScrollArea*>(tree.widget())->verticalScrollBar();
+    ASSERT_GT(bar.maximum(), 200);
+    for (int place = 0; place <= bar.maximum(); place += 5) {
+        bar.setValue(place);
+        gui::settle();
+        tree.Expand(room, TVE_TOGGLE);
+        gui::settle();
+    }
 }
 
 TEST_F(TreeCtrlTest, LabelsAreEditedInPlace) {
