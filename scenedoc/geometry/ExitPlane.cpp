@@ -18,9 +18,10 @@ M_Plane3d KV_findExitPlane(const KV_Mesh& mesh, const std::vector<M_Vector3d>& o
         return std::any_of(polygon.m_edges.begin(), polygon.m_edges.end(), [&](const KV_Edge& edge) {
             const M_Vector3d &a = edge.getLocal(0), &b = edge.getLocal(1);
             const double away = std::max(drawn.distance(a), drawn.distance(b));
+            const double lean = std::abs(round.signedDistance(a) - round.signedDistance(b));
             return away <= KV_Polygon::s_dSplitTolerance &&
-                   std::max(round.distance(a), round.distance(b)) > away + Same &&
-                   std::abs(round.signedDistance(a) - round.signedDistance(b)) > Same;
+                   std::max(round.distance(a), round.distance(b)) > away + Same && lean > Same &&
+                   lean < 0.1 * (b - a).length(); // it runs along the cut, not from it to the next one
         });
     };
     const auto holdsOutline = [&](const M_Plane3d& plane) {
