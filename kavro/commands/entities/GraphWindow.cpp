@@ -102,6 +102,13 @@ BOOL KV_GraphEditFrame::PreCreateWindow(CREATESTRUCT& create) {
     }
     return CGraphEditFrame::PreCreateWindow(create);
 }
+// This window has no document of its own, but the level can be saved from here, too.
+BOOL KV_GraphEditFrame::OnCmdMsg(UINT id, int code, void* extra, AFX_CMDHANDLERINFO* info) {
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    return CGraphEditFrame::OnCmdMsg(id, code, extra, info) ||
+           (document && document->OnCmdMsg(id, code, extra, info));
+}
+
 
 void KV_GraphEditFrame::GetMessageString(UINT id, CString& text) const {
     if (id == AFX_IDS_IDLEMESSAGE)

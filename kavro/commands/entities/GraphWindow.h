@@ -42,6 +42,7 @@ public:
     void documentUpdatedNotification(KV_DocObserver* sender) override;
 
     void GetMessageString(UINT id, CString& text) const override;
+    BOOL OnCmdMsg(UINT id, int code, void* extra, AFX_CMDHANDLERINFO* info) override;
 
 protected:
     BOOL PreCreateWindow(CREATESTRUCT& create) override;

@@ -47,6 +47,12 @@ protected:
         if (!obstacle) cutExit(document, *room, outline, crossed, cameraSide, std::nullopt);
         return obstacle;
     }
+    void splitFloor() { // with the grid
+        std::vector<KV_Polygon*> front, back;
+        faces[0]->split({document.getGrid()->normal, document.getGrid()->origin}, room, &front, &back, true);
+        room->deletePolygon(faces[0]);
+        room->invalidateObject(true);
+    }
     // The level below an entity, whatever the order of its children.
     static std::multiset<std::string> describe(KV_LevelEntity* entity) {
         std::string text = entity->generateQualifiedName().c_str();
@@ -153,11 +159,18 @@ TEST_F(ExitCutTest, AFloorThatWasSplitAskewHoldsTheExit) {
     constexpr double Turn = 0.001, Near = 2.0003, Far = Near + 2 * Turn;
     *static_cast<M_PlanarSpace3d*>(document.getGrid()) = {{{Turn, 0, 1}, {0, 1, 0}, {1, 0, -Turn}},
                                                           {Near, 0, 0}};
-    std::vector<KV_Polygon*> front, back;
-    faces[0]->split({document.getGrid()->normal, document.getGrid()->origin}, room, &front, &back, true);
-    room->deletePolygon(faces[0]);
-    room->invalidateObject(true);
+    splitFloor();
     ASSERT_EQ(cut({{Near, 0, 0}, {Far, 0, 2}, {Far, 2, 2}, {Near, 2, 0}}), nullptr);
+    EXPECT_EQ(rooms().size(), 2u);
+}
+
+// The short edges between the two cuts are none of a floor that was split askew.
+TEST_F(ExitCutTest, AFloorThatWasSplitAHairAwayHoldsTheExit) {
+    constexpr double Split = 2.0006, At = 2.0004;
+    document.getGrid()->origin = {Split, 0, 0};
+    splitFloor();
+    document.getGrid()->origin = {At, 0, 0};
+    ASSERT_EQ(cut({{At, 0, 0}, {At, 0, 2}, {At, 2, 2}, {At, 2, 0}}), nullptr);
     EXPECT_EQ(rooms().size(), 2u);
 }
 

@@ -363,6 +363,8 @@ TEST_F(EntityCommandsTest, ACurveIsEditedInAWindowOfItsOwn) {
     EXPECT_EQ(animation.getPositionGraph()->nodes.count(), 3);
     EXPECT_TRUE(document()->IsModified());
     gui::picture(frame(), "curve");
+    gui::key(*graph(), Qt::Key_S, Qt::ControlModifier);
+    EXPECT_FALSE(document()->IsModified()) << "the level is saved from here, too";
     gui::key(*graph(), Qt::Key_R, Qt::ControlModifier);
     EXPECT_EQ(animation.getPositionGraph()->nodes.count(), 2);
     EXPECT_EQ(animation.getLength(), 1.5);
