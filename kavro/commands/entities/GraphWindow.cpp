@@ -66,8 +66,9 @@ void KV_GraphEditView::OnKeyDown(UINT key, UINT repeats, UINT flags) {
 IMPLEMENT_DYNCREATE(KV_GraphEditFrame, CGraphEditFrame)
 
 static CMDIChildWnd* findLevelWindow() {
-    const MFC_SceneView* const view = KV_findSceneView();
-    return view ? dynamic_cast<CMDIChildWnd*>(view->GetParentFrame()) : nullptr;
+    for (CMDIChildWnd* const window : MFC_MainFrame::getInstance()->children())
+        if (!dynamic_cast<const KV_GraphEditFrame*>(window)) return window;
+    return nullptr;
 }
 
 const KV_GraphEditFrame* KV_GraphEditFrame::findOther() const {
@@ -85,9 +86,7 @@ KV_GraphEditFrame::KV_GraphEditFrame() {
 }
 
 KV_GraphEditFrame::~KV_GraphEditFrame() {
-    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    if (!document) return;
-    document->removeDocObserver(this);
+    if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) document->removeDocObserver(this);
     CMDIChildWnd* const level = m_wasLevelMaximized && !findOther() ? findLevelWindow() : nullptr;
     if (level) level->MDIMaximize();
 }
@@ -102,13 +101,13 @@ BOOL KV_GraphEditFrame::PreCreateWindow(CREATESTRUCT& create) {
     }
     return CGraphEditFrame::PreCreateWindow(create);
 }
+
 // This window has no document of its own, but the level can be saved from here, too.
 BOOL KV_GraphEditFrame::OnCmdMsg(UINT id, int code, void* extra, AFX_CMDHANDLERINFO* info) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     return CGraphEditFrame::OnCmdMsg(id, code, extra, info) ||
            (document && document->OnCmdMsg(id, code, extra, info));
 }
-
 
 void KV_GraphEditFrame::GetMessageString(UINT id, CString& text) const {
     if (id == AFX_IDS_IDLEMESSAGE)

@@ -386,6 +386,8 @@ TEST_F(EntityCommandsTest, ACurveIsEditedInAWindowOfItsOwn) {
     ASSERT_TRUE(open());
     close();
     EXPECT_TRUE(frame().children().empty());
+    EditorTest::open(file);
+    EXPECT_TRUE(frame().children().front()->IsZoomed()) << "as the level was before the curve came";
 }
 
 } // namespace
