@@ -107,9 +107,9 @@ bool KV_Edge::requestPlaneIntersect(const std::vector<KV_Polygon*>& region, std:
     const Vector stretched = off - crossing;
     if (M_roundToStep(Vector(stretched).normalizeSafe().dot((off - on).normalizeSafe()), 0.0001) <= 0)
         return false;
-    // One that was shorter already may stay so.
+    // One that was shorter already may stay so, as long as there is something left of it.
     const double was = (b - a).length(), length = stretched.length();
-    return (length >= minimumStretch || was < minimumStretch) && length <= 10 * was;
+    return length >= (was < minimumStretch ? 0.001 : minimumStretch) && length <= 10 * was;
 }
 
 void KV_Edge::intersectWithPlane(const std::vector<KV_Polygon*>& region, const Vector& newNormal,
