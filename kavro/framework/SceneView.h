@@ -105,7 +105,7 @@ private:
     bool m_leftDrag = false, m_middleDrag = false, m_rightDrag = false;
     int m_width = 0, m_height = 0;
     bool m_inSizeMove = false, m_activationClick = false;
-    CPoint m_mouse;             // where it was last seen
-    bool m_missedMove = false;  // while the view did not follow it
-    bool m_leftProgram = false; // for another one
+    CPoint m_mouse, m_pressedAt; // where it was last seen, and where a button went down
+    bool m_missedMove = false;   // while the view did not follow it
+    bool m_leftProgram = false;  // for another one
 };

@@ -217,11 +217,11 @@ TEST_F(PolygonEditorTest, APolygonFollowsTheMouse) {
     const auto dragTo = [&](int way) { gui::move(view(), middle - CSize(0, way)); };
     pointAt({2, 1, 2});
     gui::press(view(), middle);
-    dragTo(1);
-    EXPECT_EQ(modeName(), "Move Polygon");
-    dragTo(2);
-    EXPECT_TRUE(document()->getUndoStack()->isEmpty()) << "nothing has moved yet";
+    for (const int slip : {1, 2, 10}) dragTo(slip); // as the hand of a click does
+    EXPECT_EQ(modeName(), "Polygon Mode");
+    EXPECT_TRUE(document()->getUndoStack()->isEmpty());
     dragTo(44);
+    EXPECT_EQ(modeName(), "Move Polygon");
     EXPECT_EQ(height(), 3);
     EXPECT_TRUE(document()->IsModified());
     document()->SetModifiedFlag(FALSE); // saved meanwhile

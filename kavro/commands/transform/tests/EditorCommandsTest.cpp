@@ -138,6 +138,36 @@ TEST_F(EditorCommandsTest, TheMouseDragsTheSelection) {
     gui::release(view(), {from.x, 20});
 }
 
+TEST_F(EditorCommandsTest, APressDuringAFlightDragsNothingAfterIt) {
+    KV_LevelEntity* const guard = entity("::Hall::guard1");
+    click(guard);
+    const CPoint from = placeOf(guard);
+    QTest::keyPress(view().widget(), Qt::Key_Space);
+    gui::press(view(), from);
+    for (const int way : {60, 90}) gui::move(view(), CPoint(from.x + way, from.y));
+    QTest::keyRelease(view().widget(), Qt::Key_Space);
+    gui::move(view(), CPoint(from.x + 92, from.y));
+    EXPECT_EQ(modeName(), "Object Mode");
+    gui::release(view(), CPoint(from.x + 92, from.y));
+    EXPECT_EQ(steps(), 0);
+}
+
+// The tool has taken the release of the drag.
+TEST_F(EditorCommandsTest, AClickAfterADragSelects) {
+    KV_LevelEntity *const guard = entity("::Hall::guard1"), *const point = entity("::Hall::wp2");
+    document()->accessSelection()->clear();
+    const CPoint from = placeOf(guard);
+    gui::move(view(), from);
+    gui::press(view(), from);
+    for (const int way : {20, 30}) gui::move(view(), CPoint(from.x + way, from.y));
+    gui::release(view(), CPoint(from.x + 30, from.y));
+    EXPECT_EQ(steps(), 1);
+    gui::move(view(), placeOf(point));
+    gui::click(view(), placeOf(point), Qt::LeftButton, Qt::ControlModifier);
+    EXPECT_TRUE(guard->selected());
+    EXPECT_TRUE(point->selected());
+}
+
 // A hand that slips on the press which only wakes the view moves nothing.
 TEST_F(EditorCommandsTest, ThePressThatWakesTheViewDragsNothing) {
     KV_LevelEntity* const point = entity("::Hall::wp2");
