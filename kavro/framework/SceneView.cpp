@@ -287,7 +287,13 @@ void MFC_SceneView::OnKeyDown(UINT key, UINT repeatCount, UINT flags) {
         KV_ProfilingOverlay& overlay = KV_ProfilingOverlay::instance();
         overlay.setProfilingOverlay(!overlay.isProfilingOverlayEnabled());
     }
+    runKey(key, repeatCount, flags);
+}
+
+void MFC_SceneView::runKey(UINT key, UINT repeatCount, UINT flags) {
+    const bool wasFlying = flight();
     m_controller.onKey(KV_EVENT_KEY + key, static_cast<int>(key), static_cast<int>(repeatCount), flags);
+    if (wasFlying && !flight()) followMouse(); // something else lies there now
     InvalidateRect(nullptr, FALSE);
 }
 
@@ -295,11 +301,7 @@ void MFC_SceneView::OnKeyUp(UINT key, UINT repeatCount, UINT flags) {
     if (takesInput()) {
         if (key == VK_SHIFT && flight()) flight()->onShift(false);
         if (key == VK_CONTROL && flight()) flight()->onControl(false);
-        if (key != VK_SHIFT && key != VK_CONTROL && key != VK_MENU) {
-            m_controller.onKey(KV_EVENT_KEY + key, static_cast<int>(key), static_cast<int>(repeatCount),
-                               flags);
-            InvalidateRect(nullptr, FALSE);
-        }
+        if (key != VK_SHIFT && key != VK_CONTROL && key != VK_MENU) runKey(key, repeatCount, flags);
     }
     CView::OnKeyUp(key, repeatCount, flags);
 }

@@ -97,6 +97,7 @@ protected:
 private:
     bool takesInput() const; // the editor is ready and this is its active pane
     void followMouse();
+    void runKey(UINT key, UINT repeatCount, UINT flags);
     void onButton(UINT message, unsigned eventId, UINT flags, CPoint point);
     void playPreview();
 
