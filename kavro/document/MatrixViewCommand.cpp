@@ -47,7 +47,7 @@ static bool isRotation(const M_Matrix3d& matrix) {
     for (const M_Vector3d& row : difference.rows)
         for (int column = 0; column < 3; ++column)
             if (!(std::abs(row[column]) <= 0.001)) return false;
-    return true;
+    return matrix.determinant() > 0; // else it mirrors, which turns a mesh inside out
 }
 
 bool KV_MatrixViewCommand::canExecute() {

@@ -56,7 +56,8 @@ TEST_F(EntityCommandsTest, PlacesTheFirstSelectedEntityByNumbers) {
     const testkit::Messages messages;
     EXPECT_EQ(place({}), KV_DONE);
     EXPECT_EQ(place({{1100, "2"}}), KV_DONE);
-    EXPECT_THAT(messages.texts, ElementsAre("Invalid rotation matrix."));
+    EXPECT_EQ(place({{1104, "-1"}}), KV_DONE); // a mirror
+    EXPECT_THAT(messages.texts, ElementsAre("Invalid rotation matrix.", "Invalid rotation matrix."));
     EXPECT_EQ(differences(level(), before), "");
     EXPECT_TRUE(document.getUndoStack()->isEmpty());
 
