@@ -23,8 +23,8 @@ KV_CommandResult KV_SceneViewSelectEntityCommand::execute(KV_CommandParams* para
     const bool pressed = params->flags & MK_LBUTTON, control = GetKeyState(VK_CONTROL) < 0;
     const bool isSelected = selection.isInSelection(entity);
     if (pressed) {
-        if (control || isSelected) return KV_DONE;
-        m_selectedOnPress = true;
+        m_selectedOnPress = !control && !isSelected; // anew: a drag has taken the last release
+        if (!m_selectedOnPress) return KV_DONE;
     } else if (std::exchange(m_selectedOnPress, false) || (!control && !isSelected)) {
         return KV_DONE;
     }
