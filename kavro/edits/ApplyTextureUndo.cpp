@@ -1,8 +1,5 @@
 #include "kavro/edits/ApplyTextureUndo.h"
 
-#include "kavro/edits/MaterialController.h"
-#include "kavro/framework/KavroDoc.h"
-#include "kavro/rendering/RenderingContext.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 
@@ -34,12 +31,5 @@ void KV_ApplyTextureUndo::undo() {
             mesh->setGeometryDirty(true);
         }
     });
-    KV_markLocatedMaterial(*MFC_KavroDoc::getActive());
     destroy();
-}
-
-void KV_markLocatedMaterial(const MFC_KavroDoc& document) {
-    const KV_MaterialController* const materials = document.getMaterialController();
-    const KV_Material* const located = materials ? materials->getLocatedMaterial() : nullptr;
-    if (located && document.getRenderingContext()) document.getRenderingContext()->markMaterialUsers(located);
 }

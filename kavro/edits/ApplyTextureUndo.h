@@ -31,6 +31,3 @@ private:
     bool m_rescaled;
     std::vector<Entry> m_entries;
 };
-
-// Marks the users of the located material anew, after surfaces have got other materials.
-void KV_markLocatedMaterial(const MFC_KavroDoc& document);

@@ -1,5 +1,6 @@
 #include "kavro/edits/MaterialController.h"
 
+#include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/rendering/RenderingContext.h"
 
@@ -89,6 +90,7 @@ void KV_MaterialController::setLocatedMaterial(KV_Material* material) {
         context->markMaterialUsers(m_located);
         context->requestFrame();
     }
+    if (m_located) MFC_DisplayFilterDlg::instance().show(&KV_DisplayFilter::LocatorIcons);
     refreshView();
 }
 

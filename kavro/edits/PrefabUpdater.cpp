@@ -7,6 +7,7 @@
 #include "kavro/edits/PrefabRefresh.h"
 #include "kavro/edits/PrefabUndo.h"
 #include "kavro/framework/BusyCursor.h"
+#include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/SharedFiles.h"
@@ -62,6 +63,7 @@ void KV_PrefabUpdater::setLocatedPrefab(const std::string& path) {
     m_locatedPrefab = path;
     if (KV_RenderingContext* const context = MFC_KavroDoc::getActive()->getRenderingContext())
         context->markPrefabs(path.c_str());
+    if (!path.empty()) MFC_DisplayFilterDlg::instance().show(&KV_DisplayFilter::LocatorIcons);
 }
 
 KV_CommandResult KV_PrefabUpdater::change(KV_Command* command, const char* failure,

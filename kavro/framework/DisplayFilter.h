@@ -49,6 +49,9 @@ public:
 
     // Flips a switch from outside, with all that follows from it.
     void toggle(bool KV_DisplayFilter::*flag);
+    void show(bool KV_DisplayFilter::*flag) {
+        if (!(m_filter.*flag)) toggle(flag);
+    }
     void redrawActiveDocument();
 
 protected:

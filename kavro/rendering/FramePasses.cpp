@@ -25,6 +25,9 @@
 #include <cmath>
 #include <cstdio>
 #include <numbers>
+#include <set>
+#include <utility>
+#include <vector>
 
 // The first half of a frame: everybody says what is to be drawn.
 void KV_RenderingContext::collect() {
@@ -175,10 +178,50 @@ void KV_RenderingContext::drawUngroupedBoxes() {
     }
 }
 
+// The middle of each polygon and triangle that has the material now: surfaces are painted, moved and deleted.
+static std::vector<M_Vector3d> findSurfaces(const KV_KavroLevel& level, const KV_Material* material) {
+    std::vector<M_Vector3d> places;
+    level.visitTree([&](const KV_LevelEntity* entity) {
+        if (const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity))
+            for (const KV_Polygon& polygon : mesh->m_polygons)
+                if (polygon.getMaterial() == material) polygon.getCenter(places.emplace_back());
+        if (const auto* const mesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity))
+            for (const KV_TMTriangle& triangle : mesh->getTriangles()) {
+                if (triangle.getMaterial() != material) continue;
+                M_Vector3d sum;
+                for (const int vertex : triangle.m_vertices)
+                    sum += mesh->getVertices()[std::size_t(vertex)].m_position;
+                places.push_back(mesh->worldTransform(sum / 3));
+            }
+    });
+    return places;
+}
+
+static std::vector<M_Vector3d> findPrefabs(const KV_KavroLevel& level, const R_StringI& type) {
+    std::vector<M_Vector3d> places;
+    level.visitTree([&](const KV_LevelEntity* entity) {
+        const auto* const prefab = dynamic_cast<const KV_LevelEntityPrefab*>(entity);
+        if (prefab && prefab->getPrefabType() == type) places.push_back(prefab->getWorldPosition());
+    });
+    return places;
+}
+
 void KV_RenderingContext::drawLocators() {
-    if (MFC_DisplayFilterDlg::instance().getFilter().LocatorIcons)
-        for (const M_Vector3d& place : m_locators)
+    std::vector<M_Vector3d> places;
+    const KV_KavroLevel& level = *m_view->getKavroDoc()->getLevel();
+    if (MFC_DisplayFilterDlg::instance().getFilter().LocatorIcons) {
+        if (m_markedMaterial) places = findSurfaces(level, m_markedMaterial);
+        if (!m_markedPrefabs.empty()) places = findPrefabs(level, m_markedPrefabs);
+    }
+    // Of those that cover each other one is enough: common materials are in thousands of places.
+    std::set<std::pair<int, int>> taken;
+    for (const M_Vector3d& place : places) {
+        constexpr float spot = 8;
+        M_Vector2 at;
+        if (findOnScreen(m_camera, place, at) &&
+            taken.emplace(static_cast<int>(at.x / spot), static_cast<int>(at.y / spot)).second)
             queueSprite(M_Vector3(place), 24, {255, 255, 255}, m_crossHair.get());
+    }
     for (std::size_t i = 0; i < m_highlightedOutline.size(); ++i)
         drawPulledLine(m_highlightedOutline[i], m_highlightedOutline[(i + 1) % m_highlightedOutline.size()],
                        {255, 0, 255}, 0.2f);
@@ -236,33 +279,12 @@ void KV_RenderingContext::setHighlightedPolygon(const KV_Polygon* polygon) {
         for (const KV_Edge& edge : polygon->m_edges) m_highlightedOutline.push_back(edge.getWorld(0));
 }
 
-void KV_RenderingContext::markMaterialUsers(const KV_Material* material) {
-    m_locators.clear();
-    if (!material) return;
-    m_view->getKavroDoc()->accessLevel()->visitTree([&](KV_LevelEntity* entity) {
-        if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(entity))
-            for (const KV_Polygon& polygon : mesh->m_polygons) {
-                if (polygon.getMaterial() != material) continue;
-                M_Vector3d centre;
-                polygon.getCenter(centre);
-                m_locators.push_back(centre);
-            }
-        if (auto* const mesh = dynamic_cast<KV_LevelEntityTriMesh*>(entity))
-            for (const KV_TMTriangle& triangle : mesh->getTriangles()) {
-                if (triangle.getMaterial() != material) continue;
-                M_Vector3d sum;
-                for (const int vertex : triangle.m_vertices)
-                    sum += mesh->getVertices()[std::size_t(vertex)].m_position;
-                m_locators.push_back(mesh->worldTransform(sum / 3));
-            }
-    });
+void KV_RenderingContext::markMaterialUsers(KV_Material* material) {
+    m_markedMaterial = material;
+    m_markedPrefabs.clear();
 }
 
 void KV_RenderingContext::markPrefabs(const R_StringI& type) {
-    m_locators.clear();
-    if (type.empty()) return;
-    m_view->getKavroDoc()->accessLevel()->visitTree([&](const KV_LevelEntity* entity) {
-        const auto* const prefab = dynamic_cast<const KV_LevelEntityPrefab*>(entity);
-        if (prefab && prefab->getPrefabType() == type) m_locators.push_back(prefab->getWorldPosition());
-    });
+    m_markedMaterial = nullptr;
+    m_markedPrefabs = type;
 }

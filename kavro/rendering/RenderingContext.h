@@ -172,7 +172,7 @@ public:
     void setMeasuredPoint(const KV_LevelEntity* entity, const M_Vector3d& position);
     void drawMeasuredPoint();
     void setHighlightedPolygon(const KV_Polygon* polygon); // null for none
-    void markMaterialUsers(const KV_Material* material);   // null takes the marks away
+    void markMaterialUsers(KV_Material* material);         // null takes the marks away
     void markPrefabs(const R_StringI& type);               // an empty one takes them away
 
 private:
@@ -265,5 +265,7 @@ private:
     Handles m_handles;
     KV_Reference<KV_LevelEntity> m_measuredEntity;
     M_Vector3d m_measuredPoint;
-    std::vector<M_Vector3d> m_highlightedOutline, m_locators;
+    std::vector<M_Vector3d> m_highlightedOutline;
+    KV_Reference<KV_Material> m_markedMaterial;
+    R_StringI m_markedPrefabs;
 };

@@ -32,7 +32,6 @@ KV_CommandResult KV_ApplyTextureCommand::execute(KV_CommandParams*) {
         planar->gatherPolygroups(&polygon);
         planar->applyMaterial(material, undo, rescale);
     }
-    KV_markLocatedMaterial(document);
     return KV_DOCUMENT_CHANGED;
 }
 
@@ -78,7 +77,6 @@ KV_CommandResult KV_TexturizeMeshCommand::execute(KV_CommandParams*) {
     }
     document.getUndoStack()->push(undo);
     for (KV_Mesh* mesh : meshes) mesh->texturize(material, rescale);
-    KV_markLocatedMaterial(document);
     return KV_DOCUMENT_CHANGED;
 }
 

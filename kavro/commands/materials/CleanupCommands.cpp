@@ -36,7 +36,6 @@ KV_CommandResult KV_ReplaceMaterialCommand::execute(KV_CommandParams*) {
     else
         undo->destroy();
     step.end(this);
-    KV_markLocatedMaterial(document);
     document.accessSelection()->clear();
     return KV_DOCUMENT_CHANGED;
 }

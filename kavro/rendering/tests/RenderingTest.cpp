@@ -360,6 +360,29 @@ TEST_F(RenderingTest, ARedFrameWarnsWhoChangesKeyframes) {
     EXPECT_EQ(picture(), before);
 }
 
+// Nobody tells the view when keys or the mouse move a thing.
+TEST_F(RenderingTest, LocatorsStayWithWhatTheyMark) {
+    KV_RenderingContext& context = *document()->getRenderingContext();
+    MFC_DisplayFilterDlg::instance().show(&KV_DisplayFilter::LocatorIcons);
+    look({-3, 2, -5}, 0, 0);
+    auto* const door = mesh("::Store::Door");
+    KV_Polygon& face = door->m_polygons.front();
+    for (const double way : {0.0, 1.0}) {
+        door->setPosition(door->getPosition() + M_Vector3d(0, way, 0));
+        door->handleOwnHierarchy();
+        if (way == 0) context.markMaterialUsers(face.getMaterial());
+        const QImage marked = picture("located " + std::to_string(way));
+        KV_Material* const material = face.getMaterial();
+        context.markMaterialUsers(nullptr);
+        const QImage plain = picture();
+        context.markMaterialUsers(material);
+        M_Vector3d centre;
+        face.getCenter(centre);
+        EXPECT_NE(colourAt(marked, centre), colourAt(plain, centre)) << way;
+    }
+    context.markMaterialUsers(nullptr);
+}
+
 TEST_F(RenderingTest, TheGridEndsAtItsHorizon) {
     look({0, 2, -3}, 0, 0);
     (void)picture();

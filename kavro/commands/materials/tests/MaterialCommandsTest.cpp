@@ -5,6 +5,7 @@
 #include "kavro/edits/MeshChangeUndo.h"
 #include "kavro/edits/PrefabUpdater.h"
 #include "kavro/edits/tests/Materials.h"
+#include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/ViewEvents.h"
 #include "kavro/panes/MaterialView.h"
 #include "kavro/panes/Panes.h"
@@ -368,6 +369,7 @@ TEST_F(MaterialCommandsTest, LocatesAndResetsScalings) {
         EXPECT_EQ(locate.getShortHelp(), located ? "Locate polygons" : "Remove location aid");
         EXPECT_TRUE(run("KV_LocateMaterialCommand"));
         EXPECT_EQ(controller().getLocatedMaterial(), located ? clay : nullptr);
+        EXPECT_TRUE(MFC_DisplayFilterDlg::instance().getFilter().LocatorIcons);
     }
     choose({clay, ash});
     EXPECT_FALSE(run("KV_LocateMaterialCommand"));
