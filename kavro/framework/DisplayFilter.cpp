@@ -357,7 +357,11 @@ BOOL MFC_DisplayFilterDlg::PreTranslateMessage(MSG* message) {
 
 void MFC_DisplayFilterDlg::OnFilterControl(UINT id) {
     const KV_DisplayFilter before = m_filter;
-    if (!UpdateData()) return;
+    if (!UpdateData()) { // the number of rooms is none
+        m_filter = before;
+        UpdateData(FALSE);
+        return;
+    }
     enableDependentControls();
     for (const Flag& flag : flags)
         if (flag.control == id && m_filter.*flag.flag != before.*flag.flag) changed(flag.flag);

@@ -29,6 +29,15 @@ TEST_F(DisplayFilterTest, KeysAndControlsDoTheSame) {
     EXPECT_TRUE(dialog().isFilteredOut(trigger));
     gui::key(dialog(), Qt::Key_6, Qt::KeypadModifier);
     EXPECT_EQ(dialog().getFilter(), before);
+
+    constexpr int exits = 1021, roomsCount = 1006;
+    const testkit::Messages messages;
+    gui::enter(dialog(), roomsCount, "25");
+    gui::press(dialog(), exits);
+    EXPECT_EQ(messages.texts.size(), 1u);
+    EXPECT_EQ(dialog().getFilter().Exits, before.Exits) << "what is refused changes nothing";
+    EXPECT_LT(dialog().roomsCount(), 25);
+    dialog().accessFilter() = before;
     gui::key(dialog(), Qt::Key_F1);
     EXPECT_FALSE(dialog().IsWindowVisible());
 }
