@@ -130,6 +130,20 @@ void KV_Mesh::scale(const Vector& factors, const Vector& pivot, const Placement*
     const Matrix scaling = axes.transposed() * stretched;
     const Placement map(scaling, pivot - pivot * scaling);
 
+    // A way grows with what moves on it, and a hinge, which is what moves least, goes along with its door.
+    if (KV_Keyframes* keyframes = accessKeyframes()) {
+        const Placement here(m_rotation, m_position), inParent = Placement(here).invert() * map * here;
+        for (const auto& [name, keyframe] : *keyframes) {
+            Placement matrix = keyframe->getMatrix();
+            const auto wayOf = [&](const Vector& point) { return (point * matrix - point * here).length(); };
+            Vector hinge;
+            for (const KV_Vertex& vertex : m_vertices)
+                if (wayOf(vertex.m_local) < wayOf(hinge) - SnapStep / 2) hinge = vertex.m_local;
+            matrix.translation = hinge * matrix * inParent - hinge * map * matrix.rotation;
+            keyframe->setMatrix(matrix);
+        }
+        if (accessAnimations()) accessAnimations()->updateKeyframes();
+    }
     for (KV_Vertex& vertex : m_vertices) vertex.m_local *= map;
     for (KV_Polygon& polygon : m_polygons) {
         const Vector oldNormal = polygon.m_normal;

@@ -101,6 +101,17 @@ TEST_F(MeshTransformTest, PivotMovesAndTheGeometryStays) {
     expectNear(child->getWorldPosition(), {2, 2, 2});
 }
 
+TEST_F(MeshTransformTest, AWidenedDoorStaysOnItsHinge) {
+    addRoom(*mesh, {0, 0, 0}, {1, 2, 0.25});
+    mesh->makeDynamic(false);
+    KV_Keyframe& open = *mesh->accessKeyframes()->begin()->second;
+    const M_Matrix3d turn = M_Matrix3d().makeRotation({0, 1, 0}, 1);
+    const Vector hinge(1, 0, 0); // a corner, while the pivot lies at the other end
+    open.setMatrix({turn, hinge - hinge * turn});
+    mesh->scale({2, 1, 1}, {}, nullptr);
+    expectNear(Vector(2, 0, 0) * open.getMatrix(), {2, 0, 0});
+}
+
 TEST_F(MeshTransformTest, ScalesAlongItsAxesOrThoseOfAFrame) {
     addRoom(*mesh, {0, 0, 0}, {2, 2, 2});
     mesh->scale({2, 1, 1}, {1, 0, 0}, nullptr);
