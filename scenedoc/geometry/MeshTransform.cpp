@@ -189,6 +189,8 @@ void KV_Mesh::mirror(const M_Plane3d& worldPlane, bool parentMirrored) {
                 matrix.translation *= inParent.rotation;
             else
                 matrix.translation *= inParent;
+            // What turned to one side turns to the other.
+            matrix.rotation = map.rotation * matrix.rotation * inParent.rotation;
             keyframe->setMatrix(matrix);
         }
         if (accessAnimations()) accessAnimations()->updateKeyframes();

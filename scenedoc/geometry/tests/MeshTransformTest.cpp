@@ -68,6 +68,28 @@ TEST_F(MeshTransformTest, MirrorsKeyframesInTheParentsSpace) {
     }
 }
 
+TEST_F(MeshTransformTest, ADoorOpensAsItsImageDoes) {
+    mesh->setPosition({1, 0, 2});
+    addRoom(*mesh, {0, 0, 0}, {1, 2, 0.25});
+    mesh->makeDynamic(false);
+    KV_Keyframe& open = *mesh->accessKeyframes()->begin()->second;
+    open.setMatrix(Placement(M_Matrix3d().makeRotation({0, 1, 0}, 1), {1, 0, 2}));
+    const auto corners = [&] {
+        std::vector<Vector> places;
+        for (const KV_Vertex& vertex : mesh->m_vertices) places.push_back(vertex.m_local * open.getMatrix());
+        return places;
+    };
+    std::vector<Vector> before = corners();
+    mesh->scale({2, 2, 2}, {1, 0, 0}, nullptr);
+    const Vector pivot(2, 0, 2);
+    for (std::size_t i = 0; i < before.size(); ++i) expectNear(corners()[i], before[i] * 2 - pivot);
+
+    before = corners();
+    mesh->mirror({{1, 0, 0}, {5, 0, 0}}, false);
+    for (std::size_t i = 0; i < before.size(); ++i)
+        expectNear(corners()[i], {10 - before[i].x, before[i].y, before[i].z});
+}
+
 TEST_F(MeshTransformTest, PivotMovesAndTheGeometryStays) {
     mesh->setPosition({1, 2, 3});
     mesh->setRotation(M_Matrix3d().makeRotation({0, 1, 0}, 0.5f));
