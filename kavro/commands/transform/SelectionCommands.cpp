@@ -99,6 +99,14 @@ static M_Matrix3d cleanRotation(M_Matrix3d rotation) {
     return rotation;
 }
 
+// What has no corners to mirror is turned instead: it stays upright, and looks where its mirror image looks.
+// Of a closed prefab nobody can tell where that is.
+static bool isTurned(const KV_LevelEntity* entity) {
+    const KV_EntityTypeId type = entity->getEntityId();
+    return type != KV_TYPE_MESH && type != KV_TYPE_PREFAB && type != KV_TYPE_PREFAB_CONTENT &&
+           !KV_isVirtualNode(type);
+}
+
 bool KV_MirrorSelectionCommand::canExecute() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     return document && mayMoveSelectedRooms() &&
@@ -129,6 +137,13 @@ KV_CommandResult KV_MirrorSelectionCommand::execute(KV_CommandParams*) {
         const M_Vector3d& position = entity->getPosition();
         const M_Vector3d mirrored = parentMirrored ? position * reflection.rotation : position * reflection;
         entity->setPosition(mirrored);
+        if (isTurned(entity)) {
+            M_Matrix3d turned = entity->getRotation() * reflection.rotation;
+            M_Vector3d& side = turned[std::abs(plane.normal.y) > 0.7 ? 1 : 0];
+            side = -side;
+            entity->changeSpaceExplicit({turned, mirrored}); // what hangs on it is mirrored by itself
+            entity->handleOwnHierarchy();
+        }
         if (const M_Matrix3d clean = cleanRotation(entity->getRotation()); clean != entity->getRotation())
             entity->setRotation(clean);
         entity->invalidateObject(true);

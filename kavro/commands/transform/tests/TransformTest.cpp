@@ -144,4 +144,26 @@ TEST_F(TransformTest, MirrorsAtTheGrid) {
     EXPECT_EQ(differences(level(), before), "");
 }
 
+TEST_F(TransformTest, MirroredMarkersLookWhereTheirImagesLook) {
+    *static_cast<M_PlanarSpace3d*>(document.getGrid()) = {{{0, 0, 1}, {0, 1, 0}, {1, 0, 0}}, {4, 0, 0}};
+    auto* const below = add<KV_LevelEntityWaypoint>(inside, "Below", {1.75, 0.5, 0.75});
+    const auto looks = [](const KV_LevelEntity* marker) { return marker->getWorldRotation()[2]; };
+    inside->setRotation(M_Matrix3d().makeRotation({0, 1, 0}, 0.5));
+    below->setRotation(M_Matrix3d().makeRotation({0, 1, 0}, 0.25));
+    const LevelState before = level();
+    for (const bool fromAbove : {false, true}) {
+        const Vector old[] = {looks(inside), looks(below), below->getWorldPosition()};
+        fromAbove ? select({mesh, inside, below}) : select({below, inside, mesh});
+        KV_MirrorSelectionCommand mirror;
+        press(mirror);
+        const auto image = [](const Vector& v) { return Vector(-v.x, v.y, v.z); };
+        EXPECT_NEAR((looks(inside) - image(old[0])).length(), 0, 1e-6);
+        EXPECT_NEAR((looks(below) - image(old[1])).length(), 0, 1e-6);
+        EXPECT_NEAR((below->getWorldPosition() - image(old[2]) - Vector(8, 0, 0)).length(), 0, 1e-6);
+        EXPECT_NEAR(inside->getWorldRotation()[1].y, 1, 1e-6);
+        undo();
+        EXPECT_EQ(differences(level(), before), "");
+    }
+}
+
 } // namespace
