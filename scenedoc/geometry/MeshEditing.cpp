@@ -120,7 +120,8 @@ void KV_Mesh::loftPolygon(KV_Polygon* polygon, double distance) {
     if (!polygon->m_vertices.empty()) polygon->constructEdges();
     if (!KV_2DPolygon(polygon, 0.00001).isClockwise()) polygon->flipVertexOrder();
 
-    const double textureSize = getDocument() ? getDocument()->getPreferences()->getDefaultUVScale() : 1;
+    const double textureSize =
+        getDocument() ? std::max(getDocument()->getPreferences()->getDefaultUVScale(), 1u) : 1;
     const auto finish = [](KV_Polygon* face) {
         face->triangulize(true);
         face->m_lightmapMapping.initialFitLightmap(face, true);
