@@ -44,7 +44,7 @@ void writeAnimationMessages(std::ostream& os, const KV_Document& document) {
         std::map<E_FSM::Name, const E_FSM::MessageHandler*> animations;
         for (const auto& [name, handler] : entity->getFSM()->getHandlers()) {
             if (name.find("Animation(") == E_FSM::Name::npos) continue;
-            const std::size_t start = name.find('(') + 1, end = name.find(')', start);
+            const std::size_t start = name.find('(') + 1, end = name.rfind(')');
             animations[end == E_FSM::Name::npos ? "" : name.substr(start, end - start)] = &handler;
         }
         if (animations.empty()) continue;

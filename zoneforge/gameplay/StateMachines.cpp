@@ -81,7 +81,7 @@ int writeHandlerGroup(LevelExport& level, const E_FSM& machine, const char* pref
         if (!startsWith(name, prefix)) continue;
         const std::string text(name.c_str());
         const std::size_t open = text.find('(') + 1; // 0 without one: then the whole name
-        group.emplace_back(text.substr(open, text.find(')', open) - open), &handler);
+        group.emplace_back(text.substr(open, text.rfind(')') - open), &handler); // names may have brackets
     }
     return writeHandlers(level, machine, group);
 }
