@@ -11,8 +11,11 @@ using direct3d::Pointer;
 
 IDirect3DBaseTexture8* P_D3DTextureLoader::load(const G_Image& image) {
     checkKind();
-    IDirect3DBaseTexture8* const texture =
-        image.isDdsFormat() ? loadDds(image) : DRV_createAndLoadTexture(image);
+    // The device takes what is in a file for colours, so the slopes of bump maps are read here.
+    const bool hasColors = m_map.getKind() == P_Map::ORDINARY || m_map.getKind() == P_Map::CUBE;
+    IDirect3DBaseTexture8* const texture = !image.isDdsFormat() ? DRV_createAndLoadTexture(image)
+                                           : hasColors          ? loadDds(image)
+                                                       : DRV_createAndLoadTexture(G_Image(image, true));
     m_map.m_device.mipmapCount = int(texture->GetLevelCount());
     m_map.m_device.compressed = m_map.m_device.format.compression;
     return texture;

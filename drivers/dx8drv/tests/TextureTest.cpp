@@ -4,6 +4,8 @@
 #include "outside/enginecore/materials/MaterialHelpers.h"
 #include "testkit/Errors.h"
 
+#include <algorithm>
+#include <array>
 #include <utility>
 
 namespace {
@@ -41,6 +43,21 @@ G_Image makeRamp(int size, bool alpha) {
     });
     image.setAlpha(alpha);
     return image;
+}
+
+// The file of such a picture. The pixels' size in bits and the masks of red, green and blue tell their
+// format.
+G_Image makeDds(std::uint32_t width, std::uint32_t height, std::uint32_t format,
+                const std::array<std::uint32_t, 4>& bitsAndMasks, const void* pixels) {
+    std::uint32_t header[32] = {0x20534444, 124, 0x1007, height, width};
+    header[19] = 32; // the size of what follows
+    header[20] = format;
+    std::ranges::copy(bitsAndMasks, header + 22);
+    const auto *const bytes = reinterpret_cast<const std::uint8_t*>(header),
+                      *const content = static_cast<const std::uint8_t*>(pixels);
+    std::vector<std::uint8_t> file(bytes, bytes + sizeof header);
+    file.insert(file.end(), content, content + width * height * bitsAndMasks[0] / 8);
+    return {G_Image::DDS, file.data(), int(file.size())};
 }
 
 } // namespace
@@ -120,15 +137,8 @@ TEST_F(Texture, IsUnpackedForADeviceThatCannotRead) {
 }
 
 TEST_F(Texture, ShowsGreyFilesToo) {
-    std::uint32_t header[32] = {0x20534444, 124, 0x1007, 4, 4};
-    header[19] = 32;      // the size of what follows
-    header[20] = 0x20000; // grey
-    header[22] = 8;       // bits a pixel, all of them red
-    header[23] = 0xFF;
-    const auto* const bytes = reinterpret_cast<const std::uint8_t*>(header);
-    std::vector<std::uint8_t> file(bytes, bytes + sizeof header);
-    file.resize(sizeof header + 16, 70);
-    const G_Image grey(G_Image::DDS, file.data(), int(file.size()));
+    const std::vector<std::uint8_t> pixels(16, 70);
+    const G_Image grey = makeDds(4, 4, 0x20000, {8, 0xFF}, pixels.data());
     map.construct(&grey, nullptr);
     map.validate();
     EXPECT_EQ(getMiddle(), G_Color(70, 70, 70));
@@ -153,17 +163,21 @@ TEST_F(Texture, GivesAndTakesPixels) {
 
 TEST_F(Texture, HoldsTheSlopesOfABumpMap) {
     const G_Image slopes = makePicture(4, 4, [](int x, int) { return G_Color(x < 2 ? 128 : 255, 0, 128); });
-    map.construct(&slopes, nullptr);
-    map.setKind(P_Map::BUMP);
-    map.validate();
-    D3DLOCKED_RECT locked;
-    auto& texture = static_cast<IDirect3DTexture8&>(*static_cast<P_D3DMap&>(*map.getDriverMap()).m_texture);
-    ASSERT_EQ(texture.LockRect(0, &locked, nullptr, D3DLOCK_READONLY), D3D_OK);
-    const auto* const pairs = static_cast<const std::int8_t*>(locked.pBits);
-    EXPECT_EQ(pairs[0], 0);
-    EXPECT_LE(pairs[1], -127);
-    EXPECT_EQ(pairs[6], 127);
-    texture.UnlockRect(0);
+    const G_Image file = makeDds(4, 4, 0x40, {32, 0xFF0000, 0xFF00, 0xFF}, slopes.getPixels());
+    for (const G_Image* const image : {&slopes, &file}) {
+        map.construct(image, nullptr);
+        map.setKind(P_Map::BUMP);
+        map.validate();
+        D3DLOCKED_RECT locked;
+        auto& texture =
+            static_cast<IDirect3DTexture8&>(*static_cast<P_D3DMap&>(*map.getDriverMap()).m_texture);
+        ASSERT_EQ(texture.LockRect(0, &locked, nullptr, D3DLOCK_READONLY), D3D_OK);
+        const auto* const pairs = static_cast<const std::int8_t*>(locked.pBits);
+        EXPECT_EQ(pairs[0], 0);
+        EXPECT_LE(pairs[1], -127);
+        EXPECT_EQ(pairs[6], 127);
+        texture.UnlockRect(0);
+    }
 }
 
 // Level on the left, uphill on the right.
