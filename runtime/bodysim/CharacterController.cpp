@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr unsigned ChunkId = 0x77770012, ChunkVersion = 4;
+constexpr unsigned ChunkId = 0x77770012, ChunkVersion = 5;
 
 constexpr float StepGrace = 0.05f; // seconds in which a character may still step onto ground that it has left
 constexpr float AirborneDelay = 0.2f; // seconds until it counts as airborne
@@ -508,6 +508,7 @@ void X_CharacterController::save(R_MemoryFile& file) const {
     file << m_airborneTimer << m_fallTime << m_requestedFall << m_achievedFall << m_apexHeight << m_airTime
          << m_onGround << m_lastHorizontalMove;
     X_SlidingCodeBase::save(file);
+    file << m_drift;
     file.closeChunk();
 }
 
@@ -530,6 +531,7 @@ void X_CharacterController::load(R_MemoryFile& file, bool collidesAgainstDOs, bo
         X_SlidingCodeBase::load(chunk.getMemoryFile());
     else
         content >> dropped >> droppedVector;
+    if (version >= 5) content >> m_drift;
     findGround(collidesAgainstDOs, primaryGroup, inCinematicMode);
     file.skipChunk();
 }

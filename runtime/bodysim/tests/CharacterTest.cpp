@@ -512,6 +512,10 @@ TEST(Character, ComesDownWhereItJumpedOnACart) {
     M_Vector3 velocity;
     EXPECT_GT(walker.getPlace().y, 0.8f);
     EXPECT_FALSE(walker.character.isStandingOnTopOfDynamicObject(velocity));
+    R_MemoryFile game(1000); // which is saved and loaded on the way
+    walker.character.save(game);
+    game.toRead();
+    walker.character.load(game);
     walker.walk({}, 0.7f);
     EXPECT_TRUE(walker.character.isStandingOnTopOfDynamicObject(velocity));
     EXPECT_LT((walker.getPlace() - cart.getDisplayToWorldTranslation() - M_Vector3(0, 1, 0)).length(), 0.01f);
