@@ -57,7 +57,7 @@ P_DepthKeys::P_DepthKeys(P_VirtualObject& object) {
 }
 
 int P_DepthKeys::getKey(const M_Vector3& a, const M_Vector3& b, const M_Vector3& c) const {
-    constexpr float PRECISION = 1024, LIMIT = 2e9f;
+    constexpr float PRECISION = 1024, LIMIT = 1e9f; // so that differences fit, too
     const float distance =
         (a - m_eye).dot(m_direction) + (b - m_eye).dot(m_direction) + (c - m_eye).dot(m_direction);
     if (std::isnan(distance)) return 0;

@@ -12,9 +12,14 @@ void P_SortBuffer::render() {
         });
         if (end - first <= LARGE_MESH) continue;
         std::stable_sort(first, end, isFarther);
-        const auto size = (end - first + SLICES - 1) / SLICES;
-        for (auto slice = first; slice != end;) {
-            const auto next = slice + std::min(size, end - slice);
+        // Each slice takes its part of what is left, in triangles and in depth: what is far off does not wait
+        // for what is near.
+        int left = SLICES;
+        for (auto slice = first; slice != end; --left) {
+            const int depth = (slice->key - (end - 1)->key) / left;
+            const auto next =
+                std::find_if(slice, slice + (end - slice + left - 1) / left,
+                             [&](const Entry& entry) { return slice->key - entry.key > depth; });
             const int key = slice[(next - slice) / 2].key;
             for (; slice != next; ++slice) slice->key = key;
         }

@@ -235,6 +235,21 @@ TEST_F(Scene, DrawsLargeMeshesInFewPiecesAndSmallOnesInTheirOrder) {
     }
 }
 
+TEST_F(Scene, DrawsFarPartsOfALargeMeshBeforeWhatIsNearer) {
+    start();
+    std::vector<float> depths(10 * P_SortBuffer::LARGE_MESH, 3); // a vase,
+    depths.insert(depths.end(), {10, 500});                      // and two windows of its material
+    Thing level("level", material, {}, depths), pane("pane", material, {0, 0, 6});
+    for (Thing* thing : {&level, &pane}) {
+        thing->getPrimitiveInstance(0)->setSorting(true);
+        thing->addTo(&scene);
+    }
+    const std::vector<std::string> draws = rendered();
+    ASSERT_EQ(draws.size(), 3u);
+    EXPECT_EQ(draws[0], "level 2001 2000");
+    EXPECT_EQ(draws[1], "pane 0");
+}
+
 TEST_F(Scene, DrawsWhatShowsThroughAfterWhatIsSolid) {
     start();
     P_Material flames;
