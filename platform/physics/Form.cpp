@@ -101,6 +101,7 @@ void hkRigidBody::Form::add(std::unique_ptr<btCollisionShape> part, const hkTran
 }
 
 void hkRigidBody::Form::add(const hkShape& shape, const hkTransform& place) {
+    const std::size_t known = m_parts.size();
     switch (shape.getType()) {
     case hkShape::Type::Sphere: {
         const float radius = static_cast<const hkSphereShape&>(shape).getRadius();
@@ -140,4 +141,7 @@ void hkRigidBody::Form::add(const hkShape& shape, const hkTransform& place) {
         break;
     }
     }
+    if (hasSurfaces || m_parts.size() != known + 1) return;
+    const hkVector4 middle = (place * shape.getMassProperties().principalFrame).translation;
+    if (known == 0 || middle.length3() < heart.length3()) heart = middle;
 }

@@ -14,6 +14,7 @@ struct hkRigidBody::Form {
     hkVector4 inertia;        // for a mass of 1
     bool hasSurfaces = false; // triangles, which only a fixed body may have
     float innerRadius = 0;    // of a ball inside
+    hkVector4 heart;          // a place inside it, near the centre of mass: that of a table lies in the air
 
 private:
     void add(const hkShape& shape, const hkTransform& place);

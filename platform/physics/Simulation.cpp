@@ -266,10 +266,12 @@ bool hkWorld::Simulation::isRejected(hkRigidBody& entity, hkRigidBody& a, hkRigi
     return event.reject;
 }
 
-// Nothing stops a lift, so what it presses onto a floor would come out below. Where the middle of a body has
+// Nothing stops a lift, so what it presses onto a floor would come out below. Where the heart of a body has
 // gone through a surface, the body goes back.
 void hkWorld::Simulation::keepInFront(hkRigidBody& body) {
-    const hkVector4 from = (body.m_transform * body.m_form->centre).translation, to = body.getCenterOfMass();
+    const hkVector4& heart = body.m_form->heart;
+    const hkVector4 from = (body.m_transform * body.m_form->centre).transform(heart),
+                    to = fromBullet(body.m_body->getWorldTransform()).transform(heart);
     if ((to - from).length3() < 1e-5f) return;
     bool crosses = false;
     boxes.castRay(toBullet(from), toBullet(to), false, [&](Broadphase::Proxy& proxy) {
@@ -283,8 +285,8 @@ void hkWorld::Simulation::keepInFront(hkRigidBody& body) {
         return 1.0f;
     });
     if (!crosses) return;
-    btTransform back = body.m_body->getWorldTransform();
-    back.setOrigin(toBullet(from));
+    btTransform back = body.m_body->getWorldTransform(); // it may turn
+    back.setOrigin(back.getOrigin() + toBullet(from - to));
     body.m_body->setWorldTransform(back);
     body.m_body->setInterpolationWorldTransform(back);
     body.m_body->setLinearVelocity({0, 0, 0});

@@ -106,16 +106,36 @@ TEST(World, NothingPassesThroughTheFloorHoweverFast) {
         }
 }
 
+// Of a window, upright.
+std::shared_ptr<const hkShape> makeFrame() {
+    const auto bar = [](float width, float height, float x, float y) {
+        return std::make_shared<hkTransformShape>(makeBox(width, height, 0.02f), at(x, y, 0));
+    };
+    return std::make_shared<hkListShape>(hkArray<std::shared_ptr<const hkShape>>{
+        bar(1, 0.02f, 0, 0.5f), bar(1, 0.02f, 0, -0.5f), bar(0.02f, 1, 0.5f, 0), bar(0.02f, 1, -0.5f, 0)});
+}
+
 TEST(World, ThinThingsStayOnTheFloor) {
-    for (const auto& shape :
-         {makeBox(1, 0.01f, 1), makeBox(0.2f, 0.03f, 0.3f), makeBox(0.04f, 0.008f, 0.04f)})
-        for (float tilt = 0; tilt < 3; tilt += 0.4f) {
+    for (const std::shared_ptr<const hkShape>& shape : std::initializer_list<std::shared_ptr<const hkShape>>{
+             makeBox(1, 0.01f, 1), makeBox(0.2f, 0.03f, 0.3f), makeBox(0.04f, 0.008f, 0.04f), makeFrame()})
+        for (float tilt = 0; tilt < 3; tilt += 0.2f) {
             Level level;
             const hkRigidBody& body =
                 level.add(moving(shape, turned({0.3f, 1, 0.7f}, tilt, 0.2f, 0.3f, 1), 1));
             level.run(5);
             EXPECT_GE(body.getCenterOfMass().y, 0) << tilt;
+            EXPECT_LT(body.getAngularVelocity().length3(), 0.1f) << tilt;
         }
+}
+
+TEST(World, AFrameFallsOverAPost) {
+    Level level;
+    Mesh top;
+    top.addRectangle({-0.05f, 0.7f, -0.05f}, {0, 0, 0.1f}, {0.1f, 0, 0});
+    level.add(fixed(top.makeShape()));
+    const hkRigidBody& frame = level.add(moving(makeFrame(), turned({0, 1, 0}, 1, 0, 0, 1)));
+    level.run(2);
+    EXPECT_NEAR(lowestPoint(frame), 0, 0.003f);
 }
 
 TEST(World, SlidingBodiesDoNotCatchOnTheEdgesOfTriangles) {
