@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <map>
 
 namespace {
 
@@ -207,7 +208,41 @@ void hkWorld::Simulation::performDiscreteCollisionDetection() {
 
 void hkWorld::Simulation::solveConstraints(btContactSolverInfo& info) {
     const Stopwatch solve(times.solve);
+    limitPressure(info.m_timeStep);
     btDiscreteDynamicsWorld::solveConstraints(info);
+}
+
+// A door presses whatever is between it and a wall ever harder, also through others, and the solver begins
+// each step with what it found in the last one. What slips away must not take more of that with it than their
+// weight.
+void hkWorld::Simulation::limitPressure(float seconds) {
+    std::map<int, btScalar> weights; // of the islands of touching bodies that something moves
+    const auto forEachContact = [&](auto&& act) {
+        for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
+            btPersistentManifold& manifold = *dispatcher.getManifoldByIndexInternal(i);
+            const btCollisionObject &a = *manifold.getBody0(), &b = *manifold.getBody1();
+            // What is no part of an island has -1.
+            if (manifold.getNumContacts() > 0)
+                act(manifold, std::max(a.getIslandTag(), b.getIslandTag()), getBody(&a), getBody(&b));
+        }
+    };
+    forEachContact([&](const auto&, int island, const hkRigidBody& a, const hkRigidBody& b) {
+        if (isDriven(a) || isDriven(b)) weights[island] = 0;
+    });
+    if (weights.empty()) return;
+    for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i)
+        if (const auto found = weights.find(m_nonStaticRigidBodies[i]->getIslandTag());
+            found != weights.end())
+            found->second += getBody(m_nonStaticRigidBodies[i]).getMass() * getGravity().length() * seconds;
+    forEachContact([&](auto& manifold, int island, const hkRigidBody& a, const hkRigidBody& b) {
+        const auto found = weights.find(island);
+        if (found == weights.end()) return;
+        const btScalar hardest = found->second + PressedSpeed * (a.getMass() + b.getMass());
+        for (int i = 0; i < manifold.getNumContacts(); ++i) {
+            btScalar& impulse = manifold.getContactPoint(i).m_appliedImpulse;
+            impulse = std::min(impulse, hardest);
+        }
+    });
 }
 
 void hkWorld::Simulation::judgeContacts(btPersistentManifold& manifold) {
@@ -220,17 +255,12 @@ void hkWorld::Simulation::judgeContacts(btPersistentManifold& manifold) {
     // Two bodies of one material rub and bounce as that material tells.
     const btScalar friction = std::sqrt(a.getFriction() * b.getFriction());
     const btScalar restitution = std::sqrt(a.getRestitution() * b.getRestitution());
-    // A door presses whatever is between it and a wall ever harder, and the solver begins each step with what
-    // it found in the last one. What slips away must not take all of that with it.
-    const btScalar hardest =
-        isDriven(a) || isDriven(b) ? PressedSpeed * (a.getMass() + b.getMass()) : BT_LARGE_FLOAT;
     // From behind: the last point takes the place of one that goes.
     for (int i = manifold.getNumContacts() - 1; i >= 0; --i) {
         btManifoldPoint& point = manifold.getContactPoint(i);
         point.m_combinedFriction = friction;
         if (!isForeseen) point.m_combinedRestitution = restitution;
         straightenContact(point, manifold, a, b);
-        point.m_appliedImpulse = std::min(point.m_appliedImpulse, hardest);
 
         const bool isNew = !point.m_userPersistentData;
         point.m_userPersistentData = this;

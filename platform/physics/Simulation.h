@@ -63,6 +63,7 @@ private:
     void moveKeyframedBodies(float seconds);
     void followBodies();
     void keepInFront(hkRigidBody& body);
+    void limitPressure(float seconds);
     void judgeContacts(btPersistentManifold& manifold);
     bool isRejected(hkRigidBody& entity, hkRigidBody& a, hkRigidBody& b, const btManifoldPoint& point) const;
     void letPass(hkRigidBody& a, hkRigidBody& b, bool isForeseen);

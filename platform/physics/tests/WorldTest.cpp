@@ -176,14 +176,30 @@ TEST(World, WhatADoorPressesAgainstAWallDoesNotShootAway) {
         info.motion = hkMotion::Keyframed;
         hkRigidBody& door = level.add(info);
         const float turn = static_cast<float>(i) * 0.04f, aside = static_cast<float>(i % 5) * 0.1f - 0.2f;
-        const hkRigidBody& crate =
-            level.add(moving(makeBox(0.6f, 0.6f, 0.6f), turned({0, 0.3f, aside}, 0, turn, 0, 1), 40));
+        const hkRigidBodyInfo crate =
+            moving(makeBox(0.6f, 0.6f, 0.6f), turned({0, 0.3f, aside}, 0, turn, 0, 1), 40);
+        const hkRigidBody& first = level.add(crate);
+        if (i % 2) level.add(crate).setTransform(at(0.9f, 0.3f, -aside)); // behind it
         door.setLinearVelocity({-0.5f, 0, 0});
-        for (int step = 0; step < 4 * 144; ++step) {
+        for (int step = 0; step < 5 * 144; ++step) {
             level.world.step(1 / 144.0f);
-            ASSERT_LT(crate.getLinearVelocity().length3(), 8) << i;
+            ASSERT_LT(first.getLinearVelocity().length3(), 10) << i;
         }
     }
+}
+
+TEST(World, ALoadStaysWhereItIsWhenAGateMovesBesideIt) {
+    Level level;
+    hkRigidBodyInfo info = moving(makeBox(0.2f, 3, 1), at(0.698f, 1.5f, 0));
+    info.motion = hkMotion::Keyframed;
+    hkRigidBody& gate = level.add(info);
+    level.add(moving(makeBox(1.2f, 0.2f, 1.2f), at(0, 0.1f, 0), 15)); // the pallet below it
+    const hkRigidBody& load = level.add(moving(makeBox(0.8f, 0.8f, 0.8f), at(0, 0.6f, 0), 400));
+    for (int second = 0; second < 12; ++second) {
+        gate.setLinearVelocity({0, second % 2 ? 0.5f : -0.5f, 0});
+        level.run(1);
+    }
+    EXPECT_LT((load.getTransform().translation - hkVector4(0, 0.6f, 0)).length3(), 0.03f);
 }
 
 TEST(World, ImpulsesMoveABodyAboutItsCentreOfMass) {
