@@ -85,7 +85,7 @@ int main(int argc, char** argv) {
         std::fprintf(stderr, "Usage: makefont FONT.ttf FILE\n");
         return 2;
     }
-    Sys->ceaseVerbose(1); // no log beside the letters
+    Sys->ceaseVerbose(0); // no log beside the letters; that of another program stays
     try {
         R_File::setFileSystemRoot(R_File::getStartupDirectory()); // names are those of the command line
         R_File::setArchiveHandling(0);
