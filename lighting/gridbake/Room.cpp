@@ -25,6 +25,14 @@ bool isLit(const KV_Polygon& polygon) {
     return !surface || surface->drawPolygons();
 }
 
+// How far apart the grid lines are that count in a box. At least one goes through it along each axis.
+int stepIn(const KV_LevelEntityVolLightingBox& box, const M_Vector3& spacing) {
+    const M_Vector3d& size = box.getSize();
+    const double lines = std::min({size.x, size.y, size.z}) / std::max({spacing.x, spacing.y, spacing.z});
+    // On the faces of a box no line counts, however these are rounded.
+    return std::clamp(int(lines - Tolerance), 1, std::max(box.getResolution(), 1));
+}
+
 } // namespace
 
 void Room::buildScene() {
@@ -109,7 +117,7 @@ bool Room::acceptsVoxel(const M_Vector3& position, const Voxel& voxel, const M_V
     for (const KV_LevelEntityVolLightingBox* const box : boxes) {
         if (!box->inside(point)) continue;
         isInBox = true;
-        step = std::clamp(box->getResolution(), 1, step);
+        step = std::min(stepIn(*box, spacing), step);
     }
     if (isInBox && std::any_of(links.begin(), links.end(),
                                [&](const Link& link) { return link.isNear(position, spacing); }))

@@ -91,6 +91,22 @@ TEST_F(Grids, HaveOneCellWhereARoomIsFlat) {
     EXPECT_EQ(room.mesh.getVolumeLighting()->getGrids().at(0).cells.size(), 1u);
 }
 
+TEST_F(Grids, ReachIntoFlatBoxesWhateverTheyAsk) {
+    for (const double height : {4.0, 4.15, 7.0}) { // the grid's spacing is rounded up, down and down
+        KV_LevelEntityMesh& mesh = *builder.addRoom("Hall", {0, 0, 0}, {12, height, 12}, {});
+        builder.addLamp(mesh, {6, height, 6});
+        auto* const box = mesh.addNew<KV_LevelEntityVolLightingBox>(KV_TYPE_VOL_LIGHTING_BOX, "Box");
+        box->setPosition({6, height / 2, 6});
+        box->setSize({12, height, 12});
+        box->setResolution(8);
+        const Room& room = prepare(mesh);
+        grid = {};
+        grid.placeVoxels({rooms.back().get()}, 1);
+        EXPECT_TRUE(std::ranges::any_of(room.voxels, [](const Room::Voxel& voxel) { return voxel.y > 0; }))
+            << height;
+    }
+}
+
 TEST_F(Grids, AreAsDenseAsBoxesAsk) {
     KV_LevelEntityMesh& mesh = addRoom("Room", 0);
     addBox(mesh, {2, 2, 2}, 2, 0); // as dense as can be
@@ -109,6 +125,14 @@ TEST_F(Grids, AreAsDenseAsBoxesAsk) {
     EXPECT_THAT(grids[1].count, testing::Each(6));
     for (const KV_VolumeLighting::Grid& stored : grids)
         for (const LightingData& cell : stored.cells) ASSERT_FLOAT_EQ(strengthOf(cell), 3);
+}
+
+TEST_F(Grids, HaveCellsInEveryBoxThatIsLargerThanTheyAre) {
+    KV_LevelEntityMesh& mesh = addRoom("Room", 0);
+    addBox(mesh, {4, 4, 4}, 2, 8);
+    const Room& room = prepare(mesh);
+    place(1); // 1.14 apart
+    EXPECT_EQ(room.voxels.size(), 2u * 2 * 2 + 1) << "and the corner of the room";
 }
 
 TEST_F(Grids, TakeTheNextRoomsLightBeyondADoorwayOnly) {
