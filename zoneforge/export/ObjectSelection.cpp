@@ -159,11 +159,13 @@ bool usesDetailTexture(const KV_Material& material) {
 }
 
 bool hasAnimatedTextures(const KV_LevelEntity* entity) {
-    const auto* const mesh = dynamic_cast<const KV_Mesh*>(entity);
-    return mesh &&
-           std::any_of(mesh->m_polygons.begin(), mesh->m_polygons.end(), [](const KV_Polygon& polygon) {
-               return polygon.getMaterial() && polygon.getMaterial()->getDiffuseTextures().size() > 1;
-           });
+    const auto isAnimated = [](const auto& surface) {
+        return surface.getMaterial() && surface.getMaterial()->getDiffuseTextures().size() > 1;
+    };
+    if (const auto* const mesh = dynamic_cast<const KV_Mesh*>(entity))
+        return std::ranges::any_of(mesh->m_polygons, isAnimated);
+    const auto* const triMesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity);
+    return triMesh && std::ranges::any_of(triMesh->getTriangles(), isAnimated);
 }
 
 // --- names

@@ -13,6 +13,7 @@
 #include "zoneforge/geometry/RenderGeometry.h"
 #include "zoneforge/geometry/RenderMesh.h"
 
+#include <algorithm>
 #include <cstring>
 #include <optional>
 #include <tuple>
@@ -58,7 +59,9 @@ std::string describeLook(const LevelExport& level, const KV_LevelEntity* object)
 
 std::optional<TwinKey> twinKeyOf(const LevelExport& level, const KV_LevelEntity* mesh) {
     const KV_LevelEntityPrefab* const prefab = KV_HierarchyUtils::findParentPrefab(mesh);
-    if (!prefab || hasAnimatedTextures(mesh)) return {};
+    if (!prefab) return {};
+    // Each plays its own pictures, also those of parts that move along.
+    if (std::ranges::any_of(level.objects.gatherExportedMeshes(mesh, false), hasAnimatedTextures)) return {};
     const std::size_t prefabPath = std::strlen(KV_HierarchyUtils::getFullyQualifiedName(prefab));
     const R_StringI path(KV_HierarchyUtils::getFullyQualifiedName(mesh));
     return TwinKey(R_StringI(prefab->getPrefabType().c_str()), path.substr(prefabPath),
