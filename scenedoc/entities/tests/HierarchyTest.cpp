@@ -134,6 +134,10 @@ TEST(Hierarchy, RoomsAreFoundByPosition) {
     EXPECT_EQ(getRoomContainingPosition({8, 2, 2}, lamp), second); // on its wall
     EXPECT_EQ(getRoomContainingPosition({9, 2, 2}, lamp), nullptr);
     EXPECT_EQ(getRoomContainingPosition({2, 2, 2}, nullptr), nullptr);
+    second->setPosition({0, 10, 0}); // which nobody draws there
+    second->handleOwnHierarchy();
+    EXPECT_EQ(getRoomContainingPosition({6, 12, 2}, lamp), second);
+    EXPECT_EQ(getRoomContainingPosition({6, 2, 2}, lamp), nullptr);
     Vector min, max;
     calculateBoundingBoxLocal(second, min, max);
     EXPECT_EQ(min, Vector(4, 0, 0));
