@@ -236,6 +236,9 @@ bool areAllTopLevelEntitiesRooms(const KV_Document* document, bool selectionOnly
 
 // Its faces look at what it encloses, as those of a room do.
 static bool looksInwards(const KV_Mesh& mesh) {
+    Vector min, max;
+    calculateBoundingBoxLocal(&mesh, min, max);
+    const Vector middle = (min + max) / 2;
     double volume = 0;
     for (const KV_Polygon& polygon : mesh.m_polygons) {
         if (polygon.m_edges.empty()) continue;
@@ -243,8 +246,7 @@ static bool looksInwards(const KV_Mesh& mesh) {
         Vector area;
         for (const KV_Edge& edge : polygon.m_edges)
             area += (edge.getLocal(0) - corner) ^ (edge.getLocal(1) - corner);
-        volume +=
-            (corner - (mesh.getBBoxMin() + mesh.getBBoxMax()) / 2).dot(polygon.m_normal) * area.length();
+        volume += (corner - middle).dot(polygon.m_normal) * area.length();
     }
     return volume < 0;
 }

@@ -166,14 +166,19 @@ TEST(Hierarchy, OnlyRoomsMayStandOnTopOfAnExportedLevel) {
     EXPECT_EQ(message,
               "Can't export. There are entities selected that are not grouped to a room, which is selected!");
 
-    // The cellar is seen from inside, like a room; the crate from outside.
-    auto* const cellar = makeRoom(level, "Cellar", {0, -4, 0}, {4, 0, 4});
+    // The yard is seen from inside, like a room, and has no ceiling; the crate is seen from outside.
+    auto* const yard = makeRoom(level, "Yard", {0, 0, 0}, {4, 4, 4});
+    yard->deletePolygon(&*std::ranges::find_if(
+        yard->m_polygons, [](const KV_Polygon& polygon) { return polygon.m_normal.y < -0.9; }));
+    yard->setPosition({0, -50, 0});
+    yard->handleOwnHierarchy();
+    yard->calculateBoundingBox();
     auto* const crate = makeRoom(level, "Crate", {10, 10, 10}, {11, 11, 11});
-    for (KV_LevelEntityMesh* mesh : {cellar, crate}) mesh->m_polygons.front().m_pExitDestination = nullptr;
+    for (KV_LevelEntityMesh* mesh : {yard, crate}) mesh->m_polygons.front().m_pExitDestination = nullptr;
     for (KV_Polygon& polygon : crate->m_polygons) polygon.m_normal = -polygon.m_normal;
     EXPECT_THAT(describeEntitiesWithoutRoom(&level, false),
                 ElementsAre("::Loose is not grouped to a room: drag it onto its room in the tree.",
-                            "::Cellar is a room without an exit: a portal has to lead to the next room.",
+                            "::Yard is a room without an exit: a portal has to lead to the next room.",
                             "::Crate is not grouped to a room: drag it onto its room in the tree."));
 }
 
