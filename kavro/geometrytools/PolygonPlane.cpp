@@ -4,10 +4,6 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/rendering/Grid.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
-#include "scenedoc/geometry/EdgesAtVertices.h"
-#include "scenedoc/geometry/Neighbourhood.h"
-
-#include <algorithm>
 
 KV_LevelEntityMesh* getActiveMesh() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
@@ -38,24 +34,27 @@ bool rotatePolygon(KV_Polygon& polygon, const M_Vector3d (&axis)[2], double angl
     return true;
 }
 
-// An exit must stay the same as its partner in the next room.
-static bool touchesExit(KV_Polygon& polygon) {
-    KV_Mesh& mesh = *polygon.accessParent();
-    KV_Neighbourhood(mesh).createSharedEdgeLists();
-    std::vector<KV_Polygon*> moved{&polygon};
-    polygon.createListOfCoplanarNeighbors(moved, KV_EdgesAtVertices(mesh));
-    return std::ranges::any_of(moved, [](const KV_Polygon* each) {
-        return each->isExitPolygon() ||
-               std::ranges::any_of(each->m_sharedEdgePolygons, &KV_Polygon::isExitPolygon);
-    });
-}
-
-const char* whyPolygonStays(KV_Polygon& polygon) {
-    return touchesExit(polygon)
-               ? "This face touches a portal, which has to fit the next room. Delete the portal "
-                 "and unite the rooms first."
-               : "The faces around this one cannot follow. Move what is in the way first, such as "
-                 "the back of a window, mend the mesh with \"Fix Object\" (F5, F), or take smaller steps.";
+const char* whyPolygonStays(const KV_Polygon& polygon) {
+    switch (polygon.getParent()->getObstacle()) {
+    case KV_Mesh::Obstacle::None:
+        break;
+    case KV_Mesh::Obstacle::Portal:
+        return "This face touches a portal, which has to fit the next room. Delete the portal and unite the "
+               "rooms first.";
+    case KV_Mesh::Obstacle::Corner:
+        return "A corner of this face hangs on others that lead different ways. Move those first, or mend "
+               "the mesh with \"Fix Object\" (F5, F).";
+    case KV_Mesh::Obstacle::ShortEdge:
+        return "An edge beside this face would get shorter than a step of the grid, or far too long. Move "
+               "what is behind it first, such as the back of a window, or take smaller steps.";
+    case KV_Mesh::Obstacle::Polygon:
+        return "Another face is in the way. Move that one first.";
+    case KV_Mesh::Obstacle::BentNeighbour:
+        return "A face beside this one would no longer be flat. Split that one first.";
+    case KV_Mesh::Obstacle::BrokenNeighbour:
+        return "The sides of a face beside this one would cross. Take smaller steps, or move that one first.";
+    }
+    return "";
 }
 
 bool changeMeshWithUndo(KV_LevelEntityMesh& mesh, KV_Command* command, const std::function<bool()>& change) {

@@ -17,8 +17,8 @@ KV_Polygon* getActiveWall();
 // then, and nothing has happened.
 bool movePolygon(KV_Polygon& polygon, double distance);
 bool rotatePolygon(KV_Polygon& polygon, const M_Vector3d (&axis)[2], double angle); // in the mesh's space
-// Why a polygon has refused that, for the status bar.
-const char* whyPolygonStays(KV_Polygon& polygon);
+// Why a polygon has just refused that, for the status bar.
+const char* whyPolygonStays(const KV_Polygon& polygon);
 
 // Makes a change of a mesh one step to undo; a refused one leaves none.
 bool changeMeshWithUndo(KV_LevelEntityMesh& mesh, KV_Command* command, const std::function<bool()>& change);

@@ -117,6 +117,9 @@ public:
     using PlaneGroups = std::vector<std::vector<M_Plane3d>>;
     // The group of each polygon, and whether it faces against the group's first plane.
     using PolygonPlanes = std::map<KV_Polygon*, std::pair<int, bool>>;
+    // What has kept the plane of a polygon where it is, when the last move was refused.
+    enum class Obstacle { None, Portal, Corner, ShortEdge, Polygon, BentNeighbour, BrokenNeighbour };
+    Obstacle getObstacle() const { return m_obstacle; }
     bool movePolygonPlaneWorker(KV_Polygon* polygon, double distance, double step, bool rotate,
                                 M_Matrix3d rotation, M_Vector3d pivot);
     bool rotatePolygonPlane(KV_Polygon* polygon, const M_Vector3d& axisStart, const M_Vector3d& axisEnd,
@@ -180,6 +183,8 @@ protected:
 private:
     friend KV_VertexIndex;
 
+    Obstacle movePlane(KV_Polygon* polygon, double distance, double step, bool rotate,
+                       const M_Matrix3d& rotation, M_Vector3d pivot);
     // Brings a polygon, whose corners are there already, over from another rigid frame.
     static void s_reexpress(KV_Polygon& polygon, const M_Matrix4x3d& change);
     KV_Polygon* addCopy(const KV_Polygon& source); // without edges, and without its portal or light
@@ -188,6 +193,7 @@ private:
     // The vertices that are to become one, under the first of them; the others' entries are empty.
     std::vector<std::vector<int>> m_weldGroups;
     KV_VertexIndex* m_pVertexIndex = nullptr; // of whoever adds many
+    Obstacle m_obstacle = Obstacle::None;
 };
 
 // A plane that is nearly axis-aligned becomes exactly so, and its point moves onto the grid of 0.0125.

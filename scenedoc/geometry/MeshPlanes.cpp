@@ -628,6 +628,12 @@ bool KV_Mesh::checkCoplanarVertices(int vertex, const std::vector<KV_Polygon*>& 
 
 bool KV_Mesh::movePolygonPlaneWorker(KV_Polygon* polygon, double distance, double step, bool rotate,
                                      Matrix rotation, Vector pivot) {
+    m_obstacle = movePlane(polygon, distance, step, rotate, rotation, pivot);
+    return m_obstacle == Obstacle::None;
+}
+
+KV_Mesh::Obstacle KV_Mesh::movePlane(KV_Polygon* polygon, double distance, double step, bool rotate,
+                                     const Matrix& rotation, Vector pivot) {
     for (KV_Polygon& other : m_polygons) {
         other.buildBoundingBox(true);
         other.m_sharedEdgePolygons.clear(); // what stands there may have been deleted since
@@ -645,9 +651,9 @@ bool KV_Mesh::movePolygonPlaneWorker(KV_Polygon* polygon, double distance, doubl
     // An exit must stay the same as its partner in the next room.
     const auto isExit = [](const KV_Polygon* other) { return other->isExitPolygon(); };
     if (std::any_of(region.begin(), region.end(), isExit) ||
-        std::any_of(neighbours.begin(), neighbours.end(), isExit) ||
-        !canSlide(*this, region, newNormal, edgesAt))
-        return false;
+        std::any_of(neighbours.begin(), neighbours.end(), isExit))
+        return Obstacle::Portal;
+    if (!canSlide(*this, region, newNormal, edgesAt)) return Obstacle::Corner;
     const std::vector<OwnVertex> ownVertices = findOwnVertices(*this, region, neighbours, newNormal, edgesAt);
 
     // From here on a refusal takes everything back.
@@ -658,12 +664,13 @@ bool KV_Mesh::movePolygonPlaneWorker(KV_Polygon* polygon, double distance, doubl
     for (KV_Polygon* other : neighbours)
         for (KV_Edge& edge : other->m_edges)
             if (!edge.requestPlaneIntersect(region.near(other), untouched, distance, newNormal, step))
-                return false;
+                return Obstacle::ShortEdge;
 
     const Vector displacement = polygon->m_referenceNormal * distance;
     for (KV_Polygon* member : region) member->m_pointOnPlane += displacement;
     const std::vector<const KV_Edge*> stretched = stretchEdges(neighbours, region, newNormal, moved);
-    if (passThrough(*this, stretched, moved, region) || squeezeEdges(moved, step, edgesAt)) return false;
+    if (passThrough(*this, stretched, moved, region)) return Obstacle::Polygon;
+    if (squeezeEdges(moved, step, edgesAt)) return Obstacle::ShortEdge;
 
     for (const OwnVertex& own : ownVertices) {
         Vector position = m_vertices[own.vertex].m_local;
@@ -678,7 +685,8 @@ bool KV_Mesh::movePolygonPlaneWorker(KV_Polygon* polygon, double distance, doubl
     std::map<int, KV_Polygon*> changed; // by their place in the mesh
     for (const auto& [vertex, position] : moved.positionsBefore())
         for (const auto& [edge, place, end] : edgesAt.at(vertex)) changed.emplace(place, edge->getParent());
-    if (bendPolygons(changed, moved) || breakShapes(changed)) return false;
+    if (bendPolygons(changed, moved)) return Obstacle::BentNeighbour;
+    if (breakShapes(changed)) return Obstacle::BrokenNeighbour;
     moved.accept();
 
     for (KV_Polygon* member : region) {
@@ -693,5 +701,5 @@ bool KV_Mesh::movePolygonPlaneWorker(KV_Polygon* polygon, double distance, doubl
     transform();
     invalidateMapping();
     for (const auto& [place, other] : changed) other->triangulize(true);
-    return true;
+    return Obstacle::None;
 }

@@ -142,11 +142,13 @@ TEST_F(MeshPlanesTest, RefusedMovesLeaveEveryByte) {
     // Through the ceiling, and to less than a step below it.
     EXPECT_FALSE(mesh->movePolygonPlaneWorker(faces[0], 3, 0.5, false, {}, {}));
     EXPECT_FALSE(mesh->movePolygonPlaneWorker(faces[0], 1.7, 0.5, false, {}, {}));
+    EXPECT_EQ(mesh->getObstacle(), KV_Mesh::Obstacle::ShortEdge);
     EXPECT_FALSE(mesh->rotatePolygonPlane(faces[0], {0.1, 0.2, 0.3}, {2.1, 0.2, 0.3}, -1.0, 0.5));
     EXPECT_EQ(recordOf(*mesh), before);
 
     faces[2]->m_pExitDestination = faces[2];
     EXPECT_FALSE(mesh->movePolygonPlaneWorker(faces[0], 0.5, 0.5, false, {}, {})); // next to an exit
+    EXPECT_EQ(mesh->getObstacle(), KV_Mesh::Obstacle::Portal);
     faces[2]->m_pExitDestination = nullptr;
     EXPECT_EQ(recordOf(*mesh), before);
 
@@ -156,6 +158,7 @@ TEST_F(MeshPlanesTest, RefusedMovesLeaveEveryByte) {
     other->addFace({{0, 1.5, 0}, {0, 1.5, 2}, {2, 1.5, 2}, {2, 1.5, 0}});
     const std::string below = recordOf(*other);
     EXPECT_FALSE(other->movePolygonPlaneWorker(pillar[1], -1, 0.1, false, {}, {}));
+    EXPECT_EQ(other->getObstacle(), KV_Mesh::Obstacle::Polygon);
     EXPECT_EQ(recordOf(*other), below);
     EXPECT_TRUE(other->movePolygonPlaneWorker(pillar[1], -0.25, 0.1, false, {}, {}));
 }
