@@ -78,7 +78,7 @@ void X_CharacterController::update(float dt, bool collidesAgainstDOs, bool prima
     setState(dt, collidesAgainstDOs, primaryGroup, inCinematicMode);
     // What moves has moved since, and may have gone from under the feet.
     const X_RigidBody* const ground = m_ground.getBody();
-    if (ground && ground->getType() != X_RigidBodyType::Room) probeGround(m_lastHorizontalMove + 0.1f);
+    if (ground && ground->getType() != X_RigidBodyType::Room) probeGround(m_lookDown + 0.1f);
 
     M_Matrix3 rotation;
     M_Vector3 displacement = findDisplacement(rotation);
@@ -103,25 +103,26 @@ void X_CharacterController::update(float dt, bool collidesAgainstDOs, bool prima
     if (m_physical->getUpwardVelocity() > 0 && displacement.y > 0.001f && moved.y < displacement.y / 2)
         m_physical->setUpwardVelocity(0);
     updateAirborne(displacement.y, moved.y);
-    m_lastHorizontalMove = M_Vector3(moved.x, 0, moved.z).length();
-    if (dt > 0) m_speed = m_lastHorizontalMove / dt;
-    const float wanted = M_Vector3(displacement.x, 0, displacement.z).length();
+    const float way = M_Vector3(moved.x, 0, moved.z).length(),
+                wanted = M_Vector3(displacement.x, 0, displacement.z).length();
+    if (dt > 0) m_speed = way / dt;
     // What has stopped it is not pressed on until it lands.
-    if (m_lastHorizontalMove < wanted / 2) m_drift = {};
+    if (way < wanted / 2) m_drift = {};
     // Also along a wall it looks down for the next step of a stairs, however short a frame is.
-    if (m_onGround && m_lastHorizontalMove >= wanted / 10)
-        m_lastHorizontalMove = std::max(m_lastHorizontalMove, StairsStep + m_stepLeft);
+    m_isOnFoot = m_onGround && way >= wanted / 10;
+    m_lookDown = m_isOnFoot ? std::max(way, StairsStep + m_stepLeft) : way;
     updateVisibleOffset(displacement.y, moved.y);
 }
 
 void X_CharacterController::findGround(bool collidesAgainstDOs, bool primaryGroup, bool inCinematicMode) {
     setState(0, collidesAgainstDOs, primaryGroup, inCinematicMode);
-    probeGround(m_lastHorizontalMove + 0.1f);
+    probeGround(m_lookDown + 0.1f);
 }
 
 bool X_CharacterController::dragDown(bool collidesAgainstDOs, bool primaryGroup) {
     setState(0, collidesAgainstDOs, primaryGroup, false);
-    m_airTime = m_lastHorizontalMove = 0;
+    m_airTime = m_lookDown = 0;
+    m_isOnFoot = false;
     m_drift = {};
     clearFall();
     m_lastDistance = X_PhysicalSimulation::getInstance()->getTolerance();
@@ -205,9 +206,7 @@ bool X_CharacterController::standsWithin(float extraReach) const {
 }
 
 bool X_CharacterController::isOnGround() const { return standsWithin(0); }
-bool X_CharacterController::isNearGround() const {
-    return m_airTime < StepGrace && standsWithin(m_lastHorizontalMove);
-}
+bool X_CharacterController::isNearGround() const { return m_airTime < StepGrace && standsWithin(m_lookDown); }
 
 bool X_CharacterController::isBeforeSlope(M_Vector3& wall) const {
     const M_Vector3& normal = m_ground.normal;
@@ -262,7 +261,7 @@ M_Vector3 X_CharacterController::findDisplacement(M_Matrix3& rotation) {
         const float down = m_ground.distance - m_yOffset;
         // Down a stairs it goes in bends, for which small gaps in the floor are too narrow. Onto higher
         // ground slideStep lifts it, and only once, however many steps the way takes.
-        if (m_lastHorizontalMove >= StairsStep && down > getLeastRise()) {
+        if (m_isOnFoot && down > getLeastRise()) {
             m_descent += std::max(4 * m_speed * m_speed, -m_physical->getGravity()) * m_dt;
             const float present = std::min(down, m_descent * m_dt);
             own.y -= present;
@@ -354,7 +353,7 @@ bool X_CharacterController::slideStep(M_Vector3& achieved, const M_Vector3& posi
             X_SlidingCodeBase::slideStep(achieved, position, step, rotation, here, filterMask, ignoredBody);
         // What carries it up comes after it.
         const float carried = m_onGround ? std::max(m_velocity.y * m_dt, 0.0f) : 0;
-        probeGround(m_lastHorizontalMove + 0.1f + carried, m_progress * m_dt);
+        probeGround(m_lookDown + 0.1f + carried, m_progress * m_dt);
         return succeeds;
     };
     // A step that ends within a wall may still lead along it, as seen from where it begins.
@@ -474,10 +473,11 @@ bool X_CharacterController::isFallBlocked(float requestedY, float achievedY) {
     M_Matrix4x3 transform;
     m_body->getDisplayToWorldTransform(transform);
     X_SlidingCodeBase probe(m_body, m_maxStep);
+    constexpr float Way = 0.2f;
     M_Vector3 moved, position = transform.translation;
-    probe.slide(moved, position, {0, -0.2f, 0}, transform.rotation, false, getMovementMask(), nullptr);
+    probe.slide(moved, position, {0, -Way, 0}, transform.rotation, false, getMovementMask(), nullptr);
     m_body->setDisplayToWorldTransform(transform);
-    return moved.y >= -0.128558f;
+    return moved.y >= -Way * WalkableSlope; // down a slope on which it can stand it slides less far
 }
 
 void X_CharacterController::land(float y) {
@@ -506,7 +506,7 @@ void X_CharacterController::updateVisibleOffset(float requestedY, float achieved
 void X_CharacterController::save(R_MemoryFile& file) const {
     file.createChunk(ChunkId, ChunkVersion);
     file << m_airborneTimer << m_fallTime << m_requestedFall << m_achievedFall << m_apexHeight << m_airTime
-         << m_onGround << m_lastHorizontalMove;
+         << m_onGround << m_lookDown;
     X_SlidingCodeBase::save(file);
     file << m_drift;
     file.closeChunk();
@@ -526,7 +526,8 @@ void X_CharacterController::load(R_MemoryFile& file, bool collidesAgainstDOs, bo
     m_apexHeight = 0;
     if (version >= 3) content >> m_fallTime >> m_requestedFall >> m_achievedFall >> m_apexHeight;
     if (version < 2) content >> dropped;
-    content >> m_airTime >> m_onGround >> m_lastHorizontalMove;
+    content >> m_airTime >> m_onGround >> m_lookDown;
+    m_isOnFoot = m_lookDown >= StairsStep;
     if (version >= 4)
         X_SlidingCodeBase::load(chunk.getMemoryFile());
     else

@@ -79,8 +79,9 @@ private:
     float m_airborneTimer = 0;
     float m_fallTime = 0, m_requestedFall = 0, m_achievedFall = 0; // notice a fall that something blocks
     float m_apexHeight = 0;                                        // the highest place while airborne
-    float m_lastHorizontalMove = 0; // on foot at least a stairs' step, since it looks as far down
-    float m_speed = 0;              // over the ground, in the last update
+    bool m_isOnFoot = false; // nothing has stopped it on the ground, so it follows a stairs down
+    float m_lookDown = 0;    // how far it looks for the ground: as far as it went, on foot at least a step
+    float m_speed = 0;       // over the ground, in the last update
     float m_airTime = 0;
     bool m_onGround = false;
     float m_descent = 0, m_stepLeft = 0; // how fast it goes down a stairs, and how far to the present step
