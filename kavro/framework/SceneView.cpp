@@ -1,6 +1,7 @@
 #include "kavro/framework/SceneView.h"
 
 #include "kavro/framework/CameraMoveMode.h"
+#include "kavro/framework/EditStep.h"
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
@@ -310,30 +311,6 @@ void MFC_SceneView::OnKeyUp(UINT key, UINT repeatCount, UINT flags) {
 
 static constexpr UINT AnyButton = MK_LBUTTON | MK_MBUTTON | MK_RBUTTON;
 
-namespace {
-
-// Menus and keys run commands, after which the level is marked as changed and the panes are told. A tool that
-// has the mouse works past them. Its clicks are such steps; while it drags, the panes have nothing new to
-// show.
-template <class Function> void runTool(MFC_KavroDoc* document, bool isClick, Function&& act) {
-    const std::uint64_t newestStep = document->getUndoStack()->getLastNumber();
-    const auto finish = [&] {
-        if (document != MFC_KavroDoc::getActive()) return;
-        const bool isChanged = document->getUndoStack()->getLastNumber() != newestStep;
-        if (isChanged) document->markChanged();
-        document->endStep(isChanged && isClick);
-    };
-    try {
-        act();
-    } catch (...) {
-        finish();
-        throw;
-    }
-    finish();
-}
-
-} // namespace
-
 void MFC_SceneView::followMouse() {
     getKavroDoc()->getGrid()->setMousePoint(m_mouse);
     getKavroDoc()->pickActiveElement();
@@ -361,7 +338,7 @@ void MFC_SceneView::onButton(UINT message, unsigned eventId, UINT flags, CPoint 
     if (KV_MouseHandler* const handler = modes.getMouseHandler(); handler && !opensMenu) {
         m_mouse = point;
         if (down) followMouse(); // a change forgets what was picked
-        runTool(getKavroDoc(), true, [&] { handler->onMouseButton(message, flags, point.x, point.y); });
+        KV_runEdit(getKavroDoc(), true, [&] { handler->onMouseButton(message, flags, point.x, point.y); });
     } else {
         if (flags & MK_CONTROL) eventId += KV_EVENT_CONTROL;
         if (flags & MK_SHIFT) eventId += KV_EVENT_SHIFT;
@@ -417,7 +394,7 @@ void MFC_SceneView::OnMouseMove(UINT flags, CPoint point) {
         m_middleDrag |= (flags & MK_MBUTTON) != 0;
         m_rightDrag |= (flags & MK_RBUTTON) != 0;
         KV_MouseTracker::instance().update(point);
-        runTool(getKavroDoc(), false, [&] { handler->onMouseMove(flags, point.x, point.y); });
+        KV_runEdit(getKavroDoc(), false, [&] { handler->onMouseMove(flags, point.x, point.y); });
         InvalidateRect(nullptr, FALSE);
         return;
     }
@@ -439,8 +416,8 @@ void MFC_SceneView::OnMouseMove(UINT flags, CPoint point) {
         // The tool goes on from where the button was pressed.
         if (KV_MouseHandler* const handler = drag ? KV_ModeMgr::instance().getMouseHandler() : nullptr) {
             KV_MouseTracker::instance().update(m_pressedAt);
-            runTool(getKavroDoc(), false,
-                    [&] { handler->onMouseMove(flags, m_pressedAt.x, m_pressedAt.y); });
+            KV_runEdit(getKavroDoc(), false,
+                       [&] { handler->onMouseMove(flags, m_pressedAt.x, m_pressedAt.y); });
             return OnMouseMove(flags, point);
         }
     }

@@ -3,6 +3,7 @@
 #include "kavro/edits/SelectionRules.h"
 #include "kavro/edits/SelectionUtils.h"
 #include "kavro/framework/CommandsMgr.h"
+#include "kavro/framework/EditStep.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/ModeMgr.h"
@@ -116,9 +117,9 @@ bool KV_HierarchyController::canDropSelectionOn(KV_LevelEntity* entity) const {
 void KV_HierarchyController::groupSelectionUnder(KV_LevelEntity* entity) {
     if (!m_document) return;
     KV_Command* const label = KV_CommandsMgr::instance().findCommandByName("KV_GroupSelectionCommand");
-    if (!KV_SelectionUtils::reparentSelectionWithUndo(m_document->accessSelection(), entity, label)) return;
-    m_document->markChanged();
-    m_document->notifyDocObservers(nullptr);
+    KV_runEdit(m_document, true, [&] {
+        KV_SelectionUtils::reparentSelectionWithUndo(m_document->accessSelection(), entity, label);
+    });
     m_document->UpdateAllViews(nullptr);
 }
 

@@ -1,6 +1,7 @@
 // Renaming entities in their tree.
 
 #include "kavro/edits/EntityProperties.h"
+#include "kavro/framework/EditStep.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/panes/HierarchyController.h"
 #include "kavro/panes/HierarchyTree.h"
@@ -33,8 +34,7 @@ CString MFC_HierarchyTree::rename(KV_LevelEntity& entity, const CString& name) {
     auto* const undo = R_new<KV_ChangeEntityNameUndo>();
     undo->entity = &entity;
     undo->properties.name = old;
-    document.getUndoStack()->push(undo);
-    document.markChanged();
+    KV_runEdit(&document, false, [&] { document.getUndoStack()->push(undo); });
     sort();
     return "";
 }

@@ -3,6 +3,7 @@
 #include "kavro/edits/MaterialController.h"
 #include "kavro/edits/MaterialStep.h"
 #include "kavro/edits/MaterialUndo.h"
+#include "kavro/framework/EditStep.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/ViewEvents.h"
 #include "kavro/panes/MaterialView.h"
@@ -173,16 +174,14 @@ static void rename(KV_Material& material, const CString& name) {
                                      : "Material name already exists in the category");
         return;
     }
-    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
-    KV_MaterialStep step;
-    const bool begins = step.begin({&material});
-    if (begins) {
-        document.getUndoStack()->push(R_new<KV_ChangeMaterialNameUndo>(&material));
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    KV_runEdit(document, true, [&] {
+        KV_MaterialStep step;
+        if (!step.begin({&material})) return;
+        document->getUndoStack()->push(R_new<KV_ChangeMaterialNameUndo>(&material));
         material.editName() = name;
         step.end(nullptr);
-        document.markChanged();
-    }
-    document.endStep(begins); // prefabs that follow, or fail to, change what is selected
+    });
 }
 
 void MFC_MaterialList::OnBeginLabelEdit(NMHDR* header, LRESULT* result) {

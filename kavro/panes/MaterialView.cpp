@@ -4,6 +4,7 @@
 #include "kavro/edits/EntityTransfer.h"
 #include "kavro/edits/MaterialController.h"
 #include "kavro/edits/MaterialUndo.h"
+#include "kavro/framework/EditStep.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/ModeMgr.h"
@@ -114,34 +115,30 @@ void MFC_MaterialView::onFocus(bool hasFocus) {
         frame->setActiveView(hasFocus ? this : nullptr);
 }
 
-static bool addMaterialsOfLevel(const CString& path) {
+static void addMaterialsOfLevel(const CString& path) {
     R_MemoryFile file(path, R_MemoryFile::FileMethod);
     const KV_LoadScope scope(KV_LoadScope::PartOfLevel);
     KV_EntityTransfer transfer;
-    if (!loadMaterialsFromMemoryFile(file, transfer, false)) return false;
-    transfer.commit(nullptr);
-    return true;
+    if (loadMaterialsFromMemoryFile(file, transfer, false)) transfer.commit(nullptr);
 }
 
 void MFC_MaterialView::OnDropFiles(HDROP drop) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     if (!document) return;
-    bool isChanged = false;
-    std::vector<CString> pictures;
-    for (const CString& file : drop->files)
-        if (file.Right(4).CompareNoCase(".lv2") != 0) {
-            pictures.push_back(file);
-        } else {
-            try {
-                isChanged |= addMaterialsOfLevel(file);
-            } catch (const R_Exception* error) {
-                AfxMessageBox(error->getErrorMessage()); // the others can be read all the same
+    KV_runEdit(document, true, [&] {
+        std::vector<CString> pictures;
+        for (const CString& file : drop->files)
+            if (file.Right(4).CompareNoCase(".lv2") != 0) {
+                pictures.push_back(file);
+            } else {
+                try {
+                    addMaterialsOfLevel(file);
+                } catch (const R_Exception* error) {
+                    AfxMessageBox(error->getErrorMessage()); // the others can be read all the same
+                }
             }
-        }
-    isChanged |= KV_addMaterialsFromPictures(pictures, nullptr);
-    if (!isChanged) return;
-    document->markChanged();
-    document->notifyDocObservers(nullptr);
+        KV_addMaterialsFromPictures(pictures, nullptr);
+    });
 }
 
 bool KV_addMaterialsFromPictures(const std::vector<CString>& files, KV_Command* label) {

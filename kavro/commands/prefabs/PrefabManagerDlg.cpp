@@ -3,6 +3,7 @@
 #include "kavro/edits/EntityUndo.h"
 #include "kavro/edits/PrefabReferences.h"
 #include "kavro/edits/PrefabUpdater.h"
+#include "kavro/framework/EditStep.h"
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
 #include "platform/windows/DialogTemplate.h"
@@ -315,7 +316,8 @@ void MFC_PrefabManagerDlg::deleteInstances() {
         entities.push_back(*i);
         deleted.insert(*i);
     }
-    {
+    // Also when the dialog is closed without a choice.
+    KV_runEdit(&document, true, [&] {
         KV_UndoStack& undoStack = *document.getUndoStack();
         const KV_UndoScope step(&undoStack, nullptr);
         undoStack.pushSelectionUndo();
@@ -324,10 +326,7 @@ void MFC_PrefabManagerDlg::deleteInstances() {
         auto* const undo = R_new<KV_DeleteEntitySelectionUndo>(false);
         undoStack.push(undo);
         for (KV_LevelEntity* entity : entities) undo->take(entity);
-    }
-    // Also when the dialog is closed without a choice.
-    document.markChanged();
-    document.endStep(true);
+    });
     document.UpdateAllViews(nullptr);
 }
 
