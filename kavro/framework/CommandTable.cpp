@@ -24,7 +24,9 @@ namespace {
 constexpr int scene = KV_SCENE_VIEW, hierarchy = KV_HIERARCHY_VIEW, materials = KV_MATERIAL_VIEW,
               output = KV_OUTPUT_VIEW, anyView = scene | hierarchy | materials;
 
-// What runs a command: an event of a view, a key, or none, for those run by menus and by name.
+// What runs a command: an event of a view, a key, or none, for those run by menus and by name. `key('V')`
+// runs it when the key goes down. `KV_EVENT_KEY + 'V'` is for the scene view alone, and runs it twice: also
+// when the key comes up (KV_CommandParams::KeyReleased), which is for what lasts as long as a key is held.
 struct Trigger {
     constexpr Trigger(unsigned viewEvent) : event(viewEvent) {}
     constexpr Trigger(int virtualKey, int held) : key(virtualKey), fVirt(FVIRTKEY | held) {}
@@ -104,13 +106,13 @@ constexpr Binding bindings[] = {
     // Object
     {"Object", KV_EVENT_LEFT_DOWN, scene, "KV_SceneViewSelectEntityCommand"},
     {"Object", KV_EVENT_LEFT_UP, scene, "KV_SceneViewSelectEntityCommand"},
+    {"Object", KV_EVENT_LEFT_DOWN + KV_EVENT_CONTROL, scene, "KV_SceneViewSelectEntityCommand"},
     {"Object", KV_EVENT_LEFT_UP + KV_EVENT_CONTROL, scene, "KV_SceneViewSelectEntityCommand"},
     {"Object", KV_EVENT_LEFT_DOWN + KV_EVENT_SHIFT, scene, "KV_SceneViewSelectEntityCommand"},
-    {"Object", KV_EVENT_LEFT_DOWN + KV_EVENT_CONTROL, scene, "KV_SceneViewSelectEntityCommand"},
     {"Object", KV_EVENT_LEFT_UP + KV_EVENT_SHIFT, scene, "KV_SceneViewSelectEntityCommand"},
-    {"Object", KV_EVENT_LEFT_UP + KV_EVENT_CONTROL + KV_EVENT_SHIFT, scene,
-     "KV_SceneViewSelectEntityCommand"},
     {"Object", KV_EVENT_LEFT_DOWN + KV_EVENT_CONTROL + KV_EVENT_SHIFT, scene,
+     "KV_SceneViewSelectEntityCommand"},
+    {"Object", KV_EVENT_LEFT_UP + KV_EVENT_CONTROL + KV_EVENT_SHIFT, scene,
      "KV_SceneViewSelectEntityCommand"},
     {"Object", none, scene, "KV_PlayAnimationCommand"},
     {"Object", none, scene, "KV_CopyEntitiesCommand"},
