@@ -4,11 +4,7 @@
 
 void PSE_Element::assign(const PSE_Base& other) {
     PSE_Base::assign(other);
-    const auto& element = static_cast<const PSE_Element&>(other);
-    gravityMultiplier = element.gravityMultiplier;
-    resistanceByVelocity = element.resistanceByVelocity;
-    resistanceBySize = element.resistanceBySize;
-    airResistance = element.airResistance;
+    PSE_ElementValues::operator=(static_cast<const PSE_Element&>(other));
 }
 
 void PSE_Element::store(CArchive& archive) const {

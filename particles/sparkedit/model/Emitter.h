@@ -40,8 +40,14 @@ protected:
     explicit PSE_Emitter(const char* name);
 };
 
+struct PSE_LightValues {
+    int useLight = 0;
+    float lightBrightness = 1;
+    M_Vector3 lightOffset{0, 0, 0};
+};
+
 // With what one emission does to its particles, and its light.
-class PSE_ParticleEmitter : public PSE_Emitter {
+class PSE_ParticleEmitter : public PSE_Emitter, public PSE_LightValues {
 public:
     PSE_ParticleEmitter();
     std::unique_ptr<PSE_Base> clone() const override;
@@ -51,9 +57,5 @@ public:
     void store(CArchive& archive) const override;
     void load(CArchive& archive) override;
 
-    T_GraphEdit sizeScale, rotationScale;
-    int useLight = 0;
-    T_GraphEdit lightColor, lightFalloff;
-    float lightBrightness = 1;
-    M_Vector3 lightOffset{0, 0, 0};
+    T_GraphEdit sizeScale, rotationScale, lightColor, lightFalloff;
 };

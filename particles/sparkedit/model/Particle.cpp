@@ -22,19 +22,7 @@ void PSE_Particle::setDefaults() { assign(PSE_Particle()); }
 
 void PSE_Particle::assign(const PSE_Base& other) {
     PSE_Element::assign(other);
-    const auto& particle = static_cast<const PSE_Particle&>(other);
-    animation = particle.animation;
-    maximumFrameRate = particle.maximumFrameRate;
-    minimumFrameRate = particle.minimumFrameRate;
-    randomFirstFrame = particle.randomFirstFrame;
-    rotateWithCamera = particle.rotateWithCamera;
-    rotationStart = particle.rotationStart;
-    rotationEnd = particle.rotationEnd;
-    flags = particle.flags;
-    containerBlock = particle.containerBlock;
-    containerFile = particle.containerFile;
-    bitmapDirectory = particle.bitmapDirectory;
-    bitmaps = particle.bitmaps;
+    PSE_ParticleValues::operator=(static_cast<const PSE_Particle&>(other));
 }
 
 // The record but for its containers, as far as its version goes.

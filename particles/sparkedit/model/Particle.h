@@ -4,12 +4,7 @@
 
 class R_Script;
 
-// How one kind of particle looks over its life.
-//
-//     Particle.cpp        values and the record in documents
-//     ParticleBitmaps.cpp the pictures: their names, and the import from a container script
-class PSE_Particle : public PSE_Element {
-public:
+struct PSE_ParticleValues {
     // Where the pictures come from, as a container script tells.
     struct Bitmaps {
         int blurStages = 1; // of each picture; 1 to 8
@@ -25,6 +20,23 @@ public:
         CString getAlphaName(const CString& reference, int blur) const;
     };
 
+    PS_Animation animation = PS_Animation::Looping;
+    float maximumFrameRate = 10, minimumFrameRate = 10;
+    int randomFirstFrame = 0;
+    int rotateWithCamera = 1;
+    float rotationStart = 0, rotationEnd = 0; // degrees
+    std::uint32_t flags = 0;                  // PS_ParticleFlag
+
+    CString containerBlock, containerFile, bitmapDirectory;
+    Bitmaps bitmaps;
+};
+
+// How one kind of particle looks over its life.
+//
+//     Particle.cpp        values and the record in documents
+//     ParticleBitmaps.cpp the pictures: their names, and the import from a container script
+class PSE_Particle : public PSE_Element, public PSE_ParticleValues {
+public:
     PSE_Particle();
     std::unique_ptr<PSE_Base> clone() const override;
     void setDefaults() override;
@@ -41,14 +53,5 @@ public:
     // From the block that was imported last; when that fails, a line about it is added to the errors.
     void importBitmapsAgain(CString& errors);
 
-    PS_Animation animation = PS_Animation::Looping;
-    float maximumFrameRate = 10, minimumFrameRate = 10;
-    int randomFirstFrame = 0;
-    int rotateWithCamera = 1;
-    float rotationStart = 0, rotationEnd = 0; // degrees
-    std::uint32_t flags = 0;                  // PS_ParticleFlag
     T_GraphEdit size, rotation, alpha, color, stretch;
-
-    CString containerBlock, containerFile, bitmapDirectory;
-    Bitmaps bitmaps;
 };

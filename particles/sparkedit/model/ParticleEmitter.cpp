@@ -21,10 +21,7 @@ void PSE_ParticleEmitter::setDefaults() { assign(PSE_ParticleEmitter()); }
 
 void PSE_ParticleEmitter::assign(const PSE_Base& other) {
     PSE_Emitter::assign(other);
-    const auto& emitter = static_cast<const PSE_ParticleEmitter&>(other);
-    useLight = emitter.useLight;
-    lightBrightness = emitter.lightBrightness;
-    lightOffset = emitter.lightOffset;
+    PSE_LightValues::operator=(static_cast<const PSE_ParticleEmitter&>(other));
 }
 
 void PSE_ParticleEmitter::store(CArchive& archive) const {
