@@ -215,58 +215,35 @@ void CEditorDoc::deleteEmission(const PSE_Emission& emission) {
 
 // --------------------------------------------------------------------------------------------- undo and redo
 
-// How an object is found again in an effect that was read anew: at its place, or when there are more or fewer
-// than before, by its contents, which such an edit leaves alone. Of several alike the new ones are the last.
-namespace {
-struct Whereabouts {
-    PSE_ObjectWindow* window;
-    bool isEmitter, isNew;
-    std::size_t place, count;
-    std::vector<unsigned char> contents;
-    std::size_t alikeBefore;
-
-    PSE_Base* find(const std::vector<PSE_Base*>& objects) const {
-        if (objects.size() == count) return objects[place];
-        std::size_t passed = 0;
-        const auto found = std::ranges::find_if(objects, [&](const PSE_Base* object) {
-            return PSE_store(*object) == contents && passed++ == alikeBefore;
-        });
-        return found == objects.end() ? nullptr : *found;
-    }
-};
-} // namespace
-
 void CEditorDoc::restore(void (PSE_History::*step)(PSE_Configuration&)) {
     // What was typed and not applied is the latest edit.
     if (!takeOverPages()) return;
     if (std::exchange(m_hasPendingEdit, false)) m_history.checkpoint(m_effect);
     if (!(step == &PSE_History::undo ? m_history.getUndoCount() : m_history.getRedoCount())) return;
-    std::vector<Whereabouts> windows;
+    struct Shown {
+        PSE_ObjectWindow* window;
+        unsigned identity;
+        bool isNew;
+    };
+    std::vector<Shown> windows;
     POSITION position = GetFirstViewPosition();
     while (position) {
         auto* const window = dynamic_cast<PSE_ObjectWindow*>(GetNextView(position));
         if (!window) continue;
         window->finish();
-        const PSE_Base* const object = window->getObject();
-        const bool isEmitter = dynamic_cast<const PSE_Emitter*>(object) != nullptr;
-        const std::vector<PSE_Base*> objects = getObjects(isEmitter);
-        const auto place = std::ranges::find(objects, object);
-        const std::vector<unsigned char> contents = PSE_store(*object);
-        const auto alike = std::count_if(
-            objects.begin(), place, [&](const PSE_Base* other) { return PSE_store(*other) == contents; });
-        windows.push_back({window, isEmitter, object->isNew,
-                           static_cast<std::size_t>(place - objects.begin()), objects.size(), contents,
-                           static_cast<std::size_t>(alike)});
+        windows.push_back({window, window->getObject()->identity, window->getObject()->isNew});
     }
     (m_history.*step)(m_effect);
 
+    const std::vector<PSE_Base*> objects = m_effect.getObjects();
     std::vector<CFrameWnd*> lost;
-    for (const Whereabouts& each : windows) {
-        if (PSE_Base* const object = each.find(getObjects(each.isEmitter))) {
-            object->isNew = each.isNew;
-            each.window->setObject(*object);
+    for (const auto& [window, identity, isNew] : windows) {
+        const auto object = std::ranges::find(objects, identity, &PSE_Base::identity);
+        if (object != objects.end()) {
+            (*object)->isNew = isNew;
+            window->setObject(**object);
         } else
-            lost.push_back(dynamic_cast<CView*>(each.window)->GetParentFrame());
+            lost.push_back(dynamic_cast<CView*>(window)->GetParentFrame());
     }
     for (CFrameWnd* window : lost) window->DestroyWindow();
     SetModifiedFlag();

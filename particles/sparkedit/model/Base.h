@@ -42,7 +42,9 @@ public:
     int useCount = 0;        // emissions that use it; PSE_Configuration::countUses tells
     std::uint32_t value = 0; // kept as read
 
-    bool isNew = false; // made, and not yet taken over from its page; in no file
+    // In no file:
+    bool isNew = false;                   // made, and not yet taken over from its page
+    unsigned identity = ++s_lastIdentity; // what undo brings back has that of before
 
 protected:
     explicit PSE_Base(const char* name) : name(name) {}
@@ -51,4 +53,7 @@ protected:
     void addGraphs(std::initializer_list<T_GraphEdit*> graphs); // with the nodes of a new object
 
     std::vector<T_GraphEdit*> m_graphs;
+
+private:
+    inline static unsigned s_lastIdentity = 0;
 };

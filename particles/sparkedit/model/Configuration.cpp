@@ -11,6 +11,13 @@ void PSE_Configuration::setDefaults() {
     emitters.clear();
 }
 
+std::vector<PSE_Base*> PSE_Configuration::getObjects() const {
+    std::vector<PSE_Base*> objects;
+    for (const auto& particle : particles) objects.push_back(particle.get());
+    for (const auto& emitter : emitters) objects.push_back(emitter.get());
+    return objects;
+}
+
 int PSE_Configuration::countUses(const PSE_Base& object) const {
     return static_cast<int>(std::ranges::count_if(system.emissions, [&](const auto& emission) {
         return emission->particle == &object || emission->emitter == &object;

@@ -61,6 +61,7 @@ public:
     void setDefaults(); // an empty effect
 
     // --- objects
+    std::vector<PSE_Base*> getObjects() const;   // the particles, then the emitters
     int countUses(const PSE_Base& object) const; // emissions with this particle or emitter
     PSE_Emission& addEmission(std::size_t place, PSE_Particle& particle, PSE_ParticleEmitter& emitter);
     int countEnabledEmissions() const;

@@ -11,11 +11,12 @@ static void takeModels(PSE_PreviewSettings& preview, const PSE_PreviewSettings& 
 }
 
 // Undo leaves the preview's models alone, so that choosing one must not make a step.
-static CEditorDocumentBackup storeEdits(PSE_Configuration& effect) {
+PSE_History::Backup PSE_History::storeEdits(PSE_Configuration& effect) {
     const PSE_PreviewSettings before = effect.preview;
     takeModels(effect.preview, {});
-    CEditorDocumentBackup backup = PSE_store(effect);
+    Backup backup{PSE_store(effect), {}};
     effect.preview = before;
+    for (const PSE_Base* object : effect.getObjects()) backup.identities.push_back(object->identity);
     return backup;
 }
 
@@ -26,8 +27,8 @@ void PSE_History::start(PSE_Configuration& effect) {
 }
 
 bool PSE_History::checkpoint(PSE_Configuration& effect) {
-    CEditorDocumentBackup now = storeEdits(effect);
-    if (now == m_current) return false;
+    Backup now = storeEdits(effect);
+    if (now.document == m_current.document) return false;
     m_undo.push_front(std::exchange(m_current, std::move(now)));
     if (m_undo.size() > MaximumUndoCount) m_undo.pop_back();
     m_redo.clear();
@@ -37,9 +38,12 @@ bool PSE_History::checkpoint(PSE_Configuration& effect) {
 void PSE_History::move(PSE_Configuration& effect, Backups& from, Backups& to) {
     if (from.empty()) return;
     const PSE_PreviewSettings before = effect.preview;
-    CMemFile file(from.front().data(), static_cast<unsigned>(from.front().size()));
+    Backup& backup = from.front();
+    CMemFile file(backup.document.data(), static_cast<unsigned>(backup.document.size()));
     CArchive archive(&file, CArchive::load);
     effect.load(archive, false, nullptr);
+    const std::vector<PSE_Base*> objects = effect.getObjects();
+    for (std::size_t i = 0; i < objects.size(); ++i) objects[i]->identity = backup.identities[i];
     from.pop_front();
     takeModels(effect.preview, before);
     to.push_front(std::exchange(m_current, storeEdits(effect)));

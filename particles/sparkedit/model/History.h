@@ -28,9 +28,14 @@ public:
     std::size_t getRedoCount() const { return m_redo.size(); }
 
 private:
-    using Backups = std::deque<CEditorDocumentBackup>; // the newest first
+    struct Backup {
+        CEditorDocumentBackup document;
+        std::vector<unsigned> identities; // of its particles and emitters
+    };
+    using Backups = std::deque<Backup>; // the newest first
+    static Backup storeEdits(PSE_Configuration& effect);
     void move(PSE_Configuration& effect, Backups& from, Backups& to);
 
     Backups m_undo, m_redo;
-    CEditorDocumentBackup m_current;
+    Backup m_current;
 };
