@@ -11,6 +11,14 @@ MeshArrays::MeshArrays(const Mesh& mesh, const Matrix3& matrix, float scale, boo
         const M_Vector3 place(M_Vector3d(vertex) * matrix);
         m_positions.push_back(M_Vector3(place.x, place.y, -place.z) * scale);
     }
+    if (!mesh.normals.empty()) {
+        // They stay upright on what is stretched.
+        const M_Matrix3d turned = Inverse(matrix).rotation.transposed();
+        for (const Point3& normal : mesh.normals) {
+            const M_Vector3 along(M_Vector3d(normal) * turned);
+            m_setNormals.push_back(M_Vector3(along.x, along.y, -along.z).normalizeSafe());
+        }
+    }
     m_corners = cornersOf(
         [](const Mesh& m, std::size_t i) -> const auto& { return m.faces[i].v; }, mesh, keepOrder);
     m_smoothing.reserve(mesh.faces.size());
@@ -59,6 +67,7 @@ int MeshArrays::copyVertex(int vertex) {
     copy(m_positions);
     copy(m_sources);
     if (!m_normals.empty()) copy(m_normals);
+    if (!m_setNormals.empty()) copy(m_setNormals);
     for (CoordinateSet& set : m_sets)
         if (!set.values.empty()) copy(set.values);
     return int(m_positions.size()) - 1;
@@ -136,6 +145,8 @@ void MeshArrays::makeNormals() {
                     if (int& v = m_corners[3 * std::size_t(face) + corner]; v == int(vertex)) v = copy;
         }
     }
+    for (std::size_t vertex = 0; vertex < m_setNormals.size(); ++vertex)
+        if (m_setNormals[vertex] != M_Vector3()) m_normals[vertex] = m_setNormals[vertex];
 }
 
 // ----------------------------------------------------------------------------------------------- coordinates

@@ -14,7 +14,7 @@ public:
     // For each vertex, a number that it and its copies keep.
     void setSources(std::vector<int> sources) { m_sources = std::move(sources); }
 
-    // A vertex of faces that are not smooth together becomes several.
+    // A vertex of faces that are not smooth together becomes several. What an artist has set stays.
     void makeNormals();
     // So does one that lies in several places of a picture.
     void splitByCoordinates();
@@ -37,7 +37,8 @@ private:
     M_Vector3 faceNormal(std::size_t face) const;
 
     std::vector<M_Vector3> m_positions, m_normals;
-    std::vector<int> m_corners; // three for each face
+    std::vector<M_Vector3> m_setNormals; // as in the scene: for each vertex, or none
+    std::vector<int> m_corners;          // three for each face
     std::vector<DWORD> m_smoothing;
     std::vector<CoordinateSet> m_sets;
     std::vector<int> m_sources;

@@ -51,10 +51,12 @@ void Mesh::DeleteIsoVerts() {
     for (std::size_t i = 0; i < verts.size(); ++i) {
         if (!place[i]) continue;
         verts[kept] = verts[i];
+        if (!normals.empty()) normals[kept] = normals[i];
         for (auto& [channel, values] : m_vertexData) values[kept] = values[i];
         place[i] = kept++;
     }
     verts.resize(kept);
+    if (!normals.empty()) normals.resize(kept);
     for (auto& [channel, values] : m_vertexData) values.resize(kept);
     for (Face& face : faces)
         for (DWORD& corner : face.v)

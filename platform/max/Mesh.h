@@ -26,6 +26,7 @@ struct TVFace {
 class Mesh {
 public:
     std::vector<Point3> verts;
+    std::vector<Point3> normals; // as an artist has set them, one for each vertex, or none; zero is not set
     std::vector<Face> faces;
     std::vector<Point3> tVerts;
     std::vector<TVFace> tvFace; // one for each face, or none

@@ -8,13 +8,20 @@ namespace max {
 void Physique::ModifyObject(TimeValue t, TriObject& object) {
     std::map<const INode*, Matrix3> moved;
     for (const auto& [bone, tie] : meshToBone) moved[bone] = tie * bone->GetNodeTM(t);
-    std::vector<Point3>& verts = object.mesh.verts;
+    std::vector<Point3>&verts = object.mesh.verts, &normals = object.mesh.normals;
     for (std::size_t i = 0; i < std::min(verts.size(), vertices.size()); ++i) {
         if (vertices[i].empty()) continue;
-        M_Vector3d place;
-        for (const Influence& influence : vertices[i])
-            place += M_Vector3d(verts[i]) * moved[influence.bone] * double(influence.weight);
+        M_Vector3d place, normal;
+        for (const Influence& influence : vertices[i]) {
+            const Matrix3& bone = moved[influence.bone];
+            place += M_Vector3d(verts[i]) * bone * double(influence.weight);
+            if (normals.empty()) continue;
+            // They stay upright on what is stretched.
+            const M_Matrix3d turned(bone[1] ^ bone[2], bone[2] ^ bone[0], bone[0] ^ bone[1]);
+            normal += M_Vector3d(normals[i]) * turned * double(influence.weight);
+        }
         verts[i] = Point3(place);
+        if (!normals.empty()) normals[i] = Point3(normal);
     }
 }
 

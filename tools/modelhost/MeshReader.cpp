@@ -104,10 +104,10 @@ DWORD MeshReader::placeOf(const Vertex& vertex) {
     const std::vector<Weight> own = weightsOf(vertex);
     std::vector<DWORD>& here = m_places[vertex.place];
     for (const DWORD other : here)
-        if (isSmoothBetween(m_normals[other], normal) && weights[other] == own) return other;
+        if (isSmoothBetween(mesh.normals[other], normal) && weights[other] == own) return other;
     here.push_back(DWORD(mesh.verts.size()));
     mesh.verts.emplace_back(float(vertex.place[0]), float(vertex.place[1]), float(vertex.place[2]));
-    m_normals.push_back(normal);
+    mesh.normals.push_back(normal);
     weights.push_back(own);
     return here.back();
 }

@@ -43,5 +43,4 @@ private:
 
     const GltfFile& m_file;
     std::map<std::array<double, 3>, std::vector<DWORD>> m_places; // the vertices at each
-    std::vector<max::Point3> m_normals;                           // of each vertex, as the file has them
 };

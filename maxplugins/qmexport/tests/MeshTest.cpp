@@ -83,6 +83,14 @@ TEST_F(MeshTest, VerticesPartAtEdgesAndSeams) {
     EXPECT_EQ(only().vertices->positions.size(), 5);
 }
 
+TEST_F(MeshTest, NormalsThatTheSceneHasStay) {
+    TriObject* const object = square();
+    object->mesh.normals = {{0, 0, 1}, {1, 0, 0}, {}, {0, 2, 0}}; // one is not set
+    add("Square", object);
+    EXPECT_THAT(only().vertices->normals, ElementsAre(M_Vector3(0, 0, -1), M_Vector3(1, 0, 0),
+                                                      M_Vector3(0, 0, -1), M_Vector3(0, 1, 0)));
+}
+
 // Whatever a mesh is like, each corner keeps its place, its places in the pictures and its material.
 TEST_F(MeshTest, NothingMovesInRandomMeshes) {
     std::mt19937 random(7);

@@ -54,6 +54,7 @@ TEST(MeshTest, CleaningKeepsTheUsersNumbers) {
     mesh.tvFace = {{{0, 0, 0}}, {{0, 0, 0}}, {{0, 0, 0}}, {{0, 0, 7}}};
     mesh.setVDataSupport(10);
     for (int i = 0; i < 6; ++i) mesh.vertexFloat(10)[i] = float(i);
+    mesh.normals = mesh.verts;
     mesh.RemoveDegenerateFaces();
     mesh.RemoveIllegalFaces();
     mesh.DeleteIsoVerts();
@@ -63,17 +64,19 @@ TEST(MeshTest, CleaningKeepsTheUsersNumbers) {
     ASSERT_EQ(mesh.verts.size(), 3);
     EXPECT_EQ(mesh.vertexFloat(10)[1], 3);
     EXPECT_EQ(mesh.verts[2].x, 5);
+    EXPECT_EQ(mesh.normals, mesh.verts);
 }
 
 TEST(PhysiqueTest, BonesCarryVertices) {
     INode root;
-    INode &a = root.AddChild("A"), &b = root.AddChild("B");
+    INode &a = root.AddChild("A"), &b = root.AddChild("B"), &high = root.AddChild("High");
     a.transform = [](TimeValue t) { return Matrix3({}, {double(t), 0, 0}); };
+    high.transform = [](TimeValue) { return Matrix3({{1, 0, 0}, {0, 2, 0}, {0, 0, 1}}, {}); };
     auto* const mesh = new TriObject;
-    mesh->mesh.verts = {{1, 1, 1}, {2, 2, 2}, {3, 3, 3}};
+    mesh->mesh.verts = mesh->mesh.normals = {{1, 1, 1}, {2, 2, 2}, {3, 3, 3}, {1, 1, 0}};
     auto* const physique = new Physique;
-    physique->meshToBone = {{&a, {}}, {&b, {}}};
-    physique->vertices = {{{&a, 1}}, {{&a, 0.5f}, {&b, 0.5f}}, {}};
+    physique->meshToBone = {{&a, {}}, {&b, {}}, {&high, {}}};
+    physique->vertices = {{{&a, 1}}, {{&a, 0.5f}, {&b, 0.5f}}, {}, {{&high, 1}}};
     auto* const object = new IDerivedObject(mesh);
     object->AddModifier(physique);
     INode& body = root.AddChild("Body");
@@ -82,6 +85,8 @@ TEST(PhysiqueTest, BonesCarryVertices) {
     EXPECT_EQ(posed.verts[0], Point3(11, 1, 1));
     EXPECT_EQ(posed.verts[1], Point3(7, 2, 2));
     EXPECT_EQ(posed.verts[2], Point3(3, 3, 3));
+    EXPECT_EQ(posed.verts[3], Point3(1, 2, 0));
+    EXPECT_EQ(posed.normals[3], Point3(2, 1, 0));
     EXPECT_EQ(mesh->mesh.verts[0], Point3(1, 1, 1));
     EXPECT_EQ(physique->GetContextInterface(&a), nullptr);
 }
