@@ -4,9 +4,9 @@
 #include "lighting/serverkit/ConfigFile.h"
 #include "lighting/serverkit/MainLoop.h"
 #include "lighting/serverkit/ShareFiles.h"
+#include "platform/services/Process.h"
 
 #include <optional>
-#include <string_view>
 
 using namespace GI;
 
@@ -36,7 +36,7 @@ static std::optional<CalculationServer::Settings> readSettings() {
 
 // Lights the levels that editors send, and first the scene that an argument names.
 int main(int argc, char** argv) {
-    if (argc > 1 && argv[1] == std::string_view("--help")) {
+    if (platform::asksForHelp(argc, argv)) {
         consolePrintf("Usage: bouncehub [SCENE]\n"
                       "Lights the levels that editors send, and first a scene that lightprep has made.\n"
                       "Reads config.txt in the current folder, which has these lines:\n"

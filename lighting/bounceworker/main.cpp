@@ -1,5 +1,6 @@
 #include "gi/stream/Console.h"
 #include "lighting/bounceworker/CellClient.h"
+#include "platform/services/Process.h"
 
 #include <sys/resource.h>
 #include <unistd.h>
@@ -7,11 +8,10 @@
 #include <chrono>
 #include <csignal>
 #include <cstdlib>
-#include <string_view>
 #include <thread>
 
 int main(int argc, char** argv) {
-    if (argc > 1 && argv[1] == std::string_view("--help")) {
+    if (platform::asksForHelp(argc, argv)) {
         GI::consolePrintf(
             "Usage: bounceworker\n"
             "Lights cells of levels for a bouncehub, until that sends it away.\n"

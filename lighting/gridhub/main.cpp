@@ -4,13 +4,12 @@
 #include "lighting/serverkit/ConfigFile.h"
 #include "lighting/serverkit/MainLoop.h"
 #include "lighting/serverkit/ShareFiles.h"
-
-#include <string_view>
+#include "platform/services/Process.h"
 
 using namespace GI;
 
 int main(int argc, char** argv) {
-    if (argc > 1 && argv[1] == std::string_view("--help")) {
+    if (platform::asksForHelp(argc, argv)) {
         consolePrintf("Usage: gridhub\n"
                       "Has the volume lighting of levels calculated that editors send.\n"
                       "Reads config.txt in the current folder, which has these lines:\n"

@@ -136,6 +136,10 @@ void Process::terminate() {
     while (isRunning()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }
 
+bool asksForHelp(int argc, const char* const* argv) {
+    return argc > 1 && (argv[1] == std::string_view("-h") || argv[1] == std::string_view("--help"));
+}
+
 bool openWithDesktop(std::string_view nameOrAddress) {
     if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) return fail("There is no desktop");
     std::string target(nameOrAddress);

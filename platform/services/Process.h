@@ -34,6 +34,9 @@ private:
     std::optional<int> m_exitCode;
 };
 
+// Whether a program was started with -h or --help, to tell how it is called and do nothing else.
+bool asksForHelp(int argc, const char* const* argv);
+
 // Opens a file or address in the desktop's program for it.
 bool openWithDesktop(std::string_view nameOrAddress);
 

@@ -1,10 +1,10 @@
+#include "platform/services/Process.h"
 #include "samples/curves/CurvesApp.h"
 
 #include <cstdio>
-#include <string_view>
 
 int main(int argc, char** argv) {
-    if (argc > 1 && argv[1] == std::string_view("--help")) {
+    if (platform::asksForHelp(argc, argv)) {
         std::puts("Usage: curves\n\nOpens a few curves in the graph editor, to try it. It saves nothing.");
         return 0;
     }

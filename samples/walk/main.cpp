@@ -1,10 +1,10 @@
 #include "WalkApp.h"
+#include "platform/services/Process.h"
 
 #include <cstdio>
-#include <string_view>
 
 int main(int argc, char** argv) {
-    if (argc > 1 && argv[1] == std::string_view("--help")) {
+    if (platform::asksForHelp(argc, argv)) {
         std::puts(
             "Usage: walk [LEVEL.lv2] [FILE...] [DATABASE]\n\n"
             "Plays a level: the one that is named, or the sample.\n\n"

@@ -1,6 +1,7 @@
 #include "tools/modelhost/CommandLine.h"
 
 #include "platform/services/DiskPath.h"
+#include "platform/services/Process.h"
 #include "platform/services/Settings.h"
 #include "platform/services/Text.h"
 
@@ -32,6 +33,10 @@ static std::string nameFrom(std::string_view argument) {
 }
 
 std::optional<CommandLine> parseCommandLine(int count, const char* const* arguments) {
+    if (platform::asksForHelp(count, arguments)) {
+        std::fputs(usage, stdout);
+        return {};
+    }
     CommandLine line;
     std::vector<std::string> files;
     for (int i = 1; i < count; ++i) {

@@ -2,6 +2,7 @@
 #include "bedrock/System.h"
 #include "platform/services/Files.h"
 #include "platform/services/Module.h"
+#include "platform/services/Process.h"
 #include "platform/services/Text.h"
 #include "platform/windows/Session.h"
 #include "tools/modelhost/CommandLine.h"
@@ -54,7 +55,7 @@ int main(int argc, char** argv) {
     platform::changeFolder(R_File::getStartupDirectory()); // where the user stands
     Sys->ceaseVerbose(1);
     std::optional<CommandLine> line = parseCommandLine(argc, argv);
-    if (!line) return 1;
+    if (!line) return platform::asksForHelp(argc, argv) ? 0 : 1;
     // Pictures are written by a library that has a current folder of its own.
     for (std::string* const name : {&line->scene, &line->model, &line->settings})
         if (!name->empty()) *name = std::filesystem::absolute(*name).lexically_normal();
