@@ -15,7 +15,7 @@ static std::optional<CalculationServer::Settings> readSettings() {
     consolePrintf("Reading config.txt...");
     ConfigFile config("config.txt");
     if (!config.good()) {
-        consolePrintf("FAILED to read config!");
+        consolePrintf("FAILED to read config! %s\n", config.getComplaint().c_str());
         return {};
     }
     const auto echo = [&] { consolePrintf("%s\n", config.getLine().c_str()); };

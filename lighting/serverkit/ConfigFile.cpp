@@ -26,7 +26,9 @@ template <class Number> std::optional<Number> toNumber(std::string_view text) {
 
 } // namespace
 
-ConfigFile::ConfigFile(std::string_view name) : m_name(name), m_file(platform::diskPath(name)) {}
+ConfigFile::ConfigFile(std::string_view name) : m_name(name), m_file(platform::diskPath(name)) {
+    if (!m_file.is_open()) m_complaint = "There is no " + m_name + " in " + platform::currentFolder();
+}
 
 template <class Convert> auto ConfigFile::read(std::string_view key, Convert convert) {
     auto value = convert(readValue(key));

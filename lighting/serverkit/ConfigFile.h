@@ -25,7 +25,8 @@ public:
     std::optional<std::string> readFolder(std::string_view key);
 
     const std::string& getLine() const { return m_line; } // the last one that was read
-    // What was missing first: "config.txt, line 3: Port=… was expected". Empty when nothing was.
+    // What was missing first, the file or a line: "config.txt, line 3: Port=… was expected". Empty when
+    // nothing was.
     const std::string& getComplaint() const { return m_complaint; }
 
 private:
