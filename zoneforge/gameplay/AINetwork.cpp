@@ -13,7 +13,9 @@
 #include "zoneforge/gameplay/NodeLinks.h"
 #include "zoneforge/gameplay/WalkTest.h"
 
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 
 namespace zoneforge {
 namespace {
@@ -21,6 +23,12 @@ namespace {
 constexpr unsigned EnemyMask = 4;
 constexpr double TooClose = 0.01;
 constexpr float LevelDifference = 0.05f, WalkingRadius = 0.3f, DeepestDrop = 5.0f;
+// Of an enemy: its chest and its head above the line between two nodes.
+constexpr float BodyHeights[] = {0.5f, 1.05f}, BodyRadius = 0.31f;
+
+bool isFree(const X_LineSegment& line, float radius) {
+    return X_FatLineSegmentTest::getInstance()->hasFatLineOfSight(line, radius, EnemyMask, 0, nullptr);
+}
 
 class Network {
 public:
@@ -55,7 +63,7 @@ public:
             printVerbose("  %3i%% complete", int(part * 100));
             printed = part;
         }
-        m_links.prune(m_places);
+        leaveOutDetours();
         printVerbose("...network successfully calculated");
     }
 
@@ -120,15 +128,36 @@ private:
         if (!X_LineSegmentTest::getInstance()->hasLineOfSight(line, EnemyMask, 0, nullptr, nullptr)) return;
         const float drop = p.y - q.y;
         if (std::abs(drop) <= LevelDifference) {
-            if (!X_FatLineSegmentTest::getInstance()->hasFatLineOfSight(line, WalkingRadius, EnemyMask, 0,
-                                                                        nullptr))
-                return;
+            if (!isFree(line, WalkingRadius)) return;
             m_links.add(a, b);
             m_links.add(b, a);
             return;
         }
         if (drop < DeepestDrop && m_walk.canWalk(p, q)) m_links.add(a, b);
         if (-drop < DeepestDrop && m_walk.canWalk(q, p)) m_links.add(b, a);
+    }
+
+    // Few links lead below a rail or a lintel: all are tested for it only when one is left that does.
+    void leaveOutDetours() {
+        const auto fits = [this](std::size_t a, std::size_t b) {
+            return hasRoomAbove(m_places[a], m_places[b]);
+        };
+        NodeLinks all = m_links;
+        m_links.prune(m_places);
+        // On one level they lead both ways.
+        if (!m_links.keepOnly([&](std::size_t a, std::size_t b) { return a < b || fits(a, b); })) return;
+        all.keepOnly(fits);
+        all.prune(m_places);
+        m_links = std::move(all);
+    }
+
+    // Between nodes on different levels somebody has walked.
+    static bool hasRoomAbove(const M_Vector3& from, const M_Vector3& to) {
+        return std::abs(from.y - to.y) > LevelDifference ||
+               std::all_of(std::begin(BodyHeights), std::end(BodyHeights), [&](float height) {
+                   const M_Vector3 up(0, height, 0);
+                   return isFree({from + up, to + up}, BodyRadius);
+               });
     }
 
     LevelExport& m_level;

@@ -20,6 +20,13 @@ public:
     const std::vector<std::uint16_t>& get(std::size_t node) const { return m_links[node]; }
     void clear() { m_links.assign(m_links.size(), {}); }
 
+    // Removes those for which isKept(from, to) is false. True when there were any.
+    template <class Function> bool keepOnly(Function&& isKept) {
+        std::size_t removed = 0;
+        for (std::size_t from = 0; from < m_links.size(); ++from)
+            removed += std::erase_if(m_links[from], [&](std::uint16_t to) { return !isKept(from, to); });
+        return removed > 0;
+    }
     // Removes links that lead past another node, to which both ends are linked, on an almost straight way.
     void prune(const std::vector<M_Vector3>& places);
 

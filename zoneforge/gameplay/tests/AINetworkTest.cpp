@@ -77,6 +77,7 @@ TEST_F(AINetwork, EnemiesWalkWhereTheyCan) {
         builder.addBox(*hall, "Step", {10 + 0.3 * step, 0, 0}, {10.3 + 0.3 * step, 0.2 * (step + 1), 2},
                        builder.bricks);
     builder.addBox(*hall, "Platform", {11.8, 0, 0}, {16, 1.2, 2}, builder.bricks);
+    builder.addBox(*hall, "Lintel", {17, 1.2, 0}, {17.3, 6, 10}, builder.bricks);
 
     addNode(hall, "west", {2, 0, 5});
     addNode(hall, "east", {8, 0, 5}); // behind the pillar
@@ -84,6 +85,7 @@ TEST_F(AINetwork, EnemiesWalkWhereTheyCan) {
     addNode(hall, "foot", {9, 0, 1});
     addNode(hall, "top", {13, 1.2, 1});
     addNode(hall, "below", {13, 0, 4});
+    addNode(hall, "beyond", {19, 0, 4}); // the lintel
 
     const Links links = calculate();
     EXPECT_THAT(links.at("west"), Not(Contains("east"))) << "through the pillar";
@@ -92,6 +94,7 @@ TEST_F(AINetwork, EnemiesWalkWhereTheyCan) {
     EXPECT_THAT(links.at("top"), Contains("foot"));
     EXPECT_THAT(links.at("top"), Contains("below")) << "down from the ledge";
     EXPECT_THAT(links.at("below"), Not(Contains("top"))) << "up onto the ledge";
+    EXPECT_THAT(links.at("below"), Not(Contains("beyond"))) << "where only a cat gets through";
 
     setAINetAbortCallback([] { return true; });
     for (const auto& [node, reached] : calculate()) EXPECT_THAT(reached, IsEmpty()) << node;
