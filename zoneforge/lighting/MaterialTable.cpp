@@ -132,8 +132,10 @@ static void writeTextures(LevelExport& level, const std::vector<const KV_Texture
         const bool isMissing = !texture || texture->isPlaceholder();
         const char* const name = texture ? texture->name().GetString() : "";
         if (isMissing)
-            level.errors.warnings.push_back("There is no picture '" + platform::shownName(name) +
-                                            "'; the level shows a placeholder.");
+            level.errors.warnings.push_back(
+                (texture ? "There is no picture '" + platform::shownName(name) + "'"
+                         : std::string("Some faces have a material without a picture")) +
+                "; the level shows a placeholder.");
         const int size = isMissing ? int(placeholder.size()) : texture->getSourceSize();
         body << int(isMissing ? G_Image::TGA : texture->getSourceFormat()) << size
              << level.pool.writeString(name);
