@@ -26,6 +26,9 @@ constexpr float LevelDifference = 0.05f, WalkingRadius = 0.3f, DeepestDrop = 5.0
 // Of an enemy: its chest and its head above the line between two nodes.
 constexpr float BodyHeights[] = {0.5f, 1.05f}, BodyRadius = 0.31f;
 
+bool isSeen(const X_LineSegment& line) {
+    return X_LineSegmentTest::getInstance()->hasLineOfSight(line, EnemyMask, 0, nullptr, nullptr);
+}
 bool isFree(const X_LineSegment& line, float radius) {
     return X_FatLineSegmentTest::getInstance()->hasFatLineOfSight(line, radius, EnemyMask, 0, nullptr);
 }
@@ -125,8 +128,10 @@ private:
     void testPair(std::size_t a, std::size_t b) {
         const M_Vector3 &p = m_places[a], &q = m_places[b];
         const X_LineSegment line(p, q);
-        if (!X_LineSegmentTest::getInstance()->hasLineOfSight(line, EnemyMask, 0, nullptr, nullptr)) return;
         const float drop = p.y - q.y;
+        // The upper edge of stairs hides who stands behind it, but not his head. One step hides nobody.
+        const M_Vector3 up(0, 1, 0);
+        if (!isSeen(line) && (std::abs(drop) <= NodeHeight || !isSeen({p + up, q + up}))) return;
         if (std::abs(drop) <= LevelDifference) {
             if (!isFree(line, WalkingRadius)) return;
             m_links.add(a, b);

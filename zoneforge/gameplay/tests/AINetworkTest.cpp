@@ -78,14 +78,17 @@ TEST_F(AINetwork, EnemiesWalkWhereTheyCan) {
                        builder.bricks);
     builder.addBox(*hall, "Platform", {11.8, 0, 0}, {16, 1.2, 2}, builder.bricks);
     builder.addBox(*hall, "Lintel", {17, 1.2, 0}, {17.3, 6, 10}, builder.bricks);
+    builder.addBox(*hall, "Wall", {14, 0, 7}, {14.2, 0.6, 10}, builder.bricks);
 
     addNode(hall, "west", {2, 0, 5});
     addNode(hall, "east", {8, 0, 5}); // behind the pillar
     addNode(hall, "south", {5, 0, 1});
     addNode(hall, "foot", {9, 0, 1});
-    addNode(hall, "top", {13, 1.2, 1});
+    addNode(hall, "top", {14.5, 1.2, 1}); // behind the edge of the stairs
     addNode(hall, "below", {13, 0, 4});
     addNode(hall, "beyond", {19, 0, 4}); // the lintel
+    addNode(hall, "here", {12, 0, 8.5});
+    addNode(hall, "there", {16, 0.1, 8.5}); // behind the wall
 
     const Links links = calculate();
     EXPECT_THAT(links.at("west"), Not(Contains("east"))) << "through the pillar";
@@ -95,6 +98,7 @@ TEST_F(AINetwork, EnemiesWalkWhereTheyCan) {
     EXPECT_THAT(links.at("top"), Contains("below")) << "down from the ledge";
     EXPECT_THAT(links.at("below"), Not(Contains("top"))) << "up onto the ledge";
     EXPECT_THAT(links.at("below"), Not(Contains("beyond"))) << "where only a cat gets through";
+    EXPECT_THAT(links.at("here"), Not(Contains("there"))) << "over a wall, which only a runner climbs";
 
     setAINetAbortCallback([] { return true; });
     for (const auto& [node, reached] : calculate()) EXPECT_THAT(reached, IsEmpty()) << node;
