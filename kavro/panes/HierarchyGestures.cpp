@@ -37,6 +37,7 @@ void MFC_HierarchyTree::selectOnly(HTREEITEM item) {
     m_controller->notifySelection();
 }
 
+// Folded rows stand for all that is below them, as for a click.
 void MFC_HierarchyTree::selectRange(HTREEITEM item) {
     HTREEITEM from = m_anchor ? findItem(m_anchor) : GetSelectedItem();
     if (!from) from = item;
@@ -46,7 +47,8 @@ void MFC_HierarchyTree::selectRange(HTREEITEM item) {
     bool isInside = false;
     for (HTREEITEM row = GetRootItem(); row; row = GetNextVisibleItem(row)) {
         const bool isEnd = row == from || row == item;
-        if (isInside || isEnd) m_controller->selectEntity(entityOf(row), false);
+        const bool isFolded = !GetItemState(row, TVIS_EXPANDED);
+        if (isInside || isEnd) m_controller->selectEntity(entityOf(row), isFolded);
         if (isEnd && (isInside || from == item)) break;
         isInside = isInside || isEnd;
     }

@@ -141,6 +141,12 @@ TEST_F(HierarchyTest, SelectsWithMouseAndKeys) {
     EXPECT_THAT(selected(), UnorderedElementsAre("c", "d"));
     click("::Shelf::c");
     EXPECT_THAT(selected(), ElementsAre("c")) << "a click on the selection leaves one";
+
+    document()->setAutoSelectChildren(true);
+    tree().Expand(tree().findItem(parent), TVE_COLLAPSE);
+    click("::Shelf");
+    click("::Shelf", Qt::ShiftModifier);
+    EXPECT_THAT(selected(), UnorderedElementsAre("Shelf", "a", "b", "c", "d"));
 }
 
 TEST_F(HierarchyTest, OpensTheSheetOfWhatIsClickedTwice) {
