@@ -2,7 +2,9 @@
 
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/MainFrame.h"
+#include "kavro/framework/OutputWindow.h"
 #include "kavro/properties/OptionExchange.h"
+#include "scenedoc/document/SharedDB.h"
 
 namespace {
 
@@ -102,12 +104,20 @@ bool KV_SystemPreferencesDlg::createOptions(KV_PropertyViewer& viewer) {
     return true;
 }
 
+// With the names of the former one, the next level to come in would be asked to give up its own.
+static void openChosenDatabase(const CString& former, const CString& chosen) {
+    if (!KV_SharedDB::instance() || chosen.IsEmpty() || chosen == former) return;
+    if (KV_SharedDB::createInstance()) KV_OutputWindowController::instance().print("Database loaded.");
+}
+
 bool KV_SystemPreferencesDlg::applyOptions(KV_PropertyViewer& viewer) {
     const int interval = m_preferences->autoSaveInterval;
+    const CString database = m_preferences->getSharedDBPath();
     KV_OptionExchange exchange(viewer.accessList(), KV_OptionExchange::Apply);
     exchangeAll(exchange, *m_preferences);
     MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
     if (frame && interval != m_preferences->autoSaveInterval) frame->restartAutosaveTimer();
+    openChosenDatabase(database, m_preferences->getSharedDBPath());
     m_preferences->writeProfile(AfxGetApp()); // a crash must not take them along
     writeLayout("System");
     return true;

@@ -2,6 +2,11 @@
 #include "kavro/properties/DocPreferencesDlg.h"
 #include "kavro/properties/SystemPreferencesDlg.h"
 #include "scenedoc/document/DocumentPreferences.h"
+#include "scenedoc/document/SharedDB.h"
+#include "testkit/Source.h"
+#include "testkit/TemporaryFolder.h"
+
+#include <filesystem>
 
 namespace {
 
@@ -70,6 +75,24 @@ TEST_F(SheetTest, SystemPreferencesKeepWhatIsNotEdited) {
     EXPECT_EQ(edited.fontScale, 0.1);
     EXPECT_EQ(edited.edgeThickness, before.edgeThickness);
     EXPECT_EQ(edited.levelDir.current, "levels");
+}
+
+TEST_F(SheetTest, AnotherGameDatabaseIsThereAtOnce) {
+    enum { DatabaseFolder = 307 };
+    const testkit::TemporaryFolder folder;
+    std::filesystem::copy(testkit::source("samples/shareddb"), folder / "db");
+    folder.write("db/LevelItem.txt", "[LevelItem] name = \"Medkit\";");
+    KV_SystemPreferences& used = MFC_KavroApp::accessPreferences();
+    const KV_SystemPreferences before = used;
+    KV_SystemPreferencesDlg preferences;
+    preferences.setPreferences(&used);
+    viewer.show(preferences, false);
+    for (const CString& chosen : {CString((folder / "db").c_str()), before.sharedDBPath.current}) {
+        type(DatabaseFolder, chosen);
+        EXPECT_TRUE(viewer.apply());
+        EXPECT_EQ(KV_SharedDB::instance()->levelItems.count("Medkit"), chosen != before.sharedDBPath.current);
+    }
+    used = before;
 }
 
 } // namespace
