@@ -13,6 +13,8 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
+#include <functional>
 #include <memory>
 #include <system_error>
 
@@ -71,8 +73,15 @@ std::optional<FileInfo> fileInfo(std::string_view name) {
 }
 
 FileStamp fileStamp(std::string_view name) {
-    const std::optional<FileInfo> info = fileInfo(name);
-    return info ? FileStamp{info->size, info->written} : FileStamp();
+    FileStamp stamp;
+    std::ifstream file(diskPath(name), std::ios::binary);
+    std::vector<char> part(1 << 20);
+    while (file.read(part.data(), part.size()), file.gcount() > 0) {
+        const std::string_view read(part.data(), file.gcount());
+        stamp.size += read.size();
+        stamp.content = stamp.content * 31 + std::hash<std::string_view>()(read);
+    }
+    return stamp;
 }
 
 std::vector<FileInfo> listFolder(std::string_view pattern) {

@@ -23,13 +23,13 @@ struct FileInfo {
 
 std::optional<FileInfo> fileInfo(std::string_view name);
 
-// Tells whether somebody has written a file since: then it has another size or time.
+// Tells whether somebody has changed a file since. Its time does not: version control writes files anew.
 struct FileStamp {
     std::uint64_t size = 0;
-    FileTime written = 0;
+    std::size_t content = 0;
     bool operator==(const FileStamp&) const = default;
 };
-FileStamp fileStamp(std::string_view name); // empty when there is no file
+FileStamp fileStamp(std::string_view name); // reads the file; empty when there is none
 
 // The entries of one folder that match the pattern's last component ("*.zas"; "*.*" matches all), "." and
 // ".." left out, sorted ignoring case and then by bytes, so that every machine lists alike. Two entries have

@@ -128,6 +128,8 @@ TEST_F(DocumentTest, AsksBeforeItWritesOverSomebodyElsesLevel) {
     };
     EXPECT_EQ(save({}), 0u);
     EXPECT_EQ(save({}), 0u) << "what it has written itself";
+    std::filesystem::last_write_time(file, {});
+    EXPECT_EQ(save({}), 0u) << "what version control has only written anew";
     std::filesystem::copy_file(testkit::source("samples/lighting/tworooms.lv2"), folder / "other.lv2");
     std::filesystem::rename(folder / "other.lv2", file);
     const std::string other = readFile(file);
