@@ -50,8 +50,7 @@ void KV_MeshRenderer::refresh() {
         m_mesh->m_bUVDirty = false;
         m_opaque.written = m_translucent.written = false;
     }
-    if (m_mesh->isPositionInvalid()) m_mesh->calculateBoundingBox();
-    m_mesh->setPositionInvalid(false);
+    m_mesh->refreshBoundingBox();
 }
 
 KV_MeshRenderer::Binding KV_MeshRenderer::bind(const KV_Polygon& polygon) const {

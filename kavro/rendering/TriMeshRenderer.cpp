@@ -15,8 +15,7 @@ bool KV_TriMeshRenderer::isVisible() {
         m_mesh->calculateBoundingBox();
         m_mesh->setGeometryDirty(false);
     }
-    if (m_mesh->isPositionInvalid()) m_mesh->calculateBoundingBox();
-    m_mesh->setPositionInvalid(false);
+    m_mesh->refreshBoundingBox();
     KV_RenderingContext::getCurrent()->drawBoundingBoxHull(m_mesh, m_mesh->getObjectBBoxMin(),
                                                            m_mesh->getObjectBBoxMax(), {0, 160, 160});
     return KV_EntityRenderer::isVisible();

@@ -36,16 +36,9 @@ bool roomContains(KV_LevelEntity* entity, const Vector& position) {
     return room->m_pBoundingBSP->inside(position);
 }
 
-// What has moved since it was last drawn still has its old box, and hidden rooms are not drawn.
-void refreshBox(KV_LevelEntity* entity) {
-    auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(entity);
-    if (!mesh || !mesh->isPositionInvalid()) return;
-    mesh->calculateBoundingBox();
-    mesh->setPositionInvalid(false);
-}
-
 bool boxContains(KV_LevelEntity* entity, const Vector& position) {
-    refreshBox(entity);
+    // What has moved since it was last drawn still has its old box, and hidden rooms are not drawn.
+    entity->refreshBoundingBox();
     for (int axis = 0; axis < 3; ++axis)
         if (position[axis] < entity->getBBoxMin()[axis] || position[axis] > entity->getBBoxMax()[axis])
             return false;

@@ -150,6 +150,7 @@ public:
     const M_Vector3d& getBBoxMin() const { return m_bboxMin; }
     const M_Vector3d& getBBoxMax() const { return m_bboxMax; }
     double getBoundingRadius() const { return m_boundingRadius; }
+    virtual void refreshBoundingBox() {} // when the entity has moved since; most kinds have done so by then
     static void checkBoundingBox(const M_Vector3d& point, M_Vector3d& min, M_Vector3d& max);
     static void clearBoundingBox(M_Vector3d& min, M_Vector3d& max);
     virtual bool intersectRay(M_Vector3d& hit, double& distance, const M_Vector3d& origin,

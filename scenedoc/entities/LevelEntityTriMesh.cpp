@@ -148,6 +148,12 @@ void KV_LevelEntityTriMesh::calculateBoundingBox() {
     m_boundingRadius = static_cast<float>(radius);
 }
 
+void KV_LevelEntityTriMesh::refreshBoundingBox() {
+    if (!isPositionInvalid()) return;
+    calculateBoundingBox();
+    setPositionInvalid(false);
+}
+
 void KV_LevelEntityTriMesh::changeSpaceExplicit(const M_Matrix4x3d& space) {
     const M_Matrix4x3d old(getRotation(), getPosition());
     const M_Matrix4x3d change = old * inverse(space);

@@ -41,6 +41,7 @@ public:
     const M_Vector3d& getObjectBBoxMin() const { return m_objectBBoxMin; }
     const M_Vector3d& getObjectBBoxMax() const { return m_objectBBoxMax; }
     void calculateBoundingBox();
+    void refreshBoundingBox() override;
     void discardGeometry(bool keepTriangles);
 
     KV_LevelEntity* clone() const override;

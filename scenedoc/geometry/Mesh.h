@@ -98,6 +98,7 @@ public:
     // --- placement, bounds
     void transform();
     void calculateBoundingBox();
+    void refreshBoundingBox() override;
     void relocateCenter(double step);
     void scale(const M_Vector3d& factors, const M_Vector3d& pivot, const M_Matrix4x3d* frame);
     void mirror(const M_Plane3d& worldPlane, bool parentMirrored);

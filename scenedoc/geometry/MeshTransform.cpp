@@ -60,6 +60,12 @@ void KV_Mesh::transform() {
     for (KV_Vertex& vertex : m_vertices) vertex.m_world = worldTransform(vertex.m_local);
 }
 
+void KV_Mesh::refreshBoundingBox() {
+    if (!isPositionInvalid()) return;
+    calculateBoundingBox();
+    setPositionInvalid(false);
+}
+
 void KV_Mesh::calculateBoundingBox() {
     clearBoundingBox(m_bboxMin, m_bboxMax);
     clearBoundingBox(m_localBBoxMin, m_localBBoxMax);

@@ -111,6 +111,14 @@ TEST_F(RenderingTest, HiddenRoomsStayHidden) {
     for (int i = 0; i < 10; ++i) (void)picture();
     EXPECT_TRUE(rooms.isHidden(mesh("::Store")));
     EXPECT_FALSE(rooms.isHidden(mesh("::Hall")));
+    auto* const store = mesh("::Store");
+    const M_Vector3d corner = store->getBBoxMin();
+    document()->accessSelection()->add(store);
+    gui::key(view(), Qt::Key_F5);
+    store->setPosition(store->getPosition() + M_Vector3d(0, 1, 0));
+    store->handleOwnHierarchy();
+    (void)picture();
+    EXPECT_NEAR(store->getBBoxMin().y, corner.y + 1, 1e-6) << "where its outline is";
     filter.accessFilter().RoomsCount = before;
     document()->notifyDocObservers(nullptr);
     (void)picture();
