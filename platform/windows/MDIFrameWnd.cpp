@@ -318,9 +318,13 @@ QWidget* CMDIChildWnd::createWidget(QWidget*, const CREATESTRUCT& create) {
 }
 
 // Qt writes the title of a maximized window into the frame's caption, and puts back what it found there.
+// When another program comes to the front, no window is the current one for a moment.
 void CMDIChildWnd::attached() {
     QObject::connect(static_cast<QMdiSubWindow*>(widget()), &QMdiSubWindow::windowStateChanged, link(),
-                     [this] { guarded([this] { m_frame->OnUpdateFrameTitle(TRUE); }); });
+                     [this](Qt::WindowStates before, Qt::WindowStates now) {
+                         if ((before ^ now) & Qt::WindowMaximized)
+                             guarded([this] { m_frame->OnUpdateFrameTitle(TRUE); });
+                     });
 }
 
 QWidget* CMDIChildWnd::clientWidget() const {
