@@ -52,7 +52,7 @@ protected:
 
     void OnDraw(CDC* dc) override;
 
-    void OnLButtonDown(UINT flags, CPoint point);
+    virtual void OnLButtonDown(UINT flags, CPoint point); // and of the right button
     void OnLButtonUp(UINT flags, CPoint point);
     void OnLButtonDblClk(UINT flags, CPoint point);
     void OnRButtonDown(UINT flags, CPoint point);

@@ -151,6 +151,12 @@ void CEditorDoc::curveEdited() {
     finishEdit();
 }
 
+bool CEditorDoc::finishTyping() {
+    if (!takeOverPages()) return false;
+    if (std::exchange(m_hasPendingEdit, false)) m_history.checkpoint(m_effect);
+    return true;
+}
+
 bool CEditorDoc::takeOverPages() {
     POSITION position = GetFirstViewPosition();
     while (position) {
@@ -216,9 +222,7 @@ void CEditorDoc::deleteEmission(const PSE_Emission& emission) {
 // --------------------------------------------------------------------------------------------- undo and redo
 
 void CEditorDoc::restore(void (PSE_History::*step)(PSE_Configuration&)) {
-    // What was typed and not applied is the latest edit.
-    if (!takeOverPages()) return;
-    if (std::exchange(m_hasPendingEdit, false)) m_history.checkpoint(m_effect);
+    if (!finishTyping()) return; // which is the latest edit
     if (!(step == &PSE_History::undo ? m_history.getUndoCount() : m_history.getRedoCount())) return;
     struct Shown {
         PSE_ObjectWindow* window;

@@ -33,6 +33,8 @@ public:
     void apply();    // with what the main page shows; when one of its fields refuses, the edit stays pending
     void applyAll(); // with what all pages show
     void finishEdit(); // as it stands
+    // Before another edit: what was typed and not applied is one of its own. False when a field refuses.
+    bool finishTyping();
     void curveEdited();
 
     // The effect's particles or emitters.

@@ -77,7 +77,7 @@ bool CBaseFormView::commit() {
 // --------------------------------------------------------------------------------------------------- buttons
 
 bool CBaseFormView::apply() {
-    if (!commit()) return false;
+    if (!document().finishTyping() || !commit()) return false;
     document().apply();
     return true;
 }
@@ -117,6 +117,7 @@ void CBaseFormView::OnNameTyped() {
 }
 
 void CBaseFormView::openGraph(const T_GraphEdit& graph) const {
+    if (!document().finishTyping()) return;
     const auto& graphs = m_values->getGraphs();
     const auto place = std::ranges::find(graphs, &graph);
     document().openGraph(*m_object, static_cast<std::size_t>(place - graphs.begin()));

@@ -257,7 +257,7 @@ void CConfigurationFormView::showModelFiles() {
 void CConfigurationFormView::OnModelFile(UINT button) {
     const bool isScene = button == sceneFile;
     CString file;
-    if (!takeOver() ||
+    if (!document().finishTyping() ||
         !PSE_askForScript(isScene ? "Last QM-Scene file open location" : "Last QM-Object file open location",
                           "QM Scripts (*.qm;*.txt)|*.qm;*.txt||", ".QM", file))
         return;
@@ -271,7 +271,7 @@ void CConfigurationFormView::OnModelFile(UINT button) {
 }
 
 void CConfigurationFormView::OnClearModel(UINT button) {
-    if (!takeOver()) return;
+    if (!document().finishTyping()) return;
     PSE_PreviewSettings& preview = document().getEffect().preview;
     document().edit([&] {
         (button == clearScene ? preview.sceneScript : preview.objectScript).Empty();

@@ -129,7 +129,7 @@ void CConfigurationFormView::select(const PSE_Base* object) {
 // ------------------------------------------------------------------------------------------------- emissions
 
 void CConfigurationFormView::OnNewEmission() {
-    if (!takeOver()) return;
+    if (!document().finishTyping()) return;
     if (!tree().GetSelectedItem()) {
         AfxMessageBox("Select insertion point first.");
         return;
@@ -159,7 +159,7 @@ void CConfigurationFormView::OnNewEmission() {
 }
 
 void CConfigurationFormView::OnDeleteEmission() {
-    if (!takeOver()) return;
+    if (!document().finishTyping()) return;
     const PSE_Emission* const emission = getSelectedEmission();
     if (!emission) {
         AfxMessageBox("Containers can't be deleted.");
@@ -169,7 +169,7 @@ void CConfigurationFormView::OnDeleteEmission() {
 }
 
 void CConfigurationFormView::OnToggleEmission() {
-    if (!takeOver()) return;
+    if (!document().finishTyping()) return;
     PSE_Emission* const emission = getSelectedEmission();
     if (!emission) {
         AfxMessageBox("Containers can't be enabled or disabled.");
@@ -190,7 +190,7 @@ std::vector<PSE_Base*> CConfigurationFormView::getSelectedObjects() const {
 }
 
 void CConfigurationFormView::OnNewObject() {
-    if (!takeOver()) return;
+    if (!document().finishTyping()) return;
     PSE_Base* made = nullptr;
     edit([&] {
         if (showsEmitters())
@@ -217,7 +217,7 @@ static CString cloneName(const CString& source, const std::vector<PSE_Base*>& ot
 }
 
 void CConfigurationFormView::OnCloneObjects() {
-    if (!takeOver()) return;
+    if (!document().finishTyping()) return;
     const std::vector<PSE_Base*> sources = getSelectedObjects();
     if (sources.empty()) return;
     const PSE_Base* made = nullptr;
@@ -232,7 +232,7 @@ void CConfigurationFormView::OnCloneObjects() {
 }
 
 void CConfigurationFormView::OnDeleteObjects() {
-    if (!takeOver()) return;
+    if (!document().finishTyping()) return;
     if (const std::vector<PSE_Base*> selected = getSelectedObjects(); !selected.empty())
         edit([&] { document().deleteObjects(selected); });
 }
@@ -249,6 +249,7 @@ void CConfigurationFormView::OnUpdateForSelection(CCmdUI* ui) {
 // ------------------------------------------------------------------------------------------------- clipboard
 
 void CConfigurationFormView::OnEditCopy() {
+    if (!document().finishTyping()) return;
     const std::vector<PSE_Base*> selected = getSelectedObjects();
     if (selected.empty()) return;
     if (selected.size() > 1)
@@ -259,7 +260,7 @@ void CConfigurationFormView::OnEditCopy() {
 void CConfigurationFormView::OnUpdateEditPaste(CCmdUI* ui) { ui->Enable(PSE_canPaste()); }
 
 void CConfigurationFormView::OnEditPaste() {
-    if (!takeOver()) return;
+    if (!document().finishTyping()) return;
     std::unique_ptr<PSE_Base> object = PSE_paste();
     if (!object) return;
     const std::vector<PSE_Base*> others = getObjects(dynamic_cast<PSE_Emitter*>(object.get()));

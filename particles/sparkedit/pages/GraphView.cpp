@@ -43,7 +43,13 @@ void CGraphView::setObject(PSE_Base& object) {
     GetParentFrame()->OnUpdateFrameTitle(TRUE); // it may have another name
 }
 
-void CGraphView::edited() { static_cast<CEditorDoc&>(*GetDocument()).curveEdited(); }
+CEditorDoc& CGraphView::document() const { return static_cast<CEditorDoc&>(*GetDocument()); }
+
+void CGraphView::edited() { document().curveEdited(); }
+
+void CGraphView::OnLButtonDown(UINT flags, CPoint point) {
+    if (document().finishTyping()) CGraphEditView::OnLButtonDown(flags, point);
+}
 
 void CGraphView::OnKeyDown(UINT key, UINT repeats, UINT flags) {
     m_hasScaled = scaleFrame(key);
@@ -63,6 +69,7 @@ void CGraphView::OnKeyUp(UINT key, UINT repeats, UINT flags) {
 
 void CGraphView::enterNumbers() {
     finish();
+    if (!document().finishTyping()) return;
     T_GraphEditNode* const node = getGraph()->getSelectedNode();
     if (!node) {
         AfxMessageBox("No node selected");

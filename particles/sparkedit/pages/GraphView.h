@@ -20,7 +20,9 @@ public:
     void finish() override { setGraph(getGraph()); } // ends a drag
 
 private:
+    CEditorDoc& document() const;
     void edited() override;
+    void OnLButtonDown(UINT flags, CPoint point) override;
     void OnKeyDown(UINT key, UINT repeats, UINT flags);
     void OnKeyUp(UINT key, UINT repeats, UINT flags);
     void enterNumbers();

@@ -141,10 +141,10 @@ void CParticleFormView::OnGraph(UINT button) {
                                         : particle.stretch);
 }
 
-// The pictures are an edit of their own, whatever becomes of the page's fields.
 void CParticleFormView::OnImportBitmaps() {
     CString file;
-    if (!PSE_askForScript("Last PML file open location", "Particle Bitmap Lists (*.pml;*.txt)|*.pml;*.txt||",
+    if (!document().finishTyping() ||
+        !PSE_askForScript("Last PML file open location", "Particle Bitmap Lists (*.pml;*.txt)|*.pml;*.txt||",
                           ".PML", file))
         return;
     const R_Script script(file);
@@ -160,6 +160,7 @@ void CParticleFormView::OnImportBitmaps() {
     CString summary;
     auto& particle = static_cast<PSE_Particle&>(*getObject());
     document().edit([&] { particle.importBitmaps(file, block, &summary); });
+    document().finishEdit();
     SetDlgItemText(bitmaps, nameOfBitmaps(particle));
     AfxMessageBox(summary, MB_ICONINFORMATION);
 }

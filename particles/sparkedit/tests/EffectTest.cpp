@@ -118,6 +118,7 @@ TEST_F(EffectTest, WindowsFollowTheirObjectsThroughUndoAndRedo) {
     makeFire();
     chooseKind(0);
     openObject(0);
+    gui::enter(activeView(), 1001, "-0.5"); // and not applied
     gui::press(activeView(), 1062);
     gui::settle();
     CGraphView& graph = dynamic_cast<CGraphView&>(activeView());
@@ -130,6 +131,7 @@ TEST_F(EffectTest, WindowsFollowTheirObjectsThroughUndoAndRedo) {
 
     ASSERT_TRUE(undo());
     EXPECT_EQ(effect().particles[0]->size.nodes.count(), 2);
+    EXPECT_EQ(effect().particles[0]->gravityMultiplier, -0.5f);
     EXPECT_EQ(graph.getGraph(), &effect().particles[0]->size);
     EXPECT_EQ(views<CBaseFormView>().at(0)->getObject(), effect().particles[0].get());
     ASSERT_TRUE(redo());
@@ -252,6 +254,16 @@ TEST_F(EffectTest, CopiesArePartsOfTheListWithNamesOfTheirOwn) {
     EXPECT_TRUE(gui::choose(frame(), {"&Edit", "&Copy"}));
     EXPECT_TRUE(gui::choose(frame(), {"&Edit", "&Paste"}));
     EXPECT_EQ(effect().particles.at(1)->name, "(Clone 1) Flame");
+}
+
+// Its name is in the effect while it is typed.
+TEST_F(EffectTest, WhatAPageAppliesIsOneStep) {
+    makeObject(false);
+    const std::size_t steps = document()->getHistory().getUndoCount();
+    name("Ember");
+    gui::enter(activeView(), 1001, "-0.5");
+    accept();
+    EXPECT_EQ(document()->getHistory().getUndoCount(), steps + 1);
 }
 
 TEST_F(EffectTest, ACurveIsNamedAfterItsParticle) {
