@@ -11,9 +11,7 @@
 #include <utility>
 
 void CEditorDoc::startPreview() {
-    CConfigurationFormView* const page = getMainPage();
-    if (!page || !page->takeOver()) return;
-    if (std::exchange(m_hasPendingEdit, false)) m_history.checkpoint(m_effect);
+    if (!getMainPage() || !finishTyping()) return;
     if (!m_effect.countEnabledEmissions()) {
         CEditorApp::getInstance().tell("There is nothing to show yet: the effect has no enabled emission.");
         return;

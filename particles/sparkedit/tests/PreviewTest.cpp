@@ -65,6 +65,11 @@ TEST_F(PreviewTest, ItIsBuiltAnewAfterAnEditAndKeepsTheRedoList) {
     EXPECT_EQ(document()->getHistory().getRedoCount(), 1u);
     ASSERT_TRUE(gui::choose(frame(), {"&Edit", "&Redo"}));
     EXPECT_EQ(effect().runtime.maximumParticles, 7u);
+    chooseKind(1);
+    openObject(0);
+    gui::enter(activeView(), 1039, "7"); // and not applied
+    run();
+    EXPECT_EQ(effect().emitters.at(0)->values.cycleLength, 7);
 
     // Its window opens again where it was closed, and the effect goes with all windows.
     CFrameWnd* const window = preview()->GetParentFrame();
