@@ -14,6 +14,7 @@
 
 #include <QWidget>
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 void KV_RenderingContext::fitToWindow() {
@@ -102,6 +103,9 @@ void KV_RenderingContext::flush() {
                                                            {D3DRS_ZFUNC, D3DCMP_LESSEQUAL},
                                                            {D3DRS_ALPHAFUNC, D3DCMP_GREATEREQUAL}};
     for (const auto& [state, value] : states) device.setRenderState(state, value);
+    // Lines look as wide as on any screen, however many pixels that takes.
+    const float lineWidth = std::round(static_cast<float>(m_width) / static_cast<float>(m_areaWidth));
+    device.setRenderState(D3DRS_POINTSIZE, std::bit_cast<DWORD>(lineWidth));
     device.setTextureStageState(0, D3DTSS_RESULTARG, D3DTA_CURRENT);
     device.setVShader(nullptr);
     device.setPShader(nullptr);

@@ -176,8 +176,11 @@ void Renderer::applyOutput(const State& state) {
     });
     const bool dithers = render[D3DRS_DITHERENABLE];
     set(Dithering, dithers, [&] { enable(GL_DITHER, dithers); });
-    set(PointSize, render[D3DRS_POINTSIZE],
-        [&] { glPointSize(std::max(1.0f, state.renderFloat(D3DRS_POINTSIZE))); });
+    set(PointSize, render[D3DRS_POINTSIZE], [&] {
+        const float size = std::max(1.0f, state.renderFloat(D3DRS_POINTSIZE));
+        glPointSize(size);
+        glLineWidth(size); // lines have no state of their own
+    });
     set(ScissorTest, false, [] { glDisable(GL_SCISSOR_TEST); });
 }
 
