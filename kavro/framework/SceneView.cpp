@@ -445,8 +445,9 @@ bool MFC_SceneView::wrapCursor(POINT& clientPoint) {
     if (way == CSize()) return false;
     point = point + way;
     SetCursorPos(point.x, point.y);
-    KV_MouseTracker::instance().expectJump(way);
     ScreenToClient(&point);
+    // Not `way`: between dense screens, places on the desktop have gaps.
+    KV_MouseTracker::instance().expectJump(point - clientPoint);
     clientPoint = point;
     return true;
 }
