@@ -12,6 +12,8 @@
 #include <QLayout>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScreen>
+#include <QStyle>
 
 IMPLEMENT_DYNAMIC(CDialog, CWnd)
 
@@ -87,6 +89,10 @@ int CDialog::DoModal() {
     m_result = -1;
     auto* const dialog = Create(m_templateId, m_parent) ? qobject_cast<QDialog*>(widget()) : nullptr;
     if (dialog && !m_hasEnded) {
+        // Not every desktop makes a window fit that would have its buttons below the screen.
+        const int room = dialog->screen()->availableSize().height() -
+                         dialog->style()->pixelMetric(QStyle::PM_TitleBarHeight);
+        if (dialog->height() > room) dialog->resize(dialog->width(), room);
         // Shown first: a handler may end it while it appears, and exec would wait for that forever.
         dialog->setModal(true);
         dialog->show();

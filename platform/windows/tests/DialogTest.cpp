@@ -18,6 +18,7 @@
 #include <QColorDialog>
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QScreen>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -255,6 +256,16 @@ BEGIN_MESSAGE_MAP(Commander, CWnd)
 ON_COMMAND(mainCommand, &Commander::OnOwn)
 ON_COMMAND(5, &Commander::OnOwn)
 END_MESSAGE_MAP()
+
+TEST(DialogTest, HasItsButtonsOnTheScreen) {
+    struct Tall : ScaleDialog {
+        BOOL OnInitDialog() override { return widget()->resize(300, 5000), ScaleDialog::OnInitDialog(); }
+    } dialog;
+    gui::run(dialog, [&] {
+        EXPECT_LT(dialog.widget()->height(), dialog.widget()->screen()->availableSize().height());
+        gui::press(dialog, IDCANCEL);
+    });
+}
 
 TEST(DialogTest, ModelessLivesOnHidden) {
     Commander owner;
