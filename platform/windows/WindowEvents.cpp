@@ -200,7 +200,7 @@ bool WindowEvents::input(CWnd& window, QWidget* receiver, QEvent* event) {
     case QEvent::Wheel: {
         auto* const wheel = static_cast<QWheelEvent*>(event);
         const int delta = wheel->angleDelta().y();
-        if (receiver != window.clientWidget() || !delta) return false;
+        if (receiver != window.clientWidget() || !receiver->isEnabled() || !delta) return false;
         noteModifiers(*wheel);
         message.message = WM_MOUSEWHEEL;
         message.wParam = MAKEWPARAM(static_cast<int>(heldFlags(wheel->buttons(), wheel->modifiers())), delta);

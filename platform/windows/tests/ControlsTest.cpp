@@ -212,6 +212,8 @@ TEST_F(ControlsTest, CombosAreChosenFromAndTypedIn) {
     QWheelEvent wheel({5, 5}, {5, 5}, {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
     QApplication::sendEvent(list.widget(), &wheel); // on its way through a form
     EXPECT_EQ(textOf(list), "Trilinear");
+    list.EnableWindow(FALSE);
+    EXPECT_FALSE(QApplication::sendEvent(list.widget(), &wheel)); // left to the form
 
     owner.log.clear();
     field.AddString("./textures");
