@@ -7,6 +7,7 @@
 #include "platform/mfc/MessageBox.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
+#include "platform/windows/Desktop.h"
 #include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
 #include "render/frameview/FrameView.h"
@@ -26,11 +27,12 @@ class WalkWindow : public CWnd {
 
 public:
     BOOL open(const std::string& level, const std::string& database) {
+        const int height = std::min(768, GetSystemMetrics(SM_CYSCREEN) * 9 / 10); // its frame needs room, too
         if (!CreateEx(
                 0, nullptr,
                 "Walk: W A S D, a dragged mouse looks, Space jumps, E uses, F flies, F5 saves, F9 loads, "
                 "F11 fills the screen",
-                WS_OVERLAPPEDWINDOW, CRect(0, 0, 1024, 768), nullptr, 0))
+                WS_OVERLAPPEDWINDOW, CRect(0, 0, height * 4 / 3, height), nullptr, 0))
             return FALSE;
         deleteWithWindow();
         CenterWindow();
