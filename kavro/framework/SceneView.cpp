@@ -60,6 +60,11 @@ BOOL MFC_SceneFrame::DestroyWindow() {
 bool MFC_SceneFrame::onIdle() {
     auto* const flight = dynamic_cast<KV_CameraMoveMode*>(KV_ModeMgr::instance().getCurrentMode());
     if (!flight || !view()) return false;
+    if (GetAsyncKeyState(VK_SPACE) >= 0) { // let go while Alt was held, which the view does not hear of
+        KV_ModeMgr::instance().exitSubMode();
+        view()->followMouse();
+        return false;
+    }
     const bool moves = flight->move();
     if (moves) view()->InvalidateRect(nullptr, FALSE);
     return moves;

@@ -134,6 +134,10 @@ bool WindowEvents::eventFilter(QObject* receiver, QEvent* event) {
         keepInClip(); // after the handlers, which may have put the pointer elsewhere
         return ends;
     }
+    case QEvent::ShortcutOverride: // Alt opens no menu while a drag or a flight has the mouse
+        if (!capture || !(static_cast<QKeyEvent*>(event)->modifiers() & Qt::AltModifier)) return false;
+        event->accept();
+        return true;
     case QEvent::KeyPress:
     case QEvent::KeyRelease:
         return receiver->isWidgetType() &&

@@ -78,4 +78,11 @@ TEST_F(FlightKeysTest, TheEditorRestsUntilAKeyMovesTheCamera) {
     frame().widget()->findChild<QComboBox*>()->setFocus(); // where nobody hears that Space is released
     EXPECT_FALSE(modes().isFlying());
     view().SetFocus();
+
+    QTest::keyPress(view().widget(), Qt::Key_Space);
+    QTest::keyPress(view().widget(), Qt::Key_Alt); // beside it, and easily hit
+    QTest::keyRelease(view().widget(), Qt::Key_Space, Qt::AltModifier);
+    EXPECT_FALSE(window.onIdle());
+    EXPECT_FALSE(modes().isFlying());
+    QTest::keyRelease(view().widget(), Qt::Key_Alt);
 }
