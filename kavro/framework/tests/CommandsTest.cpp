@@ -327,7 +327,8 @@ TEST_F(CommandsTest, TheHistoryHoldsTenSteps) {
     EXPECT_EQ(log, "~~") << "the oldest step goes as a whole, without being undone";
 
     log.clear();
-    gui::key(view(), Qt::Key_Z, Qt::ControlModifier);
+    QTest::keyPress(view().widget(), Qt::Key_Z, Qt::ControlModifier);
+    gui::key(view(), Qt::Key_Z, Qt::ControlModifier); // still the same press
     EXPECT_EQ(log, "j~");
     stack.beginMacro();
     for (const char name : {'x', 'y'}) stack.push(R_new<Change>(log, name));

@@ -147,6 +147,12 @@ TEST_F(HierarchyTest, SelectsWithMouseAndKeys) {
     click("::Shelf");
     click("::Shelf", Qt::ShiftModifier);
     EXPECT_THAT(selected(), UnorderedElementsAre("Shelf", "a", "b", "c", "d"));
+
+    add("7", document()->accessLevel());
+    document()->notifyDocObservers(nullptr);
+    QTest::keyPress(tree().widget(), Qt::Key_7, Qt::KeypadModifier); // shows or hides something
+    gui::key(tree(), Qt::Key_7, Qt::KeypadModifier);                 // still the same press
+    EXPECT_EQ(caret(), "Shelf");
 }
 
 TEST_F(HierarchyTest, OpensTheSheetOfWhatIsClickedTwice) {
