@@ -213,9 +213,12 @@ void MFC_PropertyCtrl::DrawItem(DRAWITEMSTRUCT* item) {
 
 // The others are moved as they are drawn.
 void MFC_PropertyCtrl::hideUnseen() {
-    const int first = GetTopIndex(), last = first + GetCountPerPage() + 1;
+    CRect seen, cell;
+    GetClientRect(&seen);
     for (const auto& editor : m_editors)
-        if (const int row = findRow(editor->getId()); row < first || row > last) editor->show(false);
+        if (const int row = findRow(editor->getId());
+            row < 0 || !GetSubItemRect(row, 1, cell) || !cell.IntersectRect(cell, seen))
+            editor->show(false);
     Invalidate();
 }
 
