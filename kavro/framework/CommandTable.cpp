@@ -170,6 +170,7 @@ constexpr Binding bindings[] = {
     {"KV_CreatePolygonMode", key('A'), scene, "KV_AlignGridToEdgeCommand", 0, 1},
     {"KV_CreatePolygonMode", key('A', FSHIFT), scene, "KV_AlignGridToEdgeCommand", 0},
     {"KV_CreatePolygonMode", key(VK_DELETE), scene, "KV_DeleteLastVertexCommand"},
+    {"KV_CreatePolygonMode", key('Z', FCONTROL), scene, "KV_UndoCommand"},
     // Polygon
     {"Polygon", KV_EVENT_LEFT_DRAG, scene, "KV_PolygonMoveMode"},
     {"Polygon", KV_EVENT_RIGHT_DRAG, scene, "KV_PolygonRotateMode"},

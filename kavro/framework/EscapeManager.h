@@ -8,10 +8,11 @@ public:
     virtual void onEscape() = 0;
 };
 
-// A mode in which the delete key takes back a step of its own.
+// A mode that draws an outline, whose last corner the delete key and an undo take back.
 class KV_DeleteHandler {
 public:
     virtual ~KV_DeleteHandler() = default;
+    virtual bool hasCorners() const = 0;
     virtual void onDelete() = 0;
 };
 

@@ -11,9 +11,18 @@ static KV_UndoStack* undoStack() {
     return document && !document->getUndoStack()->isEmpty() ? document->getUndoStack() : nullptr;
 }
 
-bool KV_UndoCommand::canExecute() { return undoStack() != nullptr; }
+static KV_DeleteHandler* drawnOutline() {
+    auto* const mode = dynamic_cast<KV_DeleteHandler*>(KV_ModeMgr::instance().getCurrentMode());
+    return mode && mode->hasCorners() ? mode : nullptr;
+}
+
+bool KV_UndoCommand::canExecute() { return drawnOutline() || undoStack(); }
 
 KV_CommandResult KV_UndoCommand::execute(KV_CommandParams*) {
+    if (KV_DeleteHandler* const outline = drawnOutline()) { // its last corner came after all steps
+        outline->onDelete();
+        return KV_DONE;
+    }
     KV_UndoStack* const stack = undoStack();
     KV_UndoOperation* const operation = stack ? stack->popLast() : nullptr;
     if (!operation) return KV_NOT_EXECUTED;
@@ -23,7 +32,7 @@ KV_CommandResult KV_UndoCommand::execute(KV_CommandParams*) {
 
 CString KV_UndoCommand::getMenuText() const {
     const KV_UndoStack* const stack = undoStack();
-    if (!stack) return "Undo\tCtrl+Z";
+    if (!stack || drawnOutline()) return "Undo\tCtrl+Z";
     const KV_Command* const command = stack->getLast()->command;
     return "Undo " + (command ? command->getName() : CString()) + "\tCtrl+Z";
 }

@@ -21,6 +21,7 @@ public:
     bool marksPickedPoint() const override { return true; }
     void onMouseMove(unsigned flags, int x, int y) override;
     void onMouseButton(UINT message, unsigned flags, int x, int y) override;
+    bool hasCorners() const override { return true; }
     void onDelete() override;
     void drawOutline(KV_RenderingContext& context) override;
 

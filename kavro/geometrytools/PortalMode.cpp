@@ -74,6 +74,11 @@ void KV_PortalMode::onEscape() {
     if (document) document->UpdateAllViews(nullptr);
 }
 
+// While an outline is drawn, other keys and the panes go on changing the level.
+bool KV_PortalMode::hasCorners() const {
+    return !m_points.empty() && mesh() && m_newestStep == m_document->getUndoStack()->getLastNumber();
+}
+
 void KV_PortalMode::onDelete() {
     if (!m_points.empty()) m_points.pop_back();
 }
@@ -141,6 +146,7 @@ bool KV_PortalMode::addPoint() {
         return false;
     }
     m_points.push_back(point);
+    m_newestStep = m_document->getUndoStack()->getLastNumber();
     return true;
 }
 

@@ -6,6 +6,7 @@
 #include "outside/maths/Vector3.h"
 #include "scenedoc/entities/Reference.h"
 
+#include <cstdint>
 #include <memory>
 #include <vector>
 
@@ -29,6 +30,7 @@ public:
     void onMouseMove(unsigned flags, int x, int y) override;
     void onMouseButton(UINT message, unsigned flags, int x, int y) override;
     void onEscape() override;
+    bool hasCorners() const override;
     void onDelete() override;
     void drawOutline(KV_RenderingContext& context) override;
     CString getNextStep() const override; // or why a click is refused
@@ -50,5 +52,6 @@ private:
     bool m_cameraSide = false;           // whether the eye was behind the grid at the first click
     KV_Reference<KV_LevelEntity> m_mesh; // of the outline
     MFC_KavroDoc* m_document = nullptr;
+    std::uint64_t m_newestStep = 0;              // when the last corner was clicked
     KV_SelectionUndo* m_selectionUndo = nullptr; // what was selected before the first click
 };

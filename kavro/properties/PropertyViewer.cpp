@@ -1,7 +1,7 @@
 #include "kavro/properties/PropertyViewer.h"
 
+#include "kavro/framework/EditStep.h"
 #include "kavro/framework/KavroDoc.h"
-#include "kavro/framework/ModeMgr.h"
 
 #include <utility>
 
@@ -71,7 +71,11 @@ void KV_PropertyViewer::cancel() {
                            document->getChangeCount() <= m_changesBefore + 1;
     close();
     if (!undo) return;
-    KV_ModeMgr::instance().executeCommand("KV_UndoCommand");
+    // Not by the command, which takes back a corner while an outline is drawn.
+    KV_runEdit(document, true, [&] {
+        if (KV_UndoOperation* const step = document->getUndoStack()->popLast()) step->undo();
+    });
+    document->UpdateAllViews(nullptr);
     if (undoesAll && !m_wasModified && document == MFC_KavroDoc::getActive())
         document->SetModifiedFlag(FALSE);
 }

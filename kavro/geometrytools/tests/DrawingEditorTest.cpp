@@ -1,10 +1,12 @@
+#include "kavro/commands/entities/EntityTools.h"
 #include "kavro/edits/MaterialController.h"
 #include "kavro/geometrytools/tests/GeometryEditor.h"
 #include "kavro/geometrytools/tests/Soundness.h"
 #include "kavro/texturetools/TextureTools.h"
 #include "testkit/Source.h"
 
-static const bool textured = (KV_addTextureTools(KV_Contributions::instance()), true);
+static const bool added =
+    (KV_addTextureTools(KV_Contributions::instance()), KV_addEntityTools(KV_Contributions::instance()), true);
 
 class DrawingEditorTest : public GeometryEditorTest {
 protected:
@@ -423,4 +425,25 @@ TEST_F(PolygonEditorTest, LocatesAPolygonByItsNumber) {
     EXPECT_EQ(locate("6"), last) << "there is none of that number";
     EXPECT_EQ(locate("-2"), last);
     EXPECT_EQ(locate("-1"), none);
+}
+
+// Its sheet stays open meanwhile.
+TEST_F(DrawingEditorTest, CancelTakesBackANewEntityAndNoCorner) {
+    const LevelState nothing = stateOf(*document());
+    lookAt({8, 0, 3}, {8, 18, 10});
+    pointAt({0, 0, 0});
+    gui::whenModal([](QWidget& dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
+    gui::key(view(), Qt::Key_N);
+    EXPECT_NE(differences(stateOf(*document()), nothing), "");
+    CWnd* sheet = nullptr;
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (window->isVisible() && window->windowTitle().startsWith("Entity"))
+            sheet = CWnd::fromWidget(window);
+    ASSERT_NE(sheet, nullptr);
+    activate();
+    clickAt({6, 0, 0});
+    ASSERT_EQ(modeName(), "CreatePolygonMode");
+    gui::press(*sheet, IDCANCEL);
+    EXPECT_EQ(modeName(), "CreatePolygonMode");
+    EXPECT_EQ(differences(stateOf(*document()), nothing), "");
 }

@@ -45,7 +45,11 @@ TEST_F(PortalModeTest, AnOutlineEndsWithItsRoom) {
     document()->accessSelection()->add(hall);
     outline();
     EXPECT_EQ(document()->accessSelection()->getCount(), 0);
+    document()->getUndoStack()->pushSelectionUndo(); // by a key or in a pane
     gui::key(view(), Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(document()->getUndoStack()->getStepCount(), 1);
+    constexpr int corners = 4; // are taken back first
+    for (int i = 0; i <= corners; ++i) gui::key(view(), Qt::Key_Z, Qt::ControlModifier);
     (void)picture();
     gui::key(view(), Qt::Key_Escape);
     EXPECT_EQ(document()->accessSelection()->getCount(), 0);
