@@ -133,6 +133,7 @@ bool KV_DocPreferencesDlg::applyOptions(KV_PropertyViewer& viewer) {
 bool KV_DocPreferencesCommand::canExecute() { return MFC_KavroDoc::getActive() != nullptr; }
 
 KV_CommandResult KV_DocPreferencesCommand::execute(KV_CommandParams*) {
+    if (!m_viewer.finish()) return KV_NOT_EXECUTED;
     m_sheet.setPreferences(MFC_KavroDoc::getActive()->accessPreferences());
     m_viewer.show(m_sheet, false);
     return KV_DONE; // what is applied will change the level

@@ -21,10 +21,11 @@ bool KV_MaterialPropertiesCommand::canExecute() {
 }
 
 KV_CommandResult KV_MaterialPropertiesCommand::execute(KV_CommandParams*) {
-    if (m_fromPolygon) {
-        const MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    const MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    KV_Material* const material = m_fromPolygon ? materialUnderMouse(document) : nullptr;
+    if (!m_viewer.finish()) return KV_NOT_EXECUTED;
+    if (material) {
         KV_MaterialController& controller = *document.getMaterialController();
-        KV_Material* const material = materialUnderMouse(document);
         controller.setCurrentCategory(material->getParent()); // the pane shows what the sheet is about
         controller.clearSelectedMaterials();
         controller.selectMaterial(material);

@@ -284,12 +284,12 @@ KV_CommandResult KV_ShowNodePropertiesCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_Selection& selection = *document.accessSelection();
     const bool isTemporary = !m_ofPortal && selection.getCount() == 0;
-    if (m_ofPortal) {
-        selection.clear();
-        selection.add(portalUnderMouse(document));
-    } else if (isTemporary) {
-        selection.add(entityUnderMouse(document));
-    }
+    KV_LevelEntity* const pointedAt = m_ofPortal    ? portalUnderMouse(document)
+                                      : isTemporary ? entityUnderMouse(document)
+                                                    : nullptr;
+    if (!m_viewer.finish()) return KV_NOT_EXECUTED;
+    if (m_ofPortal) selection.clear();
+    if (pointedAt) selection.add(pointedAt);
     m_viewer.setUndoRecord(R_new<KV_NodePropertiesUndo>(this));
     m_viewer.setClearSelectionOnClose(isTemporary);
     m_viewer.show(m_sheet, false);

@@ -19,6 +19,10 @@ public:
     // With `undoOnCancel`, Cancel takes back the step that was the newest one now, or the sheet's own.
     void show(KV_Preferences& sheet, bool undoOnCancel);
     bool apply(); // false when something could not be taken over
+    // Applies what was typed into the sheet that is open, before another one takes its place. A command asks
+    // for it before it changes anything, so that each is a step of its own, but after it has looked what the
+    // mouse points at. When it is false, the user has to mend a value first.
+    bool finish() { return !m_sheet || !accessList().isEdited() || apply(); }
     void close();
     void cancel();
 

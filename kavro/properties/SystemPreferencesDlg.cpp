@@ -124,6 +124,7 @@ bool KV_SystemPreferencesDlg::applyOptions(KV_PropertyViewer& viewer) {
 }
 
 KV_CommandResult KV_SystemPreferencesCommand::execute(KV_CommandParams*) {
+    if (!m_viewer.finish()) return KV_NOT_EXECUTED;
     m_sheet.setPreferences(&MFC_KavroApp::accessPreferences());
     m_viewer.show(m_sheet, false);
     return KV_DONE;

@@ -24,6 +24,7 @@ bool KV_MakeDynamicOrStaticCommand::canExecute() {
 }
 
 KV_CommandResult KV_MakeDynamicOrStaticCommand::execute(KV_CommandParams*) {
+    if (!m_viewer.finish()) return KV_NOT_EXECUTED;
     if (m_kind == KV_MeshKind::Dynamic && !confirms("Make dynamic; sure?")) return KV_NOT_EXECUTED;
     if (m_kind == KV_MeshKind::Static && !confirms("Make static; sure?")) return KV_NOT_EXECUTED;
     const bool keepLightmaps = m_kind == KV_MeshKind::Dynamic && confirms("Keep lightmaps?");

@@ -68,6 +68,7 @@ KV_CommandResult KV_CreateNewEntityCommand::execute(KV_CommandParams*) {
 }
 
 KV_CommandResult KV_CreateNewEntityCommand::create(int type, M_Vector3d place) {
+    if (!m_viewer.finish()) return KV_NOT_EXECUTED;
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_LevelEntity* const entity = KV_EntityFactory::instance()->createEntity(type, document.getDocument());
     if (!entity) return KV_NOT_EXECUTED; // the user has been told

@@ -87,7 +87,8 @@ bool KV_AssignDefaultLightCommand::canExecute() {
 KV_CommandResult KV_AssignDefaultLightCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     const std::vector<KV_Polygon*> polygons = getPolygons(document, false);
-    if (polygons.empty()) return KV_NOT_EXECUTED; // meshes that are all exits
+    // Where all are exits there is none.
+    if (polygons.empty() || !m_viewer.finish()) return KV_NOT_EXECUTED;
 
     Lights lights = lightsOf(polygons);
     const bool keepsLight = isTextureMode() && !m_useDefaults && !lights.empty();

@@ -180,7 +180,14 @@ TEST_F(MaterialSheetTest, OpensFromThePaneAndClosesWithTheLevel) {
             if (window->isVisible() && window->windowTitle() == "Material properties") return window;
         return static_cast<QWidget*>(nullptr);
     };
-    EXPECT_NE(openSheet(), nullptr);
+    ASSERT_NE(openSheet(), nullptr);
+    // What was typed for one material stays when the sheet shows the next one.
+    dynamic_cast<MFC_PropertyCtrl&>(*CWnd::fromWidget(openSheet())->GetDlgItem(1000))
+        .editOption(DoubleSided, true);
+    choose({ash});
+    modes().executeCommand(KV_EVENT_MATERIAL_DOUBLE_CLICK, nullptr);
+    EXPECT_TRUE(clay->isDoubleSided());
+    EXPECT_FALSE(ash->isDoubleSided());
     close();
     EXPECT_EQ(openSheet(), nullptr);
 }

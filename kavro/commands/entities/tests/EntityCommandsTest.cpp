@@ -120,6 +120,18 @@ TEST_F(EntityCommandsTest, ASheetLetsGoOnlyOfWhatItTook) {
         EXPECT_EQ(selection.getOnly(), selectsAnother ? store : nullptr);
         gui::show(frame());
     }
+
+    for (KV_LevelEntity* const shown : {static_cast<KV_LevelEntity*>(door), store}) {
+        EXPECT_EQ(document()->getUndoStack()->getStepCount(), 0);
+        selection.clear();
+        selection.add(shown);
+        gui::key(view(), Qt::Key_Return); // the second time it applies what was typed into the first sheet
+        auto& rows = dynamic_cast<MFC_PropertyCtrl&>(*openSheet()->GetDlgItem(1000));
+        rows.editOption(node_options::ExcludeFromGame, true);
+        gui::show(frame());
+    }
+    EXPECT_EQ(document()->getUndoStack()->getStepCount(), 1);
+    gui::press(*openSheet(), IDCANCEL);
 }
 
 TEST_F(EntityCommandsTest, KeysConvertTheSelection) {

@@ -6,6 +6,8 @@
 #include "kavro/commands/view/ViewTools.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/tests/Editor.h"
+#include "kavro/properties/NodeOptions.h"
+#include "kavro/properties/PropertyCtrl.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
 #include "scenedoc/geometry/Mesh.h"
@@ -41,11 +43,11 @@ protected:
         gui::press(sheet, button);
         gui::show(frame());
     }
-    static KV_Polygon* point() {
+    static KV_Polygon* point(double height = 7 / 8.0) {
         CRect area;
         view().GetClientRect(area);
         gui::move(view(), {5, 5});
-        gui::move(view(), {area.Width() / 2, area.Height() * 7 / 8});
+        gui::move(view(), {area.Width() / 2, int(area.Height() * height)});
         return document()->getActivePolygon();
     }
     static KV_Lightmap* lightmapOf(const KV_Polygon& polygon) {
@@ -87,6 +89,24 @@ TEST_F(LightingEditorTest, ThePolygonUnderTheMouseGetsALight) {
     pressInSheet(IDCANCEL);
     EXPECT_FALSE(floor->isLight());
     EXPECT_EQ(steps(), 0);
+
+    // What was typed for one light stays when the next one is made, and Cancel takes back that one alone.
+    KV_Polygon* const ceiling = point(1 / 16.0);
+    ASSERT_NE(ceiling, floor);
+    gui::key(view(), Qt::Key_L);
+    gui::settle();
+    auto& sheet = *CWnd::fromWidget(QApplication::activeWindow());
+    dynamic_cast<MFC_PropertyCtrl&>(*sheet.GetDlgItem(1000))
+        .editOption(node_options::RadiosityIntensity, 77.0);
+    gui::show(frame());
+    (void)point();
+    gui::key(view(), Qt::Key_L);
+    EXPECT_TRUE(floor->isLight());
+    EXPECT_EQ(ceiling->getRadiosityLight()->getRLightProperties().intensity, 77);
+    EXPECT_EQ(steps(), 3);
+    pressInSheet(IDCANCEL);
+    EXPECT_FALSE(floor->isLight());
+    EXPECT_EQ(ceiling->getRadiosityLight()->getRLightProperties().intensity, 77);
 }
 
 TEST_F(LightingEditorTest, ALightmapGoesToAPaintProgramAndBack) {
