@@ -28,6 +28,13 @@ struct Side {
     int high() const { return std::max(from, to); }
 };
 using Sides = std::vector<Side>;
+using Polygons = std::vector<const KV_Polygon*>;
+
+// Of two polygons along the same side.
+bool lieOnEachOther(const KV_Polygon& a, const KV_Polygon& b) {
+    static const double against = -std::cos(KV_Mesh::SameDirection);
+    return a.m_normal.dot(b.m_normal) < against;
+}
 
 // Calls with all sides that run between the same two vertices.
 template <class Function> void forEachPlace(std::size_t vertices, const Sides& sides, Function&& function) {
@@ -51,11 +58,13 @@ template <class Function> void forEachPlace(std::size_t vertices, const Sides& s
     }
 }
 
-// Two polygons that have a side to themselves hang together. Gives all other sides.
-Sides joinPairs(std::size_t vertices, const Sides& sides, KV_Regions& pieces) {
+// Two polygons that have a side to themselves hang together, unless they lie on each other: such a pair would
+// seem closed. Gives all other sides.
+Sides joinPairs(std::size_t vertices, const Polygons& polygons, const Sides& sides, KV_Regions& pieces) {
     Sides rest;
     forEachPlace(vertices, sides, [&](std::span<const Side> here) {
-        if (here.size() == 2 && here[0].from == here[1].to)
+        if (here.size() == 2 && here[0].from == here[1].to &&
+            !lieOnEachOther(*polygons[here[0].polygon], *polygons[here[1].polygon]))
             pieces.join(here[0].polygon, here[1].polygon);
         else
             rest.insert(rest.end(), here.begin(), here.end());
@@ -108,15 +117,17 @@ Sides divide(const KV_Mesh& mesh, const Sides& sides) {
 Sides findRim(const KV_Mesh& mesh, KV_Regions& pieces, bool fromSamePiece) {
     const std::size_t vertices = mesh.m_vertices.size();
     Sides sides;
-    int place = 0;
+    Polygons polygons;
     for (const KV_Polygon& polygon : mesh.m_polygons) {
+        const int place = static_cast<int>(polygons.size());
         for (const KV_Edge& edge : polygon.m_edges) sides.push_back({edge.index(0), edge.index(1), place});
-        ++place;
+        polygons.push_back(&polygon);
     }
-    sides = joinPairs(vertices, sides, pieces);
+    sides = joinPairs(vertices, polygons, sides, pieces);
     if (sides.empty()) return sides;
+    sides = joinPairs(vertices, polygons, divide(mesh, sides), pieces);
     Sides rim;
-    forEachPlace(vertices, joinPairs(vertices, divide(mesh, sides), pieces), [&](std::span<const Side> here) {
+    forEachPlace(vertices, sides, [&](std::span<const Side> here) {
         const std::size_t before = rim.size();
         for (const Side& side : here) {
             const auto back = std::find_if(
@@ -155,8 +166,6 @@ struct Lid {
     Vector area; // twice its size, along its normal
     Sides rim;
 };
-
-using Polygons = std::vector<const KV_Polygon*>;
 
 // False when the opening is not flat.
 bool addOpening(const KV_Mesh& mesh, const Sides& rim, std::vector<Lid>& lids) {
@@ -248,7 +257,6 @@ double volumeOf(const Polygons& polygons) {
 
 // Adds flat faces that close a piece of a mesh. False when there are none.
 bool close(const KV_Mesh& mesh, Polygons piece, const Sides& rim, const Polygons& polygons, KV_Mesh& faces) {
-    static const double against = -std::cos(KV_Mesh::SameDirection);
     std::vector<Lid> lids;
     for (const Sides& opening : separate(mesh.m_vertices.size(), rim))
         if (!addOpening(mesh, opening, lids)) return false;
@@ -258,11 +266,10 @@ bool close(const KV_Mesh& mesh, Polygons piece, const Sides& rim, const Polygons
         if (!face) return false;
         piece.push_back(face);
         // Flat ground lies against it, and hilly ground comes through.
-        return std::none_of(lid.rim.begin(), lid.rim.end(),
-                            [&](const Side& side) {
-                                return polygons[side.polygon]->m_normal.dot(face->m_normal) < against;
-                            }) &&
-               !isCrossed(*face, piece);
+        const auto isGround = [&](const Side& side) {
+            return lieOnEachOther(*polygons[side.polygon], *face);
+        };
+        return std::none_of(lid.rim.begin(), lid.rim.end(), isGround) && !isCrossed(*face, piece);
     };
     // Below a hill it would close what nobody looks into.
     if (std::all_of(lids.begin(), lids.end(), fits) && (volumeOf(piece) > 0) != mesh.m_bFlipped) return true;

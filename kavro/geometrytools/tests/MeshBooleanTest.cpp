@@ -286,8 +286,10 @@ TEST_F(MeshBooleanTest, ACutClosesWhatAFlatLidWouldClose) {
     };
     Mesh hallWithCurtain = hall();
     hallWithCurtain->addFace({{4, 0, 1}, {4, 2, 1}, {6, 2, 5}, {6, 0, 5}});
+    Mesh twoFloors = hall();
+    twoFloors->join(box({0, 3, 0}, {8, 6, 6}).get());
 
-    const Vector ceiling(6, 3, 1), wall(6, 1, 6);
+    const Vector ceiling(6, 3, 1), wall(6, 1, 6), wallAbove(6, 4, 6);
     const struct {
         const char* what;
         Mesh open, closed;
@@ -297,6 +299,7 @@ TEST_F(MeshBooleanTest, ACutClosesWhatAFlatLidWouldClose) {
         {"no ceiling beside a tower", without(hallWithTower(), {ceiling}), hallWithTower()},
         {"a curtain", std::move(hallWithCurtain), hall()},
         {"no ceiling and no wall", without(hall(), {ceiling, wall}), nullptr},
+        {"two floors without the same wall", without(std::move(twoFloors), {wall, wallAbove}), nullptr},
         {"a hill", ground([](int x, int z) { return x % 8 && z % 6 ? 1.0 : 0; }), nullptr},
         {"a hollow", ground([](int x, int z) { return x % 7 > 1 && z % 5 > 1 ? -1.0 : 0; }), nullptr},
         {"both", ground([](int x, int z) { return x % 8 && z % 6 ? (x < 4 ? 1.0 : -2) : 0; }), nullptr},
