@@ -29,7 +29,7 @@ Sight::Part Sight::Part::cutBy(const Part& other) const {
             std::min(top, other.top)};
 }
 
-// Whether the sky is somewhere above the way straight on, up to the next wall.
+// Whether the sky is somewhere above the way, up to the next wall.
 static bool leadsIntoTheOpen(const M_Vector3& from, const M_Vector3& way) {
     constexpr float farthest = 1000;
     constexpr int places = 8;
@@ -59,7 +59,10 @@ Sight::Sight(const X_Level& level) : m_level(level), m_rooms(std::size_t(level.g
         room.exits.push_back(i);
         M_Vector3 sum;
         for (int corner = 0; corner < corners; ++corner) sum += exit.getConvexHullVertex(corner);
-        if (leadsIntoTheOpen(sum / float(corners), exit.getNormal())) room.box.high.y = Most;
+        // Straight on there may be a roof all the way.
+        const M_Vector3 &ahead = exit.getNormal(), aside = ahead ^ M_Vector3(0, 1, 0);
+        for (const M_Vector3& way : {ahead, ahead + aside, ahead - aside})
+            if (leadsIntoTheOpen(sum / float(corners), M_Vector3(way).normalize())) room.box.high.y = Most;
     }
 }
 

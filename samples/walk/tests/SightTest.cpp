@@ -212,8 +212,8 @@ TEST_F(SightTest, WhatReachesOutOfItsRoomIsSeen) {
                        {{-2, 1.6f, -4}, 0, -back / 2}});
 }
 
-// A yard that is no more than its ground, with roofs above its doors. Behind it a tower is seen from the
-// store, but not its gate.
+// A yard that is no more than its ground, with roofs straight on from its doors. Behind it a tower is seen
+// from the store, but not its gate.
 TEST_F(SightTest, EverythingIsSeenOverTheWallsOfAYard) {
     for (const auto isWall = [](const KV_Polygon& p) { return !p.isExitPolygon() && p.m_normal.y < 0.9; };;) {
         const auto wall = std::ranges::find_if(hall.m_polygons, isWall);
@@ -222,7 +222,8 @@ TEST_F(SightTest, EverythingIsSeenOverTheWallsOfAYard) {
     }
     const Doorway gate{{7, 0, -14}, Vector::unitX()};
     builder.connect(*builder.addRoom("Tower", {-3, 0, -20}, {9, 9, -14}, {gate}), hall, gate);
-    builder.addBox(hall, "Porch", {6, 2.6, -14}, {8, 2.7, -13}, builder.planks);
-    builder.addBox(hall, "Awning", {-1, 2.6, -1}, {1, 2.7, 0}, builder.planks);
+    builder.addBox(hall, "Porch", {6, 2.6, -14}, {8, 2.7, -6}, builder.planks);
+    builder.addBox(hall, "Screen", {6, 0, -6.1}, {8, 2.7, -6}, builder.planks);
+    builder.addBox(hall, "Awning", {-1, 2.6, -14}, {1, 2.7, 0}, builder.planks);
     compare(document, {{{0, 1.6f, -4}, 0, 0}, {{0, 1.6f, -4}, 0, back}, {{0, 1.6f, 3}, 0, back}});
 }
