@@ -7,6 +7,8 @@
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Polygon.h"
 
+#include <set>
+
 KV_ParentChildRelationUndo* createParentChildRelationUndo() { return R_new<KV_ParentChildRelationUndo>(); }
 KV_VirtualNodeParentChildRelationUndo* createVirtualNodeParentChildRelationUndo() {
     return R_new<KV_VirtualNodeParentChildRelationUndo>();
@@ -14,7 +16,7 @@ KV_VirtualNodeParentChildRelationUndo* createVirtualNodeParentChildRelationUndo(
 
 void KV_ParentChildRelationUndo::addRelation(KV_LevelEntity* entity, KV_LevelEntity* formerParent,
                                              std::unique_ptr<CString> formerName) {
-    m_relations.push_back({entity, std::move(formerName), formerParent});
+    m_relations.push_back({entity, std::move(formerName), formerParent, entity->getRank()});
 }
 
 // Entities go back from the place where they are: one that left its parent first would lose its place in the
@@ -22,11 +24,15 @@ void KV_ParentChildRelationUndo::addRelation(KV_LevelEntity* entity, KV_LevelEnt
 void KV_ParentChildRelationUndo::restore() {
     std::vector<CString> names;
     std::vector<KV_LevelEntity*> returned;
+    std::set<KV_LevelEntity*> parents;
     for (const Relation& relation : m_relations) {
         names.push_back(relation.formerName ? *relation.formerName : relation.entity->getName());
         if (!relation.entity->getParent()) returned.push_back(relation.entity);
         relation.formerParent->add(relation.entity, true);
+        relation.entity->setRank(relation.formerRank);
+        parents.insert(relation.formerParent);
     }
+    for (KV_LevelEntity* parent : parents) parent->sortChildren();
     // Whatever was told to the level in the meantime, that pictures or the way of showing them have changed,
     // has not reached them.
     for (KV_LevelEntity* entity : returned) entity->invalidateMapping();
@@ -121,12 +127,8 @@ KV_LevelEntityAddWithUndoFunctor::~KV_LevelEntityAddWithUndoFunctor() {
 void KV_LevelEntityAddWithUndoFunctor::flush() {
     for (const auto& [entity, parent] : std::exchange(m_pending, {})) {
         if (!m_undo) m_undo = createParentChildRelationUndo();
-        KV_LevelEntity* const formerParent = entity->getParent();
-        const CString formerName = entity->getName();
+        m_undo->addRelation(entity, entity->getParent(), std::make_unique<CString>(entity->getName()));
         parent->add(entity, true);
-        m_undo->addRelation(entity, formerParent,
-                            entity->getName() == formerName ? nullptr
-                                                            : std::make_unique<CString>(formerName));
         m_undo->command = m_command;
     }
 }

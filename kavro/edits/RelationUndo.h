@@ -4,6 +4,7 @@
 #include "platform/mfc/String.h"
 #include "scenedoc/entities/Reference.h"
 
+#include <cstdint>
 #include <memory>
 #include <unordered_map>
 #include <utility>
@@ -14,12 +15,12 @@ class KV_Mesh;
 class KV_Polygon;
 class KV_VirtualNode;
 
-// Who hung below whom, and under which name.
+// Who hung below whom, at which place, and under which name.
 class KV_ParentChildRelationUndo : public KV_UndoOperation {
 public:
     void undo() override;
     void restore(); // the same, but the record stays
-    // The name counts only when the move has changed it.
+    // Before another parent gets the entity. Its name counts only when the move may change it.
     virtual void addRelation(KV_LevelEntity* entity, KV_LevelEntity* formerParent,
                              std::unique_ptr<CString> formerName = nullptr);
     // For mesh tools, which say what a virtual node stood for as well.
@@ -33,6 +34,7 @@ protected:
         KV_LevelEntity* entity;
         std::unique_ptr<CString> formerName;
         KV_LevelEntity* formerParent;
+        std::uint32_t formerRank;
     };
     std::vector<Relation> m_relations;
 };

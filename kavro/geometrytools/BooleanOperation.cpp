@@ -154,10 +154,8 @@ void moveVirtualNodes(KV_LevelEntityMesh& operand, const Replacement& replacemen
         if (auto* const portal = dynamic_cast<KV_LevelEntityPortal*>(child)) {
             KV_Polygon* const polygon = portal->getPortalPolygon();
             if (replacement.of(polygon).empty()) continue;
-            const CString name = portal->getName();
+            portals.addRelation(portal, &operand, polygon, std::make_unique<CString>(portal->getName()));
             result.add(portal, true);
-            portals.addRelation(portal, &operand, polygon,
-                                portal->getName() == name ? nullptr : std::make_unique<CString>(name));
             portals.addPolygon(portal, polygon);
             portal->setPortalPolygon(replacement.of(polygon).back());
         }

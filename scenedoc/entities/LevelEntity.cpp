@@ -175,6 +175,8 @@ void KV_LevelEntity::add(KV_LevelEntity* child, bool keepWorldPlacement) {
     child->m_pParent = this;
     if (!child->setName(child->getName(), true)) child->updateNamesBelow(); // a file may hold reserved names
     child->m_inParent = m_children.insert(m_children.end(), child);
+    static std::uint32_t lastRank = 0;
+    child->m_rank = ++lastRank;
     m_childNames.insert(child->m_name, child);
     child->m_bPositionInvalid = true;
     if (KV_HierarchyManagerInterface* manager = KV_Scenedoc::getHierarchyManagerInterface())
@@ -203,6 +205,10 @@ void KV_LevelEntity::remove(KV_LevelEntity* child) {
     child->m_pParent = nullptr;
     if (KV_HierarchyManagerInterface* manager = KV_Scenedoc::getHierarchyManagerInterface())
         manager->entityRemovedNotification(child);
+}
+
+void KV_LevelEntity::sortChildren() {
+    m_children.sort([](const KV_LevelEntity* a, const KV_LevelEntity* b) { return a->m_rank < b->m_rank; });
 }
 
 void KV_LevelEntity::countEnemy(const KV_LevelEntity* child, int change) const {

@@ -86,6 +86,10 @@ public:
         return static_cast<Entity*>(addNew(typeId, name));
     }
     virtual void remove(KV_LevelEntity* child); // unlinks; the caller owns it then
+    // Grows from each child to the next. One that leaves keeps it, until another parent gets it.
+    std::uint32_t getRank() const { return m_rank; }
+    void setRank(std::uint32_t rank) { m_rank = rank; }
+    void sortChildren(); // by their ranks
     KV_LevelEntity* getParent() const { return m_pParent; }
     bool isParent(const KV_LevelEntity* entity) const; // of this entity, at any height
     const KV_EntityList& getChildren() const { return m_children; }
@@ -222,7 +226,7 @@ private:
     KV_EntityList::iterator m_inParent; // its place in the parent's list
     KV_ChildNames m_childNames;
     std::unique_ptr<E_FSM> m_pFSM;
-    std::uint32_t m_savedIdentity = 0;
+    std::uint32_t m_savedIdentity = 0, m_rank = 0;
     std::shared_ptr<KV_LevelEntity*> m_place; // for the references to it; made for the first one
 
     struct RecordDepth;

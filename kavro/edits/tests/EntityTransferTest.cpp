@@ -67,8 +67,8 @@ protected:
 
 TEST_F(EntityTransferTest, CarriesAllThatEntitiesNeed) {
     LevelState there = level();
-    document.accessSelection()->addSubTrees(true, left);
     document.accessSelection()->addSubTrees(true, right);
+    document.accessSelection()->addSubTrees(true, left); // what is selected last comes first
     const std::string data = copy();
     openEmptyLevel();
     const LevelState empty = level();

@@ -111,6 +111,8 @@ inline EntityState stateOf(KV_LevelEntity* entity) {
     EntityState state;
     state.facts = std::to_string(entity->getEntityId()) + " ";
     state.properties = propertiesOf(*entity);
+    for (const KV_LevelEntity* child : entity->getChildren())
+        state.facts += std::string(child->getName()) + " ";
     state.add(entity->getWorldPosition());
     for (const M_Vector3d& row : entity->getWorldRotation().rows) state.add(row);
     if (const auto* const mesh = dynamic_cast<const KV_Mesh*>(entity)) {
