@@ -140,7 +140,6 @@ TEST_F(IntegrityTest, NamesWhatTheGameDatabaseLacks) {
               "\r\nNames that the game needs and does not find:\r\n ::Left::kit: no item is chosen\r\n"
               "\r\nMaterial categories that the game database lacks (such a level cannot be exported):\r\n"
               " Cheese\r\n");
-    KV_SharedDB::deleteInstance();
 }
 
 TEST_F(IntegrityTest, ALargeLevelTakesNotLong) {

@@ -164,7 +164,7 @@ inline std::string differences(const LevelState& now, const LevelState& wanted) 
     return text;
 }
 
-// Enemies and items are read with the game's database at hand.
+// Enemies and items are read with the game's database at hand, until the test ends.
 inline void useSampleDatabase() {
     KV_Scenedoc::instance()->setSharedDBPathCallback([]() -> CString& {
         static CString path = testkit::source("samples/shareddb");
@@ -176,7 +176,10 @@ inline void useSampleDatabase() {
 class LevelTest : public testing::Test {
 protected:
     LevelTest() { document.OnNewDocument(); }
-    ~LevelTest() override { document.OnCloseDocument(); } // whoever shows it must hear of that
+    ~LevelTest() override {
+        document.OnCloseDocument(); // whoever shows it must hear of that
+        KV_SharedDB::deleteInstance();
+    }
 
     template <class Entity> Entity* add(KV_LevelEntity* parent, const char* name, const Vector& at = {}) {
         auto* const entity = R_new<Entity>();

@@ -60,7 +60,6 @@ protected:
         });
         hand.start(0);
     }
-    ~RandomPrefabsTest() override { KV_SharedDB::deleteInstance(); }
 
     static int setting(const char* name, int usual) {
         const char* const text = std::getenv(name);
