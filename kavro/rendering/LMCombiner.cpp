@@ -15,7 +15,7 @@ static KV_Lightmap* lightmapOf(const KV_Mesh& mesh, const KV_Polygon& polygon) {
     const std::uint32_t id = polygon.m_lightmapMapping.getLightmapID();
     if (id == KV_LightmapMapping::NoLightmap || polygon.isExitPolygon()) return nullptr;
     KV_Lightmap* const lightmap = mesh.getDocument()->accessLightmaps()->getLightmap(id);
-    return lightmap && lightmap->width() && lightmap->height() ? lightmap : nullptr;
+    return lightmap && !lightmap->isEmpty() ? lightmap : nullptr;
 }
 
 int LMCombiner::lightmapAtlasSize(const KV_Mesh& mesh) {

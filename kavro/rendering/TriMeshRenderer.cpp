@@ -39,7 +39,7 @@ void KV_TriMeshRenderer::rebuild() {
     KV_LightmapPoolInterface& lightmaps = *m_mesh->getDocument()->accessLightmaps();
     const bool isLit = m_mesh->getLightmapID() != KV_LightmapMapping::NoLightmap && showsLightmaps();
     KV_Lightmap* const lightmap = isLit ? lightmaps.getLightmap(m_mesh->getLightmapID()) : nullptr;
-    if (lightmap && lightmap->width() && lightmap->height()) {
+    if (lightmap && !lightmap->isEmpty()) {
         KV_LightmapCurve& curve = *lightmaps.getLightmapCurve();
         curve.setScale(1);
         lightmap->lock();

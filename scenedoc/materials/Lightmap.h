@@ -27,6 +27,7 @@ public:
     KV_Lightmap& operator=(const KV_Lightmap& other);
     ~KV_Lightmap() override;
 
+    bool isEmpty() const { return !width() || !height(); } // files may hold such ones
     std::uint32_t getID() const { return m_id; }
     void setID(std::uint32_t id) { m_id = id; }
     bool isPassThrough() const { return m_bPassThrough; } // colours are shown as they are, past the curve

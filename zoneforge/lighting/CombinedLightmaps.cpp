@@ -61,7 +61,7 @@ float mapSide(float at, int texels, int left) {
 G_Image prepare(const LevelExport& level, std::uint32_t id, float scale) {
     const KV_LightmapPoolInterface& pool = *level.document.getLightmaps();
     const KV_Lightmap* const lightmap = isSpecial(id) ? nullptr : pool.getLightmap(id);
-    if (!lightmap || !lightmap->width() || !lightmap->height()) return plainImage(id == LitByGame ? 0 : 127);
+    if (!lightmap || lightmap->isEmpty()) return plainImage(id == LitByGame ? 0 : 127);
     KV_LightmapCurve curve = *pool.getLightmapCurve();
     curve.setScale(scale);
     return std::move(*lightmap->getImage(curve));
