@@ -206,18 +206,19 @@ TEST_P(Solver, whatIsHiddenDarkensNothingBesideIt) {
 }
 
 TEST_P(Solver, noLightComesThroughAThinWall) {
-    for (const float place : {1.7f, 1.8f, 1.9f}) {
+    for (const auto& [place, thickness] :
+         {std::pair(1.7f, 0.2f), {1.8f, 0.2f}, {1.9f, 0.2f}, {1.9f, 0.05f}}) {
         Scene scene;
         Room room(scene);
         const std::uint32_t floor = room.addBox({0, 0, 0}, {4, 3, 3}, true, wall) + 2;
-        room.addBox({place, 0, 0}, {place + 0.2f, 3, 3}, false, wall);
+        room.addBox({place, 0, 0}, {place + thickness, 3, 3}, false, wall);
         Room::Surface lamp = wall;
         lamp.emission = 20000;
         room.add({0.5f, 2.9f, 1}, {0.5f, 0, 0}, {0, 0, 0.5f}, lamp);
         light(scene, room);
-        EXPECT_LT(shownAt(scene, room, floor, {place + 0.21f, 0, 1.3f}),
+        EXPECT_LT(shownAt(scene, room, floor, {place + thickness + 0.01f, 0, 1.3f}),
                   0.05f * shownAt(scene, room, floor, {place - 0.5f, 0, 1.3f}))
-            << place;
+            << place << ' ' << thickness;
     }
 }
 
