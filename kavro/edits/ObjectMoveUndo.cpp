@@ -16,7 +16,8 @@ KV_ObjectMoveUndo* KV_ObjectMoveUndo::create(KV_Command* command) {
 
 KV_ObjectMoveUndo::KV_ObjectMoveUndo(KV_Command* command)
     : KV_UndoOperation(command), m_saved(std::make_shared<KV_SavedTransforms>()),
-      m_pivotOnly(KV_EditSettings::instance().getEditPivotOnly()) {
+      m_pivotOnly(KV_EditSettings::instance().getEditPivotOnly()),
+      m_animates(KV_EditSettings::instance().getAnimate()) {
     const KV_EntityList& selected = MFC_KavroDoc::getActive()->accessSelection()->getEntities();
     m_selected.assign(selected.begin(), selected.end());
     if (!m_pivotOnly) return;
@@ -43,7 +44,8 @@ void KV_ObjectMoveUndo::push(KV_ObjectMoveUndo* undo) {
 }
 
 bool KV_ObjectMoveUndo::continues(const KV_Command* next) const {
-    return command && typeid(*command) == typeid(*next) &&
-           m_pivotOnly == KV_EditSettings::instance().getEditPivotOnly() &&
+    const KV_EditSettings& settings = KV_EditSettings::instance();
+    return command && typeid(*command) == typeid(*next) && m_pivotOnly == settings.getEditPivotOnly() &&
+           m_animates == settings.getAnimate() &&
            std::ranges::equal(m_selected, MFC_KavroDoc::getActive()->accessSelection()->getEntities());
 }

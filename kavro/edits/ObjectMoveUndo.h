@@ -29,5 +29,5 @@ private:
     std::shared_ptr<KV_SavedTransforms> m_saved;
     std::vector<KV_MeshChangeUndo*> m_meshes;
     std::vector<KV_LevelEntity*> m_selected;
-    bool m_pivotOnly;
+    bool m_pivotOnly, m_animates;
 };

@@ -90,13 +90,15 @@ TEST_F(TransformTest, KeyframesGoAlong) {
     undo();
     EXPECT_EQ(differences(level(), before), "");
 
-    KV_EditSettings::instance().toggleAnimate();
     press(up);
     KV_EditSettings::instance().toggleAnimate();
-    int went = 0;
+    press(up); // now of one keyframe alone: the other stays where the first press has brought it
+    KV_EditSettings::instance().toggleAnimate();
+    int stayed = 0;
     for (const auto& [name, keyframe] : *mesh->accessKeyframes())
-        went += keyframe->getMatrix().translation == moved;
-    EXPECT_EQ(went, 1);
+        stayed += keyframe->getMatrix().translation == moved;
+    EXPECT_EQ(stayed, 1);
+    undo();
     undo();
     EXPECT_EQ(differences(level(), before), "");
 }
