@@ -1,5 +1,6 @@
 #include "kavro/commands/transform/SelectionCommands.h"
 
+#include "kavro/edits/ChildrenAside.h"
 #include "kavro/edits/MeshChangeUndo.h"
 #include "kavro/edits/ObjectMoveUndo.h"
 #include "kavro/edits/SelectionTransformer.h"
@@ -124,6 +125,7 @@ KV_CommandResult KV_MirrorSelectionCommand::execute(KV_CommandParams*) {
     KV_ObjectMoveUndo* const undo = KV_ObjectMoveUndo::create(nullptr);
     undoStack.push(undo);
     KV_SelectionTransformer::instance().prepare(undo->getSaved());
+    const KV_ChildrenAside staying(selection, false);
     for (KV_LevelEntity* entity : selection.getEntities()) {
         if (!isMirrored(entity)) continue;
         const KV_LevelEntity& parent = *entity->getParent();
