@@ -91,11 +91,29 @@ M_Vector3d MFC_ScaleSelectionDlg::getFactors() const {
 
 // --- the command
 
+static std::vector<KV_LevelEntityMesh*> findMeshes(const MFC_KavroDoc& document) {
+    std::vector<KV_LevelEntityMesh*> meshes;
+    for (KV_LevelEntity* entity : document.accessSelection()->getEntities())
+        if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(entity);
+            mesh && !KV_HierarchyUtils::getParentPrefab(mesh, false))
+            meshes.push_back(mesh);
+    return meshes;
+}
+
 bool KV_ScaleSelectionCommand::canExecute() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     return document && document->getActiveEntity() && mayMoveSelectedRooms() &&
-           std::ranges::any_of(document->accessSelection()->getEntities(),
-                               [](const auto* entity) { return entity->getEntityId() == KV_TYPE_MESH; });
+           !findMeshes(*document).empty();
+}
+
+const char* KV_ScaleSelectionCommand::getRefusal() const {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    const bool isClosed =
+        document && findMeshes(*document).empty() &&
+        std::ranges::any_of(document->accessSelection()->getEntities(),
+                            [](const auto* entity) { return entity->getEntityId() == KV_TYPE_PREFAB; });
+    return isClosed ? "A closed prefab keeps its size: open it first (R)."
+                    : KV_RoomMovingCommand::getRefusal();
 }
 
 KV_CommandResult KV_ScaleSelectionCommand::execute(KV_CommandParams*) {
@@ -112,9 +130,7 @@ KV_CommandResult KV_ScaleSelectionCommand::execute(KV_CommandParams*) {
     const bool inGridSpace = KV_EditSettings::instance().getGridCoordinateSpace();
     const KV_UndoScope step(document.getUndoStack(), this);
     document.getUndoStack()->pushSelectionUndo();
-    for (KV_LevelEntity* entity : document.accessSelection()->getEntities()) {
-        auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(entity);
-        if (!mesh || KV_HierarchyUtils::getParentPrefab(mesh, false)) continue;
+    for (KV_LevelEntityMesh* mesh : findMeshes(document)) {
         document.getUndoStack()->push(createMeshChangeUndo(mesh));
         mesh->scale(factors, mesh->worldToObject(pivot), inGridSpace ? &frame : nullptr);
     }

@@ -8,6 +8,7 @@ class KV_ScaleSelectionCommand : public KV_RoomMovingCommand {
 public:
     KV_ScaleSelectionCommand() : KV_RoomMovingCommand("Scale", "Stretch the selected meshes") {}
     bool canExecute() override;
+    const char* getRefusal() const override;
     KV_CommandResult execute(KV_CommandParams* params) override;
 };
 
