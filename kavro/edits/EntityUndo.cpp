@@ -1,7 +1,6 @@
 #include "kavro/edits/EntityUndo.h"
 
 #include "kavro/framework/KavroDoc.h"
-#include "kavro/fsmeditor/FSMReferences.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 
@@ -42,6 +41,17 @@ void KV_DeleteEntitySelectionUndo::addRelation(KV_LevelEntity* entity, KV_LevelE
     messages.collectLevel(formerParent->getDocument()->accessLevel());
     messages.saveFSMCopies(m_machines);
     messages.deleteMessages();
+}
+
+void KV_DeleteEntitySelectionUndo::addReplaced(KV_LevelEntity* entity, KV_LevelEntity* formerParent,
+                                               const KV_Successor& successor) {
+    if (!entity->hasFSM()) {
+        KV_ReferringMessages messages(FSMPred_EntityReferencedViaTargetOrArgument(entity));
+        messages.collectLevel(formerParent->getDocument()->accessLevel());
+        messages.saveFSMCopies(m_machines);
+        messages.passOn(entity, successor);
+    }
+    addRelation(entity, formerParent);
 }
 
 void KV_DeleteEntitySelectionUndo::undo() {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "kavro/edits/RelationUndo.h"
-#include "kavro/fsmeditor/FSMEditUndo.h"
+#include "kavro/fsmeditor/FSMReferences.h"
 
 class KV_LevelEntityMesh;
 
@@ -30,6 +30,9 @@ public:
     // The entity has left its parent already.
     void addRelation(KV_LevelEntity* entity, KV_LevelEntity* formerParent,
                      std::unique_ptr<CString> formerName = nullptr) override;
+    // The same for one whose place another takes: messages that named it name that, unless they were for a
+    // machine that is lost.
+    void addReplaced(KV_LevelEntity* entity, KV_LevelEntity* formerParent, const KV_Successor& successor);
     void undo() override;
 
 private:

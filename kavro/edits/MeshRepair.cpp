@@ -1,6 +1,7 @@
 #include "kavro/edits/MeshRepair.h"
 
 #include "bedrock/System.h"
+#include "kavro/edits/EntityUndo.h"
 #include "kavro/edits/MeshChangeUndo.h"
 #include "kavro/edits/RelationUndo.h"
 #include "kavro/framework/KavroDoc.h"
@@ -68,4 +69,21 @@ void reattachSeparatedChildren(KV_VirtualNodeParentChildRelationUndo* undo,
         if (portal) portal->setPortalPolygon(copy->second);
         if (light) light->setRadiosityPolygon(copy->second);
     }
+}
+
+KV_DeleteEntitySelectionUndo* removeSeparatedMesh(KV_LevelEntityMesh* old,
+                                                  const std::vector<KV_SeparatedPart>& parts) {
+    KV_LevelEntityMesh* larger = parts.front().mesh;
+    for (const KV_SeparatedPart& part : parts)
+        if (part.mesh->getBoundingRadius() > larger->getBoundingRadius()) larger = part.mesh;
+    KV_LevelEntity* const parent = old->getParent();
+    parent->remove(old);
+    KV_DeleteEntitySelectionUndo* const undo = createDeleteEntitySelectionUndo();
+    undo->addReplaced(old, parent, [&](const E_FSM::Message& message) {
+        for (const KV_SeparatedPart& part : parts)
+            for (const KV_Polygon* exit : part.mesh->getExitList())
+                if (message.refersTo(E_FSM::Item::Exit, old, exit->getExitName())) return part.mesh;
+        return larger;
+    });
+    return undo;
 }

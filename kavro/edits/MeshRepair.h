@@ -4,6 +4,7 @@
 
 #include <vector>
 
+class KV_DeleteEntitySelectionUndo;
 class KV_LevelEntityMesh;
 class KV_Polygon;
 class KV_VirtualNodeParentChildRelationUndo;
@@ -31,3 +32,7 @@ struct KV_SeparatedPart {
 // Portals and lights of the old mesh go to the part that holds their polygon now.
 void reattachSeparatedChildren(KV_VirtualNodeParentChildRelationUndo* undo,
                                const std::vector<KV_SeparatedPart>& parts, KV_LevelEntityMesh* old);
+// Takes the old mesh out of the level after that. Messages about one of its exits go to the part that has the
+// exit now, others to the larger part.
+KV_DeleteEntitySelectionUndo* removeSeparatedMesh(KV_LevelEntityMesh* old,
+                                                  const std::vector<KV_SeparatedPart>& parts);

@@ -4,6 +4,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
 #include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/fsm/FSMChangeManager.h"
 
 #include <algorithm>
 #include <cstring>
@@ -67,6 +68,18 @@ void KV_ReferringMessages::saveFSMCopies(KV_FSMEditUndo& undo) const {
 
 void KV_ReferringMessages::deleteMessages() const {
     for (E_FSM* machine : m_machines) deleteMatchingMessages(*machine, m_refers, reportDeletedMessage);
+}
+
+void KV_ReferringMessages::passOn(const KV_LevelEntity* from, const KV_Successor& successor) const {
+    for (E_FSM* machine : m_machines)
+        machine->forEachMessage([&](E_FSM::Message& message) {
+            if (!m_refers(message)) return;
+            KV_LevelEntity* const to = successor(message);
+            if (message.m_pTarget == from) message.m_pTarget = to;
+            for (auto& argument : message.m_argumentEntities)
+                if (argument == from) argument = to;
+        });
+    KV_FSMChangeManager::instance()->setNameHasChanged(); // the texts follow
 }
 
 void deleteMatchingMessages(E_FSM& fsm, const KV_MessageTest& test, KV_DeletionReport report) {

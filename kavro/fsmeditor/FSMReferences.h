@@ -14,6 +14,8 @@ class MFC_KavroDoc;
 // for undo, and deleted with a word in the output window.
 
 using KV_MessageTest = std::function<bool(const E_FSM::Message&)>;
+// Whom a message names from now on.
+using KV_Successor = std::function<KV_LevelEntity*(const E_FSM::Message&)>;
 
 // Which messages refer to what. Comments refer to nothing.
 KV_MessageTest EntitySetMember_ReferencedViaTargetOrArgument(const std::set<const KV_LevelEntity*>& entities);
@@ -38,6 +40,7 @@ public:
     bool isEmpty() const { return m_machines.empty(); }
     void saveFSMCopies(KV_FSMEditUndo& undo) const; // before anything is deleted
     void deleteMessages() const;
+    void passOn(const KV_LevelEntity* from, const KV_Successor& successor) const;
 
 private:
     KV_MessageTest m_refers;

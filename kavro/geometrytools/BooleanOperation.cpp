@@ -316,7 +316,7 @@ void replaceOperands(KV_LevelEntity& parent, KV_LevelEntityMesh& first, KV_Level
     for (KV_LevelEntityMesh* operand : operands) {
         KV_LevelEntity* const from = operand->getParent();
         from->remove(operand);
-        removal->addRelation(operand, from);
+        removal->addReplaced(operand, from, [=](const E_FSM::Message&) { return result; });
     }
     undo.push(removal);
     result->setName(name, true);

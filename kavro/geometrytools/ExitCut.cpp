@@ -164,12 +164,12 @@ void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& room, const std::vector
         for (KV_LevelEntity* child : mesh->getChildren())
             if (!KV_isVirtualNode(child->getEntityId())) others.push_back(child);
 
-        KV_LevelEntity* const parent = mesh->getParent();
         const auto [one, two] = mesh->separate(near, first, second, grid.getResolution());
         results = {static_cast<KV_LevelEntityMesh*>(one), static_cast<KV_LevelEntityMesh*>(two)};
         KV_CreateEntityUndo* const meshes = createCreateEntityUndo();
         for (KV_LevelEntityMesh* part : results) meshes->addEntity(part);
-        reattachSeparatedChildren(nodes, {{results[0], first}, {results[1], second}}, mesh);
+        const std::vector<KV_SeparatedPart> parts{{results[0], first}, {results[1], second}};
+        reattachSeparatedChildren(nodes, parts, mesh);
 
         KV_ParentChildRelationUndo* const relations = createParentChildRelationUndo();
         for (KV_LevelEntity* child : others) {
@@ -180,9 +180,7 @@ void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& room, const std::vector
             relations->addRelation(child, mesh);
             to->add(child, true);
         }
-        KV_DeleteEntitySelectionUndo* const old = createDeleteEntitySelectionUndo();
-        parent->remove(mesh);
-        old->addRelation(mesh, parent);
+        KV_DeleteEntitySelectionUndo* const old = removeSeparatedMesh(mesh, parts);
         // Undone from the last one on: the old mesh comes back first and takes its children again.
         undo.push(meshes);
         undo.push(nodes);

@@ -56,7 +56,7 @@ bool joinMeshes(KV_LevelEntityMesh* first, KV_LevelEntityMesh* second, KV_Comman
 
     KV_DeleteEntitySelectionUndo* const joined = createDeleteEntitySelectionUndo();
     parent->remove(source);
-    joined->addRelation(source, parent);
+    joined->addReplaced(source, parent, [=](const E_FSM::Message&) { return target; });
     undoStack.push(joined);
     target->invalidateObject(true);
     target->calculateBoundingBox();

@@ -50,11 +50,7 @@ bool separateMesh(KV_Polygon* start, KV_Command* command) {
     if (stays) {
         erasePolygons(*mesh, {piece.begin(), piece.end()});
     } else {
-        KV_LevelEntity* const parent = mesh->getParent();
-        KV_DeleteEntitySelectionUndo* const old = createDeleteEntitySelectionUndo();
-        parent->remove(mesh);
-        old->addRelation(mesh, parent);
-        undoStack.push(old);
+        undoStack.push(removeSeparatedMesh(mesh, parts));
     }
     return true;
 }

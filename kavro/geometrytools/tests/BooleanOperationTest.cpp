@@ -45,6 +45,7 @@ TEST_F(BooleanOperationTest, EverythingMovesToTheResultAndOneUndoBringsAllBack) 
     add<KV_LevelEntityWaypoint>(niche, "Thing", {1.5, 0.5, 3});
     tell(niche, thing);
     tell(next, niche);
+    tell(next, hall);
     const LevelState before = level();
 
     ASSERT_EQ(run(niche, hall, Union), KV_BooleanOutcome::Done);
@@ -60,8 +61,10 @@ TEST_F(BooleanOperationTest, EverythingMovesToTheResultAndOneUndoBringsAllBack) 
     EXPECT_EQ(exit->m_pExitDestination->getParent(), next);
     EXPECT_EQ(exit->m_pExitDestination->m_pExitDestination, exit);
     EXPECT_EQ(exit->getLevelEntityPortal()->getParent(), result);
+    int told = 0;
     next->accessFSM()->forEachMessage(
-        [&](const E_FSM::Message& message) { EXPECT_EQ(message.m_pTarget, result); });
+        [&](const E_FSM::Message& message) { told += message.m_pTarget == result; });
+    EXPECT_EQ(told, 2);
     EXPECT_TRUE(result->hasFSM());
 
     ASSERT_EQ(document.getUndoStack()->getStepCount(), 1);

@@ -8,6 +8,7 @@
 #include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
+#include "scenedoc/fsm/FSM.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
 
 #include <gmock/gmock.h>
@@ -112,6 +113,29 @@ TEST_F(ExitCutTest, HandsOutTheChildrenAndOneUndoBringsAllBack) {
         EXPECT_TRUE(level() == before);
         ASSERT_EQ(rooms(), std::vector{room});
     }
+}
+
+TEST_F(ExitCutTest, AMessageFollowsTheExitThatItNames) {
+    ASSERT_EQ(cut({{2, 0, 0}, {2, 0, 2}, {2, 2, 2}, {2, 2, 0}}), nullptr);
+    room = rooms()[0]->getBBoxMin().x == 2 ? rooms()[0] : rooms()[1];
+    const auto* const gate = childrenOf<KV_LevelEntityPortal>(room).at(0);
+    auto* const lever = add<KV_LevelEntityWaypoint>(document.accessLevel(), "Lever");
+    lever->createFSM();
+    E_FSM::Messages& messages = lever->accessFSM()->createMessageHandler("Event")->sendAfter;
+    messages.resize(1);
+    messages[0].m_name = "EnableExit";
+    messages[0].m_pTarget = room;
+    messages[0].m_arguments = {"1", gate->getName().GetString()};
+
+    document.getGrid()->origin.x = 3;
+    std::vector<Vector> outline{{3, 0, 0}, {3, 0, 2}, {3, 2, 2}, {3, 2, 0}};
+    for (Vector& corner : outline) corner = room->worldToObject(corner);
+    ASSERT_EQ(cut(outline), nullptr);
+    ASSERT_EQ(rooms().size(), 3u);
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_EQ(messages[0].m_pTarget, gate->getParent());
+    document.getUndoStack()->popLast()->undo();
+    EXPECT_EQ(lever->accessFSM()->createMessageHandler("Event")->sendAfter.at(0).m_pTarget, room);
 }
 
 // The cut goes onto round numbers: along a slope, past a bend, and not out of a doorway.
