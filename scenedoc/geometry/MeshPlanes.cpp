@@ -332,13 +332,13 @@ class MovedGeometry {
 public:
     MovedGeometry(KV_Mesh& mesh, const Region& polygons) : m_mesh(mesh), m_hasMoved(mesh.m_vertices.size()) {
         for (KV_Polygon* polygon : polygons)
-            m_planes.push_back({polygon, polygon->m_normal, polygon->m_pointOnPlane});
+            m_planes.emplace(polygon, OldPlane{polygon->m_normal, polygon->m_pointOnPlane});
     }
     ~MovedGeometry() {
         if (m_accepted) return;
-        for (const auto& [polygon, normal, point] : m_planes) {
-            polygon->m_normal = normal;
-            polygon->m_pointOnPlane = point;
+        for (const auto& [polygon, plane] : m_planes) {
+            polygon->m_normal = plane.normal;
+            polygon->m_pointOnPlane = plane.point;
         }
         for (const auto& [vertex, position] : m_positions) m_mesh.m_vertices[vertex].m_local = position;
     }
@@ -356,14 +356,18 @@ public:
     const Vector& before(int vertex) const {
         return m_hasMoved[vertex] ? m_positions.at(vertex) : m_mesh.m_vertices[vertex].m_local;
     }
+    Plane planeBefore(KV_Polygon* polygon) const {
+        const auto moved = m_planes.find(polygon);
+        return moved == m_planes.end() ? polygon->getPlane()
+                                       : Plane(moved->second.normal, moved->second.point);
+    }
 
 private:
     KV_Mesh& m_mesh;
     struct OldPlane {
-        KV_Polygon* polygon;
         Vector normal, point;
     };
-    std::vector<OldPlane> m_planes;
+    std::unordered_map<KV_Polygon*, OldPlane> m_planes;
     std::unordered_map<int, Vector> m_positions;
     std::vector<bool> m_hasMoved;
     bool m_accepted = false;
@@ -449,11 +453,11 @@ bool breakShapes(const std::map<int, KV_Polygon*>& changed) {
 bool bendPolygons(const std::map<int, KV_Polygon*>& changed, const MovedGeometry& moved) {
     constexpr double Flat = 0.001;
     return std::any_of(changed.begin(), changed.end(), [&](const auto& entry) {
-        const Plane plane = entry.second->getPlane();
+        const Plane plane = entry.second->getPlane(), before = moved.planeBefore(entry.second);
         return std::any_of(
             entry.second->m_edges.begin(), entry.second->m_edges.end(), [&](const KV_Edge& edge) {
                 const double beside = plane.distance(edge.getLocal(0));
-                return beside > Flat && beside > plane.distance(moved.before(edge.index(0))) + Flat / 10;
+                return beside > Flat && beside > before.distance(moved.before(edge.index(0))) + Flat / 10;
             });
     });
 }
