@@ -519,6 +519,19 @@ std::vector<OwnVertex> findOwnVertices(const KV_Mesh& mesh, Region& region,
     return own;
 }
 
+// Whether no other polygon has, or lies at, a corner of the region that a turn takes elsewhere.
+bool hangsFree(const Region& region, const std::vector<OwnVertex>& own, const M_Matrix4x3d& turn) {
+    std::unordered_set<int> loose;
+    for (const OwnVertex& each : own)
+        if (!each.slides[0]) loose.insert(each.vertex);
+    return std::all_of(region.begin(), region.end(), [&](const KV_Polygon* member) {
+        return std::all_of(member->m_edges.begin(), member->m_edges.end(), [&](const KV_Edge& edge) {
+            const Vector& corner = edge.getLocal(0);
+            return loose.count(edge.index(0)) || (corner * turn - corner).length() < 1e-6;
+        });
+    });
+}
+
 // A corner that lies within a side of another polygon, which has no vertex there.
 struct CornerWithinSide {
     int vertex;
@@ -642,6 +655,7 @@ KV_Mesh::Obstacle KV_Mesh::movePlane(KV_Polygon* polygon, double distance, doubl
         other.buildBoundingBox(true);
         other.m_sharedEdgePolygons.clear(); // what stands there may have been deleted since
     }
+    const M_Matrix4x3d turn(rotation, pivot - pivot * rotation);
     Vector newNormal = polygon->m_normal * rotation;
     if (newNormal.maxNorm() > 0.9999) {
         s_snapVector(newNormal, SnapStep, 0.00001);
@@ -659,6 +673,18 @@ KV_Mesh::Obstacle KV_Mesh::movePlane(KV_Polygon* polygon, double distance, doubl
         return Obstacle::Portal;
     if (!canSlide(*this, region, newNormal, edgesAt)) return Obstacle::Corner;
     const std::vector<OwnVertex> ownVertices = findOwnVertices(*this, region, neighbours, newNormal, edgesAt);
+
+    if (rotate && hangsFree(region, ownVertices, turn)) { // it keeps its shape
+        for (const OwnVertex& own : ownVertices)
+            if (!own.slides[0]) m_vertices[own.vertex].m_local *= turn;
+        for (KV_Polygon* member : region) {
+            s_reexpress(*member, turn);
+            member->triangulize(true);
+        }
+        setGeometryDirty();
+        invalidateMapping();
+        return Obstacle::None;
+    }
 
     // From here on a refusal takes everything back.
     MovedGeometry moved(*this, region);

@@ -135,6 +135,16 @@ TEST_F(MeshPlanesTest, FloorTurnsAboutItsEdge) {
     EXPECT_GT(faces[0]->getUVSpace(0).normal.dot(faces[0]->m_normal), 0.999999);
 }
 
+TEST_F(MeshPlanesTest, AFaceAloneKeepsItsShape) {
+    KV_Polygon* const pane = mesh->addFace({{0, 0, 0}, {0, 0, 2}, {2, 0, 2}, {2, 0, 0}});
+    for (int step = 0; step < 6; ++step) // until it stands upright
+        ASSERT_TRUE(
+            mesh->rotatePolygonPlane(pane, {0, 0, 0}, {2, 0, 0}, std::numbers::pi_v<float> / 12, 0.25));
+    ASSERT_TRUE(mesh->movePolygonPlaneWorker(pane, 0.25, 0.25, false, {}, {}));
+    EXPECT_NEAR(pane->calcArea(), 4, 1e-5);
+    for (const KV_Edge& edge : pane->m_edges) EXPECT_NEAR(edge.getLocal(0).z, 0.25 * pane->m_normal.z, 1e-5);
+}
+
 TEST_F(MeshPlanesTest, RefusedMovesLeaveEveryByte) {
     const auto faces = addRoom(*mesh, {0.1, 0.2, 0.3}, {2.1, 2.2, 2.3});
     mesh->transform();
