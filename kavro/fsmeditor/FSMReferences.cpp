@@ -75,6 +75,7 @@ void KV_ReferringMessages::passOn(const KV_LevelEntity* from, const KV_Successor
         machine->forEachMessage([&](E_FSM::Message& message) {
             if (!m_refers(message)) return;
             KV_LevelEntity* const to = successor(message);
+            if (!to) return;
             if (message.m_pTarget == from) message.m_pTarget = to;
             for (auto& argument : message.m_argumentEntities)
                 if (argument == from) argument = to;

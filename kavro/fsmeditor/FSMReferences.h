@@ -14,7 +14,7 @@ class MFC_KavroDoc;
 // for undo, and deleted with a word in the output window.
 
 using KV_MessageTest = std::function<bool(const E_FSM::Message&)>;
-// Whom a message names from now on.
+// Whom a message names from now on; null when it stays as it is.
 using KV_Successor = std::function<KV_LevelEntity*(const E_FSM::Message&)>;
 
 // Which messages refer to what. Comments refer to nothing.

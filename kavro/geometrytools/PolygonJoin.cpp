@@ -14,6 +14,11 @@
 
 namespace {
 
+// What stood for a polygon, and what stands for it now.
+struct Obsolete {
+    KV_VirtualNode *node, *successor;
+};
+
 // The outline of two polygons together, beside them in their mesh. It goes again unless it takes their place.
 class Union {
 public:
@@ -35,7 +40,7 @@ public:
     KV_Polygon* get() const { return m_parts.size() == 1 ? m_parts.front() : nullptr; }
 
     // What stands for the first polygon stands for the whole now. Gives what stood for the second.
-    KV_VirtualNode* takePlace() {
+    Obsolete takePlace() {
         m_taken = true;
         KV_Polygon* const whole = get();
         KV_VirtualNode* const obsolete = m_b->m_pVirtualNode;
@@ -47,7 +52,7 @@ public:
         m_mesh->deletePolygon(m_a);
         m_mesh->deletePolygon(m_b);
         whole->triangulize(true);
-        return obsolete;
+        return {obsolete, whole->m_pVirtualNode};
     }
 
 private:
@@ -60,7 +65,7 @@ private:
 
 // Null, and both meshes are as they were, when the outlines only touch. The far sides are null but for exits.
 KV_Polygon* unite(KV_Polygon* first, KV_Polygon* second, KV_Polygon* farFirst, KV_Polygon* farSecond,
-                  std::vector<KV_VirtualNode*>& obsolete) {
+                  std::vector<Obsolete>& obsolete) {
     Union whole(first, second);
     if (!whole.get()) return nullptr;
     if (farSecond) {
@@ -71,18 +76,18 @@ KV_Polygon* unite(KV_Polygon* first, KV_Polygon* second, KV_Polygon* farFirst, K
         whole.get()->m_pExitDestination = farWhole.get();
     }
     obsolete.push_back(whole.takePlace());
-    std::erase(obsolete, nullptr);
+    std::erase_if(obsolete, [](const Obsolete& each) { return !each.node; });
     return whole.get();
 }
 
-void removeNodes(const std::vector<KV_VirtualNode*>& nodes, MFC_KavroDoc& document) {
+void removeNodes(const std::vector<Obsolete>& nodes, MFC_KavroDoc& document) {
     document.getUndoStack()->pushSelectionUndo();
     document.accessSelection()->clear();
     KV_DeleteEntitySelectionUndo* const undo = createDeleteEntitySelectionUndo();
-    for (KV_VirtualNode* node : nodes)
+    for (const auto& [node, successor] : nodes)
         if (KV_LevelEntity* const parent = node->getParent()) {
             parent->remove(node);
-            undo->addRelation(node, parent);
+            undo->addReplaced(node, parent, [to = successor](const E_FSM::Message&) { return to; });
         }
     document.getUndoStack()->push(undo);
 }
@@ -104,7 +109,7 @@ KV_Polygon* joinPolygons(KV_Polygon* first, KV_Polygon* second, KV_Command* comm
     auto* const farMesh = farSecond ? static_cast<KV_LevelEntityMesh*>(farSecond->accessParent()) : mesh;
     KV_MeshChangeUndo* const undo = createMeshChangeUndo(mesh);
     KV_MeshChangeUndo* const farUndo = farMesh != mesh ? createMeshChangeUndo(farMesh) : nullptr;
-    std::vector<KV_VirtualNode*> obsolete;
+    std::vector<Obsolete> obsolete;
     KV_Polygon* const whole = unite(first, second, farFirst, farSecond, obsolete);
     if (!whole) {
         undo->destroy();

@@ -231,6 +231,7 @@ protected:
 };
 
 TEST_F(ExitJoinTest, BothSidesBecomeOne) {
+    tell(rooms[2], halves[0][0]->getLevelEntityPortal());
     const LevelState before = level();
     KV_LevelEntityPortal* const portal = halves[1][0]->getLevelEntityPortal();
     KV_Polygon* const whole = joinPolygons(halves[1][0], halves[0][0], &label);
@@ -240,6 +241,9 @@ TEST_F(ExitJoinTest, BothSidesBecomeOne) {
     EXPECT_NEAR(whole->m_pExitDestination->calcArea(), 16, 1e-9);
     EXPECT_EQ(whole->getExitDestinationMesh(), rooms[1]);
     EXPECT_EQ(whole->getLevelEntityPortal(), portal);
+    const E_FSM::Messages& told = rooms[2]->accessFSM()->createMessageHandler("Event")->sendAfter;
+    ASSERT_EQ(told.size(), 1u);
+    EXPECT_EQ(told[0].m_pTarget, portal);
     expectUndo(before);
 }
 
