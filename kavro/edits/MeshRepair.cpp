@@ -14,6 +14,7 @@
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
 #include "scenedoc/geometry/Polygon.h"
 
+#include <algorithm>
 #include <cmath>
 #include <unordered_map>
 
@@ -47,6 +48,19 @@ void fixMeshGeometry(KV_LevelEntityMesh* mesh, float tolerance) {
     MFC_KavroDoc::getActive()->getUndoStack()->push(undo);
 }
 
+void addMeasuredLight(KV_LevelEntityMesh& mesh, const KV_LevelEntityMesh& former) {
+    const KV_VolumeLighting *const own = mesh.getVolumeLighting(), *const measured =
+                                                                       former.getVolumeLighting();
+    if (!measured) return;
+    auto all = std::make_unique<KV_VolumeLighting>(own ? *own : KV_VolumeLighting());
+    for (const KV_VolumeLighting::Grid& grid : measured->getGrids())
+        if (std::ranges::none_of(all->getGrids(), [&](const KV_VolumeLighting::Grid& known) {
+                return known.min == grid.min && known.max == grid.max; // rooms that were one before
+            }))
+            all->addGrid(grid.min, grid.max, grid.count[0], grid.count[1], grid.count[2], grid.cells);
+    mesh.replaceVolumeLighting(std::move(all));
+}
+
 void reattachSeparatedChildren(KV_VirtualNodeParentChildRelationUndo* undo,
                                const std::vector<KV_SeparatedPart>& parts, KV_LevelEntityMesh* old) {
     std::unordered_map<const KV_Polygon*, KV_Polygon*> copies;
@@ -74,8 +88,10 @@ void reattachSeparatedChildren(KV_VirtualNodeParentChildRelationUndo* undo,
 KV_DeleteEntitySelectionUndo* removeSeparatedMesh(KV_LevelEntityMesh* old,
                                                   const std::vector<KV_SeparatedPart>& parts) {
     KV_LevelEntityMesh* larger = parts.front().mesh;
-    for (const KV_SeparatedPart& part : parts)
+    for (const KV_SeparatedPart& part : parts) {
+        addMeasuredLight(*part.mesh, *old);
         if (part.mesh->getBoundingRadius() > larger->getBoundingRadius()) larger = part.mesh;
+    }
     KV_LevelEntity* const parent = old->getParent();
     parent->remove(old);
     KV_DeleteEntitySelectionUndo* const undo = createDeleteEntitySelectionUndo();

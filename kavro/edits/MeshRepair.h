@@ -23,6 +23,9 @@ bool askWeldTolerance(float& tolerance);
 // Welds a mesh and closes gaps between edges, with undo and a report.
 void fixMeshGeometry(KV_LevelEntityMesh* mesh, float tolerance);
 
+// Adds the light that was measured in a room to one that takes its place, until it is measured anew.
+void addMeasuredLight(KV_LevelEntityMesh& mesh, const KV_LevelEntityMesh& former);
+
 // A part of a mesh that was cut in two, with the polygons of the old mesh that it has copies of, in their
 // order.
 struct KV_SeparatedPart {

@@ -4,6 +4,7 @@
 #include "kavro/edits/EntityProperties.h"
 #include "kavro/edits/EntityUndo.h"
 #include "kavro/edits/MeshChangeUndo.h"
+#include "kavro/edits/MeshRepair.h"
 #include "kavro/edits/SavedTransform.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
@@ -314,6 +315,7 @@ void replaceOperands(KV_LevelEntity& parent, KV_LevelEntityMesh& first, KV_Level
         undo.push(R_new<KV_FSMEntityPointerChangeUndo>(owner, result));
     }
     for (KV_LevelEntityMesh* operand : operands) {
+        addMeasuredLight(*result, *operand);
         KV_LevelEntity* const from = operand->getParent();
         from->remove(operand);
         removal->addReplaced(operand, from, [=](const E_FSM::Message&) { return result; });

@@ -90,6 +90,7 @@ protected:
 };
 
 TEST_F(ExitCutTest, HandsOutTheChildrenAndOneUndoBringsAllBack) {
+    room->replaceVolumeLighting(std::make_unique<KV_VolumeLighting>());
     const auto before = level();
     for (int round = 0; round < 2; ++round) {
         ASSERT_EQ(cut({{2, 0, 0}, {2, 0, 2}, {2, 2, 2}, {2, 2, 0}}), nullptr);
@@ -97,6 +98,7 @@ TEST_F(ExitCutTest, HandsOutTheChildrenAndOneUndoBringsAllBack) {
         for (KV_LevelEntityMesh* half : rooms()) {
             EXPECT_EQ(half->getBBoxMax().x - half->getBBoxMin().x, 2);
             EXPECT_TRUE(half->getGeneralProperties().gameplayCritical);
+            EXPECT_TRUE(half->getVolumeLighting());
             const auto portals = childrenOf<KV_LevelEntityPortal>(half);
             ASSERT_EQ(portals.size(), 1u);
             EXPECT_NE(portals[0]->getPortalPolygon()->getExitDestinationMesh(), half);
