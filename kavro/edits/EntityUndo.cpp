@@ -4,6 +4,8 @@
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 
+#include <algorithm>
+
 KV_CreateEntityUndo* createCreateEntityUndo() { return R_new<KV_CreateEntityUndo>(); }
 KV_DeleteEntitySelectionUndo* createDeleteEntitySelectionUndo() {
     return R_new<KV_DeleteEntitySelectionUndo>();
@@ -76,11 +78,21 @@ bool canParentTo(KV_LevelEntityMesh* room, KV_LevelEntity* entity) {
     return room->isParentableNonRoom(entity);
 }
 
+bool standsIn(KV_LevelEntityMesh* room, KV_LevelEntity* entity) {
+    constexpr double above = 0.001;
+    if (!canParentTo(room, entity)) return false;
+    if (room->isParentableNonRoom(entity, above)) return true;
+    return std::ranges::none_of(room->getParent()->getChildren(), [=](KV_LevelEntity* other) {
+        auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(other);
+        return mesh && mesh->isRoom() && mesh->isParentableNonRoom(entity, above);
+    });
+}
+
 KV_LevelEntity* findParentRoom(KV_LevelEntity* entity) {
     KV_KavroLevel* const level = MFC_KavroDoc::getActive()->accessLevel();
     for (KV_LevelEntity* child : level->getTopLevelChildren()) {
         auto* const room = dynamic_cast<KV_LevelEntityMesh*>(child);
-        if (room && room->isRoom() && canParentTo(room, entity)) return room->canAdd(entity) ? child : level;
+        if (room && room->isRoom() && standsIn(room, entity)) return room->canAdd(entity) ? child : level;
     }
     return level;
 }

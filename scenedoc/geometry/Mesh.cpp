@@ -78,7 +78,7 @@ KV_LevelEntityPolygonGroup* KV_Mesh::addNewPolygroup(const KV_LevelEntityPolygon
     return group;
 }
 
-bool KV_Mesh::isParentableNonRoom(KV_LevelEntity* entity) {
+bool KV_Mesh::isParentableNonRoom(KV_LevelEntity* entity, double above) {
     if ((!m_pBoundingBSP || m_bBSPDirty) && !createBoundingBSP()) return false;
 
     M_Vector3d point = entity->getWorldPosition();
@@ -93,7 +93,7 @@ bool KV_Mesh::isParentableNonRoom(KV_LevelEntity* entity) {
         }
         if (corners) point /= corners;
     }
-    return m_pBoundingBSP->inside(point);
+    return m_pBoundingBSP->inside(point + M_Vector3d(0, above, 0));
 }
 
 void KV_Mesh::invalidateObject(bool geometry) {

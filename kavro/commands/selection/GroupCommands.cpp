@@ -116,7 +116,7 @@ KV_CommandResult KV_GroupToRoomCommand::execute(KV_CommandParams*) {
     KV_LevelEntityAddWithUndoFunctor moves(this);
     for (KV_LevelEntityMesh* room : rooms) {
         std::erase_if(others, [&](KV_LevelEntity* entity) {
-            if (!isNear(*room, *entity) || !canParentTo(room, entity) || !room->canAdd(entity)) return false;
+            if (!isNear(*room, *entity) || !standsIn(room, entity) || !room->canAdd(entity)) return false;
             moves.add(entity, room);
             return true;
         });

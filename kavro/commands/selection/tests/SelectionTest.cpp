@@ -138,6 +138,12 @@ TEST_F(SelectionTest, GroupsIntoRooms) {
     EXPECT_EQ(document.getDocument()->accessPlayer()->getParent(), document.getLevel());
     undo();
     EXPECT_EQ(differences(level(), before), "");
+
+    KV_LevelEntityMesh* const upper = addBox(document.accessLevel(), "Upper", {0, 4, 0}, {4, 8, 4});
+    join(upper, right);
+    auto* const chair = add<KV_LevelEntityWaypoint>(document.accessLevel(), "Chair", {1, 4, 1});
+    all.execute(nullptr);
+    EXPECT_EQ(chair->getParent(), upper) << "its floor is the ceiling of the room below";
 }
 
 TEST_F(SelectionTest, LiftsAndRemoves) {
