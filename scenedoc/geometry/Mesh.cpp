@@ -4,6 +4,7 @@
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
 #include "scenedoc/entities/LevelEntityPortal.h"
+#include "scenedoc/entities/LevelEntityTriMesh.h"
 #include "scenedoc/fsm/FSM.h"
 #include "scenedoc/geometry/VertexIndex.h"
 #include "scenedoc/materials/Material.h"
@@ -92,6 +93,11 @@ bool KV_Mesh::isParentableNonRoom(KV_LevelEntity* entity, double above) {
             corners += static_cast<int>(polygon.m_edges.size());
         }
         if (corners) point /= corners;
+    } else if (const auto* triMesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity);
+               triMesh && !triMesh->getVertices().empty()) {
+        M_Vector3d sum;
+        for (const KV_TMVertex& vertex : triMesh->getVertices()) sum += vertex.m_position;
+        point = triMesh->worldTransform(sum / double(triMesh->getVertices().size()));
     }
     return m_pBoundingBSP->inside(point + M_Vector3d(0, above, 0));
 }

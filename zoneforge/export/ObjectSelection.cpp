@@ -38,17 +38,19 @@ void ObjectSelection::pushExportedChildren(const KV_LevelEntity* entity,
 
 // The middle of what is seen of an entity.
 static M_Vector3d findPlace(const KV_LevelEntity* entity) {
-    const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity);
     const M_Matrix4x3d toLevel = getPlacement(entity);
-    if (!mesh) return toLevel.translation;
     M_Vector3d sum;
     int corners = 0;
-    for (const KV_Polygon& polygon : mesh->m_polygons)
-        for (const KV_Edge& edge : polygon.m_edges) {
-            sum += edge.getLocal(0) * toLevel;
-            ++corners;
-        }
-    return corners ? sum / corners : sum;
+    const auto add = [&](const M_Vector3d& corner) {
+        sum += corner * toLevel;
+        ++corners;
+    };
+    if (const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity))
+        for (const KV_Polygon& polygon : mesh->m_polygons)
+            for (const KV_Edge& edge : polygon.m_edges) add(edge.getLocal(0));
+    if (const auto* const triMesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity))
+        for (const KV_TMVertex& vertex : triMesh->getVertices()) add(vertex.m_position);
+    return corners ? sum / corners : toLevel.translation;
 }
 
 void ObjectSelection::setRoomIndex(const KV_Mesh* room, int index) { m_roomIndices[room] = index; }

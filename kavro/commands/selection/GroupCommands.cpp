@@ -10,6 +10,7 @@
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
+#include "scenedoc/entities/LevelEntityTriMesh.h"
 
 #include <algorithm>
 
@@ -90,7 +91,7 @@ bool KV_GroupToRoomCommand::canExecute() {
 // Whether an entity may lie in a room, by their boxes: far quicker than by the room's walls.
 static bool isNear(const KV_LevelEntityMesh& room, const KV_LevelEntity& entity) {
     constexpr double margin = 0.01;
-    const bool isMesh = entity.getEntityId() == KV_TYPE_MESH;
+    const bool isMesh = dynamic_cast<const KV_MeshInterface*>(&entity) != nullptr;
     const M_Vector3d& min = isMesh ? entity.getBBoxMin() : entity.getWorldPosition();
     const M_Vector3d& max = isMesh ? entity.getBBoxMax() : entity.getWorldPosition();
     for (int axis = 0; axis < 3; ++axis)
@@ -105,6 +106,7 @@ KV_CommandResult KV_GroupToRoomCommand::execute(KV_CommandParams*) {
     std::vector<KV_LevelEntity*> others;
     for (KV_LevelEntity* entity : document.accessLevel()->getTopLevelChildren()) {
         if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(entity)) mesh->calculateBoundingBox();
+        if (auto* const mesh = dynamic_cast<KV_LevelEntityTriMesh*>(entity)) mesh->calculateBoundingBox();
         KV_LevelEntityMesh* const room = asRoom(entity);
         if (!room)
             others.push_back(entity);
