@@ -111,13 +111,18 @@ void KV_Grid::moveOriginToCursor() {
     if (std::max(std::abs(at.x), std::abs(at.y)) <= half * (1 + 1e-9)) origin = m_cursorPoint;
 }
 
-void KV_Grid::rotate(const M_Vector3& axis, double degrees) {
-    const auto angle = static_cast<float>(degrees * std::numbers::pi / 180);
-    setBasis(M_Matrix3d(M_Matrix3().makeRotation(axis, angle)) * basis);
+// Exact, since turns add up, and what is drawn after them has to meet what was drawn before.
+void KV_Grid::rotate(int axis, double degrees) {
+    const double angle = degrees * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
+    const int first = (axis + 1) % 3, second = (axis + 2) % 3;
+    M_Matrix3d turned = basis;
+    turned[first] = basis[first] * c + basis[second] * s;
+    turned[second] = basis[second] * c - basis[first] * s;
+    setBasis(turned);
 }
-void KV_Grid::rotateAroundX(double degrees) { rotate({1, 0, 0}, degrees); }
-void KV_Grid::rotateAroundY(double degrees) { rotate({0, 1, 0}, degrees); }
-void KV_Grid::rotateAroundZ(double degrees) { rotate({0, 0, 1}, degrees); }
+void KV_Grid::rotateAroundX(double degrees) { rotate(0, degrees); }
+void KV_Grid::rotateAroundY(double degrees) { rotate(1, degrees); }
+void KV_Grid::rotateAroundZ(double degrees) { rotate(2, degrees); }
 
 static M_Matrix3d frameAlong(const M_Vector3d& x, const M_Vector3d& normal) {
     M_Matrix3d frame;

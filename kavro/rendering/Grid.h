@@ -61,7 +61,7 @@ private:
     static constexpr float DefaultLinePull = 0.05f;
 
     void setBasis(const M_Matrix3d& frame);
-    void rotate(const M_Vector3& axis, double degrees);
+    void rotate(int axis, double degrees);
 
     R_String m_name;
     double m_resolution = 1, m_extent = 32;

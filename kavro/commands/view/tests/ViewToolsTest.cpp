@@ -56,6 +56,8 @@ TEST_F(ViewToolsTest, ClicksSelect) {
 }
 
 TEST_F(ViewToolsTest, KeysBelongToTheirModes) {
+    for (int i = 0; i < 400; ++i) grid().rotateAroundX(90);
+    EXPECT_NEAR(grid().basis[1].y, 0, 1e-12) << "what is drawn now has to meet what is there";
     grid().origin = {3, 0, 0};
     const auto press = [&](Qt::Key key) { gui::key(view(), key); };
     press(Qt::Key_R);
