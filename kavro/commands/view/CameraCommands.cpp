@@ -2,7 +2,10 @@
 
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
-#include "scenedoc/entities/LevelEntity.h"
+#include "scenedoc/entities/LevelEntityPolygonGroup.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
+#include "scenedoc/entities/LevelEntityRadiosityLight.h"
+#include "scenedoc/geometry/Polygon.h"
 
 #include <cmath>
 
@@ -37,13 +40,44 @@ bool KV_GotoNodeCommand::canExecute() {
     return document && document->accessSelection()->getCount() > 0;
 }
 
+// The box around what a prefab holds, or the faces that an entity stands for: their own size says nothing.
+static bool findExtent(const KV_LevelEntity* entity, M_Vector3d& min, M_Vector3d& max) {
+    KV_LevelEntity::clearBoundingBox(min, max);
+    const auto addFace = [&](const KV_Polygon* face) {
+        if (!face) return;
+        for (const KV_Edge& edge : face->m_edges)
+            KV_LevelEntity::checkBoundingBox(edge.getWorld(0), min, max);
+    };
+    if (const auto* const portal = dynamic_cast<const KV_LevelEntityPortal*>(entity))
+        addFace(portal->getPortalPolygon());
+    if (const auto* const light = dynamic_cast<const KV_LevelEntityRadiosityLight*>(entity))
+        addFace(light->getRadiosityPolygon());
+    if (const auto* const group = dynamic_cast<const KV_LevelEntityPolygonGroup*>(entity))
+        for (const KV_Polygon* face : group->getSet()) addFace(face);
+    if (entity->getEntityId() == KV_TYPE_PREFAB)
+        entity->visitTree([&](const KV_LevelEntity* part) {
+            const double radius = part->getBoundingRadius();
+            if (part == entity || radius == 0) return;
+            for (const double way : {-radius, radius})
+                KV_LevelEntity::checkBoundingBox(part->getWorldPosition() + M_Vector3d(way, way, way), min,
+                                                 max);
+        });
+    return min.x <= max.x;
+}
+
 KV_CommandResult KV_GotoNodeCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     const KV_LevelEntity* const entity = document->accessSelection()->getEntities().front();
+    M_Vector3d middle = entity->getWorldPosition(), min, max;
+    double radius = entity->getBoundingRadius();
+    if (findExtent(entity, min, max)) {
+        middle = (min + max) / 2;
+        radius = (max - min).length() / 2;
+    }
     KV_Camera& camera = *document->accessCamera();
     const double slope = std::tan(camera.getFOV() / 2);
-    camera.setPosition(entity->getWorldPosition()); // the middle of the sphere around it
+    camera.setPosition(middle);
     camera.setAngles(0, 0, 0);
-    camera.moveLocal(0, 0, slope == 0 ? 0 : entity->getBoundingRadius() * -4 / slope);
+    camera.moveLocal(0, 0, slope == 0 ? 0 : radius * -4 / slope);
     return KV_DONE;
 }

@@ -5,6 +5,9 @@
 #include "kavro/rendering/Grid.h"
 #include "platform/windows/Desktop.h"
 #include "scenedoc/entities/KavroLevel.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
+#include "scenedoc/entities/LevelEntityRadiosityLight.h"
+#include "scenedoc/geometry/Polygon.h"
 
 #include <gmock/gmock.h>
 
@@ -121,6 +124,28 @@ TEST_F(ViewToolsTest, TheGridFollowsWhatLiesUnderTheMouse) {
     EXPECT_TRUE(grid().isVisible());
     EXPECT_NEAR(std::abs(grid().normal.z), 1, 1e-9);
     EXPECT_NEAR(grid().origin.z, 0, 1e-9);
+}
+
+// Portals and lights have no place of their own: what counts is their face.
+TEST_F(ViewToolsTest, GotoNodeLooksAtFaces) {
+    const auto* const portal = dynamic_cast<const KV_LevelEntityPortal*>(entity("::Hall::Exit0"));
+    const auto* const light =
+        dynamic_cast<const KV_LevelEntityRadiosityLight*>(entity("::Hall::Lamp::Light"));
+    const std::pair<const KV_LevelEntity*, const KV_Polygon*> cases[] = {
+        {portal, portal->getPortalPolygon()}, {light, light->getRadiosityPolygon()}};
+    for (const auto& [node, face] : cases) {
+        document()->accessSelection()->clear();
+        document()->accessSelection()->add(const_cast<KV_LevelEntity*>(node));
+        modes().executeCommand("KV_GotoNodeCommand");
+        (void)picture();
+        M_Vector3d middle;
+        face->getCenter(middle);
+        CRect area;
+        view().GetClientRect(area);
+        const CPoint place = placeOf(middle);
+        EXPECT_NEAR(place.x, area.Width() / 2, 2) << node->getName();
+        EXPECT_NEAR(place.y, area.Height() / 2, 2) << node->getName();
+    }
 }
 
 TEST_F(ViewToolsTest, TheCameraFliesWhileSpaceIsHeld) {
