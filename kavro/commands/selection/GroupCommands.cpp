@@ -6,6 +6,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/ModeMgr.h"
+#include "kavro/framework/OutputWindow.h"
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
@@ -65,9 +66,15 @@ void KV_GroupSelectionCommandMode::onMouseButton(UINT message, unsigned, int, in
 bool KV_GroupSelectionCommand::canExecute() { return canGroup(); }
 
 KV_CommandResult KV_GroupSelectionCommand::execute(KV_CommandParams* params) {
-    KV_SelectionUtils::reparentSelectionWithUndo(MFC_KavroDoc::getActive()->accessSelection(), params->parent,
-                                                 this);
-    return KV_DOCUMENT_CHANGED;
+    KV_LevelEntity* const parent = params->parent;
+    if (KV_SelectionUtils::reparentSelectionWithUndo(MFC_KavroDoc::getActive()->accessSelection(), parent,
+                                                     this))
+        return KV_DOCUMENT_CHANGED;
+    if (parent)
+        KV_OutputWindowController::instance().warning(
+            CString("Nothing was grouped: ") + parent->getName() +
+            " has a part of the selection already, or cannot take it.");
+    return KV_DONE;
 }
 
 // --- rooms

@@ -118,7 +118,7 @@ TEST_F(SelectionTest, GroupsBelowANewParent) {
     EXPECT_EQ(differences(level(), before), "");
 
     params.parent = d; // takes nothing
-    run<KV_GroupSelectionCommand>(params);
+    EXPECT_EQ(run<KV_GroupSelectionCommand>(params), KV_DONE);
     EXPECT_TRUE(document.getUndoStack()->isEmpty());
 }
 
