@@ -126,7 +126,9 @@ bool KV_DocPreferencesDlg::applyOptions(KV_PropertyViewer& viewer) {
 
     writeLayout("Document");
     if (!errors.IsEmpty())
-        AfxMessageBox(R_STR("Following error(s) occurred in saving values\n%s", errors.GetString()));
+        AfxMessageBox(R_STR("Following error(s) occurred in saving values\n%s"
+                            "Write rising numbers with \";\" between them, one of which is 1.",
+                            errors.GetString()));
     return errors.IsEmpty();
 }
 

@@ -36,7 +36,9 @@ TEST_F(DocPreferencesTest, KeepsWhatItCannotReadAndTakesTheRest) {
     const testkit::Messages messages;
     EXPECT_FALSE(viewer.apply());
     EXPECT_EQ(messages.texts, std::vector<std::string>{"Following error(s) occurred in saving values\n"
-                                                       "- Not valid angle snap values\n"});
+                                                       "- Not valid angle snap values\n"
+                                                       "Write rising numbers with \";\" between them, "
+                                                       "one of which is 1."});
     EXPECT_EQ(stored.getAngleSnapStepsText(), angles);
     EXPECT_EQ(stored.getGridScaleSteps(), (std::vector{0.5, 1.0, 2.0}));
     EXPECT_EQ(stored.getDefaultUVScale(), 64u);
