@@ -113,7 +113,12 @@ bool KV_DocPreferencesDlg::applyOptions(KV_PropertyViewer& viewer) {
     rows.exchange(AngleSnap, angles);
     rows.exchange(GridScaleSteps, scales);
     rows.exchange(ExportParameters, parameters);
-    for (CString* const steps : {&angles, &scales}) steps->Replace(',', '.'); // which many number pads type
+    for (CString* const steps : {&angles, &scales}) {
+        steps->Replace(',', '.'); // which many number pads type
+        while (steps->Replace(" ;", ";") || steps->Replace("; ", ";")) {
+        }
+        steps->Trim(); // but "1;2 5" is no list, and not 25 either
+    }
     if (!rows.isEdited(AngleSnap) || KV_DocumentPreferences::checkStepValues(angles))
         m_preferences->setAngleSnapSteps(angles);
     else

@@ -60,7 +60,8 @@ CString MFC_OptionLongCtrl::print() const {
     return text;
 }
 
-bool MFC_OptionLongCtrl::take(const CString& text, CString& reason) {
+bool MFC_OptionLongCtrl::take(const CString& typed, CString& reason) {
+    const CString text = CString(typed).Trim();
     char* end = nullptr;
     const long number = std::strtol(text, &end, 10);
     if (text.IsEmpty()) {
@@ -90,7 +91,7 @@ CString MFC_OptionFloatCtrl::print() const {
 }
 
 bool MFC_OptionFloatCtrl::take(const CString& typed, CString& reason) {
-    CString text = typed;
+    CString text = CString(typed).Trim();
     text.Replace(',', '.'); // which many number pads type
     const CString digits = text.Left(1) == "-" ? text.Mid(1) : text;
     const bool isNumber = digits.SpanIncluding("0123456789.") == digits &&

@@ -69,10 +69,11 @@ TEST_F(OptionFieldsTest, RefusesWhatIsNoValue) {
     } cases[] = {{Number, "11", "Value not valid!\nValue should be in range 0 to 10"},
                  {Number, "2x", "Value not valid!\nValue should be in range 0 to 10"},
                  {Number, "", "Insert a value!"},
+                 {Number, "2 ", nullptr}, // as it comes from a spreadsheet
                  {Real, "0.1.2", "Invalid value!"},
                  {Real, "-", "Invalid value!"},
                  {Real, "0", "Invalid value!"}, // the bound itself is not allowed
-                 {Real, "1", nullptr},
+                 {Real, "1 ", nullptr},
                  {Real, "0,5", nullptr},         // as many number pads type it
                  {Thickness, "0.0001", nullptr}, // although its bound is a little larger
                  {Thickness, "0.00009", "Invalid value!"}};

@@ -29,8 +29,8 @@ TEST_F(DocPreferencesTest, KeepsWhatItCannotReadAndTakesTheRest) {
     EXPECT_TRUE(levelBytes() == before);
 
     const CString angles = stored.getAngleSnapStepsText();
-    type(AngleSnap, "5;3");
-    type(GridScale, "0,5;1;2");
+    type(AngleSnap, "1;2 5");
+    type(GridScale, "0,5; 1; 2 ");
     type(UVScale, "64");
     type(StopAtEnergy, "0.1"); // the lowest that is allowed
     const testkit::Messages messages;
