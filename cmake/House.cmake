@@ -57,7 +57,6 @@ if(HOUSE_BENCHMARKS)
   find_package(benchmark REQUIRED)
 endif()
 enable_testing()
-include(GoogleTest)
 
 # Tests are named after their folder, so that `./test bedrock` can pick them.
 function(house_tests NAME FOLDER)
@@ -76,9 +75,13 @@ function(house_tests NAME FOLDER)
     # Where a library that was loaded later keeps its thread-local storage, the leak check only guesses, and crashes
     # when it guesses wrong. Without this it does not look there.
     # Mesa leaks while it fills its cache of shaders, so that tests would fail on a new machine, and pass the next time.
-    gtest_discover_tests(${NAME}_test TEST_PREFIX "${prefix}/" DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-      PROPERTIES TIMEOUT 300 ENVIRONMENT "ASAN_OPTIONS=intercept_tls_get_addr=0"
-        ENVIRONMENT_MODIFICATION "MESA_SHADER_CACHE_DISABLE=set:true")
+    set(suites ${CMAKE_CURRENT_BINARY_DIR}/${NAME}_suites.cmake)
+    file(GENERATE OUTPUT ${suites} CONTENT "set(program $<TARGET_FILE:${NAME}_test>)
+set(folder ${prefix})
+set(properties TIMEOUT 300 ENVIRONMENT ASAN_OPTIONS=intercept_tls_get_addr=0 ENVIRONMENT_MODIFICATION
+  MESA_SHADER_CACHE_DISABLE=set:true)
+include(${PROJECT_SOURCE_DIR}/cmake/Suites.cmake)\n")
+    set_property(DIRECTORY APPEND PROPERTY TEST_INCLUDE_FILES ${suites})
   endif()
   file(GLOB benches CONFIGURE_DEPENDS ${directory}/bench/*.cpp)
   if(benches AND HOUSE_BENCHMARKS)
