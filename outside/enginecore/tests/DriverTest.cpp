@@ -29,6 +29,7 @@ struct Device : testing::Test {
     Device() {
         logged.clear();
         Sys->setVerboseCallback([](const char* text) { logged += text; });
+        driver.takeCalls(); // those of the test before
     }
     ~Device() override { Sys->setVerboseCallback(nullptr); }
 

@@ -157,6 +157,7 @@ TEST_F(EditorCommandsTest, AClickAfterADragSelects) {
     KV_LevelEntity *const guard = entity("::Hall::guard1"), *const point = entity("::Hall::wp2");
     document()->accessSelection()->clear();
     const CPoint from = placeOf(guard);
+    gui::move(view(), {5, 5}); // as in click()
     gui::move(view(), from);
     gui::press(view(), from);
     for (const int way : {20, 30}) gui::move(view(), CPoint(from.x + way, from.y));
