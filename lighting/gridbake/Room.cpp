@@ -25,10 +25,16 @@ bool isLit(const KV_Polygon& polygon) {
     return !surface || surface->drawPolygons();
 }
 
-// How far apart the grid lines are that count in a box. At least one goes through it along each axis.
-int stepIn(const KV_LevelEntityVolLightingBox& box, const M_Vector3& spacing) {
+// How far apart the grid lines are that count in a box. At least one goes through what lies of it in the
+// room, along each axis.
+int stepIn(const KV_LevelEntityVolLightingBox& box, const KV_LevelEntityMesh& room,
+           const M_Vector3& spacing) {
     const M_Vector3d& size = box.getSize();
-    const double lines = std::min({size.x, size.y, size.z}) / std::max({spacing.x, spacing.y, spacing.z});
+    double width = std::min({size.x, size.y, size.z});
+    for (int axis = 0; axis < 3; ++axis)
+        width = std::min(width, std::min(box.getBBoxMax()[axis], room.getBBoxMax()[axis]) -
+                                    std::max(box.getBBoxMin()[axis], room.getBBoxMin()[axis]));
+    const double lines = width / std::max({spacing.x, spacing.y, spacing.z});
     // On the faces of a box no line counts, however these are rounded.
     return std::clamp(int(lines - Tolerance), 1, std::max(box.getResolution(), 1));
 }
@@ -117,7 +123,7 @@ bool Room::acceptsVoxel(const M_Vector3& position, const Voxel& voxel, const M_V
     for (const KV_LevelEntityVolLightingBox* const box : boxes) {
         if (!box->inside(point)) continue;
         isInBox = true;
-        step = std::min(stepIn(*box, spacing), step);
+        step = std::min(stepIn(*box, mesh, spacing), step);
     }
     if (isInBox && std::any_of(links.begin(), links.end(),
                                [&](const Link& link) { return link.isNear(position, spacing); }))

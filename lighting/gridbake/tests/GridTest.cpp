@@ -107,6 +107,20 @@ TEST_F(Grids, ReachIntoFlatBoxesWhateverTheyAsk) {
     }
 }
 
+TEST_F(Grids, ReachIntoBoxesThatStandOutOfTheirRooms) {
+    KV_LevelEntityMesh& ground = addRoom("Ground", 0);
+    // Every eighth line goes through some of these rooms only.
+    for (const double floor : {8, 10, 12, 14, 16}) {
+        KV_LevelEntityMesh& mesh = *builder.addRoom("Upstairs", {0, floor, 0}, {8, floor + 4, 8}, {});
+        builder.addLamp(mesh, {4, floor + 4, 4});
+        addBox(mesh, {4, floor + 2, 4}, 12, 8);
+        Room &below = prepare(ground), &room = prepare(mesh);
+        grid = {};
+        grid.placeVoxels({&below, &room}, 1);
+        EXPECT_FALSE(room.voxels.empty()) << floor;
+    }
+}
+
 TEST_F(Grids, AreAsDenseAsBoxesAsk) {
     KV_LevelEntityMesh& mesh = addRoom("Room", 0);
     addBox(mesh, {2, 2, 2}, 2, 0); // as dense as can be
