@@ -1,5 +1,7 @@
 #include "lighting/bounceworker/HiddenParts.h"
 
+#include "lighting/bounceworker/Colour.h"
+
 #include <tbb/parallel_for.h>
 
 #include <bit>
@@ -27,11 +29,8 @@ public:
                                   strip.normal + other * 2, strip.normal - other * 2};
         for (std::uint32_t i = 0; i < strip.facetCount; ++i)
             sample(surfaces.facets[strip.firstFacet + i], ways, tracer);
-        // A wall may be so thin that it stands between two places: one of them counts as hidden.
-        const auto isHidden = [&](std::size_t i) { return i < m_samples.size() && m_samples[i] == Hidden; };
-        for (std::size_t i = 0, below = std::size_t(m_width); i < m_samples.size(); ++i, ++below)
-            if (m_samples[i] == BesideHidden)
-                m_samples[i] = isHidden(i + 1) || isHidden(below) || isHidden(below + 1) ? Seen : Hidden;
+        partNeighbours(1, 0, tracer);
+        partNeighbours(0, 1, tracer);
     }
 
     // In the texel and half a texel around it, which is as far as its light is shown: a bit for each place.
@@ -47,19 +46,19 @@ public:
         }
         return around;
     }
-    M_Vector3 pointAround(int x, int y, int place) const {
+    M_Vector3 point(int x, int y, int place) const {
         return point(firstOf(x) + place % Window, firstOf(y) + place / Window);
     }
 
 private:
-    enum Sample : char { Outside, Seen, Hidden, BesideHidden };
+    enum Sample : char { Outside, Seen, Hidden };
 
     static int firstOf(int texel) { return Samples * texel - Samples / 2; }
     std::size_t index(int x, int y) const {
         return std::size_t(y - m_y0) * std::size_t(m_width) + std::size_t(x - m_x0);
     }
-    M_Vector3 point(int x, int y, float from = 0.5f) const {
-        return m_strip.pointAt((float(x) + from) / Samples, (float(y) + from) / Samples) +
+    M_Vector3 point(int x, int y) const {
+        return m_strip.pointAt((float(x) + 0.5f) / Samples, (float(y) + 0.5f) / Samples) +
                m_strip.normal * CellSurfaces::Lift;
     }
 
@@ -75,17 +74,14 @@ private:
         const auto within = [](float place, int first, int count) {
             return int(std::clamp(place, float(first), float(first + count - 1)));
         };
-        PointBatch batch, beside;
+        PointBatch batch;
         std::size_t places[PointBatch::Size];
         const auto finish = [&] {
             if (batch.count == 0) return;
             batch.fill();
-            beside.fill();
-            const std::uint32_t inside = tracer.findInside(batch, ways),
-                                insideBeside = tracer.findInside(beside, ways);
-            for (int i = 0; i < batch.count; ++i)
-                m_samples[places[i]] = inside >> i & 1 ? Hidden : insideBeside >> i & 1 ? BesideHidden : Seen;
-            batch.count = beside.count = 0;
+            const std::uint32_t inside = tracer.findInside(batch, ways);
+            for (int i = 0; i < batch.count; ++i) m_samples[places[i]] = inside >> i & 1 ? Hidden : Seen;
+            batch.count = 0;
         };
         const int x0 = within(left, m_x0, m_width), x1 = within(right, m_x0, m_width);
         const int y0 = within(top, m_y0, m_height), y1 = within(bottom, m_y0, m_height);
@@ -94,8 +90,37 @@ private:
                 if (m_samples[index(x, y)] != Outside || !facet.contains(point(x, y), 0.0001f)) continue;
                 places[batch.count] = index(x, y);
                 batch.add(point(x, y), m_strip.normal);
-                const M_Vector3 next = point(x, y, 0.9f);
-                beside.add(facet.contains(next, 0.0001f) ? next : point(x, y), m_strip.normal);
+                if (batch.count == PointBatch::Size) finish();
+            }
+        }
+        finish();
+    }
+
+    // A wall may be so thin that it stands between two neighbours. Then the first one is left out, so that no
+    // way leads from one side to the other.
+    void partNeighbours(int right, int down, const RayTracer& tracer) {
+        // The facets of a strip may lie a little above each other.
+        const M_Vector3 lift = m_strip.normal * 0.005f;
+        PointBatch batch;
+        RayEnds ends;
+        std::size_t places[PointBatch::Size];
+        const auto finish = [&] {
+            if (batch.count == 0) return;
+            alignas(64) int wanted[PointBatch::Size];
+            for (int i = 0; i < PointBatch::Size; ++i) wanted[i] = i < batch.count ? -1 : 0;
+            ColourBatch light;
+            tracer.trace(batch, {&ends, 1}, wanted, &light);
+            for (int i = 0; i < batch.count; ++i)
+                if (luminance(light.colour(i)) == 0) m_samples[places[i]] = Outside;
+            batch.count = 0;
+        };
+        for (int y = m_y0; y < m_y0 + m_height - down; ++y) {
+            for (int x = m_x0; x < m_x0 + m_width - right; ++x) {
+                if (m_samples[index(x, y)] != Seen || m_samples[index(x + right, y + down)] != Seen) continue;
+                const M_Vector3 next = point(x + right, y + down) + lift;
+                ends.x[batch.count] = next.x, ends.y[batch.count] = next.y, ends.z[batch.count] = next.z;
+                places[batch.count] = index(x, y);
+                batch.add(point(x, y) + lift, m_strip.normal);
                 if (batch.count == PointBatch::Size) finish();
             }
         }
@@ -163,7 +188,7 @@ void leaveOutHidden(CellSurfaces& surfaces, StripSurface& strip, const RayTracer
             const std::uint64_t near = connected(seen, place), beyond = seen & ~near;
             constexpr std::uint64_t Own = 0x00003c3c3c3c0000; // without what lies around the texel
             if (hidden != 0 || beyond != 0)
-                texel.point = samples.pointAround(x, y, middle((near & Own) != 0 ? near & Own : near));
+                texel.point = samples.point(x, y, middle((near & Own) != 0 ? near & Own : near));
             if (beyond == 0) continue;
             // Light that comes through a wall is seen far more easily than a dark line before it.
             constexpr float Harm = 16;

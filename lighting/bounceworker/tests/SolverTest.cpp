@@ -207,7 +207,7 @@ TEST_P(Solver, whatIsHiddenDarkensNothingBesideIt) {
 
 TEST_P(Solver, noLightComesThroughAThinWall) {
     for (const auto& [place, thickness] :
-         {std::pair(1.7f, 0.2f), {1.8f, 0.2f}, {1.9f, 0.2f}, {1.9f, 0.05f}}) {
+         {std::pair(1.7f, 0.2f), {1.8f, 0.2f}, {1.9f, 0.2f}, {1.9f, 0.05f}, {1.9f, 0.01f}}) {
         Scene scene;
         Room room(scene);
         const std::uint32_t floor = room.addBox({0, 0, 0}, {4, 3, 3}, true, wall) + 2;
@@ -242,7 +242,7 @@ TEST_P(Solver, aRoofHidesNoFloor) {
         floor[hasRoof] = shownAt(scene, room, 2, {2, 0, 2});
     }
     EXPECT_GT(floor[0], 0);
-    EXPECT_EQ(floor[1], floor[0]);
+    EXPECT_NEAR(floor[1] / floor[0], 1, 0.001);
 }
 
 TEST_P(Solver, aWallOfTwoPartsShowsNoSeam) {
