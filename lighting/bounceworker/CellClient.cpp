@@ -38,12 +38,15 @@ ServerAddress readServerAddress(const std::string& fileName) {
     char line[256];
     int port = 0;
     std::FILE* const file = platform::openFile(fileName, "r");
-    const bool read = file && std::fgets(line, sizeof line, file) && std::fscanf(file, "%d", &port) == 1;
-    if (file) std::fclose(file);
+    const bool found = file != nullptr;
+    const bool read = found && std::fgets(line, sizeof line, file) && std::fscanf(file, "%d", &port) == 1;
+    if (found) std::fclose(file);
     std::string host = read ? line : "";
     host.erase(host.find_last_not_of(" \t\r\n") + 1);
     if (host.empty() || port <= 0 || port > 65535) {
-        consolePrintf("FAILED - Using default config.\n");
+        const std::string reason = found ? "It has to hold the server's address, and below it the port"
+                                         : "There is no " + fileName + " in " + platform::currentFolder();
+        consolePrintf("FAILED - Using default config. %s\n", reason.c_str());
         return server;
     }
     consolePrintf("\n");
