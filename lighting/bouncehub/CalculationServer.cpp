@@ -2,8 +2,8 @@
 
 #include "gi/net/NetException.h"
 #include "gi/stream/Console.h"
-#include "lighting/bouncehub/Messages.h"
 #include "lighting/bouncehub/ServerFailure.h"
+#include "lighting/exchange/Messages.h"
 #include "lighting/serverkit/ShareFiles.h"
 #include "platform/services/Files.h"
 
@@ -125,8 +125,8 @@ void CalculationServer::handleMessage(const N_Message& message) {
         case CELL_FINISHED:
             return finishCell(message);
         case SHARE_LOCATION_QUERY:
-            return sendShareLocation(*this, message.getConnection(), m_settings.shareDirectory,
-                                     m_httpServer->getPort());
+            return sendShareLocation(*this, message.getConnection(),
+                                     {m_settings.shareDirectory, m_httpServer->getPort()});
         case NEW_TASK_REQUEST: {
             const SentLevel level = readSentLevel(message, m_settings.shareDirectory);
             return addLevelTask(level.file, level.submitter, level.documentPath);
@@ -150,9 +150,9 @@ void CalculationServer::handleMessage(const N_Message& message) {
     }
 }
 
-bool CalculationServer::trySend(std::uint32_t kind, unsigned connection, const OutMemBinStream& payload) {
+bool CalculationServer::trySend(N_Message&& message, unsigned connection) {
     try {
-        send(N_Message(kind, payload.getData(), payload.getSize()), connection);
+        send(std::move(message), connection);
         return true;
     } catch (const N_NetException*) {
         return false;

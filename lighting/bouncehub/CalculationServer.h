@@ -1,7 +1,6 @@
 #pragma once
 
 #include "gi/net/DatagramService.h"
-#include "gi/stream/MemBinStream.h"
 #include "lighting/bouncehub/Task.h"
 #include "lighting/serverkit/HTTPServer.h"
 #include "lighting/serverkit/ShareWatch.h"
@@ -90,7 +89,7 @@ private:
     bool handleTimeouts();
     void handleMessage(const N_Message& message);
     // False when the peer is gone. The loop will hear of it.
-    bool trySend(std::uint32_t kind, unsigned connection, const OutMemBinStream& payload = OutMemBinStream());
+    bool trySend(N_Message&& message, unsigned connection);
     void disconnect(unsigned connection);
     void dropPeer(unsigned connection); // whoever it is
 

@@ -1,14 +1,14 @@
 #include "gi/net/NetException.h"
 #include "gi/stream/Console.h"
 #include "lighting/bouncehub/CalculationServer.h"
-#include "lighting/bouncehub/Messages.h"
 #include "lighting/bouncehub/ServerFailure.h"
+#include "lighting/exchange/CellFile.h"
+#include "lighting/exchange/Messages.h"
 #include "lighting/serverkit/ShareFiles.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
 #include <algorithm>
-#include <charconv>
 #include <ctime>
 
 namespace GI {
@@ -18,14 +18,6 @@ namespace {
 constexpr unsigned FailuresBorne = 3;
 constexpr std::size_t LostClientsKept = 100;
 
-// The number under which the cell of a result was sent: results begin with it. 0 for other files.
-std::uint32_t dispatchOf(const std::string& fileName) {
-    const char* const name = fileName.data() + fileName.find_last_of("/\\") + 1;
-    const char* const end = std::min(name + 8, fileName.data() + fileName.size());
-    std::uint32_t dispatch = 0;
-    return std::from_chars(name, end, dispatch, 16).ptr == name + 8 ? dispatch : 0;
-}
-
 } // namespace
 
 CalculationServer::Clients::iterator CalculationServer::find(Clients& clients, unsigned connection) {
@@ -34,10 +26,7 @@ CalculationServer::Clients::iterator CalculationServer::find(Clients& clients, u
 }
 
 void CalculationServer::registerClient(const N_Message& message) {
-    InMemBinStream payload(message.getPayload(), message.getSize(), true);
-    const std::string name = readName(payload);
-    std::uint32_t speed;
-    payload >> speed;
+    const auto [name, speed] = contentOf<ClientReport>(message);
     const unsigned connection = message.getConnection();
     // One that reports again is no second machine.
     if (find(m_freeClients, connection) != m_freeClients.end() ||
@@ -85,9 +74,7 @@ bool CalculationServer::sendCells() {
 bool CalculationServer::sendCell() {
     TaskScene& scene = *m_currentTask->scene;
     Client& client = m_freeClients.front();
-    char number[9];
-    std::snprintf(number, sizeof number, "%08X", client.connection);
-    const std::string fileName = unusedNameInShare(m_settings.shareDirectory, "CELLDISPATCH") + number;
+    const std::string fileName = cellFileName(m_settings.shareDirectory, client.connection);
     if (!scene.writeCellFile(fileName)) {
         if (!m_dispatchPatience.isStrained())
             consolePrintf("Couldn't open temp file for writing cell contents for client %s!\n",
@@ -99,9 +86,7 @@ bool CalculationServer::sendCell() {
     m_dispatchPatience = Patience(m_settings.shareLimit);
 
     const std::uint32_t dispatch = m_lastDispatch + 1;
-    OutMemBinStream payload;
-    payload << std::string_view(m_settings.shareDirectory) << std::string_view(fileName) << dispatch;
-    if (!trySend(CELL_TASK, client.connection, payload)) {
+    if (!trySend(messageOf(CellTask{m_settings.shareDirectory, fileName, dispatch}), client.connection)) {
         platform::removeFile(fileName);
         consolePrintf(" packet send failed, disconnecting client\n");
         dropClient(m_freeClients, m_freeClients.begin());
@@ -117,10 +102,7 @@ bool CalculationServer::sendCell() {
 }
 
 void CalculationServer::finishCell(const N_Message& message) {
-    InMemBinStream payload(message.getPayload(), message.getSize(), true);
-    std::string fileName;
-    payload >> fileName;
-    fileName = nameInShare(m_settings.shareDirectory, fileName);
+    const std::string fileName = nameInShare(m_settings.shareDirectory, contentOf<CellResult>(message).file);
     const std::uint32_t dispatch = dispatchOf(fileName);
     if (!hasDispatched(dispatch)) throw StreamError(); // no result at all
 
@@ -177,7 +159,7 @@ void CalculationServer::refuseResult(Clients::iterator client, TaskScene::Result
     if (client->failures >= FailuresBorne && client->othersSucceed) {
         consolePrintf("Client %s has failed %u times in a row, and others have not. Sending it away..\n",
                       name, client->failures);
-        trySend(SERVER_CLIENT_KICK, client->connection);
+        trySend(N_Message(SERVER_CLIENT_KICK), client->connection);
         client->failures = 0;
     }
     dropClient(m_processingClients, client);
@@ -205,7 +187,7 @@ void CalculationServer::disconnectAll() {
 
 void CalculationServer::removeResults() {
     for (const platform::FileInfo& file :
-         platform::listFolder(m_settings.shareDirectory + "\\*CELLFINISHED*"))
+         platform::listFolder(m_settings.shareDirectory + "\\" + std::string(AnyResult)))
         if (hasDispatched(dispatchOf(file.name)))
             platform::removeFile(m_settings.shareDirectory + "\\" + file.name);
 }
@@ -215,7 +197,7 @@ void CalculationServer::kickClient(unsigned id) {
     for (Clients* clients : {&m_freeClients, &m_processingClients}) {
         const auto client = std::ranges::find(*clients, id, &Client::id);
         if (client == clients->end()) continue;
-        trySend(SERVER_CLIENT_KICK, client->connection);
+        trySend(N_Message(SERVER_CLIENT_KICK), client->connection);
         dropClient(*clients, client);
     }
     m_lostClients.remove_if([&](const Client& client) { return client.id == id; });
@@ -229,7 +211,7 @@ void CalculationServer::kickAll() {
 void CalculationServer::reinitProcessingClients() {
     while (!m_processingClients.empty()) {
         const Client& client = m_processingClients.front();
-        trySend(SERVER_CLIENT_REINIT, client.connection);
+        trySend(N_Message(SERVER_CLIENT_REINIT), client.connection);
         platform::removeFile(client.cellFile); // it may not have looked at it yet
         addFreeClient(m_processingClients, m_processingClients.begin());
     }

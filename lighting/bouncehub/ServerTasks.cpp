@@ -1,6 +1,6 @@
 #include "gi/stream/Console.h"
+#include "gi/stream/StreamError.h"
 #include "lighting/bouncehub/CalculationServer.h"
-#include "lighting/serverkit/EditorMessages.h"
 #include "lighting/serverkit/ShareFiles.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
@@ -33,12 +33,13 @@ std::string leftOf(const Task& task) {
 } // namespace
 
 void CalculationServer::addSceneTask(const std::string& sceneFile) {
-    addTask({"", sceneFile, sceneFile + "_l", "Command line", sceneFile});
+    addTask({"", sceneFile, litSceneName(sceneFile), "Command line", sceneFile});
 }
 
 void CalculationServer::addLevelTask(const std::string& levelFile, const std::string& submitter,
                                      const std::string& documentPath) {
-    addTask({levelFile, levelFile + ".scene", levelFile + ".scene_l", submitter, documentPath});
+    const std::string scene = sceneName(levelFile);
+    addTask({levelFile, scene, litSceneName(scene), submitter, documentPath});
 }
 
 void CalculationServer::addTask(Task task) {

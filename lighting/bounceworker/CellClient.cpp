@@ -2,8 +2,7 @@
 
 #include "gi/net/NetException.h"
 #include "gi/stream/Console.h"
-#include "gi/stream/MemBinStream.h"
-#include "lighting/bouncehub/Messages.h"
+#include "lighting/exchange/Messages.h"
 #include "platform/services/Files.h"
 #include "platform/services/Machine.h"
 #include "platform/services/Time.h"
@@ -100,9 +99,7 @@ void CellClient::connect() {
 
 void CellClient::report() {
     try {
-        OutMemBinStream payload;
-        payload << platform::computerName() << measureCpuMhz();
-        m_service.send(N_Message(CLIENTREPORTING, payload.getData(), payload.getSize()), m_connection);
+        m_service.send(messageOf(ClientReport{platform::computerName(), measureCpuMhz()}), m_connection);
         m_reported = true;
     } catch (const N_NetException*) {
         consolePrintf("CLIENTREPORTING message failed\n");
@@ -162,8 +159,7 @@ void CellClient::light() {
     if (now - m_task->lastAliveTime <= AliveInterval) return;
     m_task->lastAliveTime = now;
     try {
-        const std::uint32_t payload[3] = {};
-        m_service.send(N_Message(ALIVE, payload, sizeof payload), m_connection);
+        m_service.send(messageOf(SignOfLife()), m_connection);
         consolePrintf("*** Sent ALIVE to server\n");
     } catch (const N_NetException*) { // the next turn learns of the loss
     }

@@ -51,7 +51,7 @@ private:
     // A cell, from the server's message to the answer.
     struct Task {
         std::string shareDirectory, cellFile;
-        std::uint32_t clientId; // given by the server for this cell alone
+        std::uint32_t dispatch; // given by the server for this cell alone
         Patience patience;      // with the share
 
         enum class Stage { Arriving, Lighting, Leaving };

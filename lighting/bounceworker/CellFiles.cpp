@@ -1,10 +1,9 @@
 #include "gi/net/NetException.h"
 #include "gi/stream/Console.h"
 #include "gi/stream/FileBinStream.h"
-#include "gi/stream/MemBinStream.h"
-#include "lighting/bouncehub/Messages.h"
 #include "lighting/bounceworker/CellClient.h"
-#include "lighting/serverkit/ShareFiles.h"
+#include "lighting/exchange/CellFile.h"
+#include "lighting/exchange/Messages.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
@@ -29,23 +28,6 @@ std::string inFolder(const std::string& folder, const std::string& name) {
     return folder + "\\" + name.substr(name.find_last_of("\\/") + 1);
 }
 
-// The cell comes without its light maps, but with their sizes.
-void makeLightMaps(Scene& scene, BinStream& file) {
-    std::vector<std::uint32_t> sizes(file.readCount(4));
-    file.readWords(sizes.data(), sizes.size());
-    if (!file.good()) throw StreamError();
-    for (std::size_t i = 0; i + 2 < sizes.size(); i += 3) {
-        const std::uint32_t id = sizes[i], width = sizes[i + 1], height = sizes[i + 2];
-        // A map that has come tells whether the size can be true.
-        const ImageIntensity32& strips = scene.stripIDMaps.at(id).intensity32.at(0);
-        if (int(width) != strips.width() || int(height) != strips.height()) throw StreamError();
-        Texture& map = scene.lightMaps[id];
-        map.construct(Texture::FormatF);
-        map.id = id;
-        map.imagesF[0].create(strips.width(), strips.height());
-    }
-}
-
 // What leaves through a portal is measured as what enters.
 Lumigraph emptyCopy(const Lumigraph& lumigraph) {
     Lumigraph copy;
@@ -58,14 +40,12 @@ Lumigraph emptyCopy(const Lumigraph& lumigraph) {
 
 void CellClient::handleCellTask(const N_Message& message) {
     if (m_task) abortCell();
-    std::string share, name;
-    std::uint32_t id;
-    InMemBinStream payload(message.getPayload(), message.getSize());
-    payload >> share >> name >> id;
-    if (payload.good())
-        m_task.reset(new Task{share, inFolder(share, name), id, Patience(m_limits.arrival)});
-    else
+    try {
+        const auto [share, name, dispatch] = contentOf<CellTask>(message);
+        m_task.reset(new Task{share, inFolder(share, name), dispatch, Patience(m_limits.arrival)});
+    } catch (const StreamError&) {
         consolePrintf("UNKNOWN MESSAGE\n");
+    }
 }
 
 // The share can be away, full, or late to show what another machine has written. So a step that fails is
@@ -85,14 +65,12 @@ void CellClient::tryInShare(void (CellClient::*step)()) {
 
 void CellClient::readCell() {
     const std::string& name = m_task->cellFile;
-    std::unique_ptr<Task> task(new Task{m_task->shareDirectory, name, m_task->clientId, m_task->patience});
+    std::unique_ptr<Task> task(new Task{m_task->shareDirectory, name, m_task->dispatch, m_task->patience});
     InFileBinStream file(name);
     if (!file.good()) throw ClientFailure(withName("Couldn't open %s for reading cell, exiting..", name));
     Scene& scene = task->scene;
     try {
-        file >> scene;
-        if (scene.cells.empty()) throw StreamError();
-        makeLightMaps(scene, file);
+        GI::readCell(file, scene);
         for (const std::uint32_t portal : scene.cells.begin()->second.portalIDs)
             task->lumigraphIds.push_back(scene.portals.at(portal).lumigraphID);
     } catch (const std::exception&) {
@@ -129,9 +107,7 @@ void CellClient::readCell() {
 void CellClient::sendFinishedCell() {
     const std::string name = writeFinishedCell();
     try {
-        OutMemBinStream payload;
-        payload << name;
-        m_service.send(N_Message(CELL_FINISHED, payload.getData(), payload.getSize()), m_connection);
+        m_service.send(messageOf(CellResult{name}), m_connection);
         consolePrintf("scene sent to server.\n");
     } catch (const N_NetException*) {
         consolePrintf(" packet send failed\n");
@@ -143,35 +119,23 @@ void CellClient::sendFinishedCell() {
 // Returns the file's name.
 std::string CellClient::writeFinishedCell() {
     Task& task = *m_task;
-    // Other servers on the same share give the same ids.
-    char prefix[9];
-    std::snprintf(prefix, sizeof prefix, "%08X", task.clientId);
-    const std::string name = unusedNameInShare(task.shareDirectory, prefix + std::string("CELLFINISHED"));
-
+    const std::string name = resultFileName(task.shareDirectory, task.dispatch);
     OutFileBinStream file(name);
     if (!file.good()) throw ClientFailure("Couldn't open temp file for sending. Exiting..\n");
     task.solver.reset();
-    task.scene.textures.clear();
-    task.scene.stripIDMaps.clear();
-    task.scene.cells.clear();
-    task.scene.portals.clear();
-    file << task.scene;
+    writeLight(file, task.scene);
     if (!file.good()) throw ClientFailure("Couldn't write scene into temp file. Exiting..\n");
     for (const std::uint32_t id : task.lumigraphIds) {
         Lumigraph& lumigraph = task.outgoingLumigraphs[id];
-        if (float(lumigraph.energy()) <= LeastLumigraphEnergy) {
-            file << 0u;
-            if (!file.good())
-                throw ClientFailure("Couldn't write empty lumigraph tag into temp file. Exiting..\n");
-            continue;
-        }
-        file << 1u;
+        const bool leaves = float(lumigraph.energy()) > LeastLumigraphEnergy;
         try {
-            file << lumigraph;
+            writeLeavingLight(file, leaves ? &lumigraph : nullptr);
         } catch (const StreamError&) {
             file.fail();
         }
-        if (!file.good()) throw ClientFailure("Couldn't write lumigraph into temp file. Exiting..\n");
+        if (!file.good())
+            throw ClientFailure(leaves ? "Couldn't write lumigraph into temp file. Exiting..\n"
+                                       : "Couldn't write empty lumigraph tag into temp file. Exiting..\n");
     }
     if (!file.close()) throw ClientFailure("Couldn't write scene into temp file. Exiting..\n");
     return name;

@@ -1,6 +1,6 @@
 #include "gi/stream/Console.h"
+#include "lighting/exchange/Messages.h"
 #include "lighting/gridhub/gridhub.h"
-#include "lighting/serverkit/EditorMessages.h"
 #include "lighting/serverkit/ShareFiles.h"
 #include "platform/services/DiskPath.h"
 

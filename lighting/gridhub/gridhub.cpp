@@ -2,7 +2,7 @@
 
 #include "gi/net/NetException.h"
 #include "gi/stream/Console.h"
-#include "lighting/serverkit/EditorMessages.h"
+#include "lighting/exchange/Messages.h"
 #include "lighting/serverkit/ShareFiles.h"
 
 namespace GI {
@@ -52,8 +52,8 @@ void gridhub::handleMessage(const N_Message& message) {
     try {
         switch (message.getKind()) {
         case SHARE_LOCATION_QUERY:
-            return sendShareLocation(*this, message.getConnection(), m_settings.shareDirectory,
-                                     m_httpServer->getPort());
+            return sendShareLocation(*this, message.getConnection(),
+                                     {m_settings.shareDirectory, m_httpServer->getPort()});
         case NEW_TASK_REQUEST:
             newTask(message);
             return printStatus();

@@ -14,6 +14,7 @@ namespace {
 
 // Stands in the name of each copy that an editor leaves in the share, before the level's own name.
 constexpr std::string_view Mark = "__orig_";
+constexpr std::string_view SceneEnding = ".scene", LitEnding = "_l";
 constexpr std::size_t LongestFileName = 255;
 
 std::string_view lastPart(std::string_view name) { return name.substr(name.find_last_of("/\\") + 1); }
@@ -59,6 +60,16 @@ std::string unusedNameInShare(std::string_view share, std::string_view prefix) {
     }
 }
 
+std::string levelCopyName(std::string_view reserved, std::string_view level) {
+    return std::string(reserved) + std::string(Mark) + std::string(lastPart(level));
+}
+
+std::string sceneName(std::string_view levelCopy) {
+    return std::string(levelCopy) + std::string(SceneEnding);
+}
+
+std::string litSceneName(std::string_view scene) { return std::string(scene) + std::string(LitEnding); }
+
 std::string resultName(std::string_view share, std::string_view file, std::string_view ending) {
     const std::string_view name = lastPart(file);
     const std::size_t mark = name.rfind(Mark);
@@ -96,9 +107,26 @@ void releaseResult(std::string_view name) {
 void removeLevelCopy(std::string_view name) {
     const std::string_view file = lastPart(name);
     // The scenes that a server makes of a copy begin with its name.
-    for (const char* scene : {"*.scene", "*.scene_l"})
+    for (const std::string& scene : {sceneName("*"), litSceneName(sceneName("*"))})
         if (platform::matchesWildcard(scene, file)) return;
     if (file.find(Mark) != file.npos) platform::removeFile(name);
+}
+
+bool hasArrived(const std::string& levelFile) {
+    const std::optional<platform::FileInfo> file = platform::fileInfo(levelFile);
+    return file && file->size != 0;
+}
+
+bool canBeLit(const std::string& levelFile) {
+    const std::optional<platform::FileInfo> file = platform::fileInfo(levelFile);
+    if (!file || file->size == 0) return false;
+    const std::string folder = levelFile.substr(0, levelFile.find_last_of("/\\"));
+    // Neither a level's scene nor the lit level is much larger than the level.
+    return platform::freeDiskSpace(folder).value_or(~std::uint64_t(0)) / 2 >= file->size;
+}
+
+bool isAwaited(const std::string& levelFile, std::chrono::steady_clock::time_point announced) {
+    return std::chrono::steady_clock::now() - announced < std::chrono::seconds(30) && !hasArrived(levelFile);
 }
 
 } // namespace GI

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -24,9 +25,14 @@ std::string nameInShare(std::string_view share, std::string_view name);
 // Begins with the prefix and belongs to no file yet.
 std::string unusedNameInShare(std::string_view share, std::string_view prefix);
 
-// Where the lit level goes. Editors hand over "cellar.lv2" as "SCE1F.tmp__orig_cellar.lv2", and get it back
-// as "cellar_done.lv2", or "cellar_done2.lv2" when there is one. `ending` is "_done" here. A file that was
-// named otherwise is not renamed: its result lies beside it.
+// What an editor calls its copy of a level: "SCE1F.tmp__orig_cellar.lv2" is that of "cellar.lv2". The editor
+// has reserved the name that this one begins with.
+std::string levelCopyName(std::string_view reserved, std::string_view level);
+// The scene that a server has made of a level, and the same one with light.
+std::string sceneName(std::string_view levelCopy);
+std::string litSceneName(std::string_view scene);
+// Where the lit level goes: "cellar.lv2" comes back as "cellar_done.lv2", or "cellar_done2.lv2" when there is
+// one. `ending` is "_done" here. A file that was named otherwise is not renamed: its result lies beside it.
 std::string resultName(std::string_view share, std::string_view file, std::string_view ending);
 
 // The same name, which belongs to the caller from now on: an empty file keeps it from other servers until the
@@ -38,5 +44,12 @@ void releaseResult(std::string_view name);
 // Deletes the copy of a level that an editor has left in the share. Whoever reaches the server can announce
 // any other file there, and those stay.
 void removeLevelCopy(std::string_view name);
+
+// Whether a level can be read in the share. An empty file only keeps its name.
+bool hasArrived(const std::string& levelFile);
+// Whether it is there, with room beside it for what a server makes of it.
+bool canBeLit(const std::string& levelFile);
+// Editors announce a level before they have closed its file. True while it may still come.
+bool isAwaited(const std::string& levelFile, std::chrono::steady_clock::time_point announced);
 
 } // namespace GI

@@ -2,8 +2,7 @@
 
 #include "bedrock/System.h"
 #include "gi/net/NetException.h"
-#include "gi/stream/MemBinStream.h"
-#include "lighting/serverkit/EditorMessages.h"
+#include "lighting/exchange/Messages.h"
 #include "platform/mfc/MessageBox.h"
 #include "platform/mfc/String.h"
 #include "platform/services/DiskPath.h"
@@ -47,14 +46,17 @@ std::string KV_DispatchService::askForShare() {
         report("Server '%s' at port %d didn't respond to share location query!\n");
         return {};
     }
-    std::string share;
-    if (answer->getKind() == GI::SHARE_LOCATION)
-        GI::InMemBinStream(answer->getPayload(), answer->getSize()) >> share >> m_httpPort;
-    if (share.empty())
+    GI::ShareLocation location;
+    try {
+        if (answer->getKind() == GI::SHARE_LOCATION) location = GI::contentOf<GI::ShareLocation>(*answer);
+    } catch (const GI::StreamError&) { // it is something else
+    }
+    m_httpPort = location.httpPort;
+    if (location.share.empty())
         report("Server '%s' at port %d responded unexpectedly!\n");
     else
-        Sys->verbose("Received share location '%s'\n", platform::shownName(share).c_str());
-    return share;
+        Sys->verbose("Received share location '%s'\n", platform::shownName(location.share).c_str());
+    return location.share;
 }
 
 std::string KV_DispatchService::getPageAddress() const {
@@ -63,11 +65,9 @@ std::string KV_DispatchService::getPageAddress() const {
 
 bool KV_DispatchService::announce(const std::string& levelFile, const std::string& title) {
     constexpr std::size_t longestName = 15;
-    GI::OutMemBinStream task;
-    task << std::string_view(levelFile) << std::string_view(platform::computerName().substr(0, longestName))
-         << std::string_view(title);
+    const GI::SentLevel level = {levelFile, platform::computerName().substr(0, longestName), title};
     try {
-        send(GI::N_Message(GI::NEW_TASK_REQUEST, task.getData(), task.getSize()), m_connection);
+        send(GI::messageOf(level), m_connection);
         sleepMilliseconds(1000);
         // The server does not answer, but it hangs up on what it cannot use.
         if (isConnected(m_connection)) return true;

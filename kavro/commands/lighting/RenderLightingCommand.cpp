@@ -79,8 +79,7 @@ std::string writeCopy(MFC_KavroDoc& document, const std::string& share, bool all
         tell("Couldn't create temp file for transfer in server share '%s'\n", share);
         return {};
     }
-    const std::string path = document.GetPathName().GetString();
-    const std::string copy = reserved.name + "__orig_" + path.substr(path.find_last_of("/\\") + 1);
+    const std::string copy = GI::levelCopyName(reserved.name, document.GetPathName().GetString());
     if (platform::fileInfo(copy)) {
         tell("File '%s' already exists on the server! (This shouldn't happen!)", copy);
         return {};

@@ -44,16 +44,14 @@ TEST_F(Farm, LosesNoLightWithItsClients) {
 
     // One that is cut off before it can say where its result is.
     StandInClient& cutOff = addBusyClient("cut off");
-    OutFileBinStream(cutOff.resultFileName()) << 0u;
+    OutFileBinStream(cutOff.resultName()) << 0u;
     cutOff.vanish();
 
     // Results that are none: the sender is dropped, and another client gets the cell.
     const auto sendBroken = [&](auto change) {
         StandInClient& client = addBusyClient("broken");
         Scene result;
-        for (std::size_t i = 0; i + 2 < client.work->lightMapSizes.size(); i += 3)
-            result.lightMaps[client.work->lightMapSizes[i]].imagesF[0].create(
-                int(client.work->lightMapSizes[i + 1]), int(client.work->lightMapSizes[i + 2]));
+        result.lightMaps = client.work->scene.lightMaps;
         std::vector<std::optional<Lumigraph>> leaving(client.work->arrived.size());
         change(result, leaving);
         client.sendResult(result, leaving);
@@ -155,7 +153,7 @@ TEST_F(Farm, SendsAwayWhoAloneFailsAgainAndAgain) {
     server.addSceneTask(saveScene(scene));
     const auto fail = [&]() -> StandInClient& {
         StandInClient& ill = addBusyClient("ill");
-        ill.sendFinished(ill.resultFileName()); // which is not there
+        ill.sendFinished(ill.resultName()); // which is not there
         runUntil([&] { return ill.isGone(); }, false);
         return ill;
     };

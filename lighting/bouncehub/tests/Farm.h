@@ -4,6 +4,7 @@
 #include "lighting/bouncehub/ServerFailure.h"
 #include "lighting/bouncehub/tests/ChainScene.h"
 #include "lighting/bouncehub/tests/StandInClient.h"
+#include "lighting/exchange/tests/SubmitLevel.h"
 #include "lighting/serverkit/tests/ServerInTest.h"
 #include "platform/services/Files.h"
 
@@ -69,9 +70,8 @@ protected:
 
     // It never looks at the cell.
     void sendCellTo(Peer& client) {
-        OutMemBinStream report;
-        report << std::string_view("blind") << 9999u;
-        client.send(frame(CLIENTREPORTING, {report.getData(), report.getSize()}));
+        const N_Message report = messageOf(ClientReport{"blind", 9999});
+        client.send(frame(CLIENTREPORTING, {report.getPayload(), report.getSize()}));
         runUntil([&] {
             return testing::Matches(testing::Contains(testing::StartsWith("CELLDISPATCH")))(filesInShare());
         });

@@ -3,14 +3,11 @@
 #include "gi/scene/Lumigraph.h"
 #include "gi/scene/Scene.h"
 #include "gi/stream/FileBinStream.h"
-#include "gi/stream/MemBinStream.h"
-#include "lighting/bouncehub/CellFile.h"
 #include "lighting/bouncehub/CellQueue.h"
-#include "lighting/bouncehub/Messages.h"
-#include "lighting/serverkit/ShareFiles.h"
+#include "lighting/exchange/CellFile.h"
+#include "lighting/exchange/Messages.h"
 #include "platform/services/Files.h"
 
-#include <cstdio>
 #include <optional>
 #include <string>
 #include <vector>
@@ -23,11 +20,9 @@ namespace GI {
 class StandInClient {
 public:
     struct Work {
-        std::string share;
-        std::uint32_t dispatch = 0;
+        CellTask task;
         Scene scene;
-        std::vector<std::uint32_t> lightMapSizes; // id, width and height of each
-        std::vector<Lumigraph> arrived;           // by portal
+        std::vector<Lumigraph> arrived; // by portal
 
         const Cell& cell() const { return scene.cells.begin()->second; }
         double light() const {
@@ -39,15 +34,13 @@ public:
 
     explicit StandInClient(unsigned port, const std::string& name = "standin", std::uint32_t speed = 1000)
         : m_network(std::make_unique<N_DatagramService>()),
-          m_connection(m_network->connect("127.0.0.1", port)) {
-        m_report << std::string_view(name) << speed;
-    }
+          m_connection(m_network->connect("127.0.0.1", port)), m_report{name, speed} {}
 
     // One look at the network. True when there is a cell to light.
     bool receive() {
         if (!m_network) return false;
         if (!m_reported && m_network->isConnected(m_connection)) {
-            send(CLIENTREPORTING, m_report);
+            send(m_report);
             m_reported = true;
         }
         while (const std::unique_ptr<N_Message> message = m_network->receive()) {
@@ -65,18 +58,12 @@ public:
 
     // Lights the cell and sends the result.
     void answer() {
-        const Cell& cell = work->cell();
-        const double light = work->light(), passedOn = cell.portalIDs.empty() ? 0 : light / 2;
-        Scene result;
-        for (std::size_t i = 0; i + 2 < work->lightMapSizes.size(); i += 3) {
-            Texture& lightMap = result.lightMaps[work->lightMapSizes[i]];
-            lightMap.format = Texture::FormatF;
-            lightMap.imagesF[0].create(int(work->lightMapSizes[i + 1]), int(work->lightMapSizes[i + 2]));
-        }
+        const std::size_t portals = work->arrived.size();
+        const double light = work->light(), passedOn = portals == 0 ? 0 : light / 2;
         double kept = light;
         std::vector<std::optional<Lumigraph>> leaving;
         for (const Lumigraph& arrived : work->arrived) {
-            const double part = passedOn / double(cell.portalIDs.size());
+            const double part = passedOn / double(portals);
             std::optional<Lumigraph>& out = leaving.emplace_back();
             if (part <= 50) continue; // not worth sending: stays here
             out.emplace().build(arrived.settings());
@@ -86,34 +73,26 @@ public:
                           {float(part), float(part), float(part)});
             kept -= out->energy();
         }
-        result.lightMaps.begin()->second.imagesF[0].pixel(0, 0) = {float(kept), float(kept), float(kept)};
-        sendResult(result, leaving);
+        Scene& scene = work->scene;
+        scene.lightMaps.begin()->second.imagesF[0].pixel(0, 0) = {float(kept), float(kept), float(kept)};
+        sendResult(scene, leaving);
     }
 
-    void sendResult(const Scene& result, std::vector<std::optional<Lumigraph>>& leaving) {
-        const std::string name = resultFileName();
+    void sendResult(Scene& result, std::vector<std::optional<Lumigraph>>& leaving) {
+        const std::string name = resultName();
         OutFileBinStream file(name);
-        file << result;
-        for (std::optional<Lumigraph>& lumigraph : leaving) {
-            file << std::uint32_t(lumigraph.has_value());
-            if (lumigraph) file << *lumigraph;
-        }
+        writeLight(file, result);
+        for (std::optional<Lumigraph>& light : leaving) writeLeavingLight(file, light ? &*light : nullptr);
         if (!file.close()) throw StreamError();
         sendFinished(name);
     }
     void sendFinished(const std::string& fileName) {
-        OutMemBinStream payload;
-        payload << std::string_view(fileName);
-        send(CELL_FINISHED, payload);
+        send(CellResult{fileName});
         work.reset();
     }
-    std::string resultFileName() const {
-        char number[9];
-        std::snprintf(number, sizeof number, "%08X", work->dispatch);
-        return unusedNameInShare(work->share, number + std::string("CELLFINISHED"));
-    }
-    void send(std::uint32_t kind, const OutMemBinStream& payload) {
-        m_network->send(N_Message(kind, payload.getData(), payload.getSize()), m_connection);
+    std::string resultName() const { return resultFileName(work->task.share, work->task.dispatch); }
+    template <class Content> void send(const Content& content) {
+        m_network->send(messageOf(content), m_connection);
     }
     void vanish() {
         work.reset();
@@ -126,14 +105,10 @@ public:
 
 private:
     void take(const N_Message& message) {
-        InMemBinStream payload(message.getPayload(), message.getSize(), true);
-        std::string fileName;
-        work.emplace();
-        payload >> work->share >> fileName >> work->dispatch;
+        work.emplace().task = contentOf<CellTask>(message);
+        const std::string& fileName = work->task.file;
         InFileBinStream file(fileName, true);
-        file >> work->scene;
-        work->lightMapSizes.resize(file.readCount(4));
-        for (std::uint32_t& value : work->lightMapSizes) file >> value;
+        readCell(file, work->scene);
         work->arrived.resize(work->cell().portalIDs.size());
         for (Lumigraph& lumigraph : work->arrived) file >> lumigraph;
         if (file.tell() != file.size() || !platform::removeFile(fileName)) throw StreamError();
@@ -141,7 +116,7 @@ private:
 
     std::unique_ptr<N_DatagramService> m_network;
     unsigned m_connection;
-    OutMemBinStream m_report;
+    const ClientReport m_report;
     bool m_reported = false, m_sentAway = false;
 };
 

@@ -1,9 +1,9 @@
 #include "gi/net/tests/Loopback.h"
 #include "gi/stream/FileBinStream.h"
-#include "gi/stream/MemBinStream.h"
-#include "lighting/bouncehub/Messages.h"
 #include "lighting/bounceworker/CellClient.h"
 #include "lighting/bounceworker/tests/Room.h"
+#include "lighting/exchange/CellFile.h"
+#include "lighting/exchange/Messages.h"
 #include "platform/services/Process.h"
 #include "testkit/TemporaryFolder.h"
 
@@ -54,14 +54,9 @@ protected:
         EXPECT_EQ(report->getKind(), CLIENTREPORTING);
         return report->getConnection();
     }
-    void send(unsigned connection, std::uint32_t kind, const OutMemBinStream& payload = OutMemBinStream()) {
-        server.send(N_Message(kind, payload.getData(), payload.getSize()), connection);
-    }
     // The name is what the server calls the file; only its last part counts.
     void sendTask(unsigned connection, const std::string& name) {
-        OutMemBinStream payload;
-        payload << folder.path().string() << name << 0xABCu;
-        send(connection, CELL_TASK, payload);
+        server.send(messageOf(CellTask{folder.path().string(), name, 0xABC}), connection);
     }
     std::string failure() {
         try {
@@ -87,12 +82,7 @@ protected:
         portal.lumigraphID = 5;
         portal.triangulation = {corners[0], corners[1], corners[2], corners[0], corners[2], corners[3]};
         room.cell().portalIDs = {portal.id};
-        std::vector<std::uint32_t> sizes;
-        for (const auto& [id, map] : scene.lightMaps)
-            sizes.insert(sizes.end(),
-                         {id, std::uint32_t(map.imagesF[0].width()), std::uint32_t(map.imagesF[0].height())});
-        if (damaged) sizes[1] = 1u << 30;
-        scene.lightMaps.clear();
+        if (damaged) scene.lightMaps.begin()->second.imagesF[0].create(1 << 30, 0);
 
         LumigraphSettings settings(4, 4);
         settings.vertices = corners;
@@ -100,8 +90,7 @@ protected:
         Lumigraph incoming;
         incoming.build(settings);
         OutFileBinStream file(folder / name);
-        file << scene << std::uint32_t(sizes.size());
-        file.writeWords(sizes.data(), sizes.size());
+        GI::writeCell(file, scene, room.cell(), true);
         file << incoming;
         ASSERT_TRUE(file.close());
     }
@@ -123,8 +112,7 @@ TEST_F(Client, takesACellAndHandsItBackLit) {
     EXPECT_FALSE(std::filesystem::exists(folder / "CELLDISPATCH1"));
 
     ASSERT_EQ(finished->getKind(), CELL_FINISHED);
-    std::string name;
-    InMemBinStream(finished->getPayload(), finished->getSize()) >> name;
+    const std::string name = contentOf<CellResult>(*finished).file;
     EXPECT_EQ(name.find(folder.path().string() + "\\00000ABC"), 0u) << name;
     Scene scene;
     std::uint32_t hasLight;
@@ -147,9 +135,7 @@ TEST_F(Client, reportsTheWholeNameOfItsMachine) {
     testing::internal::CaptureStdout();
     const std::unique_ptr<N_Message> report = answer();
     testing::internal::GetCapturedStdout();
-    std::string name;
-    InMemBinStream(report->getPayload(), report->getSize()) >> name;
-    EXPECT_EQ(name, longName);
+    EXPECT_EQ(contentOf<ClientReport>(*report).name, longName);
 }
 
 TEST_F(Client, dropsACellWhenToldAndGoesWhenSentAway) {
@@ -161,9 +147,8 @@ TEST_F(Client, dropsACellWhenToldAndGoesWhenSentAway) {
         turn = client->clientStep();
         return !std::filesystem::exists(folder / "cell");
     }));
-    send(connection, SERVER_CLIENT_REINIT);
-    send(connection, 8);
-    send(connection, SERVER_CLIENT_KICK);
+    for (const std::uint32_t kind : {SERVER_CLIENT_REINIT, NEW_TASK_REQUEST, SERVER_CLIENT_KICK})
+        server.send(N_Message(kind), connection);
     // The server waits for no answer, and the client has been there for long.
     server.closeConnection(connection);
     client->setLimits({.connect = {}});

@@ -1,5 +1,6 @@
 #include "lighting/gridhub/gridhub.h"
 
+#include "lighting/exchange/tests/SubmitLevel.h"
 #include "lighting/serverkit/tests/ServerInTest.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
@@ -43,10 +44,7 @@ std::string askForShare(unsigned port, const std::function<void()>& poll) {
         }
         return (answer = editor.receive()) != nullptr;
     }));
-    std::string share;
-    if (answer && answer->getKind() == SHARE_LOCATION)
-        InMemBinStream(answer->getPayload(), answer->getSize()) >> share;
-    return share;
+    return answer && answer->getKind() == SHARE_LOCATION ? contentOf<ShareLocation>(*answer).share : "";
 }
 
 class Gridhub : public testing::Test {
@@ -186,9 +184,8 @@ TEST_F(Gridhub, SaysWhatItForgets) {
 
 TEST_F(Gridhub, OutlivesStrangers) {
     const StandInProgram gridbake("gridbake", Calculation);
-    OutMemBinStream payload;
-    for (const char* text : {"/srv/level.lv2", "DESIGN", "level.lv2"}) payload << std::string_view(text);
-    const std::string whole(payload.getData(), payload.getSize());
+    const N_Message message = messageOf(SentLevel{"/srv/level.lv2", "DESIGN", "level.lv2"});
+    const std::string whole(message.getPayload(), message.getSize());
     for (std::size_t size = 0; size < whole.size(); ++size) {
         Peer stranger(settings.port);
         for (const std::uint32_t kind : {0, 1, 3, 9, 1000, int(NEW_TASK_REQUEST)})

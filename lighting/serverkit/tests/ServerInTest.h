@@ -2,8 +2,6 @@
 
 #include "gi/net/DatagramService.h"
 #include "gi/net/tests/Loopback.h"
-#include "gi/stream/MemBinStream.h"
-#include "lighting/serverkit/EditorMessages.h"
 #include "testkit/TemporaryFolder.h"
 
 #include <cstdlib>
@@ -36,20 +34,6 @@ template <class Server> std::string get(Server& server, unsigned httpPort, const
         std::this_thread::sleep_for(std::chrono::microseconds(200));
     }
     return browser.receive(~std::size_t(0));
-}
-
-// Announces a level as an editor does.
-template <class Server>
-void submitLevel(Server& server, unsigned port, const std::string& file, const std::string& document) {
-    N_DatagramService editor;
-    const unsigned connection = editor.connect("127.0.0.1", port);
-    EXPECT_TRUE(eventually([&] {
-        server.poll();
-        return editor.isConnected(connection);
-    }));
-    OutMemBinStream payload;
-    payload << std::string_view(file) << std::string_view("DESIGN\t1") << std::string_view(document);
-    editor.send(N_Message(NEW_TASK_REQUEST, payload.getData(), payload.getSize()), connection);
 }
 
 // A shell script that programs find under a program's name, for as long as it lives.

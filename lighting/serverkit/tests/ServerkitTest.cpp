@@ -1,6 +1,5 @@
 #include "gi/net/tests/Loopback.h"
 #include "lighting/serverkit/ConfigFile.h"
-#include "lighting/serverkit/EditorMessages.h"
 #include "lighting/serverkit/MainLoop.h"
 #include "lighting/serverkit/ShareFiles.h"
 #include "lighting/serverkit/ShareWatch.h"
@@ -137,7 +136,7 @@ TEST(ShareFiles, DeleteOnlyTheCopiesOfLevels) {
     }
 }
 
-TEST(EditorMessages, TellWhichLevelsCanBeLit) {
+TEST(ShareFiles, TellWhichLevelsCanBeLit) {
     const testkit::TemporaryFolder folder;
     const std::string level = folder / "room.lv2";
     EXPECT_FALSE(canBeLit(level));

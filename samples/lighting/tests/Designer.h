@@ -3,8 +3,8 @@
 #include "bedrock/MemoryFile.h"
 #include "gi/net/DatagramService.h"
 #include "gi/net/tests/Loopback.h"
-#include "gi/stream/MemBinStream.h"
-#include "lighting/serverkit/EditorMessages.h"
+#include "lighting/exchange/Messages.h"
+#include "lighting/serverkit/ShareFiles.h"
 #include "platform/services/Process.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/document/Scenedoc.h"
@@ -33,19 +33,15 @@ public:
         m_service.send(N_Message(SHARE_LOCATION_QUERY), m_connection);
         std::unique_ptr<N_Message> answer;
         ASSERT_TRUE(eventually([&] { return (answer = m_service.receive()) != nullptr; }));
-        std::string share;
-        InMemBinStream(answer->getPayload(), answer->getSize(), true) >> share;
 
         // All rooms are selected while the level is saved.
         for (KV_LevelEntity* entity : level.accessLevel()->getTopLevelChildren())
             if (auto* mesh = dynamic_cast<KV_LevelEntityMesh*>(entity); mesh && mesh->isRoom())
                 level.accessSelection()->add(mesh);
-        const std::string copy = share + "\\SCE1F.tmp__orig_" + name;
+        const std::string copy = levelCopyName(contentOf<ShareLocation>(*answer).share + "\\SCE1F.tmp", name);
         R_MemoryFile file(0x80000, copy.c_str());
         level.save(file);
-        OutMemBinStream task;
-        task << std::string_view(copy) << std::string_view("DESIGNER") << std::string_view(name);
-        m_service.send(N_Message(NEW_TASK_REQUEST, task.getData(), task.getSize()), m_connection);
+        m_service.send(messageOf(SentLevel{copy, "DESIGNER", name}), m_connection);
         std::this_thread::sleep_for(std::chrono::seconds(1)); // the file is closed only now
     }
 

@@ -2,11 +2,11 @@
 #include "bedrock/System.h"
 #include "gi/net/DatagramService.h"
 #include "gi/net/tests/Loopback.h"
-#include "gi/stream/MemBinStream.h"
 #include "kavro/commands/lighting/RenderLightingCommand.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/tests/Editor.h"
-#include "lighting/bouncehub/Messages.h"
+#include "lighting/exchange/Messages.h"
+#include "lighting/serverkit/ShareFiles.h"
 #include "platform/services/Process.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "testkit/Source.h"
@@ -32,9 +32,9 @@ public:
         m_thread.join();
     }
 
-    std::string levelFile, computer, title; // as it was told
-    std::string level;                      // the bytes that the file had then
-    std::atomic<bool> hangsUp = false;      // on a level, as on one that it cannot use
+    GI::SentLevel sent;                // as it was told
+    std::string level;                 // the bytes that the file had then
+    std::atomic<bool> hangsUp = false; // on a level, as on one that it cannot use
 
 private:
     void run() {
@@ -47,14 +47,12 @@ private:
     }
     void handle(const GI::N_Message& message) {
         if (message.getKind() == GI::SHARE_LOCATION_QUERY) {
-            GI::OutMemBinStream answer;
-            answer << std::string_view(m_share);
-            m_service.send(GI::N_Message(m_answer, answer.getData(), answer.getSize()),
+            const GI::N_Message answer = GI::messageOf(GI::ShareLocation{m_share});
+            m_service.send(GI::N_Message(m_answer, answer.getPayload(), answer.getSize()),
                            message.getConnection());
         } else if (message.getKind() == GI::NEW_TASK_REQUEST) {
-            GI::InMemBinStream task(message.getPayload(), message.getSize());
-            task >> levelFile >> computer >> title;
-            const R_MemoryFile file(levelFile.c_str(), R_MemoryFile::MemoryMethod);
+            sent = GI::contentOf<GI::SentLevel>(message);
+            const R_MemoryFile file(sent.file.c_str(), R_MemoryFile::MemoryMethod);
             level.assign(reinterpret_cast<const char*>(file.getAddress()), file.getSize());
             if (hangsUp) m_service.closeConnection(message.getConnection());
         }
@@ -96,9 +94,9 @@ TEST_F(SendLevelTest, TheLevelIsWholeWhenTheServerHearsOfIt) {
         const testkit::Messages confirmed{platform::Answer::Yes};
         StandIn server(share);
         ASSERT_TRUE(sendLevelToLightingServer(*document(), "127.0.0.1", server.port, true));
-        EXPECT_EQ(server.title, document()->GetTitle().GetString());
-        EXPECT_TRUE(server.levelFile.ends_with("__orig_level.lv2"));
-        EXPECT_LE(server.computer.size(), 15u);
+        EXPECT_EQ(server.sent.documentPath, document()->GetTitle().GetString());
+        EXPECT_TRUE(server.sent.file.ends_with("__orig_level.lv2"));
+        EXPECT_LE(server.sent.submitter.size(), 15u);
         sent = server.level;
         ASSERT_TRUE(sendLevelToLightingServer(*document(), "127.0.0.1", server.port, false));
         EXPECT_EQ(confirmed.texts.size(), 1u);

@@ -1,9 +1,11 @@
-#include "lighting/bouncehub/CellFile.h"
+#include "lighting/exchange/CellFile.h"
 
 #include "gi/scene/Records.h"
+#include "lighting/serverkit/ShareFiles.h"
 
 #include <algorithm>
-#include <cmath>
+#include <charconv>
+#include <cstdio>
 #include <limits>
 
 namespace GI {
@@ -22,6 +24,12 @@ bool isSound(const Lumigraph& light) {
     return isLight(float(light.energy()));
 }
 
+std::string hexadecimal(std::uint32_t number) {
+    char text[9];
+    std::snprintf(text, sizeof text, "%08X", number);
+    return text;
+}
+
 template <class T> void copyElement(const Scene::Table<T>& from, Scene::Table<T>& to, std::uint32_t id) {
     if (const auto element = from.find(id); element != from.end()) to.insert(*element);
 }
@@ -33,6 +41,10 @@ std::set<std::uint32_t> lightMapsOf(const Cell& cell) {
     for (const Polygon& polygon : cell.polygons) ids.insert(polygon.lightmapLayer.textureID);
     ids.erase(NoID);
     return ids;
+}
+
+std::string cellFileName(std::string_view share, unsigned connection) {
+    return unusedNameInShare(share, "CELLDISPATCH") + hexadecimal(connection);
 }
 
 void writeCell(BinStream& file, const Scene& scene, const Cell& cell, bool ownLight) {
@@ -64,6 +76,48 @@ void writeCell(BinStream& file, const Scene& scene, const Cell& cell, bool ownLi
         const ImageF& lightMap = scene.lightMaps.at(id).imagesF[0];
         file << id << std::uint32_t(lightMap.width()) << std::uint32_t(lightMap.height());
     }
+}
+
+void readCell(BinStream& file, Scene& scene) {
+    file >> scene;
+    require(file, !scene.cells.empty());
+    std::vector<std::uint32_t> sizes(file.readCount(4));
+    file.readWords(sizes.data(), sizes.size());
+    check(file);
+    for (std::size_t i = 0; i + 2 < sizes.size(); i += 3) {
+        const std::uint32_t id = sizes[i], width = sizes[i + 1], height = sizes[i + 2];
+        // A map that has come tells whether the size can be true.
+        const ImageIntensity32& strips = scene.stripIDMaps.at(id).intensity32.at(0);
+        require(file, int(width) == strips.width() && int(height) == strips.height());
+        Texture& map = scene.lightMaps[id];
+        map.construct(Texture::FormatF);
+        map.id = id;
+        map.imagesF[0].create(strips.width(), strips.height());
+    }
+}
+
+std::string resultFileName(std::string_view share, std::uint32_t dispatch) {
+    return unusedNameInShare(share, hexadecimal(dispatch) + "CELLFINISHED");
+}
+
+std::uint32_t dispatchOf(std::string_view resultFile) {
+    const std::string_view number = resultFile.substr(resultFile.find_last_of("/\\") + 1).substr(0, 8);
+    const char* const end = number.data() + number.size();
+    std::uint32_t dispatch = 0;
+    return number.size() == 8 && std::from_chars(number.data(), end, dispatch, 16).ptr == end ? dispatch : 0;
+}
+
+void writeLight(BinStream& file, Scene& scene) {
+    scene.textures.clear();
+    scene.stripIDMaps.clear();
+    scene.cells.clear();
+    scene.portals.clear();
+    file << scene;
+}
+
+void writeLeavingLight(BinStream& file, Lumigraph* light) {
+    file << std::uint32_t(light != nullptr);
+    if (light) file << *light;
 }
 
 void FinishedCell::read(BinStream& file, const Scene& scene, const Cell& cell) {
