@@ -23,14 +23,21 @@ namespace {
 constexpr unsigned EnemyMask = 4;
 constexpr double TooClose = 0.01;
 constexpr float LevelDifference = 0.05f, WalkingRadius = 0.3f, DeepestDrop = 5.0f;
-// Of an enemy: its chest and its head above the line between two nodes.
-constexpr float BodyHeights[] = {0.5f, 1.05f}, BodyRadius = 0.31f;
+// Of an enemy: its chest and its head above the line between two nodes, and how far it keeps from walls.
+constexpr float BodyHeights[] = {0.5f, 1.05f}, BodyRadius = 0.31f, WallDistance = 0.42f;
+constexpr float ArrivalDistance = 0.2f; // nodes may lie closer to a wall than anybody gets
 
 bool isSeen(const X_LineSegment& line) {
     return X_LineSegmentTest::getInstance()->hasLineOfSight(line, EnemyMask, 0, nullptr, nullptr);
 }
 bool isFree(const X_LineSegment& line, float radius) {
     return X_FatLineSegmentTest::getInstance()->hasFatLineOfSight(line, radius, EnemyMask, 0, nullptr);
+}
+bool isFreeAbove(const M_Vector3& from, const M_Vector3& to, float radius) {
+    return std::all_of(std::begin(BodyHeights), std::end(BodyHeights), [&](float height) {
+        const M_Vector3 up(0, height, 0);
+        return isFree({from + up, to + up}, radius);
+    });
 }
 
 class Network {
@@ -142,10 +149,12 @@ private:
         if (-drop < DeepestDrop && m_walk.canWalk(q, p)) m_links.add(b, a);
     }
 
-    // Few links lead below a rail or a lintel: all are tested for it only when one is left that does.
+    // Few links lead below a rail or through a slit: all are tested for it only when one is left that does.
     void leaveOutDetours() {
-        const auto fits = [this](std::size_t a, std::size_t b) {
-            return hasRoomAbove(m_places[a], m_places[b]);
+        const auto fits = [&](std::size_t a, std::size_t b) {
+            // Between nodes on different levels somebody has walked.
+            return std::abs(m_places[a].y - m_places[b].y) > LevelDifference ||
+                   fitsThrough(m_places[a], m_places[b]);
         };
         NodeLinks all = m_links;
         m_links.prune(m_places);
@@ -156,13 +165,20 @@ private:
         m_links = std::move(all);
     }
 
-    // Between nodes on different levels somebody has walked.
-    static bool hasRoomAbove(const M_Vector3& from, const M_Vector3& to) {
-        return std::abs(from.y - to.y) > LevelDifference ||
-               std::all_of(std::begin(BodyHeights), std::end(BodyHeights), [&](float height) {
-                   const M_Vector3 up(0, height, 0);
-                   return isFree({from + up, to + up}, BodyRadius);
-               });
+    bool fitsThrough(M_Vector3 from, M_Vector3 to) {
+        if (isFreeAbove(from, to, WallDistance)) return true;
+        if (!isFreeAbove(from, to, BodyRadius)) return false;
+        const float length = (to - from).length();
+        if (length <= 2 * ArrivalDistance) return true;
+        const M_Vector3 ahead = (to - from) * (1 / length);
+        from += ahead * ArrivalDistance;
+        to -= ahead * ArrivalDistance;
+        // What is so close may be a corner, with room on its other side, or a gap that is too narrow. Where
+        // there are corners on both sides only a try tells.
+        const M_Vector3 aside = (ahead ^ M_Vector3(0, 1, 0)) * (WallDistance - BodyRadius);
+        return isFreeAbove(from + aside, to + aside, WallDistance) ||
+               isFreeAbove(from - aside, to - aside, WallDistance) ||
+               (m_walk.canWalk(from, to) && m_walk.canWalk(to, from));
     }
 
     LevelExport& m_level;

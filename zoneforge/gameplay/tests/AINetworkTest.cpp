@@ -79,6 +79,8 @@ TEST_F(AINetwork, EnemiesWalkWhereTheyCan) {
     builder.addBox(*hall, "Platform", {11.8, 0, 0}, {16, 1.2, 2}, builder.bricks);
     builder.addBox(*hall, "Lintel", {17, 1.2, 0}, {17.3, 6, 10}, builder.bricks);
     builder.addBox(*hall, "Wall", {14, 0, 7}, {14.2, 0.6, 10}, builder.bricks);
+    builder.addBox(*hall, "Left", {0, 0, 7}, {1.7, 3, 7.2}, builder.bricks);
+    builder.addBox(*hall, "Right", {2.3, 0, 7}, {6, 3, 7.2}, builder.bricks);
 
     addNode(hall, "west", {2, 0, 5});
     addNode(hall, "east", {8, 0, 5}); // behind the pillar
@@ -89,6 +91,9 @@ TEST_F(AINetwork, EnemiesWalkWhereTheyCan) {
     addNode(hall, "beyond", {19, 0, 4}); // the lintel
     addNode(hall, "here", {12, 0, 8.5});
     addNode(hall, "there", {16, 0.1, 8.5}); // behind the wall
+    addNode(hall, "north", {2, 0, 9});
+    addNode(hall, "before", {6.3, 0, 2});
+    addNode(hall, "behind", {6.3, 0, 9.7}); // two corners, and closer to a wall than anybody gets
 
     const Links links = calculate();
     EXPECT_THAT(links.at("west"), Not(Contains("east"))) << "through the pillar";
@@ -98,6 +103,8 @@ TEST_F(AINetwork, EnemiesWalkWhereTheyCan) {
     EXPECT_THAT(links.at("top"), Contains("below")) << "down from the ledge";
     EXPECT_THAT(links.at("below"), Not(Contains("top"))) << "up onto the ledge";
     EXPECT_THAT(links.at("below"), Not(Contains("beyond"))) << "where only a cat gets through";
+    EXPECT_THAT(links.at("west"), Not(Contains("north"))) << "through a slit of 0.6 m";
+    EXPECT_THAT(links.at("before"), Contains("behind"));
     EXPECT_THAT(links.at("here"), Not(Contains("there"))) << "over a wall, which only a runner climbs";
 
     setAINetAbortCallback([] { return true; });
