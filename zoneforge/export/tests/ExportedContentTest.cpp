@@ -317,22 +317,38 @@ TEST_F(ContentTest, ReflectingSurfacesKeepTheirLightmap) {
 }
 
 // The frames of a picture that moves follow each other, also when other materials show some of them alone.
+// Each of two equal things shows its own frame.
 TEST_F(ContentTest, MovingPicturesShowTheirFrames) {
     KV_Material* const fire = addMaterial("Concrete");
     std::vector<KV_Texture*> frames;
     for (KV_Material* material : {builder.plaster, builder.bricks, builder.lamp})
         frames.push_back(material->getDiffuseTextures().front());
     fire->setDiffuseTextures(frames);
-    builder.addBox(hall, "Torch", {2, 1, 2}, {3, 2, 3}, fire)->makeDynamic(false);
+    for (int i = 0; i < 2; ++i) {
+        auto* const prefab = hall.addNew<KV_LevelEntityPrefab>(KV_TYPE_PREFAB, "Lantern");
+        prefab->setPrefabType("Lantern");
+        KV_LevelEntityMesh* const handle =
+            builder.addBox(*prefab->createPrefabContent(), "Handle", {2, 2, 2}, {3, 2.1, 3}, builder.planks);
+        handle->makeDynamic(false);
+        builder.addBox(*handle, "Flame", {2, 1, 2}, {3, 2, 3}, fire);
+    }
 
     const Game game(exportLevel());
-    const X_LevelDynamicMesh* const torch = findMesh(game.level, "::Hall::Torch");
-    ASSERT_NE(torch, nullptr);
-    ASSERT_EQ(torch->getLevelMesh()->getTextureAnimationFrameCount(), 3);
+    ASSERT_EQ(game.level.getDynamicMeshCount(), 2);
+    const auto pictureOf = [&](int lantern) {
+        P_VirtualObject& mesh = *game.level.getDynamicMesh(lantern)->getMesh();
+        for (int i = 0; i < mesh.getPrimitiveCount(); ++i) {
+            const std::string name = mesh.getPrimitiveInstance(i)->getMaterial()->getTexture(0)->getName();
+            if (!name.ends_with("planks.dds")) return name;
+        }
+        return std::string();
+    };
+    for (const int lantern : {0, 1})
+        ASSERT_EQ(game.level.getDynamicMesh(lantern)->getLevelMesh()->getTextureAnimationFrameCount(), 3);
     for (unsigned char i = 0; i < 3; ++i) {
-        torch->getLevelMesh()->setTextureAnimationFrame(i);
-        EXPECT_EQ(torch->getMesh()->getPrimitiveInstance(0)->getMaterial()->getTexture(0)->getName(),
-                  std::string("LDB: ") + frames[i]->name().GetString());
+        game.level.getDynamicMesh(0)->getLevelMesh()->setTextureAnimationFrame(i);
+        EXPECT_EQ(pictureOf(0), std::string("LDB: ") + frames[i]->name().GetString());
+        EXPECT_EQ(pictureOf(1), std::string("LDB: ") + frames[0]->name().GetString());
     }
 }
 
