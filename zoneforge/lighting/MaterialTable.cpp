@@ -62,16 +62,16 @@ void MaterialTable::collect(LevelExport& level) {
     level.objects.visit([&](const KV_LevelEntity* entity) {
         if (const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity))
             for (const KV_Polygon& polygon : mesh->m_polygons) {
-                add(materialKeyOf(level, polygon));
+                add(level, materialKeyOf(level, polygon));
                 const KV_Material* const material = polygon.getMaterial();
                 leftOut += !material && polygon.m_type != KV_Polygon::PT_EXIT;
                 const X_SharedDBSurfaceMaterial* const surface =
                     material ? material->getX_SharedDBSurfaceMaterial() : nullptr;
-                if (surface && surface->isMirror()) add(mirrorKeyOf(*material));
+                if (surface && surface->isMirror()) add(level, mirrorKeyOf(*material));
             }
         if (const auto* const mesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity))
             for (const KV_TMTriangle& triangle : mesh->getTriangles()) {
-                add(materialKeyOf(level, *mesh, triangle));
+                add(level, materialKeyOf(level, *mesh, triangle));
                 leftOut += !triangle.getMaterial();
             }
     });
@@ -86,7 +86,7 @@ unsigned short MaterialTable::indexOf(Textures& list, const Textures& wanted) {
     return static_cast<unsigned short>(found - list.begin());
 }
 
-void MaterialTable::add(const MaterialKey& key) {
+void MaterialTable::add(LevelExport& level, const MaterialKey& key) {
     if (!key.material || !m_indices.try_emplace(key, int(m_infos.size())).second) return;
     const KV_Material& material = *key.material;
     const X_SharedDBSurfaceMaterial& surface = *material.getX_SharedDBSurfaceMaterial();
@@ -94,7 +94,14 @@ void MaterialTable::add(const MaterialKey& key) {
     info.detailTexture = info.reflectionTexture = info.glossTexture = Info::None;
 
     Textures frames(material.getDiffuseTextures().begin(), material.getDiffuseTextures().end());
-    if (frames.empty()) frames.push_back(nullptr);
+    if (frames.empty()) {
+        frames.push_back(nullptr);
+        const std::string text = "Material [" + std::string(material.getParent()->name()) + "]/" +
+                                 std::string(material.name()) +
+                                 " has no picture; the level shows a placeholder.";
+        std::vector<std::string>& warnings = level.errors.warnings; // it may lie in several lightmaps
+        if (std::ranges::find(warnings, text) == warnings.end()) warnings.push_back(text);
+    }
     info.firstTexture = indexOf(m_textures, frames);
     info.lastTexture = static_cast<unsigned short>(info.firstTexture + frames.size() - 1);
     info.animationFPS = static_cast<unsigned char>(material.getFramerate());
@@ -131,11 +138,9 @@ static void writeTextures(LevelExport& level, const std::vector<const KV_Texture
     for (const KV_Texture* texture : textures) {
         const bool isMissing = !texture || texture->isPlaceholder();
         const char* const name = texture ? texture->name().GetString() : "";
-        if (isMissing)
-            level.errors.warnings.push_back(
-                (texture ? "There is no picture '" + platform::shownName(name) + "'"
-                         : std::string("Some faces have a material without a picture")) +
-                "; the level shows a placeholder.");
+        if (texture && isMissing)
+            level.errors.warnings.push_back("There is no picture '" + platform::shownName(name) +
+                                            "'; the level shows a placeholder.");
         const int size = isMissing ? int(placeholder.size()) : texture->getSourceSize();
         body << int(isMissing ? G_Image::TGA : texture->getSourceFormat()) << size
              << level.pool.writeString(name);

@@ -45,7 +45,7 @@ public:
 private:
     using Textures = std::vector<const KV_Texture*>; // null for the placeholder
 
-    void add(const MaterialKey& key);
+    void add(LevelExport& level, const MaterialKey& key);
     static unsigned short indexOf(Textures& list, const Textures& wanted);
 
     std::map<MaterialKey, int> m_indices; // only looked up: its order is that of addresses

@@ -438,6 +438,17 @@ TEST_F(ContentTest, MaterialsThatTheDatabaseLacksEndTheExport) {
     }
 }
 
+TEST_F(ContentTest, MaterialsWithoutAPictureAreNamedOnce) {
+    KV_Material* const bare = addMaterial("Metal");
+    bare->setDiffuseTextures(std::vector<KV_Texture*>());
+    for (KV_LevelEntityMesh* room : {&hall, &closet}) // which have a lightmap each
+        room->m_polygons.front().setMaterial(bare);
+    EXPECT_NE(exportLevel(), "");
+    EXPECT_EQ(std::ranges::count(lines, "Warning: Material [Metal]/Metal has no picture; "
+                                        "the level shows a placeholder."),
+              1);
+}
+
 // A trigger is as large as the box around its mesh where that is asked for.
 TEST_F(ContentTest, TriggersOfMeshesHaveTheirShapeOrABox) {
     const M_Vector3d pyramid[] = {{0, 0, 0}, {1, 0, 0}, {0, 0, 1}, {0, 1, 0}};
