@@ -39,12 +39,12 @@ TEST_F(ReportsTest, TellsWhatIsSentDuringAnimations) {
     step.m_text = "this->Step();";
     stop.m_text = "this->Stop();";
     KV_LevelEntity* const door = addMachine("Door");
-    door->accessFSM()->createMessageHandler("animation(open)")->sendOnState = {{"Enter1st", {step}},
-                                                                               {"Leave1st", {stop}}};
+    door->accessFSM()->createMessageHandler("animation(open (2))")->sendOnState = {{"Enter1st", {step}},
+                                                                                   {"Leave1st", {stop}}};
     addMachine("Silent");
     const std::string expected = "=============== FSM ===============\n::Door\n"
-                                 "%%  Enter1st: Animation(open)\n\t%%  this->Step();\n"
-                                 "%%  Leave1st: Animation(open)\n\t%%  this->Stop();\n";
+                                 "%%  Enter1st: Animation(open (2))\n\t%%  this->Step();\n"
+                                 "%%  Leave1st: Animation(open (2))\n\t%%  this->Stop();\n";
     std::ostringstream all, selected;
     writeAnimationMessages(all, *document.getDocument());
     EXPECT_EQ(all.str(), expected);

@@ -5,6 +5,7 @@
 #include "runtime/zonert/LevelDynamicMesh.h"
 #include "runtime/zonert/LevelFSM.h"
 #include "runtime/zonert/LevelMaterials.h"
+#include "runtime/zonert/LevelMessages.h"
 #include "runtime/zonert/LevelMirror.h"
 #include "runtime/zonert/LevelObjects.h"
 #include "runtime/zonert/LevelRoom.h"
@@ -13,12 +14,14 @@
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
+#include "scenedoc/fsm/FSM.h"
 #include "testkit/Source.h"
 #include "zoneforge/export/tests/ExportedLevel.h"
 
 #include <gmock/gmock.h>
 
 using testing::Contains;
+using testing::Key;
 using testing::Not;
 using testing::StartsWith;
 
@@ -436,6 +439,22 @@ TEST_F(ContentTest, MaterialsThatTheDatabaseLacksEndTheExport) {
         EXPECT_EQ(result, 1);
         EXPECT_THAT(lines, Contains("Error: Could not find material category [Cheese] from shared DB"));
     }
+}
+
+// Messages name events and states as the editor shows them.
+TEST_F(ContentTest, HandlersKeepTheBracketsInTheirNames) {
+    KV_LevelEntity* const entity = hall.addNew(KV_TYPE_FSM, "Machine");
+    entity->createFSM();
+    entity->accessFSM()->addState("half (open)");
+    entity->accessFSM()->addCustomEvent("open (2) now");
+    const Game game(exportLevel());
+    const X_LevelFSM* machine = nullptr;
+    for (int i = 0; i < game.level.getFSMCount(); ++i)
+        if (game.level.getFSM(i)->getName() == std::string("::Hall::Machine")) machine = game.level.getFSM(i);
+    ASSERT_NE(machine, nullptr);
+    EXPECT_THAT(machine->getStates(), Contains("half (open)"));
+    EXPECT_THAT(X_LevelMessages::readHandlers(machine->getSwitchMessagesID()), Contains(Key("half (open)")));
+    EXPECT_THAT(X_LevelMessages::readHandlers(machine->getSendMessagesID()), Contains(Key("open (2) now")));
 }
 
 TEST_F(ContentTest, MaterialsWithoutAPictureAreNamedOnce) {
