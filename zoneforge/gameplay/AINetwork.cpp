@@ -26,6 +26,7 @@ constexpr float LevelDifference = 0.05f, WalkingRadius = 0.3f, DeepestDrop = 5.0
 // Of an enemy: its chest and its head above the line between two nodes, and how far it keeps from walls.
 constexpr float BodyHeights[] = {0.5f, 1.05f}, BodyRadius = 0.31f, WallDistance = 0.42f;
 constexpr float ArrivalDistance = 0.2f; // nodes may lie closer to a wall than anybody gets
+constexpr float HighestNode = 1.5f;     // above the ground on which one stands there
 
 bool isSeen(const X_LineSegment& line) {
     return X_LineSegmentTest::getInstance()->hasLineOfSight(line, EnemyMask, 0, nullptr, nullptr);
@@ -38,6 +39,14 @@ bool isFreeAbove(const M_Vector3& from, const M_Vector3& to, float radius) {
         const M_Vector3 up(0, height, 0);
         return isFree({from + up, to + up}, radius);
     });
+}
+
+// Nodes may hang in the air or lie a little below the ground. Above a pit the place stays as it is.
+M_Vector3 placeAboveGround(const M_Vector3& place) {
+    X_LineSegmentTestResult ground;
+    X_LineSegmentTest::getInstance()->findClosestPointOfCollision(
+        &ground, {place, place - M_Vector3(0, NodeHeight + HighestNode, 0)}, EnemyMask, 0, nullptr, nullptr);
+    return ground.hasCollided() ? place + M_Vector3(0, NodeHeight - ground.getCollisionDistance(), 0) : place;
 }
 
 class Network {
@@ -151,10 +160,12 @@ private:
 
     // Few links lead below a rail or through a slit: all are tested for it only when one is left that does.
     void leaveOutDetours() {
+        std::vector<M_Vector3> places;
+        std::ranges::transform(m_places, std::back_inserter(places), placeAboveGround);
         const auto fits = [&](std::size_t a, std::size_t b) {
             // Between nodes on different levels somebody has walked.
             return std::abs(m_places[a].y - m_places[b].y) > LevelDifference ||
-                   fitsThrough(m_places[a], m_places[b]);
+                   fitsThrough(places[a], places[b]);
         };
         NodeLinks all = m_links;
         m_links.prune(m_places);

@@ -81,6 +81,7 @@ TEST_F(AINetwork, EnemiesWalkWhereTheyCan) {
     builder.addBox(*hall, "Wall", {14, 0, 7}, {14.2, 0.6, 10}, builder.bricks);
     builder.addBox(*hall, "Left", {0, 0, 7}, {1.7, 3, 7.2}, builder.bricks);
     builder.addBox(*hall, "Right", {2.3, 0, 7}, {6, 3, 7.2}, builder.bricks);
+    builder.addBox(*hall, "Door", {6, 2, 7}, {8, 3, 7.2}, builder.bricks);
 
     addNode(hall, "west", {2, 0, 5});
     addNode(hall, "east", {8, 0, 5}); // behind the pillar
@@ -92,8 +93,8 @@ TEST_F(AINetwork, EnemiesWalkWhereTheyCan) {
     addNode(hall, "here", {12, 0, 8.5});
     addNode(hall, "there", {16, 0.1, 8.5}); // behind the wall
     addNode(hall, "north", {2, 0, 9});
-    addNode(hall, "before", {6.3, 0, 2});
-    addNode(hall, "behind", {6.3, 0, 9.7}); // two corners, and closer to a wall than anybody gets
+    addNode(hall, "before", {6.3, 0.5, 2});   // the door, which is no lower for who hangs in the air
+    addNode(hall, "behind", {6.3, 0.5, 9.7}); // past two corners, and closer to a wall than anybody gets
 
     const Links links = calculate();
     EXPECT_THAT(links.at("west"), Not(Contains("east"))) << "through the pillar";
