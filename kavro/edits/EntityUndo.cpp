@@ -1,10 +1,9 @@
 #include "kavro/edits/EntityUndo.h"
 
 #include "kavro/framework/KavroDoc.h"
+#include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
-
-#include <algorithm>
 
 KV_CreateEntityUndo* createCreateEntityUndo() { return R_new<KV_CreateEntityUndo>(); }
 KV_DeleteEntitySelectionUndo* createDeleteEntitySelectionUndo() {
@@ -78,21 +77,11 @@ bool canParentTo(KV_LevelEntityMesh* room, KV_LevelEntity* entity) {
     return room->isParentableNonRoom(entity);
 }
 
-bool standsIn(KV_LevelEntityMesh* room, KV_LevelEntity* entity) {
-    constexpr double above = 0.001;
-    if (!canParentTo(room, entity)) return false;
-    if (room->isParentableNonRoom(entity, above)) return true;
-    return std::ranges::none_of(room->getParent()->getChildren(), [=](KV_LevelEntity* other) {
-        auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(other);
-        return mesh && mesh->isRoom() && mesh->isParentableNonRoom(entity, above);
-    });
-}
-
 KV_LevelEntity* findParentRoom(KV_LevelEntity* entity) {
     KV_KavroLevel* const level = MFC_KavroDoc::getActive()->accessLevel();
-    for (KV_LevelEntity* child : level->getTopLevelChildren()) {
-        auto* const room = dynamic_cast<KV_LevelEntityMesh*>(child);
-        if (room && room->isRoom() && standsIn(room, entity)) return room->canAdd(entity) ? child : level;
-    }
-    return level;
+    if (entity->getEntityId() == KV_TYPE_PLAYER) return level;
+    const CWaitCursor wait; // for rooms that have changed
+    KV_LevelEntity* const room = KV_HierarchyUtils::getRoomContainingPosition(
+        entity->worldTransform(KV_HierarchyUtils::getMiddle(entity)), level);
+    return room && room->canAdd(entity) ? room : level;
 }

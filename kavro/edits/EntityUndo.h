@@ -43,8 +43,7 @@ private:
 KV_CreateEntityUndo* createCreateEntityUndo();
 KV_DeleteEntitySelectionUndo* createDeleteEntitySelectionUndo();
 
-// Whether an entity at its place in the world lies in a room; whether that is its room, since what stands on
-// a floor may touch the room below as well; and the room, or the level, that a new one hangs below.
+// Whether an entity at its place in the world lies in a room, and the room, or the level, that a new one
+// hangs below.
 bool canParentTo(KV_LevelEntityMesh* room, KV_LevelEntity* entity);
-bool standsIn(KV_LevelEntityMesh* room, KV_LevelEntity* entity);
 KV_LevelEntity* findParentRoom(KV_LevelEntity* entity);

@@ -36,11 +36,14 @@ bool roomContains(KV_LevelEntity* entity, const Vector& position) {
     return room->m_pBoundingBSP->inside(position);
 }
 
+// Far quicker than by the room's walls, which decide: rounding must not count here.
 bool boxContains(KV_LevelEntity* entity, const Vector& position) {
+    constexpr double margin = 0.01;
     // What has moved since it was last drawn still has its old box, and hidden rooms are not drawn.
     entity->refreshBoundingBox();
     for (int axis = 0; axis < 3; ++axis)
-        if (position[axis] < entity->getBBoxMin()[axis] || position[axis] > entity->getBBoxMax()[axis])
+        if (position[axis] < entity->getBBoxMin()[axis] - margin ||
+            position[axis] > entity->getBBoxMax()[axis] + margin)
             return false;
     return true;
 }
@@ -108,13 +111,31 @@ KV_LevelEntity* getRoomContaining(const KV_LevelEntity* entity) {
 
 KV_LevelEntity* getRoomContainingPosition(const Vector& position, const KV_LevelEntity* hint) {
     KV_LevelEntity* const likely = hint ? getTopLevelParent(hint) : nullptr;
-    if (roomContains(likely, position)) return likely;
-    const KV_KavroLevel* level = getLevel(hint);
-    if (!level) return nullptr;
-    for (KV_LevelEntity* entity : level->getTopLevelChildren())
-        if (entity != likely && boxContains(entity, position) && roomContains(entity, position))
-            return entity;
+    const KV_KavroLevel* const level = getLevel(hint);
+    // What stands on an upper floor touches the room below as well, but the air above it tells.
+    for (const double above : {0.001, 0.0}) {
+        const Vector place = position + Vector(0, above, 0);
+        if (roomContains(likely, place)) return likely;
+        if (!level) continue;
+        for (KV_LevelEntity* entity : level->getTopLevelChildren())
+            if (entity != likely && boxContains(entity, place) && roomContains(entity, place)) return entity;
+    }
     return nullptr;
+}
+
+Vector getMiddle(const KV_LevelEntity* entity) {
+    Vector sum;
+    std::size_t corners = 0;
+    if (const auto* const mesh = dynamic_cast<const KV_Mesh*>(entity))
+        for (const KV_Polygon& polygon : mesh->m_polygons) {
+            for (const KV_Edge& edge : polygon.m_edges) sum += edge.getLocal(0);
+            corners += polygon.m_edges.size();
+        }
+    if (const auto* const triMesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity)) {
+        for (const KV_TMVertex& vertex : triMesh->getVertices()) sum += vertex.m_position;
+        corners = triMesh->getVertices().size();
+    }
+    return corners ? sum / static_cast<double>(corners) : sum;
 }
 
 bool isRoom(const KV_LevelEntity* entity) {

@@ -32,7 +32,10 @@ bool isRoom(const KV_LevelEntity* entity);
 KV_KavroLevel* getLevel(const KV_LevelEntity* entity);
 KV_LevelEntity* getTopLevelParent(const KV_LevelEntity* entity);
 KV_LevelEntity* getRoomContaining(const KV_LevelEntity* entity);
+// In the level of the hint, whose own room counts where several hold the place.
 KV_LevelEntity* getRoomContainingPosition(const M_Vector3d& position, const KV_LevelEntity* hint);
+// Of what is seen of an entity, in its own space: the pivot of a mesh may lie anywhere.
+M_Vector3d getMiddle(const KV_LevelEntity* entity);
 int getEntityDepth(const KV_LevelEntity* entity);
 KV_LevelEntity* getFirstSelectedParent(const KV_LevelEntity* entity, const KV_Selection* selection);
 KV_LevelEntity* getFirstNonSelectedParent(const KV_LevelEntity* entity, const KV_Selection* selection);

@@ -1,10 +1,10 @@
 #include "scenedoc/geometry/Mesh.h"
 
 #include "scenedoc/entities/EntityTypes.h"
+#include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
 #include "scenedoc/entities/LevelEntityPortal.h"
-#include "scenedoc/entities/LevelEntityTriMesh.h"
 #include "scenedoc/fsm/FSM.h"
 #include "scenedoc/geometry/VertexIndex.h"
 #include "scenedoc/materials/Material.h"
@@ -79,27 +79,10 @@ KV_LevelEntityPolygonGroup* KV_Mesh::addNewPolygroup(const KV_LevelEntityPolygon
     return group;
 }
 
-bool KV_Mesh::isParentableNonRoom(KV_LevelEntity* entity, double above) {
+bool KV_Mesh::isParentableNonRoom(KV_LevelEntity* entity) {
     if ((!m_pBoundingBSP || m_bBSPDirty) && !createBoundingBSP()) return false;
-
-    M_Vector3d point = entity->getWorldPosition();
-    if (const auto* mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity)) {
-        if (mesh->isRoom()) return false;
-        // Its pivot may lie anywhere: the corners tell where the mesh is.
-        point = {};
-        int corners = 0;
-        for (const KV_Polygon& polygon : mesh->m_polygons) {
-            for (const KV_Edge& edge : polygon.m_edges) point += edge.getWorld(0);
-            corners += static_cast<int>(polygon.m_edges.size());
-        }
-        if (corners) point /= corners;
-    } else if (const auto* triMesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity);
-               triMesh && !triMesh->getVertices().empty()) {
-        M_Vector3d sum;
-        for (const KV_TMVertex& vertex : triMesh->getVertices()) sum += vertex.m_position;
-        point = triMesh->worldTransform(sum / double(triMesh->getVertices().size()));
-    }
-    return m_pBoundingBSP->inside(point + M_Vector3d(0, above, 0));
+    return !KV_HierarchyUtils::isRoom(entity) &&
+           m_pBoundingBSP->inside(entity->worldTransform(KV_HierarchyUtils::getMiddle(entity)));
 }
 
 void KV_Mesh::invalidateObject(bool geometry) {

@@ -84,7 +84,7 @@ public:
     KV_Vertex* addVertexCheckWorld(const M_Vector3d& worldPosition, double tolerance);
     KV_LevelEntityPolygonGroup* addNewPolygroup(const KV_LevelEntityPolygonGroup* prototype,
                                                 bool withPolygons);
-    bool isParentableNonRoom(KV_LevelEntity* entity, double above = 0); // its place, or one above it
+    bool isParentableNonRoom(KV_LevelEntity* entity);
     bool hasExits() const;
     std::vector<const KV_Polygon*> getExitList() const;
     R_StringI getNextExitName() const;

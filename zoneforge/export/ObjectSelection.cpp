@@ -36,23 +36,6 @@ void ObjectSelection::pushExportedChildren(const KV_LevelEntity* entity,
 
 // --- rooms
 
-// The middle of what is seen of an entity.
-static M_Vector3d findPlace(const KV_LevelEntity* entity) {
-    const M_Matrix4x3d toLevel = getPlacement(entity);
-    M_Vector3d sum;
-    int corners = 0;
-    const auto add = [&](const M_Vector3d& corner) {
-        sum += corner * toLevel;
-        ++corners;
-    };
-    if (const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity))
-        for (const KV_Polygon& polygon : mesh->m_polygons)
-            for (const KV_Edge& edge : polygon.m_edges) add(edge.getLocal(0));
-    if (const auto* const triMesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity))
-        for (const KV_TMVertex& vertex : triMesh->getVertices()) add(vertex.m_position);
-    return corners ? sum / corners : toLevel.translation;
-}
-
 void ObjectSelection::setRoomIndex(const KV_Mesh* room, int index) { m_roomIndices[room] = index; }
 
 const KV_Mesh* ObjectSelection::findRoomByHierarchy(const KV_LevelEntity* entity) {
@@ -66,8 +49,8 @@ const KV_Mesh* ObjectSelection::findRoomByHierarchy(const KV_LevelEntity* entity
 // Regrouped objects belong to the room that they stand in, wherever they hang in the tree.
 const KV_Mesh* ObjectSelection::findRoomOf(const KV_LevelEntity* entity) {
     if (entity->isInExportRegroupingEnabledSubtree()) {
-        const KV_LevelEntity* const room =
-            KV_HierarchyUtils::getRoomContainingPosition(findPlace(entity), entity);
+        const KV_LevelEntity* const room = KV_HierarchyUtils::getRoomContainingPosition(
+            KV_HierarchyUtils::getMiddle(entity) * getPlacement(entity), entity);
         if (m_roomIndices.count(room)) return static_cast<const KV_Mesh*>(room);
         if (!room) m_outsideBSP.insert(entity);
     }

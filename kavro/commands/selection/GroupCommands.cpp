@@ -11,7 +11,6 @@
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
-#include "scenedoc/entities/LevelEntityTriMesh.h"
 
 #include <algorithm>
 
@@ -67,13 +66,15 @@ bool KV_GroupSelectionCommand::canExecute() { return canGroup(); }
 
 KV_CommandResult KV_GroupSelectionCommand::execute(KV_CommandParams* params) {
     KV_LevelEntity* const parent = params->parent;
-    if (KV_SelectionUtils::reparentSelectionWithUndo(MFC_KavroDoc::getActive()->accessSelection(), parent,
-                                                     this))
-        return KV_DOCUMENT_CHANGED;
-    if (parent)
-        KV_OutputWindowController::instance().warning(
-            CString("Nothing was grouped: ") + parent->getName() +
-            " has a part of the selection already, or cannot take it.");
+    KV_Selection& selection = *MFC_KavroDoc::getActive()->accessSelection();
+    if (KV_SelectionUtils::reparentSelectionWithUndo(&selection, parent, this)) return KV_DOCUMENT_CHANGED;
+    if (!parent) return KV_DONE;
+    const auto there = std::ranges::find(selection.getEntities(), parent, &KV_LevelEntity::getParent);
+    KV_OutputWindowController::instance().warning(
+        "Nothing was grouped: " + (there != selection.getEntities().end()
+                                       ? (*there)->getName() + " is below " + parent->getName() +
+                                             " already. Take it out of the selection."
+                                       : parent->getName() + " cannot take all that is selected."));
     return KV_DONE;
 }
 
@@ -95,41 +96,15 @@ bool KV_GroupToRoomCommand::canExecute() {
     return document && (m_allRooms || asRoom(document->getActiveEntity()));
 }
 
-// Whether an entity may lie in a room, by their boxes: far quicker than by the room's walls.
-static bool isNear(const KV_LevelEntityMesh& room, const KV_LevelEntity& entity) {
-    constexpr double margin = 0.01;
-    const bool isMesh = dynamic_cast<const KV_MeshInterface*>(&entity) != nullptr;
-    const M_Vector3d& min = isMesh ? entity.getBBoxMin() : entity.getWorldPosition();
-    const M_Vector3d& max = isMesh ? entity.getBBoxMax() : entity.getWorldPosition();
-    for (int axis = 0; axis < 3; ++axis)
-        if (min[axis] > room.getBBoxMax()[axis] + margin || max[axis] < room.getBBoxMin()[axis] - margin)
-            return false;
-    return true;
-}
-
 KV_CommandResult KV_GroupToRoomCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
-    std::vector<KV_LevelEntityMesh*> rooms;
-    std::vector<KV_LevelEntity*> others;
-    for (KV_LevelEntity* entity : document.accessLevel()->getTopLevelChildren()) {
-        if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(entity)) mesh->calculateBoundingBox();
-        if (auto* const mesh = dynamic_cast<KV_LevelEntityTriMesh*>(entity)) mesh->calculateBoundingBox();
-        KV_LevelEntityMesh* const room = asRoom(entity);
-        if (!room)
-            others.push_back(entity);
-        else if (m_allRooms || room == document.getActiveEntity())
-            rooms.push_back(room);
-    }
-
     const KV_BusyCursor busy;
     KV_LevelEntityAddWithUndoFunctor moves(this);
-    for (KV_LevelEntityMesh* room : rooms) {
-        std::erase_if(others, [&](KV_LevelEntity* entity) {
-            if (!isNear(*room, *entity) || !standsIn(room, entity) || !room->canAdd(entity)) return false;
-            moves.add(entity, room);
-            return true;
-        });
+    for (KV_LevelEntity* entity : document.accessLevel()->getTopLevelChildren()) {
         MFC_KavroDoc::stepBusyCursor();
+        if (KV_HierarchyUtils::isRoom(entity)) continue;
+        KV_LevelEntityMesh* const room = asRoom(findParentRoom(entity));
+        if (room && (m_allRooms || room == document.getActiveEntity())) moves.add(entity, room);
     }
     moves.flush();
     KV_ParentChildRelationUndo* const undo = moves.detachUndo();

@@ -138,6 +138,8 @@ TEST(Hierarchy, RoomsAreFoundByPosition) {
     second->handleOwnHierarchy();
     EXPECT_EQ(getRoomContainingPosition({6, 12, 2}, lamp), second);
     EXPECT_EQ(getRoomContainingPosition({6, 2, 2}, lamp), nullptr);
+    second->setPosition({-4, 4, 0});
+    EXPECT_EQ(getRoomContainingPosition({2, 4, 2}, lamp), second) << "on the floor above the first one";
     Vector min, max;
     calculateBoundingBoxLocal(second, min, max);
     EXPECT_EQ(min, Vector(4, 0, 0));

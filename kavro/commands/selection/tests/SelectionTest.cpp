@@ -6,6 +6,7 @@
 #include "kavro/edits/tests/Level.h"
 #include "scenedoc/entities/LevelEntityFSM.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
+#include "scenedoc/entities/LevelEntityTriMesh.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
 
 #include <gmock/gmock.h>
@@ -117,6 +118,8 @@ TEST_F(SelectionTest, GroupsBelowANewParent) {
     undo();
     EXPECT_EQ(differences(level(), before), "");
 
+    params.parent = a->getParent(); // which has it already
+    EXPECT_EQ(run<KV_GroupSelectionCommand>(params), KV_DONE);
     params.parent = d; // takes nothing
     EXPECT_EQ(run<KV_GroupSelectionCommand>(params), KV_DONE);
     EXPECT_TRUE(document.getUndoStack()->isEmpty());
@@ -131,10 +134,13 @@ TEST_F(SelectionTest, GroupsIntoRooms) {
     KV_LevelEntityMesh* const right = addBox(document.accessLevel(), "Right", {4, 0, 0}, {8, 4, 4});
     join(left, right);
     KV_LevelEntityMesh* const crate = addBox(document.accessLevel(), "Crate", {5, 1, 1}, {6, 2, 2});
+    auto* const statue = add<KV_LevelEntityTriMesh>(document.accessLevel(), "Statue"); // beside its pivot
+    statue->accessVertices().emplace_back().m_position = {5, 1, 1};
     const LevelState before = level();
     EXPECT_EQ(all.execute(nullptr), KV_DOCUMENT_CHANGED);
     EXPECT_EQ(a->getParent(), left);
     EXPECT_EQ(crate->getParent(), right);
+    EXPECT_EQ(statue->getParent(), right);
     EXPECT_EQ(document.getDocument()->accessPlayer()->getParent(), document.getLevel());
     undo();
     EXPECT_EQ(differences(level(), before), "");
