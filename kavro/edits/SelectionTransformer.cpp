@@ -110,6 +110,14 @@ const char* whySelectedRoomsStay() {
     return MFC_KavroDoc::getActive() && !mayMoveSelectedRooms() ? whyRoomsStay : "";
 }
 
+const char* whySelectionDoesNotTurn() {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    const bool lacksCentre =
+        document && document->accessSelection()->getCount() > 0 && !document->getActiveEntity();
+    return lacksCentre ? "Point at the object about which the selection is to turn or grow."
+                       : whySelectedRoomsStay();
+}
+
 bool canTransformSelection() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     return document && document->accessSelection()->getCount() > 0 && document->getActiveEntity() &&

@@ -67,4 +67,6 @@ inline constexpr char whyRoomsStay[] =
     "A room that this one is joined to would stay behind, which \"Never Break Portals\" in the preferences "
     "forbids. Select it, too, or delete the portal and join them anew.";
 const char* whySelectedRoomsStay(); // empty when they may move
-bool canTransformSelection();       // and something is selected, and under the mouse
+// Whether what is selected can turn: that goes about what is under the mouse.
+bool canTransformSelection();
+const char* whySelectionDoesNotTurn();

@@ -120,6 +120,8 @@ bool KV_ObjectRotateMode::canExecute() {
     return KV_ModeMgr::instance().getCurrentMode() == this || canTransformSelection();
 }
 
+const char* KV_ObjectRotateMode::getRefusal() const { return whySelectionDoesNotTurn(); }
+
 void KV_ObjectRotateMode::enter() {
     KV_ObjectDragMode::enter();
     m_pending = 0;

@@ -46,6 +46,7 @@ class KV_ObjectRotateMode : public KV_ObjectDragMode {
 public:
     KV_ObjectRotateMode() : KV_ObjectDragMode(IDC_SIZENWSE, "", "Angle: 0.00") {}
     bool canExecute() override;
+    const char* getRefusal() const override;
     void enter() override;
     void leave() override;
     void onMouseMove(unsigned flags, int x, int y) override;

@@ -112,8 +112,7 @@ const char* KV_ScaleSelectionCommand::getRefusal() const {
         document && findMeshes(*document).empty() &&
         std::ranges::any_of(document->accessSelection()->getEntities(),
                             [](const auto* entity) { return entity->getEntityId() == KV_TYPE_PREFAB; });
-    return isClosed ? "A closed prefab keeps its size: open it first (R)."
-                    : KV_RoomMovingCommand::getRefusal();
+    return isClosed ? "A closed prefab keeps its size: open it first (R)." : whySelectionDoesNotTurn();
 }
 
 KV_CommandResult KV_ScaleSelectionCommand::execute(KV_CommandParams*) {

@@ -69,10 +69,10 @@ M_Vector3d rotationAxis(int axis) {
 KV_RotateSelectionCommand::KV_RotateSelectionCommand(int axis)
     : KV_RoomMovingCommand(rotationName(axis), "Turn what is selected by 90 degrees"), m_axis(axis) {}
 
-bool KV_RotateSelectionCommand::canExecute() { return canMoveSelection(); }
+bool KV_RotateSelectionCommand::canExecute() { return canTransformSelection(); }
+const char* KV_RotateSelectionCommand::getRefusal() const { return whySelectionDoesNotTurn(); }
 
 KV_CommandResult KV_RotateSelectionCommand::execute(KV_CommandParams*) {
-    if (!canTransformSelection()) return KV_NOT_EXECUTED;
     KV_SelectionTransformer& transformer = KV_SelectionTransformer::instance();
     KV_ObjectMoveUndo* const undo = KV_ObjectMoveUndo::create(this);
     transformer.prepare(undo->getSaved());

@@ -31,6 +31,7 @@ class KV_RotateSelectionCommand : public KV_RoomMovingCommand {
 public:
     explicit KV_RotateSelectionCommand(int axis); // 0 X, 1 Y (up), 2 Z
     bool canExecute() override;
+    const char* getRefusal() const override;
     KV_CommandResult execute(KV_CommandParams* params) override;
 
 private:

@@ -232,6 +232,20 @@ TEST_F(EditorCommandsTest, JoinedRoomsStayTogetherAndSayWhy) {
     EXPECT_THAT(statusText(), Not(HasSubstr("Never Break Portals")));
 }
 
+TEST_F(EditorCommandsTest, TurningAndScalingAskForTheirCentre) {
+    click(entity("::Hall::Lamp"));
+    document()->accessCamera()->setAngles(-1.5, 0, 0);
+    document()->accessCamera()->setPosition({0, 50, 0});
+    (void)picture();
+    gui::move(view(), {5, 5});
+    for (const Qt::Key key : {Qt::Key_4, Qt::Key_1, Qt::Key_C}) {
+        gui::key(view(), Qt::Key_Up); // which works anywhere
+        EXPECT_THAT(statusText(), Not(HasSubstr("Point at the object")));
+        gui::key(view(), key);
+        EXPECT_THAT(statusText(), HasSubstr("Point at the object"));
+    }
+}
+
 TEST_F(EditorCommandsTest, AHeldKeyTurnsTheSelection) {
     KV_LevelEntity* const lamp = entity("::Hall::Lamp");
     document()->accessPreferences()->setAngleSnap(15);
