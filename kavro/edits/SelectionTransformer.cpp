@@ -6,6 +6,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityTriMesh.h"
 #include "scenedoc/geometry/Polygon.h"
 
 #include <algorithm>
@@ -26,10 +27,29 @@ void KV_SelectionTransformer::prepare(const std::shared_ptr<KV_SavedTransforms>&
     for (KV_LevelEntity* entity : entities) saved->emplace_back(entity);
 }
 
+// The corner that the mouse is nearest to, of the face under it. Markers have none.
+static std::optional<M_Vector3d> findPickedCorner(const MFC_KavroDoc& document) {
+    const KV_Edge* const edge =
+        document.getActiveEdge() ? document.getActiveEdge() : document.getActiveField6();
+    if (edge) return edge->getWorld(document.getActivePickElement());
+    std::optional<M_Vector3d> nearest;
+    for (const KV_LevelEntity* entity : {document.getActiveEntity(), document.getActivePortalEntity()}) {
+        const auto* const mesh = dynamic_cast<const KV_LevelEntityTriMesh*>(entity);
+        if (!mesh || !document.getActiveTriMeshTriangle()) continue;
+        const M_Vector3d& point = *document.getActiveVertex();
+        for (const int corner : document.getActiveTriMeshTriangle()->m_vertices) {
+            const M_Vector3d at =
+                mesh->worldTransform(mesh->getVertices()[static_cast<std::size_t>(corner)].m_position);
+            if (!nearest || (at - point).lengthSquared() < (*nearest - point).lengthSquared()) nearest = at;
+        }
+    }
+    return nearest;
+}
+
 M_Vector3d KV_SelectionTransformer::choosePivot() {
     const MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
-    if (KV_EditSettings::instance().getRotateAroundVertex() && document.getActiveVertex())
-        return *document.getActiveVertex();
+    if (KV_EditSettings::instance().getRotateAroundVertex())
+        if (const std::optional<M_Vector3d> corner = findPickedCorner(document)) return *corner;
     return document.getActiveEntity() ? document.getActiveEntity()->getWorldPosition() : M_Vector3d();
 }
 

@@ -71,6 +71,8 @@ TEST_F(EditorCommandsTest, KeysMoveAndDelete) {
     gui::key(view(), Qt::Key_5);
     EXPECT_EQ(steps(), 2);
     EXPECT_NEAR(lamp->getWorldRotation()[0].x, -1, 1e-6);
+    for (const KV_Vertex& corner : static_cast<KV_LevelEntityMesh*>(lamp)->m_vertices)
+        EXPECT_NEAR(std::remainder(corner.m_world.x, 0.1), 0, 1e-6) << "it turns about a corner";
     undo();
     undo();
 
