@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <utility>
 
 using Vector = M_Vector3Template<float>;
 
@@ -84,6 +85,21 @@ void KV_VolumeLighting::moveBoxes(const std::vector<Box>& from, const Vector& wa
     for (std::size_t i = 0; i < std::min(from.size(), m_grids.size()); ++i) {
         m_grids[i].min = from[i].min + way;
         m_grids[i].max = from[i].max + way;
+    }
+}
+
+void KV_VolumeLighting::mirror(int axis, float at) {
+    for (Grid& grid : m_grids) {
+        grid.min[axis] = 2 * at - std::exchange(grid.max[axis], 2 * at - grid.min[axis]);
+        // Along the axis, equal steps lead from one cell to the next.
+        std::size_t step = 1;
+        for (int i = 0; i < axis; ++i) step *= grid.count[i];
+        const std::size_t row = step * grid.count[axis];
+        for (std::size_t i = 0; i < grid.cells.size(); ++i)
+            if (const std::size_t image = i + row - step - 2 * (i % row - i % step); i < image)
+                std::swap(grid.cells[i], grid.cells[image]);
+        for (LightingData& cell : grid.cells)
+            cell.direction[axis] = static_cast<std::uint8_t>(std::min(256 - cell.direction[axis], 255));
     }
 }
 

@@ -39,6 +39,7 @@ public:
     };
     std::vector<Box> getBoxes() const;
     void moveBoxes(const std::vector<Box>& from, const M_Vector3Template<float>& way);
+    void mirror(int axis, float at); // with its room, at a plane across this axis
 
     void addGrid(const M_Vector3Template<float>& min, const M_Vector3Template<float>& max, int x, int y,
                  int z, std::vector<LightingData> cells);

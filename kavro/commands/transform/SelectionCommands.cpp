@@ -6,10 +6,12 @@
 #include "kavro/edits/SelectionTransformer.h"
 #include "kavro/framework/EditSettings.h"
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/OutputWindow.h"
 #include "kavro/rendering/Grid.h"
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
 
 #include <algorithm>
 #include <cmath>
@@ -108,6 +110,40 @@ static bool isTurned(const KV_LevelEntity* entity) {
            !KV_isVirtualNode(type);
 }
 
+// They go along, but the shelf from the right wall stands as one does at a right wall.
+static void warnOfUnmirrored(const KV_Selection& selection) {
+    for (const KV_LevelEntity* entity : selection.getEntities()) {
+        if (KV_HierarchyUtils::getParentPrefab(entity, false) && entity->getEntityId() != KV_TYPE_PREFAB)
+            continue; // which tells of itself
+        const auto* const prefab = dynamic_cast<const KV_LevelEntityPrefab*>(entity);
+        const char* const kind = entity->getEntityId() == KV_TYPE_TRI_MESH ? "an imported mesh"
+                                 : prefab && !prefab->isEditable()         ? "a closed prefab"
+                                                                           : nullptr;
+        if (kind)
+            KV_OutputWindowController::instance().warning(CString(entity->getQualifiedName().c_str()) +
+                                                          " is " + kind + ", which is not mirrored.");
+    }
+}
+
+// The light that was measured in a room.
+class MirroredLight : public KV_UndoOperation {
+public:
+    MirroredLight(KV_VolumeLighting& light, const M_Plane3d& plane) : m_light(light) {
+        while (std::abs(plane.normal[m_axis]) < 0.9999) ++m_axis;
+        m_at = static_cast<float>(plane.origin[m_axis]);
+        m_light.mirror(m_axis, m_at);
+    }
+    void undo() override {
+        m_light.mirror(m_axis, m_at);
+        destroy();
+    }
+
+private:
+    KV_VolumeLighting& m_light;
+    int m_axis = 0;
+    float m_at;
+};
+
 bool KV_MirrorSelectionCommand::canExecute() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     return document && mayMoveSelectedRooms() &&
@@ -120,6 +156,7 @@ KV_CommandResult KV_MirrorSelectionCommand::execute(KV_CommandParams*) {
     const KV_Selection& selection = *document.accessSelection();
     KV_UndoStack& undoStack = *document.getUndoStack();
     const M_Plane3d plane(document.getGrid()->normal, document.getGrid()->origin);
+    warnOfUnmirrored(selection);
 
     const KV_UndoScope step(&undoStack, this);
     KV_ObjectMoveUndo* const undo = KV_ObjectMoveUndo::create(nullptr);
@@ -135,6 +172,8 @@ KV_CommandResult KV_MirrorSelectionCommand::execute(KV_CommandParams*) {
         if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(entity)) {
             undoStack.push(createMeshChangeUndo(mesh));
             mesh->mirror(plane, parentMirrored);
+            if (mesh->getVolumeLighting() && plane.normal.maxNorm() > 0.9999)
+                undoStack.push(R_new<MirroredLight>(*mesh->accessVolumeLighting(), plane));
         }
         const M_Vector3d& position = entity->getPosition();
         const M_Vector3d mirrored = parentMirrored ? position * reflection.rotation : position * reflection;
