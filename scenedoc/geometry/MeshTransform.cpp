@@ -135,10 +135,10 @@ void KV_Mesh::scale(const Vector& factors, const Vector& pivot, const Placement*
     for (int axis = 0; axis < 3; ++axis) stretched[axis] *= factors[axis];
     const Matrix scaling = axes.transposed() * stretched;
     const Placement map(scaling, pivot - pivot * scaling);
+    const Placement here(m_rotation, m_position), inParent = Placement(here).invert() * map * here;
 
     // A way grows with what moves on it, and a hinge, which is what moves least, goes along with its door.
     if (KV_Keyframes* keyframes = accessKeyframes()) {
-        const Placement here(m_rotation, m_position), inParent = Placement(here).invert() * map * here;
         for (const auto& [name, keyframe] : *keyframes) {
             Placement matrix = keyframe->getMatrix();
             const auto wayOf = [&](const Vector& point) { return (point * matrix - point * here).length(); };
@@ -162,6 +162,8 @@ void KV_Mesh::scale(const Vector& factors, const Vector& pivot, const Placement*
     invalidateObject(true);
     handleOwnHierarchy();
     calculateBoundingBox();
+    // Between two keyframes a mesh turns about its pivot, which has to lie where it lay in the mesh.
+    if (accessKeyframes()) changeSpaceExplicit({here.rotation, here.translation * inParent});
 }
 
 void KV_Mesh::mirror(const M_Plane3d& worldPlane, bool parentMirrored) {

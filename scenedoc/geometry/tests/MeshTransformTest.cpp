@@ -1,3 +1,4 @@
+#include "outside/maths/Movement.h"
 #include "outside/maths/Scalar.h"
 #include "scenedoc/animation/Keyframes.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
@@ -88,6 +89,23 @@ TEST_F(MeshTransformTest, ADoorOpensAsItsImageDoes) {
     mesh->mirror({{1, 0, 0}, {5, 0, 0}}, false);
     for (std::size_t i = 0; i < before.size(); ++i)
         expectNear(corners()[i], {10 - before[i].x, before[i].y, before[i].z});
+}
+
+// It turns about its pivot, so that has to lie on the hinge still.
+TEST_F(MeshTransformTest, AScaledDoorStaysOnItsHingeAllTheWay) {
+    addRoom(*mesh, {0, 0, 0}, {1, 2, 0.25});
+    mesh->makeDynamic(false);
+    mesh->setRotation(M_Matrix3d().makeRotation({0, 1, 0}, 1.5));
+    mesh->addKeyframe("Open");
+    mesh->gotoKeyframe(mesh->getDefaultKeyframe());
+    mesh->scale({2, 2, 2}, {5, 0, 3}, nullptr); // the corner at the pivot goes to (-5, 0, -3)
+    const auto placeOf = [&](const std::string& name) {
+        return M_Matrix4x3(mesh->accessKeyframes()->find(name)->getMatrix());
+    };
+    const M_Movement way(placeOf(mesh->getDefaultKeyframe()), placeOf("Open"));
+    const Vector hinge = mesh->m_vertices[0].m_local;
+    for (const float share : {0.0f, 0.5f, 1.0f})
+        expectNear(hinge * M_Matrix4x3d(way.at(share * way.getDistance(), share)), {-5, 0, -3}, 1e-5);
 }
 
 TEST_F(MeshTransformTest, PivotMovesAndTheGeometryStays) {
