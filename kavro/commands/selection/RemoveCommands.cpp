@@ -2,6 +2,7 @@
 
 #include "kavro/edits/EntityUndo.h"
 #include "kavro/framework/KavroDoc.h"
+#include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/LevelEntity.h"
 
 #include <algorithm>
@@ -33,10 +34,11 @@ KV_CommandResult KV_RemoveChildrenCommand::execute(KV_CommandParams*) {
 // Polygon groups, lights and portals go with their mesh.
 static bool staysWithMesh(const KV_LevelEntity* entity) { return KV_isVirtualNode(entity->getEntityId()); }
 
+// Rooms stay: their neighbours would be left with exits that lead nowhere.
 bool KV_RemoveSaveChildrenCommand::canExecute() {
     const KV_LevelEntity* const entity = onlySelected();
     const KV_LevelEntity* const parent = entity ? entity->getParent() : nullptr;
-    return parent && !entity->getChildren().empty() &&
+    return parent && !entity->getChildren().empty() && !KV_HierarchyUtils::isRoom(entity) &&
            std::ranges::all_of(entity->getChildren(), [=](KV_LevelEntity* child) {
                return staysWithMesh(child) || parent->canAdd(child);
            });
