@@ -1,9 +1,10 @@
 #include "kavro/commands/selection/RemoveCommands.h"
 
 #include "kavro/edits/EntityUndo.h"
+#include "kavro/edits/MeshChangeUndo.h"
 #include "kavro/framework/KavroDoc.h"
 #include "scenedoc/entities/HierarchyUtils.h"
-#include "scenedoc/entities/LevelEntity.h"
+#include "scenedoc/entities/LevelEntityMesh.h"
 
 #include <algorithm>
 
@@ -23,10 +24,13 @@ bool KV_RemoveChildrenCommand::canExecute() {
 KV_CommandResult KV_RemoveChildrenCommand::execute(KV_CommandParams*) {
     KV_LevelEntity* const parent = onlySelected();
     if (!parent) return KV_NOT_EXECUTED;
-    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    KV_UndoStack& undoStack = *MFC_KavroDoc::getActive()->getUndoStack();
+    const KV_UndoScope step(&undoStack, this);
+    // Another step may make the polygons anew, which groups, lights and portals would not hear of.
+    if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(parent))
+        undoStack.push(R_new<KV_MeshChangeUndo>(mesh, true));
     auto* const undo = R_new<KV_DeleteEntitySelectionUndo>(false);
-    undo->command = this;
-    document.getUndoStack()->push(undo);
+    undoStack.push(undo);
     while (!parent->getChildren().empty()) undo->take(parent->getChildren().front());
     return KV_DOCUMENT_CHANGED;
 }
