@@ -108,11 +108,13 @@ bool KV_ScaleSelectionCommand::canExecute() {
 
 const char* KV_ScaleSelectionCommand::getRefusal() const {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    if (!document || document->accessSelection()->getCount() == 0 || !findMeshes(*document).empty())
+        return whySelectionDoesNotTurn();
     const bool isClosed =
-        document && findMeshes(*document).empty() &&
         std::ranges::any_of(document->accessSelection()->getEntities(),
                             [](const auto* entity) { return entity->getEntityId() == KV_TYPE_PREFAB; });
-    return isClosed ? "A closed prefab keeps its size: open it first (R)." : whySelectionDoesNotTurn();
+    return isClosed ? "A closed prefab keeps its size: open it first (R)."
+                    : "Only what was drawn in the editor can be scaled.";
 }
 
 KV_CommandResult KV_ScaleSelectionCommand::execute(KV_CommandParams*) {

@@ -125,6 +125,8 @@ static void warnOfUnmirrored(const KV_Selection& selection) {
     }
 }
 
+namespace {
+
 // The light that was measured in a room.
 class MirroredLight : public KV_UndoOperation {
 public:
@@ -144,11 +146,23 @@ private:
     float m_at;
 };
 
+} // namespace
+
+static bool areAllImported(const KV_Selection& selection) {
+    return std::ranges::all_of(selection.getEntities(),
+                               [](const auto* entity) { return entity->getEntityId() == KV_TYPE_TRI_MESH; });
+}
+
 bool KV_MirrorSelectionCommand::canExecute() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    return document && mayMoveSelectedRooms() &&
-           std::ranges::any_of(document->accessSelection()->getEntities(),
-                               [](const auto* entity) { return entity->getEntityId() != KV_TYPE_TRI_MESH; });
+    return document && mayMoveSelectedRooms() && !areAllImported(*document->accessSelection());
+}
+
+const char* KV_MirrorSelectionCommand::getRefusal() const {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    const bool isImported = document && document->accessSelection()->getCount() > 0 &&
+                            areAllImported(*document->accessSelection());
+    return isImported ? "An imported mesh is not mirrored." : KV_RoomMovingCommand::getRefusal();
 }
 
 KV_CommandResult KV_MirrorSelectionCommand::execute(KV_CommandParams*) {

@@ -43,6 +43,7 @@ class KV_MirrorSelectionCommand : public KV_RoomMovingCommand {
 public:
     KV_MirrorSelectionCommand() : KV_RoomMovingCommand("Mirror", "Mirror what is selected at the grid") {}
     bool canExecute() override;
+    const char* getRefusal() const override;
     KV_CommandResult execute(KV_CommandParams* params) override;
 };
 

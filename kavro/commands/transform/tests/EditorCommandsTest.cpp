@@ -234,7 +234,7 @@ TEST_F(EditorCommandsTest, JoinedRoomsStayTogetherAndSayWhy) {
     EXPECT_THAT(statusText(), Not(HasSubstr("Never Break Portals")));
 }
 
-TEST_F(EditorCommandsTest, TurningAndScalingAskForTheirCentre) {
+TEST_F(EditorCommandsTest, SayWhyNothingTurnsGrowsOrIsMirrored) {
     click(entity("::Hall::Lamp"));
     document()->accessCamera()->setAngles(-1.5, 0, 0);
     document()->accessCamera()->setPosition({0, 50, 0});
@@ -245,6 +245,12 @@ TEST_F(EditorCommandsTest, TurningAndScalingAskForTheirCentre) {
         EXPECT_THAT(statusText(), Not(HasSubstr("Point at the object")));
         gui::key(view(), key);
         EXPECT_THAT(statusText(), HasSubstr("Point at the object"));
+    }
+    document()->accessSelection()->clear();
+    document()->accessSelection()->add(document()->accessLevel()->addNew(KV_TYPE_TRI_MESH, "Statue"));
+    for (const auto& [key, reason] : {std::pair(Qt::Key_M, "not mirrored"), {Qt::Key_C, "can be scaled"}}) {
+        gui::key(view(), key);
+        EXPECT_THAT(statusText(), HasSubstr(reason));
     }
 }
 
