@@ -76,6 +76,20 @@ void addDoorTrigger(KV_LevelEntityMesh& hall, KV_LevelEntityMesh& door) {
                           message(*trigger, *trigger, "FSM_Switch", {"open"})};
 }
 
+// One on the other. Whoever pushes them lets the upper one fall.
+void addCrates(RoomBuilder& builder, KV_LevelEntityMesh& store) {
+    const auto add = [&](const char* name, const Vector& onFloor, double size) {
+        const Vector aside(size / 2, 0, size / 2);
+        KV_LevelEntityMesh& crate = *builder.addBox(store, name, onFloor - aside,
+                                                    onFloor + aside + Vector(0, size, 0), builder.planks);
+        crate.makeDynamic(false);
+        crate.m_meshProperties.physicalMaterial = "Wood";
+    };
+    const Vector corner(-2.2, 0, 4);
+    add("LargeCrate", corner, 0.6);
+    add("SmallCrate", corner + Vector(0.05, 0.6, -0.05), 0.4);
+}
+
 void addGuard(KV_LevelEntityMesh& hall) {
     addAt<KV_LevelEntity>(hall, {-3, 0.5, -2}, KV_TYPE_WAYPOINT, "wp1");
     addAt<KV_LevelEntity>(hall, {3, 0.5, -2}, KV_TYPE_WAYPOINT, "wp2");
@@ -108,6 +122,7 @@ void buildTwoRooms(KV_Document& document) {
     glow->setFalloff(4);
     auto* kit = addAt<KV_LevelEntityItem>(store, {2, 0.1, 4}, KV_TYPE_ITEM, "first_aid");
     kit->setSharedDBName("First Aid", true);
+    addCrates(builder, store);
     KV_LevelEntityMesh& door = addDoor(builder, store, doorway);
     builder.lightUp(door, {lamps[0] + below, lamps[1] + below});
     addDoorTrigger(hall, door);

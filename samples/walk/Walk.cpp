@@ -43,11 +43,6 @@ float findFreeWay(const M_Vector3& from, const M_Vector3& way) {
     return std::min(hit.getCollisionDistance(), way.length());
 }
 
-// A door or a lift goes where its velocities carry it.
-X_RigidBodyDynamicObject& getBody(const X_LevelDynamicMesh& mesh) {
-    return static_cast<X_RigidBodyDynamicObject&>(*mesh.getRigidBody());
-}
-
 std::string lastExportError;
 
 } // namespace
@@ -117,13 +112,24 @@ void Walk::fillWorld() {
         for (int body = 0; body < room.getRigidBodyCount(); ++body)
             room.getRigidBody(body)->addToWorld(room.getMatrix());
     }
+    std::set<const X_LevelFSM*> carriers;
+    for (int i = 0; i < m_level.getFSMCount(); ++i)
+        carriers.insert(m_level.getFSM(i)->getParentDynamicMeshFSM());
     for (int i = 0; i < m_level.getDynamicMeshCount(); ++i) {
         const X_LevelDynamicMesh& mesh = *m_level.getDynamicMesh(i);
         mesh.getMesh()->addTo(&m_scene);
         if (!mesh.dynamicLightmapped()) replaceLightmaps(*mesh.getMesh());
-        getBody(mesh).setState(true, mesh.characterCollisions());
-        getBody(mesh).addToWorld(getPlace(mesh));
+        // What has no animation and hangs together with nothing is a crate: it stands there until it is
+        // pushed, or what it stands on.
+        const X_LevelFSM* const machine = mesh.getFSM();
+        const bool isCrate =
+            !mesh.getAnimationCount() && !machine->getParentDynamicMeshFSM() && !carriers.contains(machine);
+        Thing& thing = m_things.emplace_back(
+            true, static_cast<X_RigidBodyDynamicObject*>(mesh.getRigidBody()), nullptr, 0.0f);
+        thing.setState(!isCrate, mesh.characterCollisions(), !isCrate, false);
+        thing.moveToTransformation(getPlace(mesh));
     }
+    showMeshes();
     for (int i = 0; i < m_level.getTriggerCount(); ++i) {
         const X_LevelTrigger& trigger = *m_level.getTrigger(i);
         trigger.getRigidBody()->addToWorld(m_messages->getPlace(*trigger.getFSM()));
@@ -324,6 +330,7 @@ void Walk::pass(float seconds, const M_Vector3& way) {
         movePlayer(seconds, way);
     const int steps = int(std::ceil(seconds / X_PhysicalSimulation::getMaxStep()));
     for (int i = 0; i < steps; ++i) X_PhysicalSimulation::stepSimulation(seconds / float(steps));
+    showMeshes();
     touchTriggers();
 
     moveFigures(seconds);
@@ -347,22 +354,33 @@ static bool hasJumped(const M_Matrix4x3& from, const M_Matrix4x3& to, float seco
     return way > fastest * seconds;
 }
 
+// Doors and lifts go where their velocities carry them.
 void Walk::moveMeshes(float seconds) {
     for (int i = 0; i < m_level.getDynamicMeshCount(); ++i) {
         const X_LevelDynamicMesh& mesh = *m_level.getDynamicMesh(i);
+        Thing& thing = m_things[std::size_t(i)];
+        if (!thing.isKeyframed()) continue;
         const M_Matrix4x3 place = getPlace(mesh);
-        P_VirtualObject& object = *mesh.getMesh();
-        if (hasJumped(object.getObjectMatrix(), place, seconds)) getBody(mesh).addToWorld(place);
-        getBody(mesh).setVelocities(place, seconds);
-        // Most stand still, and to find their rooms takes long in a large level.
-        if (object.getObjectMatrix() == place && object.getVolumeLighting().enabled) continue;
-        object.setObjectMatrix(place);
-        light(object, place.translation);
+        if (hasJumped(mesh.getMesh()->getObjectMatrix(), place, seconds)) thing.moveToTransformation(place);
+        thing.setVelocities(place, seconds);
     }
     for (int i = 0; i < m_level.getTriggerCount(); ++i) {
         const X_LevelTrigger& trigger = *m_level.getTrigger(i);
         if (trigger.getFSM()->getParentDynamicMeshFSM())
             trigger.getRigidBody()->setDisplayToWorldTransform(m_messages->getPlace(*trigger.getFSM()));
+    }
+}
+
+void Walk::showMeshes() {
+    for (int i = 0; i < m_level.getDynamicMeshCount(); ++i) {
+        const X_LevelDynamicMesh& mesh = *m_level.getDynamicMesh(i);
+        P_VirtualObject& object = *mesh.getMesh();
+        const Thing& thing = m_things[std::size_t(i)];
+        const M_Matrix4x3 place = thing.isKeyframed() ? getPlace(mesh) : thing.getCurrentTransformation();
+        // Most stand still, and to find their rooms takes long in a large level.
+        if (object.getObjectMatrix() == place && object.getVolumeLighting().enabled) continue;
+        object.setObjectMatrix(place);
+        light(object, place.translation);
     }
 }
 
@@ -453,7 +471,7 @@ void Walk::draw() {
 void Walk::save(R_MemoryFile& file) const {
     file << eye.position << eye.pitch << eye.yaw << m_touched;
     m_messages->save(file);
-    for (int i = 0; i < m_level.getDynamicMeshCount(); ++i) getBody(*m_level.getDynamicMesh(i)).save(file);
+    for (const Thing& thing : m_things) thing.save(file);
     m_physical.save(file);
     m_movement.save(file);
     m_player->save(file);
@@ -477,8 +495,9 @@ void Walk::restore(R_MemoryFile& file) {
     if (!m_touched.empty() && (*m_touched.begin() < 0 || *m_touched.rbegin() >= m_level.getTriggerCount()))
         file.throwDataError();
     m_messages->load(file);
-    for (int i = 0; i < m_level.getDynamicMeshCount(); ++i) getBody(*m_level.getDynamicMesh(i)).load(file);
+    for (Thing& thing : m_things) thing.load(file);
     m_physical.load(file); // before the player, who is put where it says
     m_movement.load(file);
     m_player->load(file);
+    showMeshes();
 }

@@ -12,8 +12,10 @@
 #include "runtime/bodysim/CharacterMovementProperties.h"
 #include "runtime/bodysim/CharacterPhysicalProperties.h"
 #include "runtime/bodysim/PhysicalCharacter.h"
+#include "runtime/bodysim/PhysicalDynamicObject.h"
 #include "runtime/bodysim/PhysicalSimulation.h"
 
+#include <deque>
 #include <limits>
 #include <map>
 #include <memory>
@@ -62,6 +64,11 @@ private:
         Simulation() { X_PhysicalSimulation::setup(); }
         ~Simulation() { X_PhysicalSimulation::cleanup(); }
     };
+    // A door, a lift, a crate.
+    struct Thing final : X_PhysicalDynamicObject {
+        using X_PhysicalDynamicObject::X_PhysicalDynamicObject;
+        ~Thing() { releaseRigidBody(); } // which is the level's
+    };
     struct Figure {
         std::unique_ptr<Model> model;
         const X_LevelFSM* carrier = nullptr; // with which it goes along, and its place there
@@ -80,6 +87,7 @@ private:
     void movePlayer(float seconds, const M_Vector3& way);
     M_Matrix4x3 getPlace(const X_LevelDynamicMesh& mesh) const;
     void moveMeshes(float seconds);
+    void showMeshes();
     void moveFigures(float seconds);
     void touchTriggers();
 
@@ -103,6 +111,7 @@ private:
     P_Camera m_camera;
     std::unique_ptr<Sight> m_sight;
     std::unique_ptr<Messages> m_messages;
+    std::deque<Thing> m_things; // the level's dynamic meshes, in its order
     std::vector<Figure> m_figures;
     std::vector<std::unique_ptr<PS_ParticleSystem>> m_effects;
 

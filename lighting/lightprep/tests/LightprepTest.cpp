@@ -279,7 +279,9 @@ TEST_F(Lightprep, PutsTheLightWhereItWasCalculated) {
     std::map<std::uint32_t, int> uses;
     for (KV_PreIterator i = lit->accessLevel()->createIterator(); !i.end(); ++i) {
         const M_Matrix4x3d placement = CV_litPlacement(*i);
-        if (auto* const lit_mesh = dynamic_cast<KV_LevelEntityMesh*>(*i); lit_mesh && !lit_mesh->isTrigger())
+        if (auto* const lit_mesh = dynamic_cast<KV_LevelEntityMesh*>(*i);
+            lit_mesh && !lit_mesh->isTrigger() &&
+            (!lit_mesh->isDynamic() || lit_mesh->getMeshProperties().useLightmaps))
             for (const KV_Polygon& polygon : lit_mesh->m_polygons) {
                 const KV_LightmapMapping& mapping = polygon.m_lightmapMapping;
                 if (polygon.isExitPolygon()) continue;

@@ -4,6 +4,9 @@
 #include "outside/enginecore/driver/DriverException.h"
 #include "particles/sparkedit/model/Configuration.h"
 #include "platform/mfc/Archive.h"
+#include "runtime/bodysim/CollisionLayers.h"
+#include "runtime/bodysim/LineSegment.h"
+#include "runtime/bodysim/LineSegmentTest.h"
 #include "samples/levels/RoomBuilder.h"
 #include "samples/walk/WalkApp.h"
 #include "samples/walk/tests/Pictures.h"
@@ -184,6 +187,33 @@ TEST_F(WalkTest, TheDoorStopsThePlayerUntilItIsOpened) {
     EXPECT_LT(difference(halfOpen, loaded), 0.1);
     go(0, 3, 3);
     EXPECT_NEAR(walk.eye.position.z, 3, 0.3f) << "the door goes on opening";
+}
+
+// A small one stands on a larger one in the corner of the store.
+TEST_F(WalkTest, CratesArePushedAndFall) {
+    Walk& walk = begin(file);
+    const auto getHeight = [] {
+        float least = 2;
+        for (float x = -2.95f; x < -1.5f; x += 0.05f)
+            for (float z = 3.5f; z < 5; z += 0.05f) {
+                X_LineSegmentTestResult hit;
+                X_LineSegmentTest::getInstance()->findClosestPointOfCollision(
+                    &hit, {{x, 2, z}, {x, 0, z}}, X_CollisionLayers::ObjectPlayer, 0, nullptr, nullptr);
+                least = std::min(least, hit.getCollisionDistance());
+            }
+        return 2 - least;
+    };
+    go(0, -1, 3);
+    walk.use();
+    go(0, 3, 3);
+    EXPECT_NEAR(getHeight(), 1, 0.01f);
+    R_MemoryFile saved(8192);
+    walk.save(saved);
+    go(-2.2f, 4, 3);
+    EXPECT_NEAR(getHeight(), 0.6f, 0.01f);
+    saved.toRead();
+    walk.load(saved);
+    EXPECT_NEAR(getHeight(), 1, 0.01f);
 }
 
 TEST_F(WalkTest, ASavedGameOfAnotherLevelIsRefused) {
