@@ -154,9 +154,8 @@ void SceneBuilder::fillNode(Node& node, const tinygltf::Node& from) {
 void SceneBuilder::addCamera(INode& node, const tinygltf::Camera& from) {
     const tinygltf::PerspectiveCamera& view = from.perspective;
     CameraState state;
-    const double aspect = view.aspectRatio > 0 ? view.aspectRatio : 4.0 / 3;
-    state.fov =
-        float(2 * std::atan(std::tan(view.yfov / 2) * aspect)); // the scene counts it from side to side
+    // The engine counts it from side to side of a picture of four to three, and wider ones show more there.
+    state.fov = float(2 * std::atan(std::tan(view.yfov / 2) * 4 / 3));
     state.hither = float(view.znear);
     state.yon = view.zfar > 0 ? float(view.zfar) : 10000.0f;
     node.SetObjectRef(new CameraObject([state](TimeValue) { return state; }));

@@ -198,6 +198,18 @@ TEST_F(HostTest, RefusesWhatCannotBePlaced) {
     }
 }
 
+// However wide the scene's own picture is.
+TEST_F(HostTest, CamerasShowTheHeightThatTheyHave) {
+    change("\"scene\": 0,", R"("scene": 0, "cameras": [{"type": "perspective",
+        "perspective": {"aspectRatio": 1.7777778, "yfov": 0.6435011, "znear": 0.1}}],)");
+    change("{\"name\": \"Empty\",", "{\"name\": \"Empty\", \"camera\": 0,");
+    Built built(*this, "");
+    CameraState state;
+    Interval valid = FOREVER;
+    static_cast<CameraObject*>(built.node("Empty").EvalWorldState(0).obj)->EvalCameraState(0, valid, &state);
+    EXPECT_FLOAT_EQ(std::tan(state.fov / 2), 4 / 9.0f); // a third up, in a picture of four to three
+}
+
 TEST_F(HostTest, LightsReachAsFarAsTheyAreStrong) {
     std::string text = scene;
     text.replace(text.find("\"nodes\": [0, 3]"), 15, "\"nodes\": [0, 3, 4, 5, 6, 7, 8]");
