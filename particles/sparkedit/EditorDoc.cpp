@@ -140,8 +140,12 @@ void CEditorDoc::apply() {
     if (page && page->takeOver()) finishEdit();
 }
 
+bool CEditorDoc::checkpoint() {
+    return std::exchange(m_hasPendingEdit, false) && m_history.checkpoint(m_effect);
+}
+
 void CEditorDoc::finishEdit() {
-    if (std::exchange(m_hasPendingEdit, false)) m_history.checkpoint(m_effect);
+    checkpoint();
     if (m_preview && m_isPreviewOld) updatePreview();
 }
 
@@ -151,19 +155,25 @@ void CEditorDoc::curveEdited() {
     finishEdit();
 }
 
+// From then on undo takes it back, and no field by itself.
 bool CEditorDoc::finishTyping() {
     if (!takeOverPages()) return false;
-    if (std::exchange(m_hasPendingEdit, false)) m_history.checkpoint(m_effect);
+    if (checkpoint()) UpdateAllViews(nullptr);
     return true;
 }
 
-bool CEditorDoc::takeOverPages() {
+std::vector<PSE_Page*> CEditorDoc::getPages() const {
+    std::vector<PSE_Page*> pages;
     POSITION position = GetFirstViewPosition();
-    while (position) {
-        CView* const view = GetNextView(position);
-        auto* const page = dynamic_cast<PSE_Page*>(view);
-        if (!page || page->takeOver()) continue;
-        view->GetParentFrame()->ActivateFrame();
+    while (position)
+        if (auto* page = dynamic_cast<PSE_Page*>(GetNextView(position))) pages.push_back(page);
+    return pages;
+}
+
+bool CEditorDoc::takeOverPages() {
+    for (PSE_Page* page : getPages()) {
+        if (page->takeOver()) continue;
+        dynamic_cast<CView&>(*page).GetParentFrame()->ActivateFrame();
         return false;
     }
     return true;

@@ -8,6 +8,7 @@
 #include <memory>
 
 class CConfigurationFormView;
+class PSE_Page;
 class PSE_Preview;
 
 // One particle effect while it is open. Its windows change the effect in `edit` and call `apply` when an edit
@@ -74,7 +75,9 @@ private:
     void DeleteContents() override;
     void Serialize(CArchive& archive) override;
 
+    std::vector<PSE_Page*> getPages() const;
     bool takeOverPages();
+    bool checkpoint(); // after an edit; true when there is one more to undo
     void OnExport();
     void OnEditUndo() { restore(&PSE_History::undo); }
     void OnEditRedo() { restore(&PSE_History::redo); }

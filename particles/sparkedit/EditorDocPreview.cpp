@@ -8,8 +8,6 @@
 #include "platform/windows/ColorDialog.h"
 #include "platform/windows/WindowEvents.h"
 
-#include <utility>
-
 void CEditorDoc::startPreview() {
     if (!getMainPage() || !finishTyping()) return;
     if (!m_effect.countEnabledEmissions()) {
@@ -94,7 +92,9 @@ void CEditorDoc::togglePreviewPause() {
 }
 
 void CEditorDoc::toggleCameraFollows() {
+    if (!finishTyping()) return;
     edit([this] { m_effect.preview.cameraFollows = !m_effect.preview.cameraFollows; });
+    checkpoint();
     getMainPage()->showCameraFollows();
 }
 
@@ -108,13 +108,12 @@ void CEditorDoc::pausePreviewClock(PauseReason reason, bool pause) {
 // --------------------------------------------------------------------------------------------------- colours
 
 void CEditorDoc::chooseColor(G_Color& color) {
+    if (!finishTyping()) return;
     CColorDialog dialog(RGB(color.r, color.g, color.b), AfxGetApp()->m_pMainWnd);
     if (dialog.DoModal() != IDOK) return;
     const COLORREF chosen = dialog.GetColor();
     edit([&] { color = {GetRValue(chosen), GetGValue(chosen), GetBValue(chosen), color.a}; });
-    if (!std::exchange(m_hasPendingEdit, false)) return;
-    m_history.checkpoint(m_effect);
-    drawPreview();
+    if (checkpoint()) drawPreview();
 }
 
 void CEditorDoc::OnOverrideAmbient() {

@@ -16,14 +16,15 @@ IMPLEMENT_DYNCREATE(CGraphFrame, CGraphEditFrame)
 BEGIN_MESSAGE_MAP(CGraphView, CGraphEditView)
 ON_WM_KEYDOWN()
 ON_WM_KEYUP()
-ON_COMMAND(PSE_GRAPH_ZOOM_IN, &CGraphView::OnZoomIn)
-ON_COMMAND(PSE_GRAPH_ZOOM_OUT, &CGraphView::OnZoomOut)
-ON_COMMAND(PSE_GRAPH_NODE_TEXTS, &CGraphView::OnToggleValueLabels)
-ON_COMMAND(PSE_GRAPH_NODE_FILLING, &CGraphView::OnToggleFilledNodes)
-ON_COMMAND(PSE_GRAPH_GRID_RESOLUTION, &CGraphView::OnNextGridResolution)
-ON_COMMAND(PSE_GRAPH_CURVE, &CGraphView::OnToggleCurveType)
-ON_COMMAND(PSE_GRAPH_RESET, &CGraphView::OnReset)
-ON_COMMAND(ID_EDIT_CLEAR, &CGraphView::OnDeleteNode)
+ON_COMMAND(PSE_GRAPH_ZOOM_IN, &CGraphView::edit<&CGraphView::OnZoomIn>)
+ON_COMMAND(PSE_GRAPH_ZOOM_OUT, &CGraphView::edit<&CGraphView::OnZoomOut>)
+ON_COMMAND(PSE_GRAPH_NODE_TEXTS, &CGraphView::edit<&CGraphView::OnToggleValueLabels>)
+ON_COMMAND(PSE_GRAPH_NODE_FILLING, &CGraphView::edit<&CGraphView::OnToggleFilledNodes>)
+ON_COMMAND(PSE_GRAPH_GRID_RESOLUTION, &CGraphView::edit<&CGraphView::OnNextGridResolution>)
+ON_COMMAND(PSE_GRAPH_CURVE, &CGraphView::edit<&CGraphView::OnToggleCurveType>)
+ON_COMMAND(PSE_GRAPH_RESET, &CGraphView::edit<&CGraphView::OnReset>)
+ON_COMMAND(ID_EDIT_PASTE, &CGraphView::edit<&CGraphView::OnEditPaste>)
+ON_COMMAND(ID_EDIT_CLEAR, &CGraphView::edit<&CGraphView::OnDeleteNode>)
 ON_UPDATE_COMMAND_UI(PSE_GRAPH_ZOOM_IN, &CGraphView::OnUpdateZoomIn)
 ON_UPDATE_COMMAND_UI(PSE_GRAPH_ZOOM_OUT, &CGraphView::OnUpdateZoomOut)
 ON_UPDATE_COMMAND_UI(PSE_GRAPH_NODE_TEXTS, &CGraphView::OnUpdateToggleValueLabels)
@@ -46,6 +47,10 @@ void CGraphView::setObject(PSE_Base& object) {
 CEditorDoc& CGraphView::document() const { return static_cast<CEditorDoc&>(*GetDocument()); }
 
 void CGraphView::edited() { document().curveEdited(); }
+
+template <void (CGraphEditView::*Command)()> void CGraphView::edit() {
+    if (document().finishTyping()) (this->*Command)();
+}
 
 void CGraphView::OnLButtonDown(UINT flags, CPoint point) {
     if (document().finishTyping()) CGraphEditView::OnLButtonDown(flags, point);

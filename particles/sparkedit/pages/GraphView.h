@@ -22,6 +22,7 @@ public:
 private:
     CEditorDoc& document() const;
     void edited() override;
+    template <void (CGraphEditView::*Command)()> void edit(); // by one of the base's commands
     void OnLButtonDown(UINT flags, CPoint point) override;
     void OnKeyDown(UINT key, UINT repeats, UINT flags);
     void OnKeyUp(UINT key, UINT repeats, UINT flags);

@@ -39,15 +39,23 @@ protected:
             static_cast<QDialog*>(dialog)->reject(); // a file or a colour
     }
 
-    void type(CView& page) {
+    struct Typing {
+        CWnd* field;
+        const char* text;
+        void run() const {
+            field->SetFocus();
+            gui::key(*field, Qt::Key_A, Qt::ControlModifier);
+            gui::type(*field, text);
+        }
+    };
+    std::optional<Typing> type(CView& page) {
         const QList<QLineEdit*> fields = page.widget()->findChildren<QLineEdit*>();
-        if (fields.isEmpty()) return;
-        CWnd* const field = CWnd::fromWidget(fields[random(static_cast<int>(fields.size()))]);
+        if (fields.isEmpty()) return {};
         static const std::vector<const char*> texts = {"0", "1", "2.5", "10", "-3", "99999", "", "x", "1e9"};
-        if (!field || !field->IsWindowEnabled()) return;
-        field->SetFocus();
-        gui::key(*field, Qt::Key_A, Qt::ControlModifier);
-        gui::type(*field, any(texts));
+        const Typing typing{CWnd::fromWidget(fields[random(static_cast<int>(fields.size()))]), any(texts)};
+        if (!typing.field || !typing.field->IsWindowEnabled()) return {};
+        typing.run();
+        return typing;
     }
     void press(CView& page) {
         std::vector<CWnd*> buttons;
@@ -119,6 +127,10 @@ protected:
         case 5:
             frame().SendMessage(WM_COMMAND, any(commands));
             break;
+        case 7:
+            if (const std::vector<PSE_Base*> objects = effect().getObjects(); !objects.empty())
+                document()->openGraph(*any(objects), static_cast<std::size_t>(random(4)));
+            break;
         case 6:
             window.ShowWindow(window.IsIconic() ? SW_RESTORE : SW_MINIMIZE);
             break;
@@ -135,22 +147,26 @@ protected:
                 press(*view);
         }
         gui::settle();
+        // Without a display nobody else gives the focus back that a list or a dialog had.
+        while (QWidget* popup = QApplication::activePopupWidget()) popup->close();
+        if (!frame().widget()->isActiveWindow()) gui::show(frame());
         correct();
     }
 
-    // A field that refuses has the focus, and keeps everything from going on.
+    // A field that refuses has the focus, and keeps everything from going on. It gets the least that it
+    // takes.
     void correct() {
-        static constexpr std::string_view range = "between ";
         CWnd* const field = m_answers->texts.empty() ? nullptr : CWnd::GetFocus();
-        if (dynamic_cast<CEdit*>(field) && m_answers->texts.back().starts_with("Please enter")) {
-            const std::size_t least = m_answers->texts.back().find(range);
-            gui::key(*field, Qt::Key_A, Qt::ControlModifier);
-            gui::type(
-                *field,
-                least == std::string::npos
-                    ? "1"
-                    : std::to_string(std::atof(&m_answers->texts.back()[least + range.size()])).c_str());
-        }
+        if (!dynamic_cast<CEdit*>(field) || !m_answers->texts.back().starts_with("Please enter")) return;
+        const std::string& request = m_answers->texts.back();
+        static constexpr std::string_view range = "between ";
+        const std::size_t least = request.find(range);
+        gui::key(*field, Qt::Key_A, Qt::ControlModifier);
+        gui::type(
+            *field,
+            least == std::string::npos
+                ? "1"
+                : request.substr(least + range.size(), request.find(" and") - least - range.size()).c_str());
     }
 
     // Every window shows something that is there, and the lists show all of it.
@@ -212,4 +228,48 @@ TEST_F(RandomTest, NothingCrashesOrIsLost) {
             for (std::size_t edit = 0; edit != edits; ++edit) frame().SendMessage(WM_COMMAND, command);
         ASSERT_TRUE(contents() == before) << "in step " << i;
     }
+}
+
+// Also when something was typed before it and not applied, which then is an edit of its own.
+TEST_F(RandomTest, UndoTakesBackTheLatestEdit) {
+    const int steps = setting("RANDOM_STEPS", 300);
+    int edits = 0;
+    const auto finishTyping = [this] {
+        m_answers.emplace();
+        if (document() && document()->finishTyping()) return true;
+        correct();
+        return false;
+    };
+    for (int i = 0; i != steps; ++i) {
+        SCOPED_TRACE(i);
+        if (!finishTyping()) {
+            step();
+            continue;
+        }
+        const CEditorDocumentBackup before = contents();
+        CEditorDocumentBackup typed = before;
+        CView* const page = dynamic_cast<CView*>(any(frame().children())->GetActiveView());
+        if (const auto typing = page && random(2) ? type(*page) : std::nullopt) {
+            if (!finishTyping()) continue;
+            typed = contents();
+            if (typed != before) {
+                frame().SendMessage(WM_COMMAND, ID_EDIT_UNDO);
+                ASSERT_TRUE(contents() == before);
+                typing->run();
+            }
+        }
+        const std::size_t undone = document()->getHistory().getRedoCount();
+        step();
+        if (!finishTyping()) continue;
+        const CEditorDocumentBackup after = contents();
+        const bool wasUndo = document()->getHistory().getRedoCount() > undone;
+        if (after == typed || (after == before && !wasUndo)) continue;
+        ++edits;
+        frame().SendMessage(WM_COMMAND, wasUndo ? ID_EDIT_REDO : ID_EDIT_UNDO);
+        // What is typed into two fields, one after the other, is one edit.
+        ASSERT_TRUE(contents() == typed || contents() == before);
+        frame().SendMessage(WM_COMMAND, wasUndo ? ID_EDIT_UNDO : ID_EDIT_REDO);
+        ASSERT_TRUE(contents() == after);
+    }
+    EXPECT_GT(edits, steps / 20);
 }

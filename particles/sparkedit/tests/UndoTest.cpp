@@ -1,0 +1,76 @@
+#include "particles/sparkedit/tests/Editor.h"
+
+#include <gmock/gmock.h>
+
+#include <QColorDialog>
+#include <functional>
+
+class UndoTest : public SparkEditTest {
+protected:
+    static constexpr int maximum = 1002, gravity = 1001;
+
+    static void press(Qt::Key key) { // wherever the focus is
+        CWnd* const focus = CWnd::GetFocus();
+        gui::key(focus ? *focus : frame(), key, Qt::ControlModifier);
+        gui::settle();
+    }
+    static CString textOf(CWnd& page, int field) {
+        CString text;
+        page.GetDlgItemText(field, text);
+        return text;
+    }
+};
+
+// However old it is, what was typed into a page and not applied is no later than the edit after it.
+TEST_F(UndoTest, LeavesWhatWasTypedBeforeTheLatestEdit) {
+    openSample("fire.pse");
+    document()->openGraph(*effect().particles.at(0), 0);
+    CFrameWnd& curve = *frame().MDIGetActive();
+    openObject(0);
+    CView& page = activeView();
+    const auto choose = [](std::initializer_list<const char*> path) {
+        ASSERT_TRUE(gui::choose(frame(), path));
+    };
+    const std::pair<const char*, std::function<void()>> edits[] = {
+        {"curve",
+         [&] {
+             curve.ActivateFrame();
+             choose({"&Graph", "Node &Texts"});
+         }},
+        {"color",
+         [&] {
+             gui::whenModal([](QWidget& dialog) {
+                 dynamic_cast<QColorDialog&>(dialog).setCurrentColor(Qt::red);
+                 dynamic_cast<QColorDialog&>(dialog).accept();
+             });
+             choose({"&Preview", "&Background Color"});
+         }},
+        {"camera", [] { document()->toggleCameraFollows(); }},
+        {"emission", makeEmission},
+        {"new", [] { makeObject(false); }},
+        {"clone",
+         [] {
+             activateMainPage();
+             gui::key(*mainPage().GetDlgItem(objectList), Qt::Key_End);
+             gui::press(mainPage(), cloneObjects);
+         }},
+    };
+    for (const auto& [name, edit] : edits) {
+        SCOPED_TRACE(name);
+        const CEditorDocumentBackup before = bytes();
+        gui::enter(page, gravity, "-0.5");
+        ASSERT_TRUE(document()->finishTyping());
+        const CEditorDocumentBackup typed = bytes();
+        choose({"&Edit", "&Undo"});
+        ASSERT_TRUE(bytes() == before);
+
+        gui::enter(page, gravity, "-0.5");
+        edit();
+        gui::settle();
+        EXPECT_FALSE(bytes() == typed);
+        choose({"&Edit", "&Undo"});
+        EXPECT_TRUE(bytes() == typed);
+        choose({"&Edit", "&Undo"});
+        EXPECT_TRUE(bytes() == before);
+    }
+}
