@@ -266,6 +266,9 @@ void CEditorDoc::restore(void (PSE_History::*step)(PSE_Configuration&)) {
     finishEdit();
 }
 
-void CEditorDoc::OnUpdateEditUndo(CCmdUI* ui) { ui->Enable(m_history.getUndoCount() || m_hasPendingEdit); }
+void CEditorDoc::OnUpdateEditUndo(CCmdUI* ui) {
+    ui->Enable(m_history.getUndoCount() || m_hasPendingEdit ||
+               std::ranges::any_of(getPages(), &PSE_Page::holdsInput));
+}
 
 void CEditorDoc::OnUpdateEditRedo(CCmdUI* ui) { ui->Enable(m_history.getRedoCount() != 0); }

@@ -35,6 +35,17 @@ BOOL CWnd::UpdateData(BOOL save) {
     }
 }
 
+bool CDataExchange::saveQuietly(CWnd& dialog) {
+    try {
+        CDataExchange exchange(&dialog, TRUE);
+        exchange.m_isQuiet = true;
+        dialog.DoDataExchange(&exchange);
+        return true;
+    } catch (const Refused&) {
+        return false;
+    }
+}
+
 CWnd& CDataExchange::PrepareCtrl(int id) {
     m_last = m_pDlgWnd->GetDlgItem(id);
     if (!m_last) throw std::logic_error("The dialog has no control " + std::to_string(id) + ".");
@@ -42,7 +53,7 @@ CWnd& CDataExchange::PrepareCtrl(int id) {
 }
 
 void CDataExchange::Fail() {
-    if (m_last) {
+    if (m_last && !m_isQuiet) {
         m_last->SetFocus();
         if (auto* edit = dynamic_cast<CEdit*>(m_last)) edit->SetSel(0, -1);
     }
@@ -50,7 +61,7 @@ void CDataExchange::Fail() {
 }
 
 void CDataExchange::Fail(const CString& prompt) {
-    AfxMessageBox(prompt, MB_ICONEXCLAMATION);
+    if (!m_isQuiet) AfxMessageBox(prompt, MB_ICONEXCLAMATION);
     Fail();
 }
 

@@ -17,9 +17,12 @@ class CWnd;
 class CDataExchange {
 public:
     CDataExchange(CWnd* dialog, BOOL saves) : m_bSaveAndValidate(saves), m_pDlgWnd(dialog) {}
+    // As UpdateData from the controls to the members, but the user does not hear of what is wrong.
+    static bool saveQuietly(CWnd& dialog);
 
     BOOL m_bSaveAndValidate; // FALSE: from the members to the controls
     CWnd* m_pDlgWnd;
+    bool m_isQuiet = false;
 
     // The control, which must exist. What is found wrong after this call was typed there.
     CWnd& PrepareCtrl(int id);

@@ -26,6 +26,8 @@ struct PSE_PreviewSettings {
 
     G_Color background{0, 0, 0, 255};
     G_Color ambient{48, 48, 48, 255};
+
+    bool operator==(const PSE_PreviewSettings&) const = default;
 };
 
 // What the game reads first.
@@ -45,6 +47,8 @@ struct PSE_RuntimeSettings {
     bool useKillBox = false, useKillRadius = false;
     float killRadius = 0;
     M_Vector3 killBoxMinimum{0, 0, 0}, killBoxMaximum{0, 0, 0};
+
+    bool operator==(const PSE_RuntimeSettings&) const = default;
 };
 
 // One effect while it is edited: all that its document holds.

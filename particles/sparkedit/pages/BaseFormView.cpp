@@ -1,6 +1,7 @@
 #include "particles/sparkedit/pages/BaseFormView.h"
 
 #include "particles/sparkedit/EditorDoc.h"
+#include "particles/sparkedit/model/Records.h"
 #include "particles/sparkedit/pages/ConfigurationFormView.h"
 #include "platform/mfc/MessageBox.h"
 #include "platform/windows/DataExchange.h"
@@ -65,6 +66,12 @@ bool CBaseFormView::takeOver() {
     if (!UpdateData(TRUE)) return false;
     document().edit([this] { copy(*m_values, *m_object); });
     return true;
+}
+
+bool CBaseFormView::holdsInput() {
+    copy(*m_object, *m_values);
+    const std::vector<unsigned char> before = PSE_store(*m_values);
+    return !CDataExchange::saveQuietly(*this) || PSE_store(*m_values) != before;
 }
 
 bool CBaseFormView::commit() {

@@ -21,7 +21,8 @@ public:
     PSE_Base* getObject() const override { return m_object; }
     void setObject(PSE_Base& object) override;
     bool takeOver() override; // an object that is new stays so
-    void enterName();         // what is typed next is the name
+    bool holdsInput() override;
+    void enterName(); // what is typed next is the name
 
     // "Apply" by itself, with all that follows from it, and "Ok". False when a field refuses.
     bool commit();

@@ -202,6 +202,13 @@ bool CConfigurationFormView::takeOver() {
     return true;
 }
 
+bool CConfigurationFormView::holdsInput() {
+    const PSE_Configuration& effect = document().getEffect();
+    m_runtime = effect.runtime;
+    m_preview = effect.preview;
+    return !CDataExchange::saveQuietly(*this) || m_runtime != effect.runtime || m_preview != effect.preview;
+}
+
 void CConfigurationFormView::OnInitialUpdate() {
     fields::fillList(*this, space, {"Worldspace", "Objectspace"});
     fields::fillList(*this, whenFull, {"Wait", "Replace oldest", "Replace random"});

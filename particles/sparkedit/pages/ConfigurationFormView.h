@@ -35,6 +35,7 @@ public:
 
     CEditorDoc& document() const;
     bool takeOver() override;
+    bool holdsInput() override;
 
     void showLists(); // anew, with what was selected
     void showCameraFollows();

@@ -16,6 +16,7 @@ static void exchangeNumber(CDataExchange* dx, int id, Value& value, Value low, V
         DDX_Text(dx, id, value);
         DDV_MinMax(dx, value, low, high);
     } catch (...) {
+        if (dx->m_isQuiet) throw;
         const auto* const page = dynamic_cast<CFormView*>(dx->m_pDlgWnd);
         auto* const field = page ? dynamic_cast<CEdit*>(page->GetDlgItem(id)) : nullptr;
         if (field) {

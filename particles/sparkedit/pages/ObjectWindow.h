@@ -20,6 +20,8 @@ class PSE_Page {
 public:
     // False when a field refuses; the user has been told, and the effect is as it was.
     virtual bool takeOver() = 0;
+    // Whether that would change the effect, or a field refuse. Nobody is told.
+    virtual bool holdsInput() = 0;
 
 protected:
     ~PSE_Page() = default;

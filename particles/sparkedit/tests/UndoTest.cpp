@@ -21,6 +21,19 @@ protected:
     }
 };
 
+TEST_F(UndoTest, TakesBackTheFirstNumberThatIsTyped) {
+    openSample("fire.pse");
+    EXPECT_FALSE(gui::choose(frame(), {"&Edit", "&Undo"}));
+    gui::show(frame()); // the menu had the focus
+    gui::enter(mainPage(), maximum, "8");
+    gui::click(*mainPage().GetDlgItem(emissionTree), {50, 50});
+    press(Qt::Key_Z);
+    EXPECT_EQ(textOf(mainPage(), maximum), "300");
+    EXPECT_EQ(effect().runtime.maximumParticles, 300u);
+    press(Qt::Key_Y);
+    EXPECT_EQ(effect().runtime.maximumParticles, 8u);
+}
+
 // However old it is, what was typed into a page and not applied is no later than the edit after it.
 TEST_F(UndoTest, LeavesWhatWasTypedBeforeTheLatestEdit) {
     openSample("fire.pse");
