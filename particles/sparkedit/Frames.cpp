@@ -2,6 +2,9 @@
 
 #include "particles/sparkedit/EditorDoc.h"
 #include "particles/sparkedit/pages/BaseFormView.h"
+#include "platform/windows/Accelerators.h"
+#include "platform/windows/Edit.h"
+#include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
 
 #include <algorithm>
@@ -50,6 +53,23 @@ BOOL CEditorFrame::OnCmdMsg(UINT id, int code, void* extra, AFX_CMDHANDLERINFO* 
     if (CMDIFrameWnd::OnCmdMsg(id, code, extra, info)) return TRUE;
     CEditorDoc* const document = MDIGetActive() ? nullptr : CEditorDoc::getOpen();
     return document && document->OnCmdMsg(id, code, extra, info);
+}
+
+BOOL CEditorFrame::PreTranslateMessage(MSG* message) {
+    if (message->message != WM_KEYDOWN) return CMDIFrameWnd::PreTranslateMessage(message);
+    // A key that is held a little too long undoes or pastes only once.
+    CWnd nobody;
+    const bool isRepeated = HIWORD(static_cast<DWORD>(message->lParam)) & KF_REPEAT;
+    if (isRepeated) return TranslateAccelerator(&nobody, m_hAccelTable, message);
+    // In a field, they are for its own typing as long as there is any.
+    auto* const field = dynamic_cast<CEdit*>(GetFocus());
+    const bool undoes = message->wParam == 'Z', redoes = message->wParam == 'Y';
+    const bool isControl =
+        GetKeyState(VK_CONTROL) < 0 && GetKeyState(VK_SHIFT) >= 0 && GetKeyState(VK_MENU) >= 0;
+    if (!field || !isControl || !(undoes || redoes)) return CMDIFrameWnd::PreTranslateMessage(message);
+    if (!(undoes ? field->Undo() : field->Redo()))
+        SendMessage(WM_COMMAND, undoes ? ID_EDIT_UNDO : ID_EDIT_REDO);
+    return TRUE;
 }
 
 // What to do next, for those who do not know.

@@ -12,6 +12,7 @@ class CEditorFrame : public CMDIFrameWnd {
     DECLARE_MESSAGE_MAP()
 
     BOOL OnCmdMsg(UINT id, int code, void* extra, AFX_CMDHANDLERINFO* info) override;
+    BOOL PreTranslateMessage(MSG* message) override;
     void GetMessageString(UINT id, CString& text) const override;
     int OnCreate(CREATESTRUCT* create);
     void OnActivateApp(BOOL active, DWORD thread);

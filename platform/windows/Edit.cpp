@@ -111,6 +111,20 @@ void CEdit::SetModify(BOOL modified) {
     if (QPlainTextEdit* edit = lines(this)) edit->document()->setModified(modified);
 }
 
+BOOL CEdit::Undo() {
+    QLineEdit* const edit = line(this);
+    if (!edit || !edit->isUndoAvailable()) return FALSE;
+    edit->undo();
+    return TRUE;
+}
+
+BOOL CEdit::Redo() {
+    QLineEdit* const edit = line(this);
+    if (!edit || !edit->isRedoAvailable()) return FALSE;
+    edit->redo();
+    return TRUE;
+}
+
 void CEdit::SetMargins(UINT left, UINT right) {
     if (QLineEdit* edit = line(this))
         edit->setTextMargins(static_cast<int>(left), 0, static_cast<int>(right), 0);

@@ -17,6 +17,10 @@ public:
     // Whether the user has changed the text since it was set.
     BOOL GetModify() const;
     void SetModify(BOOL modified = TRUE);
+    // Of one line: what was typed since its text was set. FALSE when there is nothing to take back, or to
+    // type again.
+    BOOL Undo();
+    BOOL Redo();
     void SetMargins(UINT left, UINT right);
 
 protected:

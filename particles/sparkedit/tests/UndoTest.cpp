@@ -34,6 +34,32 @@ TEST_F(UndoTest, TakesBackTheFirstNumberThatIsTyped) {
     EXPECT_EQ(effect().runtime.maximumParticles, 8u);
 }
 
+TEST_F(UndoTest, AFieldTakesBackItsOwnTypingFirst) {
+    openSample("fire.pse");
+    gui::enter(mainPage(), maximum, "8");
+    ASSERT_TRUE(document()->finishTyping());
+    gui::enter(mainPage(), maximum, "8x");
+    press(Qt::Key_Z);
+    EXPECT_EQ(textOf(mainPage(), maximum), "8");
+    press(Qt::Key_Y);
+    EXPECT_EQ(textOf(mainPage(), maximum), "8x");
+    press(Qt::Key_Z);
+    press(Qt::Key_Z);
+    EXPECT_EQ(textOf(mainPage(), maximum), "300");
+    EXPECT_THAT(messages.texts, testing::IsEmpty());
+}
+
+TEST_F(UndoTest, GoesOneStepForEachPress) {
+    makeFire();
+    activateMainPage();
+    CWnd& tree = *mainPage().GetDlgItem(emissionTree);
+    tree.SetFocus();
+    QTest::keyPress(tree.widget(), Qt::Key_Z, Qt::ControlModifier);
+    press(Qt::Key_Z); // still the same press
+    EXPECT_TRUE(effect().system.emissions.empty());
+    EXPECT_EQ(effect().emitters.at(0)->name, "Torch");
+}
+
 // However old it is, what was typed into a page and not applied is no later than the edit after it.
 TEST_F(UndoTest, LeavesWhatWasTypedBeforeTheLatestEdit) {
     openSample("fire.pse");
