@@ -101,10 +101,6 @@ void CConfigurationFormView::addTemplate() {
             LTEXT "Particles emitted into"; COMBOBOX 1004, CBS_DROPDOWNLIST
             LTEXT "New particles when maximum reached"; COMBOBOX 1008, CBS_DROPDOWNLIST
         }
-        GROUPBOX "Level of Detail" {
-            LTEXT "LOD visibility loss"; EDITTEXT 1006; LTEXT " %/m starting at "; EDITTEXT 1011; SPIN 1007; LTEXT " m"
-            LTEXT "LOD creation loss"; EDITTEXT 1012; LTEXT " %/m starting at "; EDITTEXT 1014; SPIN 1013; LTEXT " m"
-        }
         GROUPBOX "Particle Killing" {
             LTEXT "Use"; COMBOBOX 1108, CBS_DROPDOWNLIST
             LTEXT "Radius (m)"; EDITTEXT 1110
@@ -114,6 +110,10 @@ void CConfigurationFormView::addTemplate() {
         }
         GROUPBOX "Preview" {
             PUSHBUTTON "&Run", 1034; PUSHBUTTON "(&Un-) Pause", 1038; PUSHBUTTON "&Stop", 1035; PUSHBUTTON "&Apply All", 1036
+        }
+        GROUPBOX "Stored only" {
+            LTEXT "LOD visibility loss"; EDITTEXT 1006; LTEXT " %/m starting at "; EDITTEXT 1011; SPIN 1007; LTEXT " m"
+            LTEXT "LOD creation loss"; EDITTEXT 1012; LTEXT " %/m starting at "; EDITTEXT 1014; SPIN 1013; LTEXT " m"
         }
         COLUMN
         GROUPBOX "World of the Preview" {

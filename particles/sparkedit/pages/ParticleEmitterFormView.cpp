@@ -29,10 +29,8 @@ void CParticleEmitterFormView::addTemplate() {
         DIALOG ""
         LTEXT "&Name"; EDITTEXT 1026
         GROUPBOX "Time" {
-            LTEXT "Emission &Type"; COMBOBOX 1042, CBS_DROPDOWNLIST
             LTEXT "Cycle length"; EDITTEXT 1039; LTEXT " s +/- "; EDITTEXT 1002; LTEXT " s"
             CHECKBOX "Cycle looping", 1091
-            LTEXT "Number of Cycles (if Burst)"; EDITTEXT 1040
             PUSHBUTTON "Emission Rate...", 1046
             PUSHBUTTON "Element Lifetime Graph...", 1048
         }
@@ -41,6 +39,10 @@ void CParticleEmitterFormView::addTemplate() {
             LTEXT "Velocity Inheritance Factor"; EDITTEXT 1083
             PUSHBUTTON "Element Random Velocity Graph...", 1047
             PUSHBUTTON "Direction Graph", 1049
+        }
+        GROUPBOX "Particles" {
+            PUSHBUTTON "Size Multiplier Graph...", 1080
+            PUSHBUTTON "Rotation Multiplier Graph...", 1081
         }
         DEFPUSHBUTTON "&Ok", 1; PUSHBUTTON "&Apply", 12321; PUSHBUTTON "&Cancel", 2
         COLUMN
@@ -53,14 +55,15 @@ void CParticleEmitterFormView::addTemplate() {
             LTEXT "Hotspot"; EDITTEXT 1078; LTEXT " m"
             LTEXT "Falloff"; EDITTEXT 1079; LTEXT " m"
         }
-        GROUPBOX "Particles" {
-            PUSHBUTTON "Size Multiplier Graph...", 1080
-            PUSHBUTTON "Rotation Multiplier Graph...", 1081
-        }
         GROUPBOX "Light" {
-            CHECKBOX "Use Light", 1085; LTEXT "Brightness"; EDITTEXT 1086
+            CHECKBOX "Use Light", 1085
             LTEXT "Light Position Offset"; EDITTEXT 1087; EDITTEXT 1089; EDITTEXT 1090; LTEXT " m"
             PUSHBUTTON "Light Color Graph...", 1082; PUSHBUTTON "Light Falloff Graph...", 1084
+        }
+        GROUPBOX "Stored only" {
+            LTEXT "Emission &Type"; COMBOBOX 1042, CBS_DROPDOWNLIST
+            LTEXT "Number of Cycles (if Burst)"; EDITTEXT 1040
+            LTEXT "Brightness"; EDITTEXT 1086
         }
     )~");
 }

@@ -78,12 +78,14 @@ void CParticleFormView::addTemplate() {
         GROUPBOX "Rotation" {
             LTEXT "Random rotation from"; EDITTEXT 1005; LTEXT "° to "; EDITTEXT 1004; LTEXT "°"
             CHECKBOX "Randomize rotation &direction", 1046
-            CHECKBOX "Rotate Particles with Camera (no blurring)", 1060
         }
         GROUPBOX "Look" {
             CHECKBOX "Random mirroring   &X", 1047; CHECKBOX "&Y", 1048
             CHECKBOX "Enable Particle &Lighting", 1049
             CHECKBOX "Use stretch", 1107; CHECKBOX "align stretch", 1117
+        }
+        GROUPBOX "Stored only" {
+            CHECKBOX "Rotate Particles with Camera (no blurring)", 1060
         }
     )~");
 }
