@@ -76,6 +76,8 @@ private:
     // Decides where each file goes before any is written, for the same reason as with the directories.
     void placeFiles() {
         std::unordered_set<std::string> taken;
+        for (const std::string& directory : m_directories)
+            if (!directory.empty()) taken.insert(directory.substr(0, directory.size() - 1));
         for (const ArchiveDirectory::File& file : m_directory.files) {
             std::string& path = m_paths.emplace_back();
             const std::uint32_t directory = file.record.directory;

@@ -89,6 +89,8 @@ TEST_F(Packtool, GivesBackATreeWithItsTimes) {
 TEST_F(Packtool, KeepsNamesBeyondAsciiApart) {
     folder.write("data/R\xC3\xA9sum\xC3\xA9", "upper");
     folder.write("data/r\xC3\xA9sum\xC3\xA9", "lower");
+    folder.write("data/License", "a file");
+    folder.write("data/license/text", "and a folder");
     const auto all = tree("data");
     folder.write("out/R\xC3\xA9sum\xC3\xA9", "old");
     EXPECT_EQ(run("-m -p data data.zas"), 1) << output;
