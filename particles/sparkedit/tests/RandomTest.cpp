@@ -185,6 +185,18 @@ protected:
                         std::ranges::count(objects, static_cast<PSE_Base*>(emission->emitter)));
     }
 
+    // What is played is what would be saved.
+    void checkPreview() {
+        m_answers.emplace();
+        if (!document()) return;
+        if (CView* const page = any(frame().children())->GetActiveView()) type(*page); // and do not apply it
+        frame().SendMessage(WM_COMMAND, PSE_PREVIEW_RUN);
+        if (!document()->isPreviewRunning() || !m_answers->texts.empty()) return;
+        const CEditorDocumentBackup played = bytes();
+        ASSERT_TRUE(document()->DoSave((folder / "played.pse").c_str()));
+        ASSERT_TRUE(bytes() == played);
+    }
+
     // Without what is selected in the curves, which is no edit.
     static CEditorDocumentBackup contents() {
         const CEditorDocumentBackup stored = bytes();
@@ -217,6 +229,7 @@ TEST_F(RandomTest, NothingCrashesOrIsLost) {
         step();
         check();
         if (HasFatalFailure()) FAIL() << "in step " << i;
+        if (i % 20 == 19) checkPreview();
         if (i % 100 != 99 || !document()) continue;
         // All that is undone can be done again.
         m_answers.emplace();
