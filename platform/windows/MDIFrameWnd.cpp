@@ -170,7 +170,8 @@ BOOL CMDIFrameWnd::PreTranslateMessage(MSG* message) {
     if (CFrameWnd::PreTranslateMessage(message)) return TRUE;
     CMDIChildWnd* const child = message->message == WM_KEYDOWN ? MDIGetActive() : nullptr;
     if (!child || GetKeyState(VK_CONTROL) >= 0) return FALSE;
-    if (message->wParam == VK_F4)
+    const bool isRepeated = HIWORD(static_cast<DWORD>(message->lParam)) & KF_REPEAT;
+    if (message->wParam == VK_F4 && !isRepeated) // one window for each press
         child->SendMessage(WM_CLOSE);
     else if (message->wParam == VK_F6 && GetKeyState(VK_SHIFT) < 0)
         m_area->activatePreviousSubWindow();

@@ -551,7 +551,9 @@ TEST_F(FrameTest, KeysGoThroughTheDocuments) {
     EXPECT_EQ(press(Qt::Key_F6), "Note1");
     EXPECT_EQ(press(Qt::Key_F6), "Note2");
     EXPECT_EQ(press(Qt::Key_F6, Qt::ShiftModifier), "Note1");
-    press(Qt::Key_F4);
+    QTest::keyPress(frame->MDIGetActive()->GetActiveView()->widget(), Qt::Key_F4, Qt::ControlModifier);
+    gui::settle();
+    press(Qt::Key_F4); // still the same press
     EXPECT_EQ(frame->children().size(), 2u);
     press(Qt::Key_W); // Qt's own, of which no program knows
     EXPECT_EQ(frame->children().size(), 2u);
