@@ -2,7 +2,6 @@
 
 #include "particles/sparkedit/EditorDoc.h"
 #include "particles/sparkedit/pages/BaseFormView.h"
-#include "platform/windows/Accelerators.h"
 #include "platform/windows/Edit.h"
 #include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
@@ -55,18 +54,15 @@ BOOL CEditorFrame::OnCmdMsg(UINT id, int code, void* extra, AFX_CMDHANDLERINFO* 
     return document && document->OnCmdMsg(id, code, extra, info);
 }
 
+// In a field, Ctrl+Z and Ctrl+Y are for its own typing as long as there is any, and then for the effect.
 BOOL CEditorFrame::PreTranslateMessage(MSG* message) {
-    if (message->message != WM_KEYDOWN) return CMDIFrameWnd::PreTranslateMessage(message);
-    // A key that is held a little too long undoes or pastes only once.
-    CWnd nobody;
-    const bool isRepeated = HIWORD(static_cast<DWORD>(message->lParam)) & KF_REPEAT;
-    if (isRepeated) return TranslateAccelerator(&nobody, m_hAccelTable, message);
-    // In a field, they are for its own typing as long as there is any.
-    auto* const field = dynamic_cast<CEdit*>(GetFocus());
+    auto* const field = message->message == WM_KEYDOWN ? dynamic_cast<CEdit*>(GetFocus()) : nullptr;
     const bool undoes = message->wParam == 'Z', redoes = message->wParam == 'Y';
+    const bool isRepeated = HIWORD(static_cast<DWORD>(message->lParam)) & KF_REPEAT;
     const bool isControl =
         GetKeyState(VK_CONTROL) < 0 && GetKeyState(VK_SHIFT) >= 0 && GetKeyState(VK_MENU) >= 0;
-    if (!field || !isControl || !(undoes || redoes)) return CMDIFrameWnd::PreTranslateMessage(message);
+    if (!field || !(undoes || redoes) || !isControl || isRepeated)
+        return CMDIFrameWnd::PreTranslateMessage(message);
     if (!(undoes ? field->Undo() : field->Redo()))
         SendMessage(WM_COMMAND, undoes ? ID_EDIT_UNDO : ID_EDIT_REDO);
     return TRUE;

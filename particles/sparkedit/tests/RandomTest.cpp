@@ -82,6 +82,7 @@ protected:
         gui::key(*any(lists), any(keys), random(4) ? Qt::NoModifier : Qt::ShiftModifier);
     }
     void draw(CGraphView& view) {
+        view.GetParentFrame()->ActivateFrame(); // or the clicks go to what lies over it
         CRect place;
         view.GetClientRect(place);
         const CPoint from(random(place.Width()), random(place.Height())),
@@ -249,6 +250,8 @@ TEST_F(RandomTest, UndoTakesBackTheLatestEdit) {
     int edits = 0;
     const auto finishTyping = [this] {
         m_answers.emplace();
+        for (CMDIChildWnd* window : frame().children()) // a command takes the edit of a drag along
+            if (auto* shown = dynamic_cast<PSE_ObjectWindow*>(window->GetActiveView())) shown->finish();
         if (document() && document()->finishTyping()) return true;
         correct();
         return false;
