@@ -77,9 +77,13 @@ bool KV_DeleteCommand::canExecute() {
 }
 
 KV_CommandResult KV_DeleteCommand::execute(KV_CommandParams*) {
+    return deleteWithUndo(*MFC_KavroDoc::getActive()->accessSelection(), this);
+}
+
+KV_CommandResult deleteWithUndo(const KV_Selection& entities, KV_Command* command) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_KavroLevel& level = *document.accessLevel();
-    const KV_Selection deleted = KV_SelectionUtils::withPrefabContents(*document.accessSelection());
+    const KV_Selection deleted = KV_SelectionUtils::withPrefabContents(entities);
 
     KV_EnumeratePortalsACV doors(deleted);
     std::set<const KV_LevelEntity*> addressed;
@@ -105,10 +109,10 @@ KV_CommandResult KV_DeleteCommand::execute(KV_CommandParams*) {
     const std::size_t topLevelBefore = level.getTopLevelChildren().size();
     KV_UndoStack& undoStack = *document.getUndoStack();
     {
-        const KV_UndoScope step(&undoStack, this);
+        const KV_UndoScope step(&undoStack, command);
         undoStack.pushSelectionUndo();
         document.accessSelection()->clear();
-        for (KV_Polygon* polygon : doors.exits) deletePortalExit(polygon, deleted, this);
+        for (KV_Polygon* polygon : doors.exits) deletePortalExit(polygon, deleted, command);
         undoStack.push(KV_SelectionUtils::selectNonSelectedChildren(&deleted, false));
 
         KV_FSMEditUndo* const machines = KV_FSMEditUndo::create();
@@ -119,8 +123,8 @@ KV_CommandResult KV_DeleteCommand::execute(KV_CommandParams*) {
         // Undone after the entities are back: groups and lights find their polygons through their mesh.
         auto* const polygons = R_new<KV_VirtualNodePolygonUndo>();
         undoStack.push(polygons);
-        auto* const entities = R_new<KV_DeleteEntitySelectionUndo>(false);
-        undoStack.push(entities);
+        auto* const removal = R_new<KV_DeleteEntitySelectionUndo>(false);
+        undoStack.push(removal);
         for (KV_LevelEntity* entity : deleted.getEntities()) {
             KV_LevelEntity* const parent = entity->getParent();
             if (!parent) continue; // a portal that went with its exit
@@ -133,7 +137,7 @@ KV_CommandResult KV_DeleteCommand::execute(KV_CommandParams*) {
                 light->setRadiosityPolygon(nullptr);
             }
             parent->remove(entity);
-            entities->addRelation(entity, parent);
+            removal->addRelation(entity, parent);
         }
     }
     if (!doors.exits.empty() || topLevelBefore != level.getTopLevelChildren().size())

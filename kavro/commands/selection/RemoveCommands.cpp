@@ -1,10 +1,8 @@
 #include "kavro/commands/selection/RemoveCommands.h"
 
-#include "kavro/edits/EntityUndo.h"
-#include "kavro/edits/MeshChangeUndo.h"
+#include "kavro/commands/selection/DeleteCommand.h"
 #include "kavro/framework/KavroDoc.h"
-#include "scenedoc/entities/HierarchyUtils.h"
-#include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntity.h"
 
 #include <algorithm>
 
@@ -24,46 +22,24 @@ bool KV_RemoveChildrenCommand::canExecute() {
 KV_CommandResult KV_RemoveChildrenCommand::execute(KV_CommandParams*) {
     KV_LevelEntity* const parent = onlySelected();
     if (!parent) return KV_NOT_EXECUTED;
-    KV_UndoStack& undoStack = *MFC_KavroDoc::getActive()->getUndoStack();
-    const KV_UndoScope step(&undoStack, this);
-    // Another step may make the polygons anew, which groups, lights and portals would not hear of.
-    if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(parent))
-        undoStack.push(R_new<KV_MeshChangeUndo>(mesh, true));
-    auto* const undo = R_new<KV_DeleteEntitySelectionUndo>(false);
-    undoStack.push(undo);
-    while (!parent->getChildren().empty()) undo->take(parent->getChildren().front());
-    return KV_DOCUMENT_CHANGED;
+    KV_Selection below;
+    for (KV_LevelEntity* child : parent->getChildren()) below.addSubTrees(true, child);
+    return deleteWithUndo(below, this);
 }
 
 // Polygon groups, lights and portals go with their mesh.
 static bool staysWithMesh(const KV_LevelEntity* entity) { return KV_isVirtualNode(entity->getEntityId()); }
 
-// Rooms stay: their neighbours would be left with exits that lead nowhere.
 bool KV_RemoveSaveChildrenCommand::canExecute() {
     const KV_LevelEntity* const entity = onlySelected();
     const KV_LevelEntity* const parent = entity ? entity->getParent() : nullptr;
-    return parent && !entity->getChildren().empty() && !KV_HierarchyUtils::isRoom(entity) &&
+    return parent && !entity->getChildren().empty() &&
            std::ranges::all_of(entity->getChildren(), [=](KV_LevelEntity* child) {
                return staysWithMesh(child) || parent->canAdd(child);
            });
 }
 
 KV_CommandResult KV_RemoveSaveChildrenCommand::execute(KV_CommandParams*) {
-    KV_LevelEntity* const entity = onlySelected();
-    KV_LevelEntity* const parent = entity ? entity->getParent() : nullptr;
-    if (!parent) return KV_NOT_EXECUTED;
-    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
-    {
-        const KV_UndoScope step(document.getUndoStack(), this);
-        document.getUndoStack()->pushSelectionUndo();
-        document.accessSelection()->clear(); // what is selected stands in the level
-        KV_LevelEntityAddWithUndoFunctor moves(this, parent);
-        for (KV_LevelEntity* child : entity->getChildren())
-            if (!staysWithMesh(child) && parent->canAdd(child)) moves(child);
-        moves.commit();
-        auto* const undo = R_new<KV_DeleteEntitySelectionUndo>(false);
-        document.getUndoStack()->push(undo);
-        undo->take(entity);
-    }
-    return KV_DOCUMENT_CHANGED;
+    return canExecute() ? deleteWithUndo(*MFC_KavroDoc::getActive()->accessSelection(), this)
+                        : KV_NOT_EXECUTED;
 }
