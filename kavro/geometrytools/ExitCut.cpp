@@ -16,6 +16,7 @@
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
 #include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
+#include "scenedoc/geometry/EdgesAtVertices.h"
 #include "scenedoc/geometry/ExitPlane.h"
 #include "scenedoc/geometry/Measures.h"
 #include "scenedoc/geometry/Polygon.h"
@@ -23,33 +24,51 @@
 #include <algorithm>
 #include <unordered_set>
 
-std::vector<M_Vector3d> bringExitOntoCut(const KV_LevelEntityMesh& mesh, const std::vector<M_Vector3d>& drawn,
-                                         const KV_Grid& grid) {
-    const M_Plane3d cut = KV_findExitPlane(mesh, {}, grid);
+static M_Vector3d nearestBetween(const M_Vector3d& a, const M_Vector3d& b, const M_Vector3d& point) {
+    const M_Vector3d along = b - a;
+    const double length = along.lengthSquared();
+    return length > 0 ? a + along * std::clamp((point - a).dot(along) / length, 0.0, 1.0) : a;
+}
+
+// Brings the corners of an outline onto a cut, each along the edge on which it was drawn.
+static std::vector<M_Vector3d> followEdges(const KV_Mesh& mesh, const std::vector<M_Vector3d>& drawn,
+                                           const M_Plane3d& cut) {
     const double onCut = KV_Polygon::s_dSplitTolerance; // what lies so near to it is not cut again
+    enum Rank { OnEdge, BesideEdge, InCut };
     std::vector<M_Vector3d> outline;
     for (const M_Vector3d& corner : drawn) {
-        // The edge on which it lies, or one that goes on where that ends before the cut.
+        // The edge on which it lies, one that goes on where that ends before the cut, or one that runs in it.
         const double reach = 10 * cut.distance(corner) + 2 * onCut;
-        std::pair nearest(true, reach);
+        std::pair nearest(InCut, reach);
         M_Vector3d& found = outline.emplace_back(corner);
         for (const KV_Polygon& polygon : mesh.m_polygons)
             for (const KV_Edge& edge : polygon.m_edges) {
                 const M_Vector3d &a = edge.getLocal(0), &b = edge.getLocal(1);
                 const double before = cut.signedDistance(a), behind = cut.signedDistance(b);
                 const bool atA = std::abs(before) <= onCut, atB = std::abs(behind) <= onCut;
-                if (atA == atB && (atA || (before < 0) == (behind < 0))) continue; // runs in it, or beside it
-                const M_Vector3d place = atA ? a : atB ? b : a + (b - a) * (before / (before - behind));
+                if (!atA && !atB && (before < 0) == (behind < 0)) continue; // runs beside it
+                const M_Vector3d place = atA && atB ? nearestBetween(a, b, corner)
+                                         : atA      ? a
+                                         : atB      ? b
+                                                    : a + (b - a) * (before / (before - behind));
                 const bool isBeside = pointLineDistance(corner, a, b) >= KV_Polygon::s_dEdgeThickness ||
                                       (corner - a).dot(corner - b) > 0;
-                const std::pair away(isBeside, (place - corner).length());
-                if (away >= nearest) continue;
+                const std::pair away(atA && atB ? InCut
+                                     : isBeside ? BesideEdge
+                                                : OnEdge,
+                                     (place - corner).length());
+                if (away >= nearest || (away.first != OnEdge && away.second >= reach)) continue;
                 nearest = away;
                 found = place;
             }
         if (cut.distance(found) > onCut) return drawn; // in front of a doorway there are no edges
     }
     return outline;
+}
+
+std::vector<M_Vector3d> bringExitOntoCut(const KV_LevelEntityMesh& mesh, const std::vector<M_Vector3d>& drawn,
+                                         const KV_Grid& grid) {
+    return followEdges(mesh, drawn, KV_findExitPlane(mesh, {}, grid));
 }
 
 const char* findExitObstacle(KV_LevelEntityMesh& mesh, const std::vector<M_Vector3d>& outline,
@@ -66,6 +85,27 @@ const char* findExitObstacle(KV_LevelEntityMesh& mesh, const std::vector<M_Vecto
     // Exits that the outline only touches stay as they are.
     std::erase_if(crossed, [](const KV_Polygon* polygon) { return polygon->isExitPolygon(); });
     return nullptr;
+}
+
+// Walls that were split a hair beside the cut are not cut again: what ends there moves onto it.
+static void pullOntoCut(KV_Mesh& mesh, const M_Plane3d& cut, const std::vector<M_Vector3d>& outline) {
+    const double near = KV_Polygon::s_dSplitTolerance;
+    const auto isOnOutline = [&](const M_Vector3d& point) {
+        for (std::size_t i = 0; i < outline.size(); ++i)
+            if ((nearestBetween(outline[i], outline[(i + 1) % outline.size()], point) - point).length() <
+                2 * near)
+                return true;
+        return false;
+    };
+    const KV_EdgesAtVertices edgesAt(mesh);
+    std::vector<std::pair<KV_Vertex*, M_Vector3d>> moves;
+    for (KV_Vertex& vertex : mesh.m_vertices) {
+        const double beside = cut.signedDistance(vertex.m_local);
+        if (std::abs(beside) > near || !isOnOutline(vertex.m_local)) continue;
+        if (const auto way = KV_findWayThrough(cut, edgesAt.at(vertex.m_index)))
+            moves.emplace_back(&vertex, vertex.m_local - *way * (beside / way->dot(cut.normal)));
+    }
+    for (const auto& [vertex, to] : moves) vertex->m_local = to;
 }
 
 // What hangs free in the air hangs together with neither side of an exit. It stays in the room around it.
@@ -97,11 +137,11 @@ static void sortFreePieces(KV_LevelEntityMesh& mesh, const KV_Polygon* far,
     farSide.erase(moved, farSide.end());
 }
 
-void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& room, const std::vector<M_Vector3d>& outline,
+void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& room, const std::vector<M_Vector3d>& drawn,
              const std::vector<KV_Polygon*>& crossed, bool cameraSide, std::optional<float> weldTolerance) {
     KV_LevelEntityMesh* const mesh = &room;
     const KV_Grid& grid = *document.getGrid();
-    const M_Plane3d plane = KV_findExitPlane(*mesh, outline, grid);
+    const M_Plane3d plane = KV_findExitPlane(*mesh, drawn, grid);
 
     const KV_UndoScope step(document.getUndoStack(), nullptr);
     KV_UndoStack& undo = *document.getUndoStack();
@@ -129,6 +169,8 @@ void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& room, const std::vector
     KV_CreateEntityUndo *const newLights = createCreateEntityUndo(), *const newPortals =
                                                                          createCreateEntityUndo();
 
+    pullOntoCut(*mesh, plane, drawn);
+    const std::vector<M_Vector3d> outline = followEdges(*mesh, drawn, plane);
     for (KV_Polygon* polygon : crossed) cutPolygon(polygon, plane, *newLights, *removedLights);
 
     KV_Polygon *const near = mesh->addPolygon(), *const far = mesh->addPolygon();

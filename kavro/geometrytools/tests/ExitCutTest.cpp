@@ -48,10 +48,10 @@ protected:
         if (!obstacle) cutExit(document, *room, outline, crossed, cameraSide, std::nullopt);
         return obstacle;
     }
-    void splitFloor() { // with the grid
+    void splitWall(KV_Polygon* wall) { // with the grid
         std::vector<KV_Polygon*> front, back;
-        faces[0]->split({document.getGrid()->normal, document.getGrid()->origin}, room, &front, &back, true);
-        room->deletePolygon(faces[0]);
+        wall->split({document.getGrid()->normal, document.getGrid()->origin}, room, &front, &back, true);
+        room->deletePolygon(wall);
         room->invalidateObject(true);
     }
     // The level below an entity, whatever the order of its children.
@@ -185,19 +185,26 @@ TEST_F(ExitCutTest, AFloorThatWasSplitAskewHoldsTheExit) {
     constexpr double Turn = 0.001, Near = 2.0003, Far = Near + 2 * Turn;
     *static_cast<M_PlanarSpace3d*>(document.getGrid()) = {{{Turn, 0, 1}, {0, 1, 0}, {1, 0, -Turn}},
                                                           {Near, 0, 0}};
-    splitFloor();
+    splitWall(faces[0]);
     ASSERT_EQ(cut({{Near, 0, 0}, {Far, 0, 2}, {Far, 2, 2}, {Near, 2, 0}}), nullptr);
     EXPECT_EQ(rooms().size(), 2u);
 }
 
-// The short edges between the two cuts are none of a floor that was split askew.
-TEST_F(ExitCutTest, AFloorThatWasSplitAHairAwayHoldsTheExit) {
-    constexpr double Split = 2.0006, At = 2.0004;
-    document.getGrid()->origin = {Split, 0, 0};
-    splitFloor();
+// None of them is cut again, and the exit has to close the way from each to the next.
+TEST_F(ExitCutTest, WallsThatWereSplitAHairApartHoldTheExit) {
+    const std::pair<int, double> splits[] = {{0, 2.0004}, {1, 1.9997}, {4, 1.9999}};
+    for (const auto& [wall, x] : splits) {
+        document.getGrid()->origin = {x, 0, 0};
+        splitWall(faces[std::size_t(wall)]);
+    }
+    constexpr double At = 2.0002;
     document.getGrid()->origin = {At, 0, 0};
+    const auto before = level();
     ASSERT_EQ(cut({{At, 0, 0}, {At, 0, 2}, {At, 2, 2}, {At, 2, 0}}), nullptr);
-    EXPECT_EQ(rooms().size(), 2u);
+    ASSERT_EQ(rooms().size(), 2u);
+    for (KV_LevelEntityMesh* half : rooms()) EXPECT_EQ(half->getBBoxMax().x - half->getBBoxMin().x, 2);
+    document.getUndoStack()->popLast()->undo();
+    EXPECT_TRUE(level() == before);
 }
 
 TEST_F(ExitCutTest, RoomsHoldTogetherAroundADoorway) {
