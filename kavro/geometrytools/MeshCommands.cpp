@@ -6,6 +6,7 @@
 #include "kavro/geometrytools/MeshSeparation.h"
 #include "kavro/geometrytools/PolygonDeletion.h"
 #include "kavro/geometrytools/PolygonPlane.h"
+#include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 
 // --- flipping
@@ -47,11 +48,14 @@ KV_CommandResult KV_FlipNormalsCommand::execute(KV_CommandParams*) {
 
 // --- repairing
 
+// Those in a closed prefab are selected with it, but stay as they are.
 static std::vector<KV_LevelEntityMesh*> selectedMeshes() {
     std::vector<KV_LevelEntityMesh*> meshes;
     if (const MFC_KavroDoc* const document = MFC_KavroDoc::getActive())
         for (KV_LevelEntity* entity : document->accessSelection()->getEntities())
-            if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(entity)) meshes.push_back(mesh);
+            if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(entity);
+                mesh && !KV_HierarchyUtils::getParentPrefab(mesh, false))
+                meshes.push_back(mesh);
     return meshes;
 }
 

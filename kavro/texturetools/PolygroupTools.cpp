@@ -10,6 +10,7 @@
 #include "platform/mfc/MessageBox.h"
 #include "platform/windows/Keys.h"
 #include "scenedoc/entities/EntityFactory.h"
+#include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
 
 #include <algorithm>
@@ -17,14 +18,16 @@
 
 // --- new groups
 
-static int sourceType(bool duplicate) { return duplicate ? KV_TYPE_POLYGON_GROUP : KV_TYPE_MESH; }
+// What hangs in a closed prefab is selected with it, but stays as it is.
+static bool isSource(const KV_LevelEntity* entity, bool duplicate) {
+    return entity->getEntityId() == (duplicate ? KV_TYPE_POLYGON_GROUP : KV_TYPE_MESH) &&
+           !KV_HierarchyUtils::getParentPrefab(entity, false);
+}
 
 bool KV_AddPolygroupCommand::canExecute() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    return document &&
-           std::ranges::any_of(document->accessSelection()->getEntities(), [&](const auto* entity) {
-               return entity->getEntityId() == sourceType(m_duplicate);
-           });
+    return document && std::ranges::any_of(document->accessSelection()->getEntities(),
+                                           [&](const auto* entity) { return isSource(entity, m_duplicate); });
 }
 
 static KV_LevelEntity* addGroup(KV_Mesh& mesh) {
@@ -51,7 +54,7 @@ KV_CommandResult KV_AddPolygroupCommand::execute(KV_CommandParams*) {
     }
     std::vector<KV_LevelEntity*> groups;
     for (KV_LevelEntity* entity : selection.getEntities()) {
-        if (entity->getEntityId() != sourceType(m_duplicate)) continue;
+        if (!isSource(entity, m_duplicate)) continue;
         groups.push_back(m_duplicate
                              ? static_cast<KV_Mesh*>(entity->getParent())
                                    ->addNewPolygroup(static_cast<KV_LevelEntityPolygonGroup*>(entity), true)

@@ -10,6 +10,7 @@
 #include "kavro/geometrytools/tests/Soundness.h"
 #include "kavro/rendering/Grid.h"
 #include "platform/windows/tests/Modal.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
 
 namespace {
@@ -60,11 +61,15 @@ TEST_F(MeshToolsTest, ARepairTakesLightsWithTheirPolygons) {
     KV_LevelEntityMesh* const plate = addBox(root, "Plate", {0, 0, 0}, {1, 0.0001, 1});
     for (KV_Polygon& polygon : plate->m_polygons)
         add<KV_LevelEntityRadiosityLight>(plate, "Lamp")->setRadiosityPolygon(&polygon);
-    select({plate});
+    auto* const prefab = add<KV_LevelEntityPrefab>(root, "Closed");
+    prefab->setEditable(false);
+    auto* const same = addBox(prefab->createPrefabContent(), "Plate", {0, 0, 0}, {1, 0.0001, 1});
+    select({plate, same});
     const LevelState before = level();
     gui::whenModal([](QWidget& dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
     EXPECT_EQ(label.execute(nullptr), KV_DOCUMENT_CHANGED);
     EXPECT_EQ(plate->m_polygons.size(), 2);
+    EXPECT_EQ(same->m_polygons.size(), 6) << "closed prefabs stay as they are";
     EXPECT_EQ(plate->getChildren().size(), 2u);
     expectUndo(before);
 }
