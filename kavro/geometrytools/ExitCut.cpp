@@ -213,12 +213,15 @@ void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& room, const std::vector
         const std::vector<KV_SeparatedPart> parts{{results[0], first}, {results[1], second}};
         reattachSeparatedChildren(nodes, parts, mesh);
 
+        // What stands on a landing in the cut touches both, and belongs to the upper one.
+        KV_LevelEntityMesh *upper = results[0], *lower = results[1];
+        if (upper->getBBoxMin().y < lower->getBBoxMin().y) std::swap(upper, lower);
         KV_ParentChildRelationUndo* const relations = createParentChildRelationUndo();
         for (KV_LevelEntity* child : others) {
-            KV_LevelEntity* const to = canParentTo(results[0], child) ? results[0]
-                                       : canParentTo(results[1], child)
-                                           ? results[1]
-                                           : static_cast<KV_LevelEntity*>(document.accessLevel());
+            KV_LevelEntity* const level = document.accessLevel();
+            KV_LevelEntity* const to = canParentTo(upper, child)   ? upper
+                                       : canParentTo(lower, child) ? lower
+                                                                   : level;
             relations->addRelation(child, mesh);
             to->add(child, true);
         }

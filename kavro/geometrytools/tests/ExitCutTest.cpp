@@ -140,6 +140,18 @@ TEST_F(ExitCutTest, AMessageFollowsTheExitThatItNames) {
     EXPECT_EQ(lever->accessFSM()->createMessageHandler("Event")->sendAfter.at(0).m_pTarget, room);
 }
 
+TEST_F(ExitCutTest, WhatStandsOnALandingBelongsToTheUpperFloor) {
+    auto* const guard = add<KV_LevelEntityWaypoint>(room, "Guard");
+    guard->setPosition({1, 1, 1});
+    *static_cast<M_PlanarSpace3d*>(document.getGrid()) = {{{1, 0, 0}, {0, 0, -1}, {0, 1, 0}}, {0, 1, 0}};
+    for (const bool cameraSide : {false, true}) {
+        ASSERT_EQ(cut({{0, 1, 0}, {4, 1, 0}, {4, 1, 2}, {0, 1, 2}}, cameraSide), nullptr);
+        ASSERT_EQ(rooms().size(), 2u);
+        EXPECT_EQ(guard->getParent()->getBBoxMin().y, 1);
+        document.getUndoStack()->popLast()->undo();
+    }
+}
+
 // The cut goes onto round numbers: along a slope, past a bend, and not out of a doorway.
 TEST_F(ExitCutTest, TheOutlineFollowsTheCut) {
     constexpr double at = 2.0007;
