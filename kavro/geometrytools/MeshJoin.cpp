@@ -40,8 +40,9 @@ bool joinMeshes(KV_LevelEntityMesh* first, KV_LevelEntityMesh* second, KV_Comman
     const KV_UndoScope step(&undoStack, command);
     undoStack.pushSelectionUndo();
     document.accessSelection()->clear();
-    undoStack.push(createMeshChangeUndo(first));
-    undoStack.push(createMeshChangeUndo(second));
+    // Undone from the last one on: exits of others let go of the joined mesh before they find the old one.
+    undoStack.push(createMeshChangeUndo(source));
+    undoStack.push(createMeshChangeUndo(target));
     KV_LevelEntity* const parent = source->getParent();
     if (target->isParent(source)) {
         KV_LevelEntityAddWithUndoFunctor move(command, parent);
