@@ -202,10 +202,6 @@ void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& room, const std::vector
     if (mesh->separated(near, first, second)) {
         sortFreePieces(*mesh, far, first, second);
         KV_VirtualNodeParentChildRelationUndo* const nodes = createVirtualNodeParentChildRelationUndo();
-        std::vector<KV_LevelEntity*> others;
-        for (KV_LevelEntity* child : mesh->getChildren())
-            if (!KV_isVirtualNode(child->getEntityId())) others.push_back(child);
-
         const auto [one, two] = mesh->separate(near, first, second, grid.getResolution());
         results = {static_cast<KV_LevelEntityMesh*>(one), static_cast<KV_LevelEntityMesh*>(two)};
         KV_CreateEntityUndo* const meshes = createCreateEntityUndo();
@@ -216,20 +212,18 @@ void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& room, const std::vector
         // What stands on a landing in the cut touches both, and belongs to the upper one.
         KV_LevelEntityMesh *upper = results[0], *lower = results[1];
         if (upper->getBBoxMin().y < lower->getBBoxMin().y) std::swap(upper, lower);
-        KV_ParentChildRelationUndo* const relations = createParentChildRelationUndo();
-        for (KV_LevelEntity* child : others) {
+        KV_LevelEntityAddWithUndoFunctor moves;
+        for (KV_LevelEntity* child : mesh->getChildren()) {
+            if (KV_isVirtualNode(child->getEntityId())) continue;
             KV_LevelEntity* const level = document.accessLevel();
-            KV_LevelEntity* const to = canParentTo(upper, child)   ? upper
-                                       : canParentTo(lower, child) ? lower
-                                                                   : level;
-            relations->addRelation(child, mesh);
-            to->add(child, true);
+            moves.add(child, canParentTo(upper, child) ? upper : canParentTo(lower, child) ? lower : level);
         }
+        moves.flush();
         KV_DeleteEntitySelectionUndo* const old = removeSeparatedMesh(mesh, parts);
         // Undone from the last one on: the old mesh comes back first and takes its children again.
         undo.push(meshes);
         undo.push(nodes);
-        undo.push(relations);
+        undo.push(moves.detachUndo());
         undo.push(old);
     }
     if (weldTolerance)

@@ -2,6 +2,7 @@
 #include "kavro/edits/MaterialController.h"
 #include "kavro/edits/MeshRepair.h"
 #include "kavro/geometrytools/BooleanOperation.h"
+#include "kavro/geometrytools/ExitCut.h"
 #include "kavro/geometrytools/MeshCommands.h"
 #include "kavro/geometrytools/MeshJoin.h"
 #include "kavro/geometrytools/MeshSeparation.h"
@@ -69,7 +70,30 @@ protected:
             add<KV_LevelEntityRadiosityLight>(mesh, "Lamp")->setRadiosityPolygon(&mesh->m_polygons[upTo(2)]);
             auto* const group = add<KV_LevelEntityPolygonGroup>(mesh, "Group");
             for (int polygon = 0; polygon < 3; ++polygon) group->addPolygon(anyPolygon(*mesh));
+            tell(add<KV_LevelEntityWaypoint>(document.accessLevel(), "Lever"), mesh);
         }
+    }
+
+    // Through a box from wall to wall; other meshes mostly refuse it.
+    void cutPortal(KV_LevelEntityMesh& mesh) {
+        if (mesh.isDynamic() || mesh.isTrigger()) return;
+        const int axis = upTo(3), x = (axis + 1) % 3, y = (axis + 2) % 3;
+        const M_Vector3d low = mesh.m_localBBoxMin, high = mesh.m_localBBoxMax;
+        if (high[x] - low[x] < 0.01 || high[y] - low[y] < 0.01) return;
+        std::vector<Vector> outline(4, low + (high - low) * (upTo(3) + 1) / 4);
+        for (const int corner : {0, 1, 2, 3}) {
+            outline[std::size_t(corner)][x] = (corner + 1) / 2 % 2 ? high[x] : low[x];
+            outline[std::size_t(corner)][y] = corner / 2 ? high[y] : low[y];
+        }
+        M_Matrix3d basis({}, {}, {});
+        basis[0][x] = basis[1][y] = basis[2][axis] = 1;
+        KV_Grid& grid = *document.getGrid();
+        *static_cast<M_PlanarSpace3d*>(&grid) = {basis * mesh.getWorldRotation(),
+                                                 mesh.worldTransform(outline[0])};
+        outline = bringExitOntoCut(mesh, outline, grid);
+        std::vector<KV_Polygon*> crossed;
+        if (findExitObstacle(mesh, outline, crossed)) return;
+        cutExit(document, mesh, outline, crossed, upTo(2), std::nullopt);
     }
 
     void draw() {
@@ -121,7 +145,7 @@ protected:
     void runAny() {
         KV_LevelEntityMesh& mesh = *any(meshes());
         KV_Polygon* const polygon = anyPolygon(mesh);
-        switch (upTo(14)) {
+        switch (upTo(15)) {
         case 0:
             last = "draw";
             return draw();
@@ -181,6 +205,9 @@ protected:
             last = "combine";
             performBoolean(mesh, *any(meshes()), KV_BooleanKind(upTo(3)), &label);
             return;
+        case 13:
+            last = "portal";
+            return cutPortal(mesh);
         default:
             last = "move";
             changeMeshWithUndo(mesh, &label, [&] { return movePolygon(*polygon, 0.5 * (upTo(5) - 2)); });
