@@ -295,6 +295,7 @@ void replaceOperands(KV_LevelEntity& parent, KV_LevelEntityMesh& first, KV_Level
     for (KV_LevelEntityMesh* operand : operands) undo.push(R_new<KV_MeshChangeUndo>(operand, true));
 
     parent.add(result, false);
+    result->handleOwnHierarchy(); // before anything finds its place below it
     KV_CreateEntityUndo* const creation = createCreateEntityUndo();
     creation->addEntity(result);
     undo.push(creation);
@@ -322,7 +323,6 @@ void replaceOperands(KV_LevelEntity& parent, KV_LevelEntityMesh& first, KV_Level
     }
     undo.push(removal);
     result->setName(name, true);
-    result->handleOwnHierarchy();
     result->invalidateObject(true);
 }
 

@@ -16,6 +16,8 @@
 #include "scenedoc/entities/LevelEntityWaypoint.h"
 #include "testkit/Random.h"
 
+#include <set>
+
 namespace {
 
 // Whatever is done to whatever meshes, they stay sound, and undo brings back what was there.
@@ -45,18 +47,28 @@ protected:
                                                                         std::to_string(paint->getUseCount()));
     }
 
+    // Whatever becomes of the meshes, what stands beside or in them stays where it is.
+    std::multiset<std::string> placesOfThings() {
+        std::multiset<std::string> places;
+        document.accessLevel()->visitTree([&](KV_LevelEntity* entity) {
+            if (entity->getEntityId() == KV_TYPE_WAYPOINT)
+                places.insert(
+                    (entity->getWorldPosition() + Vector(0.001, 0.001, 0.001)).toString("%.2f").GetString());
+        });
+        return places;
+    }
+
     void makeLevel() {
         clearLevel();
         KV_MaterialController& materials = *document.getMaterialController();
         (void)materials.getDefaultCategory();
         materials.selectMaterial(paint = materials.getDefaultMaterial());
-        KV_LevelEntityMesh* last = nullptr;
-        for (int i = 0; i < 3; ++i) {
-            KV_LevelEntityMesh* const room =
-                addBox(document.accessLevel(), "Room", Vector(4 * i, 0, 0), Vector(4 * i + 4, 4, 4));
-            if (last) upTo(2) ? join(last, room) : void(joinInHalves(last, room));
-            last = room;
-        }
+        std::vector<KV_LevelEntityMesh*> rooms;
+        for (int i = 0; i < 3; ++i)
+            rooms.push_back(
+                addBox(document.accessLevel(), "Room", Vector(4 * i, 0, 0), Vector(4 * i + 4, 4, 4)));
+        for (std::size_t i : {1u, 0u}) // a wall in halves goes behind the others: the next one is before it
+            upTo(2) ? join(rooms[i], rooms[i + 1]) : void(joinInHalves(rooms[i], rooms[i + 1]));
         for (int i = 0; i < 5; ++i) {
             const Vector at(upTo(8), upTo(3), upTo(3));
             KV_LevelEntityMesh* const box =
@@ -93,7 +105,7 @@ protected:
         outline = bringExitOntoCut(mesh, outline, grid);
         std::vector<KV_Polygon*> crossed;
         if (findExitObstacle(mesh, outline, crossed)) return;
-        cutExit(document, mesh, outline, crossed, upTo(2), std::nullopt);
+        cutExit(document, mesh, outline, crossed, upTo(2), upTo(2) ? std::optional(0.0005f) : std::nullopt);
     }
 
     void draw() {
@@ -237,7 +249,9 @@ TEST_F(RandomGeometryTest, UndoBringsEverythingBack) {
         const LevelState before = level();
         const KV_UndoOperation* const newest = document.getUndoStack()->getLast();
         const std::uint64_t newestNumber = newest ? newest->number : 0;
+        const std::multiset<std::string> places = placesOfThings();
         runAny();
+        ASSERT_EQ(placesOfThings(), places) << "command " << i << ", " << last;
         ASSERT_EQ(faults(), "") << "command " << i << ", " << last << outline;
         ASSERT_EQ(document.getUndoStack()->getMacroDepth(), 0);
         const KV_UndoOperation* const now = document.getUndoStack()->getLast();

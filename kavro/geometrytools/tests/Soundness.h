@@ -27,6 +27,14 @@ inline std::string faultsOf(KV_LevelEntityMesh& mesh) {
         if (const KV_Polygon* const farSide = polygon.m_pExitDestination) {
             if (farSide->m_pExitDestination != &polygon) fault("is an exit without a way back");
             if (!polygon.getLevelEntityPortal()) fault("is an exit without a portal");
+            for (const KV_Edge& edge : polygon.m_edges) // repairs may add corners within sides
+                if (std::ranges::none_of(farSide->m_edges, [&](const KV_Edge& other) {
+                        const KV_Mesh& farMesh = *farSide->getParent();
+                        const M_Vector3d at = farMesh.worldToObject(mesh.worldTransform(edge.getLocal(0)));
+                        return (at - other.getLocal(0)).length() + (at - other.getLocal(1)).length() <
+                               other.dir().length() + 0.002;
+                    }))
+                    fault("does not fit its far side");
         } else if (polygon.m_type == KV_Polygon::PT_EXIT) {
             fault("leads nowhere");
         }
