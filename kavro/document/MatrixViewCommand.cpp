@@ -62,11 +62,13 @@ KV_CommandResult KV_MatrixViewCommand::execute(KV_CommandParams*) {
     const M_Matrix4x3d old(entity->getRotation(), entity->getPosition());
     MFC_Matrix4x3ViewerDlg dialog(old);
     if (dialog.DoModal() != IDOK || dialog.getMatrix() == old) return KV_DONE;
-    const M_Matrix4x3d& placement = dialog.getMatrix();
+    M_Matrix4x3d placement = dialog.getMatrix();
     if (!isRotation(placement.rotation)) {
         AfxMessageBox("Invalid rotation matrix.", MB_OK | MB_ICONERROR);
         return KV_DONE;
     }
+    // Numbers like 0.707 are rounded, and would shrink what they turn.
+    if (placement.rotation != old.rotation) placement.rotation.orthonormalize();
     if (!mayMoveWithAllBelow(entity)) {
         AfxMessageBox(whyRoomsStay, MB_OK | MB_ICONERROR);
         return KV_DONE;

@@ -8,6 +8,8 @@
 
 #include <gmock/gmock.h>
 
+#include <numbers>
+
 using testing::ElementsAre;
 
 namespace {
@@ -66,6 +68,10 @@ TEST_F(EntityCommandsTest, PlacesTheFirstSelectedEntityByNumbers) {
     EXPECT_EQ(second->getPosition(), M_Vector3d(4, 5, 6));
     undo();
     EXPECT_EQ(differences(level(), before), "");
+
+    EXPECT_EQ(place({{1100, "0.707"}, {1102, "-0.707"}, {1106, "0.707"}, {1108, "0.707"}}),
+              KV_DOCUMENT_CHANGED);
+    EXPECT_NEAR(first->getRotation()[0].x, std::numbers::sqrt2 / 2, 1e-12) << "and no smaller";
 }
 
 TEST_F(EntityCommandsTest, NumbersMoveWhatTheArrowKeysMove) {
