@@ -19,6 +19,11 @@ void KV_RoomTracker::reset() {
     m_roomTestRequested = true;
 }
 
+void KV_RoomTracker::startFrom(KV_LevelEntity* room) {
+    m_currentRoom = room;
+    m_roomTestRequested = true;
+}
+
 static bool hasTree(KV_LevelEntityMesh& room) {
     if (room.m_pBoundingBSP && !room.m_bBSPDirty) return true;
     const CWaitCursor wait;

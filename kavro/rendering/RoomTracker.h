@@ -17,6 +17,8 @@ public:
     void updateHiddenRooms(KV_Document* document); // after a change of the display filter too
     void reset();                                  // forgets the rooms; they are looked for in the next frame
     void requestTest() { m_roomTestRequested = true; } // after a change of the level
+    // For a camera that jumps: what is near this room is shown, unless the camera stands in another one.
+    void startFrom(KV_LevelEntity* room);
 
     bool isHidden(const KV_LevelEntity* entity) const { return m_hiddenRooms.count(entity) != 0; }
     int getHiddenCount() const { return static_cast<int>(m_hiddenRooms.size()); }

@@ -2,6 +2,8 @@
 
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
+#include "kavro/rendering/RenderingContext.h"
+#include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
 #include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
@@ -79,5 +81,9 @@ KV_CommandResult KV_GotoNodeCommand::execute(KV_CommandParams*) {
     camera.setPosition(middle);
     camera.setAngles(0, 0, 0);
     camera.moveLocal(0, 0, slope == 0 ? 0 : radius * -4 / slope);
+    // From outside, the display filter would go on showing the rooms around the last one.
+    KV_LevelEntity* const room = KV_HierarchyUtils::getRoomContaining(entity);
+    if (room && document->getRenderingContext())
+        document->getRenderingContext()->accessRooms().startFrom(room);
     return KV_DONE;
 }

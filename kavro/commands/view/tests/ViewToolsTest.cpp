@@ -1,6 +1,7 @@
 #include "kavro/commands/view/ViewTools.h"
 
 #include "kavro/framework/Contributions.h"
+#include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/tests/Editor.h"
 #include "kavro/rendering/Grid.h"
 #include "platform/windows/Desktop.h"
@@ -126,18 +127,20 @@ TEST_F(ViewToolsTest, TheGridFollowsWhatLiesUnderTheMouse) {
     EXPECT_NEAR(grid().origin.z, 0, 1e-9);
 }
 
-// Portals and lights have no place of their own: what counts is their face.
-TEST_F(ViewToolsTest, GotoNodeLooksAtFaces) {
-    const auto* const portal = dynamic_cast<const KV_LevelEntityPortal*>(entity("::Hall::Exit0"));
-    const auto* const light =
-        dynamic_cast<const KV_LevelEntityRadiosityLight*>(entity("::Hall::Lamp::Light"));
-    const std::pair<const KV_LevelEntity*, const KV_Polygon*> cases[] = {
-        {portal, portal->getPortalPolygon()}, {light, light->getRadiosityPolygon()}};
-    for (const auto& [node, face] : cases) {
+TEST_F(ViewToolsTest, GotoNodeBringsIntoView) {
+    const auto go = [](KV_LevelEntity* node) {
         document()->accessSelection()->clear();
-        document()->accessSelection()->add(const_cast<KV_LevelEntity*>(node));
+        document()->accessSelection()->add(node);
         modes().executeCommand("KV_GotoNodeCommand");
         (void)picture();
+    };
+    // Portals and lights have no place of their own: what counts is their face.
+    auto* const portal = dynamic_cast<KV_LevelEntityPortal*>(entity("::Hall::Exit0"));
+    auto* const light = dynamic_cast<KV_LevelEntityRadiosityLight*>(entity("::Hall::Lamp::Light"));
+    const std::pair<KV_LevelEntity*, const KV_Polygon*> cases[] = {{portal, portal->getPortalPolygon()},
+                                                                   {light, light->getRadiosityPolygon()}};
+    for (const auto& [node, face] : cases) {
+        go(node);
         M_Vector3d middle;
         face->getCenter(middle);
         CRect area;
@@ -146,6 +149,15 @@ TEST_F(ViewToolsTest, GotoNodeLooksAtFaces) {
         EXPECT_NEAR(place.x, area.Width() / 2, 2) << node->getName();
         EXPECT_NEAR(place.y, area.Height() / 2, 2) << node->getName();
     }
+
+    // Seen from outside, a room is not hidden for being far from the last one.
+    KV_DisplayFilter& filter = MFC_DisplayFilterDlg::instance().accessFilter();
+    const int usual = std::exchange(filter.RoomsCount, 0);
+    for (const char* const room : {"::Store", "::Hall"}) {
+        go(entity(room));
+        EXPECT_FALSE(document()->getRenderingContext()->accessRooms().isHidden(entity(room))) << room;
+    }
+    filter.RoomsCount = usual;
 }
 
 TEST_F(ViewToolsTest, TheCameraFliesWhileSpaceIsHeld) {
