@@ -180,17 +180,34 @@ void KV_Grid::draw() {
     const auto line = [&](double u0, double v0, double u1, double v1, const G_Color& colour) {
         drawPulledLine(unproject({u0, v0}), unproject({u1, v1}), colour, m_linePull);
     };
+    // The further from the eye, the fewer lines: every tenth, then every hundredth. All of them would cover
+    // what lies behind, and take long.
+    const R::Camera& camera = *KV_RenderingContext::getCurrent()->getCamera();
+    const M_Vector3d eye(camera.getPosition());
+    const M_Vector2d below = project(eye);
+    const double height = distance(eye);
+    const double pixels = KV_RenderingContext::getCurrent()->getArea().cx / std::tan(camera.getFov() / 2) / 2;
+    const auto reachOf = [&](int i) {
+        constexpr double leastGap = 4; // in pixels
+        double gap = i ? m_resolution : 2 * half;
+        for (int number = i; number && number % 10 == 0; number /= 10) gap *= 10;
+        const double fromEye = gap * pixels / leastGap;
+        return std::sqrt(std::max(fromEye * fromEye - height * height, 0.0));
+    };
     // Every tenth line stands out, so those come last.
     for (const bool major : {false, true}) {
         const G_Color& colour = major ? preferences.gridMajorColor : preferences.gridMinorColor;
         for (const bool across : {false, true})
             for (int i = -lines; i <= lines; ++i) {
                 if ((i % 10 == 0) != major) continue;
-                const double at = i * m_resolution;
+                const double at = i * m_resolution, reach = reachOf(i);
+                const double aside = at - (across ? below.y : below.x), along = across ? below.x : below.y;
+                const double from = std::min(along + reach, half), to = std::max(along - reach, -half);
+                if (std::abs(aside) > reach || from <= to) continue;
                 if (across)
-                    line(half, at, -half, at, colour);
+                    line(from, at, to, at, colour);
                 else
-                    line(at, half, at, -half, colour);
+                    line(at, from, at, to, colour);
             }
     }
     line(0, half, 0, -half, {32, 32, 192});

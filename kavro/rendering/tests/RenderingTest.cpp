@@ -403,6 +403,21 @@ TEST_F(RenderingTest, TheGridEndsAtItsHorizon) {
     EXPECT_FALSE(grid.pickPoint({200, 10}, point));
 }
 
+TEST_F(RenderingTest, AFineGridLeavesTheFloorVisible) {
+    look({0, 1.7, -6}, 0.8f, 0);
+    (void)picture();
+    KV_Grid& grid = *document()->getGrid();
+    grid.setResolution(1.0 / 256);
+    const QImage lines = picture("fine grid");
+    grid.toggleVisible();
+    const QImage plain = picture();
+    grid.toggleVisible();
+    int covered = 0;
+    for (int y = 0; y < plain.height(); ++y)
+        for (int x = 0; x < plain.width(); ++x) covered += plain.pixel(x, y) != lines.pixel(x, y);
+    EXPECT_LT(covered, plain.width() * plain.height() / 2);
+}
+
 // A picture of one colour; a cube of it when six faces are asked for.
 static void paint(const std::string& file, QRgb colour, int faces = 1) {
     const std::uint32_t pixel = colour;
