@@ -52,11 +52,14 @@ void KV_RenderingContext::collect() {
     // The field of view is that of a picture of four to three, which the view shows whole: where it is wider
     // it keeps the height, else the width.
     const double aspect = static_cast<double>(m_areaHeight) / m_areaWidth;
-    const double halfWidth = std::tan(preferences.getFOV() * std::numbers::pi / 360);
+    // The preferences take more than can be drawn: with a front plane of 0 nothing hides what is behind it.
+    const double fov = std::clamp(preferences.getFOV(), 1.0, 170.0);
+    const double front = std::max(preferences.getFrontplane(), 0.01);
+    const double halfWidth = std::tan(fov * std::numbers::pi / 360);
     m_camera.setFov(static_cast<float>(2 * std::atan(halfWidth * std::max(0.75 / aspect, 1.0))));
     m_camera.setAspectRatio(static_cast<float>(aspect));
-    m_camera.setNear(static_cast<float>(preferences.getFrontplane()));
-    m_camera.setFar(static_cast<float>(preferences.getBackplane()));
+    m_camera.setNear(static_cast<float>(front));
+    m_camera.setFar(static_cast<float>(std::max(preferences.getBackplane(), front + 1)));
     m_viewVolume = m_camera.getViewVolume();
 
     if (!m_plainRender) {

@@ -368,6 +368,25 @@ TEST_F(RenderingTest, ARedFrameWarnsWhoChangesKeyframes) {
     EXPECT_EQ(picture(), before);
 }
 
+TEST_F(RenderingTest, TheEndsOfThePreferencesCanBeDrawn) {
+    look({0, 1.7, -6}, 0, 0);
+    (void)picture();
+    const M_Vector3d guard =
+        document()->accessLevel()->mapNameToObject("::Hall::guard1")->getWorldPosition() +
+        M_Vector3d(0, 0.2, 0);
+    const QColor before = colourAt(picture(), guard);
+    KV_DocumentPreferences& preferences = *document()->accessPreferences();
+    const double front = std::exchange(preferences.frontplane, 0);
+    (void)picture();
+    EXPECT_EQ(colourAt(picture("front 0"), guard), before) << "what is behind covers the guard";
+    preferences.frontplane = front;
+    for (const double fov : {0.0, 2000.0}) {
+        preferences.fov = fov;
+        (void)picture("fov " + std::to_string(fov));
+        EXPECT_LT(placeOf({0, 2, 0}).y, placeOf({0, 1, 0}).y) << fov;
+    }
+}
+
 // Nobody tells the view when keys or the mouse move a thing.
 TEST_F(RenderingTest, LocatorsStayWithWhatTheyMark) {
     KV_RenderingContext& context = *document()->getRenderingContext();
