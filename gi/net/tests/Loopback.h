@@ -40,6 +40,20 @@ template <class Service> unsigned openOnFreePort(Service& service) {
     }
 }
 
+// For a program that listens a little later. What the system calls free may have gone to another one by then,
+// so this is none of the ports that it gives away itself.
+inline unsigned portForLater() {
+    static unsigned next = unsigned(::getpid()) * 8;
+    for (;;) {
+        const unsigned port = 10'000 + next++ % 20'000;
+        try {
+            const GI::N_Listener isFree(port);
+            return port;
+        } catch (const GI::N_NetException_LocalAddressAlreadyInUse*) {
+        }
+    }
+}
+
 // A program on the other side that does as it likes with its bytes.
 class Peer {
 public:

@@ -444,8 +444,8 @@ TEST(ServerProgram, EndsInOrderWithTheLightSoFar) {
     platform::Process unconfigured = start({});
     EXPECT_EQ(exitCode(unconfigured), 1);
 
-    const std::string ports = "\nPort=" + std::to_string(N_Listener(0).getPort()) +
-                              "\nHTTPPort=" + std::to_string(N_Listener(0).getPort()) + "\n";
+    const std::string ports =
+        "\nPort=" + std::to_string(portForLater()) + "\nHTTPPort=" + std::to_string(portForLater()) + "\n";
     folder.write("config.txt", "ShareDir=missing\nX_SharedDBDir=db" + ports);
     platform::Process shareless = start({});
     EXPECT_EQ(exitCode(shareless), 1);

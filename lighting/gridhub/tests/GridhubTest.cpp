@@ -207,7 +207,7 @@ TEST(GridhubProgram, StartsOnlyWithAWholeConfiguration) {
     };
     std::filesystem::create_directory(folder / "share");
     const N_Listener taken(0);
-    const unsigned port = N_Listener(0).getPort(), httpPort = N_Listener(0).getPort();
+    const unsigned port = portForLater(), httpPort = portForLater();
     const auto configuration = [&](unsigned serverPort, const char* resolution) {
         return "ShareDir=share\nX_SharedDBDir=db\nPort=" + std::to_string(serverPort) +
                "\nResolution=" + resolution + "\nHTTPPort=" + std::to_string(httpPort) + "\n";

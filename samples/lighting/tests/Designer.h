@@ -68,8 +68,7 @@ protected:
     // Starts a server in a folder of its own, whose share lies there too.
     Ports start(platform::Process& server, const char* program, const std::string& name,
                 const std::string& moreLines = {}, const std::vector<std::string>& arguments = {}) {
-        const N_Listener first(0), second(0);
-        const Ports ports = {first.getPort(), second.getPort()};
+        const Ports ports = {portForLater(), portForLater()};
         folder.write(name + "/share/.keep", "");
         folder.write(name + "/config.txt", std::string("ShareDir=share\nX_SharedDBDir=") +
                                                testkit::source("samples/shareddb") +

@@ -154,10 +154,7 @@ TEST_F(SendLevelTest, WhatGoesWrongIsTold) {
 }
 
 TEST_F(SendLevelTest, TheFarmLightsTheLevel) {
-    const auto [port, httpPort] = [] {
-        const GI::N_Listener first(0), second(0);
-        return std::pair(first.getPort(), second.getPort());
-    }();
+    const unsigned port = portForLater(), httpPort = portForLater();
     folder.write("server/config.txt",
                  "ShareDir=" + share + "\nX_SharedDBDir=" + testkit::source("samples/shareddb") +
                      "\nPort=" + std::to_string(port) + "\nHTTPPort=" + std::to_string(httpPort) + "\n");
