@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <QGuiApplication>
 #include <QTest>
 #include <chrono>
 #include <cstdlib>
@@ -51,13 +52,20 @@ inline bool isAlone() {
 
 } // namespace stage
 
-inline void tell(const char* news) { std::ofstream(stage::placeOf(news)); }
+// The desktop knows of all that came before it, such as what was copied.
+inline void tell(const char* news) {
+    QGuiApplication::sync();
+    std::ofstream(stage::placeOf(news));
+}
 // False when the other program has ended without a word of it. What others ask of the clipboard is answered
 // meanwhile.
 inline bool hear(const char* news) {
     const auto isKnown = [&] { return std::filesystem::exists(stage::placeOf(news)); };
-    return QTest::qWaitFor([&] { return isKnown() || stage::isAlone(); }, int(stage::Longest.count())) &&
-           isKnown();
+    const bool heard =
+        QTest::qWaitFor([&] { return isKnown() || stage::isAlone(); }, int(stage::Longest.count())) &&
+        isKnown();
+    QGuiApplication::sync();
+    return heard;
 }
 
 class SecondProgram {
