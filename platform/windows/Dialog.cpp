@@ -3,10 +3,8 @@
 #include "platform/windows/App.h"
 #include "platform/windows/Convert.h"
 #include "platform/windows/DialogTemplate.h"
-#include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
-#include "platform/windows/WindowEvents.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -34,11 +32,8 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent* event) override {
-        const MSG* const message = WindowEvents::instance().messageInHand();
         if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
             QDialog::keyPressEvent(event);
-        else if (message && HIWORD(static_cast<DWORD>(message->lParam)) & KF_REPEAT)
-            return; // it has opened the dialog, and is still held
         else if (QPushButton* button = DialogTemplate::enterButton(*this))
             button->click();
         else

@@ -5,7 +5,20 @@
 // After Qt's headers, which do not bear its macros.
 #include <X11/XKBlib.h>
 
-void reportHeldKeysAsHeld() {
+static Display* display() {
     const auto* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
-    if (x11 && x11->display()) XkbSetDetectableAutoRepeat(x11->display(), True, nullptr);
+    return x11 ? x11->display() : nullptr;
+}
+
+void reportHeldKeysAsHeld() {
+    if (display()) XkbSetDetectableAutoRepeat(display(), True, nullptr);
+}
+
+std::bitset<256> heldKeys() {
+    char bytes[32] = {};
+    if (display()) XQueryKeymap(display(), bytes);
+    std::bitset<256> held;
+    for (std::size_t place = 0; place != held.size(); ++place)
+        held[place] = bytes[place / 8] >> place % 8 & 1;
+    return held;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <bitset>
+
 class QKeyEvent;
 
 // The VK_ code of a key that was pressed or released. Keys without one have VK_PACKET when they type a
@@ -9,3 +11,7 @@ int virtualKey(const QKeyEvent& event);
 // X reports a held key as a row of releases and presses, which Qt often cannot tell from keys that are
 // pressed again and again. It can be asked to leave the releases out.
 void reportHeldKeysAsHeld();
+
+// Those that are down, by their places on the keyboard. Elsewhere than on X a window never hears of a key
+// that is held since another one had the focus, and none counts.
+std::bitset<256> heldKeys();

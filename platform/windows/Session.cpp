@@ -10,6 +10,7 @@
 #include <QApplication>
 #include <QMessageBox>
 #include <QThread>
+#include <QWindow>
 #include <clocale>
 #include <cstdlib>
 #include <exception>
@@ -97,6 +98,8 @@ WindowSession::WindowSession(int& argc, char** argv) {
     std::setlocale(LC_NUMERIC, "C"); // Qt has set the user's
     QApplication::setQuitOnLastWindowClosed(false);
     m_application->installEventFilter(&WindowEvents::instance());
+    QObject::connect(m_application.get(), &QGuiApplication::focusWindowChanged, &WindowEvents::instance(),
+                     &WindowEvents::forgetReleasedKeys);
     outerMessageBoxHook() = platform::setMessageBoxHook(showMessageBox);
 }
 

@@ -164,9 +164,6 @@ bool WindowEvents::eventFilter(QObject* receiver, QEvent* event) {
             return true;
         }
         return false;
-    case QEvent::WindowBlocked: // by a dialog: releases are lost on the way there
-        keysDown.fill(false);
-        return false;
     case QEvent::Hide:
         if (receiver->isWidgetType() && static_cast<QWidget*>(receiver)->isModal())
             requestIdle(); // there was none while the dialog was open
@@ -437,6 +434,16 @@ int WindowEvents::codeOf(const QKeyEvent& event) {
     return m_pressedAs[place] ? m_pressedAs[place] : code;
 }
 
+void WindowEvents::forgetReleasedKeys() {
+    const std::bitset<256> places = heldKeys();
+    std::array<bool, 256> held{};
+    for (std::size_t place = 0; place != places.size(); ++place)
+        if (places[place]) held[m_pressedAs[place]] = true;
+    constexpr std::size_t firstKey = VK_BACK; // after the buttons of the mouse
+    for (std::size_t code = firstKey; code != held.size(); ++code)
+        keysDown[code] = keysDown[code] && held[code];
+}
+
 WindowEvents::Key WindowEvents::noteKey(const QKeyEvent& event) {
     const bool pressed = event.type() == QEvent::KeyPress;
     const int code = codeOf(event);
@@ -503,6 +510,9 @@ bool WindowEvents::key(QWidget* receiver, QKeyEvent* event) {
 
     CWnd* const window = CWnd::enclosing(receiver);
     const auto [code, wasDown] = noteKey(*event);
+    // A key that opens a dialog, or ends one, and is held a little too long, does nothing in the next window.
+    if (pressed && !wasDown) m_keyWindow = receiver->window();
+    if (pressed && m_keyWindow != receiver->window() && !QApplication::activePopupWidget()) return true;
     if (!window || !code) return false;
     // Menus, open lists and message boxes take their keys themselves. Qt offers what a menu leaves to the
     // window.

@@ -57,6 +57,8 @@ public:
     QPoint pointer; // where it is, or where the program has just put it
     void keepInClip();
 
+    void forgetReleasedKeys(); // when another window gets the keys: releases on the way there are lost
+
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
@@ -92,6 +94,7 @@ private:
     HWND m_lastFocus = nullptr;
     std::vector<QPointer<QWidget>> m_discarded;
     std::array<std::uint8_t, 256> m_pressedAs{}; // virtual keys by their place on the keyboard
+    QPointer<QWidget> m_keyWindow;               // in which the last one was pressed
 
     // What a widget is getting right now, which comes past here once more.
     QPointer<QObject> m_nativeReceiver;

@@ -201,15 +201,7 @@ TEST(DialogTest, EndsWithItsKeysAndItsCloseBox) {
         PUSHBUTTON "&Delete all", 11
     )");
     CDialog names(9000);
-    const auto enter = [&] {
-        QWidget* const field = names.GetDlgItem(10)->widget();
-        QKeyEvent held(QEvent::KeyPress, Qt::Key_Return, {}, "\r", true); // since it has opened the dialog
-        QApplication::sendEvent(field, &held);
-        EXPECT_TRUE(names.IsWindowVisible());
-        QTest::keyRelease(field, Qt::Key_Return);
-        QTest::keyClick(field, Qt::Key_Return);
-    };
-    EXPECT_EQ(gui::run(names, enter), IDOK);
+    EXPECT_EQ(gui::run(names, [&] { gui::key(*names.GetDlgItem(10), Qt::Key_Return); }), IDOK);
 
     struct Failing : CDialog {
         using CDialog::CDialog;

@@ -143,29 +143,41 @@ TEST_F(WndTest, AWindowsCursorEndsAtItsEdge) {
 }
 
 TEST_F(WndTest, HeldKeysRepeatWithoutReleases) {
+    QWidget* receiver = window.widget();
     const auto send = [&](QEvent::Type type, bool repeated) {
-        QKeyEvent event(type, Qt::Key_Right, {}, QString(), repeated);
-        QApplication::sendEvent(window.widget(), &event);
+        constexpr quint32 place = 114;
+        QKeyEvent event(type, Qt::Key_R, {}, place, 0, 0, receiver == window.widget() ? "" : "r", repeated);
+        QApplication::sendEvent(receiver, &event);
     };
     send(QEvent::KeyPress, false);
-    EXPECT_LT(GetKeyState(VK_RIGHT), 0);
+    EXPECT_LT(GetKeyState('R'), 0);
     for (int i = 0; i != 2; ++i) {
         send(QEvent::KeyRelease, true);
         send(QEvent::KeyPress, true);
     }
     send(QEvent::KeyRelease, false);
-    EXPECT_EQ(GetKeyState(VK_RIGHT), 0);
-    EXPECT_THAT(window.log, ElementsAre("key 27 0", "key 27 4000", "key 27 4000", "key up 27 c000"));
+    EXPECT_EQ(GetKeyState('R'), 0);
+    EXPECT_THAT(window.log, ElementsAre("key 52 0", "key 52 4000", "key 52 4000", "key up 52 c000"));
 
-    // The release of a key that has opened a dialog never comes.
+    // A key that opens a dialog does nothing there while it is held. Its release may never come.
     window.log.clear();
     send(QEvent::KeyPress, false);
-    QDialog dialog;
+    QDialog dialog(window.widget());
+    QLineEdit field(&dialog);
     dialog.setModal(true);
     dialog.show();
-    dialog.hide();
+    gui::settle();
+    receiver = &field;
+    send(QEvent::KeyPress, true);
+    EXPECT_EQ(field.text(), "");
+    send(QEvent::KeyRelease, false);
     send(QEvent::KeyPress, false);
-    EXPECT_THAT(window.log, ElementsAre("key 27 0", "key 27 0"));
+    EXPECT_EQ(field.text(), "r");
+    dialog.hide();
+    gui::show(window);
+    receiver = window.widget();
+    send(QEvent::KeyPress, false);
+    EXPECT_THAT(window.log, ElementsAre("key 52 0", "key 52 0"));
 }
 
 TEST_F(WndTest, TheLeftAltKeyIsToldFromTheRight) {
