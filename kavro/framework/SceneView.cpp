@@ -326,9 +326,7 @@ void MFC_SceneView::onButton(UINT message, unsigned eventId, UINT flags, CPoint 
     if (!takesInput()) return;
     const bool down = message == WM_LBUTTONDOWN || message == WM_MBUTTONDOWN || message == WM_RBUTTONDOWN;
     if (down) m_pressedAt = point;
-    if (eventId == KV_EVENT_LEFT_UP) m_leftDrag = false;
-    if (eventId == KV_EVENT_MIDDLE_UP) m_middleDrag = false;
-    if (eventId == KV_EVENT_RIGHT_UP) m_rightDrag = false;
+    m_dragging &= flags;
 
     // The click that brings the view to the front must not change the level.
     if (eventId == KV_EVENT_MIDDLE_DOWN) m_activationClick = false;
@@ -394,37 +392,26 @@ void MFC_SceneView::OnMouseMove(UINT flags, CPoint point) {
     }
 
     if (KV_MouseHandler* const handler = KV_ModeMgr::instance().getMouseHandler()) {
-        // What is still held when a tool ends begins no drag.
-        m_leftDrag |= (flags & MK_LBUTTON) != 0;
-        m_middleDrag |= (flags & MK_MBUTTON) != 0;
-        m_rightDrag |= (flags & MK_RBUTTON) != 0;
+        m_dragging = flags & AnyButton; // what is still held when the tool ends begins no other
         KV_MouseTracker::instance().update(point);
         KV_runEdit(getKavroDoc(), false, [&] { handler->onMouseMove(flags, point.x, point.y); });
         InvalidateRect(nullptr, FALSE);
         return;
     }
-    m_leftDrag = m_leftDrag && (flags & MK_LBUTTON);
-    m_middleDrag = m_middleDrag && (flags & MK_MBUTTON);
-    m_rightDrag = m_rightDrag && (flags & MK_RBUTTON);
+    m_dragging &= flags;
     // The hand of a click slips by a pixel or two.
     const CSize way = point - m_pressedAt;
     const bool isFar = std::max(std::abs(way.cx), std::abs(way.cy)) > GetSystemMetrics(SM_CXDRAG);
-    if (isFar && !m_leftDrag && !m_middleDrag && !m_rightDrag) {
-        unsigned drag = 0;
-        if (flags & MK_LBUTTON)
-            m_leftDrag = true, drag = KV_EVENT_LEFT_DRAG;
-        else if (flags & MK_MBUTTON)
-            m_middleDrag = true, drag = KV_EVENT_MIDDLE_DRAG;
-        else if (flags & MK_RBUTTON)
-            m_rightDrag = true, drag = KV_EVENT_RIGHT_DRAG;
-        if (drag) m_controller.onMouse(drag, flags, point);
+    if ((flags & AnyButton) && isFar && !m_dragging) {
+        m_dragging = flags & MK_LBUTTON ? MK_LBUTTON : flags & MK_MBUTTON ? MK_MBUTTON : MK_RBUTTON;
+        const unsigned drag = m_dragging == MK_LBUTTON   ? KV_EVENT_LEFT_DRAG
+                              : m_dragging == MK_MBUTTON ? KV_EVENT_MIDDLE_DRAG
+                                                         : KV_EVENT_RIGHT_DRAG;
         // The tool goes on from where the button was pressed.
-        if (KV_MouseHandler* const handler = drag ? KV_ModeMgr::instance().getMouseHandler() : nullptr) {
-            KV_MouseTracker::instance().update(m_pressedAt);
-            KV_runEdit(getKavroDoc(), false,
-                       [&] { handler->onMouseMove(flags, m_pressedAt.x, m_pressedAt.y); });
-            return OnMouseMove(flags, point);
-        }
+        getKavroDoc()->getGrid()->setMousePoint(m_pressedAt);
+        m_controller.onMouse(drag, flags, m_pressedAt);
+        if (KV_ModeMgr::instance().getMouseHandler()) OnMouseMove(flags, m_pressedAt);
+        return OnMouseMove(flags, point);
     }
     CView::OnMouseMove(flags, point);
     if (GetSafeHwnd()) InvalidateRect(nullptr, FALSE);
