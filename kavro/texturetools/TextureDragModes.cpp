@@ -95,6 +95,7 @@ void KV_TextureMoveMode::drag(const M_Vector3d& point, unsigned) {
     M_Vector3d way = point - m_last;
     if (isKeyDown('1')) way = way.projectedOn(space.basis[1]);
     if (isKeyDown('2')) way = way.projectedOn(space.basis[0]);
+    if (way == M_Vector3d()) return;
     space.origin += way;
     setMapping(space);
     m_last = point;

@@ -68,7 +68,6 @@ void KV_ObjectMoveMode::enter() {
 void KV_ObjectMoveMode::onMouseMove(unsigned flags, int x, int y) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     if (!(flags & (MK_LBUTTON | MK_RBUTTON)) || !document) return leaveMode();
-    if (!m_dragging) beginDrag();
     const KV_Grid& grid = *document->getGrid();
     if (flags & MK_LBUTTON) {
         M_Vector3d point;
@@ -82,6 +81,10 @@ void KV_ObjectMoveMode::onMouseMove(unsigned flags, int x, int y) {
     } else {
         const double way = KV_MouseTracker::instance().getStepsY() / 10.0 * grid.getResolution();
         m_offset = grid.basis[2] * -M_roundToStep(way, grid.getResolution());
+    }
+    if (!m_dragging) {
+        if (m_offset == M_Vector3d()) return; // what does not reach a step of the grid leaves none to undo
+        beginDrag();
     }
     KV_SelectionTransformer::instance().move(m_offset);
     CString text;
@@ -142,6 +145,11 @@ void KV_ObjectRotateMode::onMouseMove(unsigned, int, int) {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     const int axis = heldAxis();
     if (axis < 0 || !document) return leaveMode();
+    const double snap = document->getPreferences()->getAngleSnap() * std::numbers::pi / 180;
+    m_pending += KV_MouseTracker::instance().takeStepsX() / 100.0;
+    const double step = snap > 0 ? M_roundToStep(m_pending, snap) : m_pending;
+    if (step == 0) return;
+    m_pending = 0;
     KV_SelectionTransformer& transformer = KV_SelectionTransformer::instance();
     if (!m_dragging) {
         KV_Command::m_name = rotationName(axis);
@@ -149,11 +157,6 @@ void KV_ObjectRotateMode::onMouseMove(unsigned, int, int) {
         transformer.setPivot(m_pivot);
         transformer.setAxis(rotationAxis(axis));
     }
-    const double snap = document->getPreferences()->getAngleSnap() * std::numbers::pi / 180;
-    m_pending += KV_MouseTracker::instance().takeStepsX() / 100.0;
-    const double step = snap > 0 ? M_roundToStep(m_pending, snap) : m_pending;
-    if (step == 0) return;
-    m_pending = 0;
     transformer.addAngle(step);
     transformer.rotate();
     CString text;

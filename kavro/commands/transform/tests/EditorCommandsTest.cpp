@@ -138,6 +138,13 @@ TEST_F(EditorCommandsTest, TheMouseDragsTheSelection) {
     drag({from.x, 20}); // over the horizon, where no point of the grid is
     EXPECT_EQ(guard->getWorldPosition(), before);
     gui::release(view(), {from.x, 20});
+
+    // Keys that turn it, while the hand only slips.
+    const int count = steps();
+    QTest::keyPress(view().widget(), Qt::Key_3);
+    for (const int slip : {1, 2}) gui::move(view(), CPoint(from.x + slip, from.y));
+    QTest::keyRelease(view().widget(), Qt::Key_3);
+    EXPECT_EQ(steps(), count);
 }
 
 TEST_F(EditorCommandsTest, APressDuringAFlightDragsNothingAfterIt) {
