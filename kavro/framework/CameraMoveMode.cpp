@@ -3,6 +3,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/ModeMgr.h"
 #include "kavro/framework/SceneView.h"
+#include "kavro/rendering/Grid.h"
 #include "platform/windows/Keys.h"
 #include "scenedoc/document/Camera.h"
 
@@ -28,6 +29,10 @@ void KV_CameraMoveMode::enter() {
 void KV_CameraMoveMode::leave() {
     restoreCapture();
     KV_SubMode::leave();
+    MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    if (!document) return;
+    document->getGrid()->updateCursor(); // something else lies under the mouse now
+    document->pickActiveElement();
 }
 
 void KV_CameraMoveMode::onMouseMove(unsigned, int x, int y) {

@@ -62,7 +62,7 @@ bool MFC_SceneFrame::onIdle() {
     if (!flight || !view()) return false;
     if (GetAsyncKeyState(VK_SPACE) >= 0) { // let go while Alt was held, which the view does not hear of
         KV_ModeMgr::instance().exitSubMode();
-        view()->followMouse();
+        view()->InvalidateRect(nullptr, FALSE);
         return false;
     }
     const bool moves = flight->move();
@@ -297,9 +297,7 @@ void MFC_SceneView::OnKeyDown(UINT key, UINT repeatCount, UINT flags) {
 }
 
 void MFC_SceneView::runKey(UINT key, UINT repeatCount, UINT flags) {
-    const bool wasFlying = flight();
     m_controller.onKey(KV_EVENT_KEY + key, static_cast<int>(key), static_cast<int>(repeatCount), flags);
-    if (wasFlying && !flight()) followMouse(); // something else lies there now
     InvalidateRect(nullptr, FALSE);
 }
 

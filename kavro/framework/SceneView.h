@@ -71,7 +71,6 @@ public:
     bool wrapCursor(POINT& clientPoint);
     void setInSizeMove(bool moving);
     void setActivationClick() { m_activationClick = true; }
-    void followMouse(); // looks for what is under it
 
 protected:
     void OnDraw(CDC* dc) override;
@@ -97,6 +96,7 @@ protected:
 
 private:
     bool takesInput() const; // the editor is ready and this is its active pane
+    void followMouse();
     void runKey(UINT key, UINT repeatCount, UINT flags);
     void onButton(UINT message, unsigned eventId, UINT flags, CPoint point);
     void playPreview();

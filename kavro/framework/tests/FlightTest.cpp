@@ -75,14 +75,24 @@ TEST_F(FlightKeysTest, TheEditorRestsUntilAKeyMovesTheCamera) {
     EXPECT_FALSE(window.onIdle());
 
     EXPECT_TRUE(modes().isFlying());
-    frame().widget()->findChild<QComboBox*>()->setFocus(); // where nobody hears that Space is released
+    auto* const list = frame().widget()->findChild<QComboBox*>();
+    list->setFocus(); // where nobody hears that Space is released
     EXPECT_FALSE(modes().isFlying());
+    QTest::keyRelease(list, Qt::Key_Space);
     view().SetFocus();
 
+    gui::key(view(), Qt::Key_F4);
+    gui::move(view(), {50, 250});
+    const KV_Polygon* const before = document()->getActivePolygon();
+    ASSERT_TRUE(before);
     QTest::keyPress(view().widget(), Qt::Key_Space);
+    EXPECT_TRUE(modes().isFlying());
+    document()->accessCamera()->rotateCamera(0, 3, 0);
+    (void)picture();
     QTest::keyPress(view().widget(), Qt::Key_Alt); // beside it, and easily hit
     QTest::keyRelease(view().widget(), Qt::Key_Space, Qt::AltModifier);
     EXPECT_FALSE(window.onIdle());
     EXPECT_FALSE(modes().isFlying());
+    EXPECT_NE(document()->getActivePolygon(), before) << "what the mouse points at now";
     QTest::keyRelease(view().widget(), Qt::Key_Alt);
 }
