@@ -3,7 +3,8 @@
 // What bodies are to each other. Each belongs to some of these layers; PhysicalSimulation.cpp tells which
 // layers collide, and questions name those that they care for.
 struct X_CollisionLayers {
-    // What the materials of rooms stop, as the game database says of each. Files hold these.
+    // What the materials of rooms stop, as the game database says of each. Levels store that as
+    // X_LevelCollision.
     static constexpr unsigned RoomGeneric = 1 << 0;
     static constexpr unsigned RoomPlayer = 1 << 1;
     static constexpr unsigned RoomEnemy = 1 << 2;

@@ -2,9 +2,9 @@
 
 #include "outside/commonstore/Records.h"
 #include "outside/enginecore/geometry/TriangleMesh.h"
-#include "runtime/bodysim/CollisionLayers.h"
 #include "runtime/bodysim/RigidBodyDynamicObject.h"
 #include "runtime/bodysim/RigidBodyRoom.h"
+#include "runtime/zonert/LevelFormat.h"
 #include "runtime/zonert/LevelMaterials.h"
 
 void X_LevelMesh::constructRoom(X_LevelReading& reading, const M_Matrix4x3& roomToWorld) {
@@ -119,28 +119,10 @@ X_HavokGeometry::Owner X_LevelMesh::loadHavokGeometry(X_LevelReading& reading) {
 }
 
 unsigned X_LevelMesh::remapCollisionMask(unsigned stored, int version) {
-    using L = X_CollisionLayers;
-    static constexpr unsigned bits[][2] = {{0x2, L::RoomPlayer},
-                                           {0x4, L::RoomEnemy},
-                                           {0x8, L::RoomProjectile},
-                                           {0x10, L::RoomCamera},
-                                           {0x20, L::RoomLineOfSight},
-                                           {0x80, L::ObjectPlayer},
-                                           {0x100, L::ObjectEnemy},
-                                           {0x200, L::ObjectProjectile},
-                                           {0x400, L::ObjectCamera},
-                                           {0x800, L::ObjectLineOfSight},
-                                           {0x1000, L::Trigger},
-                                           {0x2000, L::RoomAllProjectiles},
-                                           {0x4000, L::ObjectAllProjectiles},
-                                           {0x8000, L::RoomGeneric},
-                                           {0x10000, L::ObjectGeneric}};
-    unsigned mask = 0;
-    for (const auto& [from, to] : bits)
-        if (stored & from) mask |= to;
+    using Stored = X_LevelCollision;
     if (version <= 30) {
-        if (stored & 0x2) mask |= 0x1;
-        mask |= stored & 0x80;
+        if (stored & Stored::RoomPlayer) stored |= Stored::RoomGeneric;
+        if (stored & Stored::ObjectPlayer) stored |= Stored::ObjectGeneric;
     }
-    return mask;
+    return Stored::toLayers(stored);
 }

@@ -1,5 +1,6 @@
 #include "zoneforge/gameplay/AINetwork.h"
 
+#include "runtime/bodysim/CollisionLayers.h"
 #include "runtime/bodysim/FatLineSegmentTest.h"
 #include "runtime/bodysim/LineSegment.h"
 #include "runtime/bodysim/LineSegmentTest.h"
@@ -20,7 +21,7 @@
 namespace zoneforge {
 namespace {
 
-constexpr unsigned EnemyMask = 4;
+constexpr unsigned EnemyMask = X_CollisionLayers::RoomEnemy;
 constexpr double TooClose = 0.01;
 constexpr float LevelDifference = 0.05f, WalkingRadius = 0.3f, DeepestDrop = 5.0f;
 // Of an enemy: its chest and its head above the line between two nodes, and how far it keeps from walls.

@@ -1,6 +1,7 @@
 #include "zoneforge/geometry/CollisionExport.h"
 
 #include "runtime/bodysim/RigidBodyRoom.h"
+#include "runtime/zonert/LevelFormat.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "zoneforge/export/LevelExport.h"
 #include "zoneforge/export/Placement.h"
@@ -93,6 +94,7 @@ void CollisionExport::writeRoom(LevelExport& level, const KV_LevelEntity& room, 
     CollisionPieces pieces(level, CollisionMode::Room, room);
     for (const KV_LevelEntity* mesh : meshes) pieces.add(mesh);
     const M_Matrix4x3 toLevel(getPlacement(&room));
+    Geometries geometries;
     std::vector<X_HavokGeometry*> written;
     for (const CollisionPiece& piece : pieces.getPieces()) {
         if (piece.triangles.empty()) continue;
@@ -109,11 +111,15 @@ void CollisionExport::writeRoom(LevelExport& level, const KV_LevelEntity& room, 
         }
         geometry->calculateMoppAndBuildBVTree();
         if (piece.isWritten) written.push_back(geometry.get());
+        geometries.push_back(std::move(geometry));
+    }
+    writeGeometries(level, written);
+    for (X_HavokGeometry::Owner& geometry : geometries) {
+        geometry->setCollisionMask(X_LevelCollision::toLayers(geometry->getCollisionMask()));
         m_rooms.emplace_back(X_RigidBodyRoom::allocateRigidBodyRoom(geometry.get(), toLevel));
         (void)geometry.release();
         m_rooms.back()->addToWorld({});
     }
-    writeGeometries(level, written);
 }
 
 void CollisionExport::writeDynamicObject(LevelExport& level, const KV_LevelEntity& object,

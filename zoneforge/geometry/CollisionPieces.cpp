@@ -2,6 +2,7 @@
 
 #include "bedrock/Memory.h"
 #include "platform/physics/Geometry.h"
+#include "runtime/zonert/LevelFormat.h"
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
@@ -16,7 +17,8 @@
 namespace zoneforge {
 namespace {
 
-constexpr unsigned HullMask = 0x8016, TriggerMask = 0x1000;
+using Stops = X_LevelCollision;
+constexpr unsigned HullMask = Stops::RoomGeneric | Stops::RoomCamera | Stops::RoomEnemy | Stops::RoomPlayer;
 
 unsigned char findMaterialIndex(const X_SharedDBSurfaceMaterial& material) {
     int index = 0;
@@ -94,7 +96,7 @@ X_HavokGeometry::Owner CollisionPiece::makeGeometry() const {
 
 unsigned CollisionPieces::calculateMask(const KV_LevelEntity* entity,
                                         const X_SharedDBSurfaceMaterial& material) const {
-    if (m_mode == CollisionMode::Trigger) return TriggerMask;
+    if (m_mode == CollisionMode::Trigger) return Stops::Trigger;
     const bool big = material.bigProjectileCollides(), small = material.smallProjectileCollides();
     unsigned mask = 0;
     const auto set = [&mask](bool collides, unsigned bit) {
@@ -104,25 +106,25 @@ unsigned CollisionPieces::calculateMask(const KV_LevelEntity* entity,
         const KV_MeshProperties& properties =
             dynamic_cast<const KV_MeshInterface&>(m_object).getMeshProperties();
         const bool projectiles = properties.bulletCollisions, characters = properties.characterCollisions;
-        set(projectiles && (big || small), 0x200);
-        set(projectiles && big && small, 0x4000);
-        set(characters && material.genericCollides(), 0x10000);
-        set(characters && material.playerCollides(), 0x80);
-        set(characters && material.enemyCollides(), 0x100);
-        set(characters && material.cameraCollides(), 0x400);
-        set(material.lineOfSightCollides(), 0x800);
+        set(projectiles && (big || small), Stops::ObjectProjectile);
+        set(projectiles && big && small, Stops::ObjectAllProjectiles);
+        set(characters && material.genericCollides(), Stops::ObjectGeneric);
+        set(characters && material.playerCollides(), Stops::ObjectPlayer);
+        set(characters && material.enemyCollides(), Stops::ObjectEnemy);
+        set(characters && material.cameraCollides(), Stops::ObjectCamera);
+        set(material.lineOfSightCollides(), Stops::ObjectLineOfSight);
         return mask;
     }
     const KV_MeshProperties& properties = dynamic_cast<const KV_MeshInterface*>(entity)->getMeshProperties();
     // Characters walk against the box around the mesh, where it has one.
     const bool characters = properties.characterCollisions && !properties.getBoundingBoxHull(entity);
-    set(properties.bulletCollisions && (big || small), 0x8);
-    set(properties.bulletCollisions && big && small, 0x2000);
-    set(characters && material.genericCollides(), 0x8000);
-    set(characters && material.cameraCollides(), 0x10);
-    set(characters && material.playerCollides(), 0x2);
-    set(characters && material.enemyCollides(), 0x4);
-    set(material.lineOfSightCollides(), 0x20);
+    set(properties.bulletCollisions && (big || small), Stops::RoomProjectile);
+    set(properties.bulletCollisions && big && small, Stops::RoomAllProjectiles);
+    set(characters && material.genericCollides(), Stops::RoomGeneric);
+    set(characters && material.cameraCollides(), Stops::RoomCamera);
+    set(characters && material.playerCollides(), Stops::RoomPlayer);
+    set(characters && material.enemyCollides(), Stops::RoomEnemy);
+    set(material.lineOfSightCollides(), Stops::RoomLineOfSight);
     return mask;
 }
 
@@ -216,7 +218,7 @@ void CollisionPieces::addBoundingBoxHull(const KV_LevelEntity* entity, unsigned 
     CollisionPiece& piece =
         m_mode == CollisionMode::Room ? roomPiece(entity, HullMask, true) : m_pieces.emplace_back();
     if (m_mode == CollisionMode::Trigger) {
-        piece.mask = TriggerMask;
+        piece.mask = Stops::Trigger;
         piece.entity = entity;
     }
     const int first = int(piece.vertices.size());

@@ -29,7 +29,7 @@ struct CollisionPiece {
         std::size_t operator()(const M_Vector3& place) const;
     };
 
-    unsigned mask = 0;
+    unsigned mask = 0;     // of X_LevelCollision
     bool isWritten = true; // or only in the way of enemies while the AI network is calculated
     const KV_LevelEntity* entity = nullptr;
     std::vector<M_Vector3> vertices;

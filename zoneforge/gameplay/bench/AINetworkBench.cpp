@@ -1,4 +1,5 @@
 #include "bedrock/File.h"
+#include "runtime/bodysim/CollisionLayers.h"
 #include "runtime/bodysim/FatLineSegmentTest.h"
 #include "runtime/bodysim/LineSegment.h"
 #include "runtime/bodysim/LineSegmentTest.h"
@@ -67,9 +68,10 @@ void lineTestsAlone(benchmark::State& state) {
         for (int i = 0; i < Side * Side; ++i)
             for (int j = i + 1; j < Side * Side; ++j) {
                 const X_LineSegment line(placeOf(i) + up, placeOf(j) + up);
-                if (X_LineSegmentTest::getInstance()->hasLineOfSight(line, 4, 0, nullptr, nullptr))
+                constexpr unsigned mask = X_CollisionLayers::RoomEnemy;
+                if (X_LineSegmentTest::getInstance()->hasLineOfSight(line, mask, 0, nullptr, nullptr))
                     benchmark::DoNotOptimize(
-                        X_FatLineSegmentTest::getInstance()->hasFatLineOfSight(line, 0.3f, 4, 0, nullptr));
+                        X_FatLineSegmentTest::getInstance()->hasFatLineOfSight(line, 0.3f, mask, 0, nullptr));
             }
 }
 
