@@ -121,7 +121,7 @@ void X_CharacterController::findGround(bool collidesAgainstDOs, bool primaryGrou
 
 bool X_CharacterController::dragDown(bool collidesAgainstDOs, bool primaryGroup) {
     setState(0, collidesAgainstDOs, primaryGroup, false);
-    m_airTime = m_lookDown = 0;
+    m_airborneTimer = m_airTime = m_lookDown = 0;
     m_isOnFoot = false;
     m_drift = {};
     clearFall();

@@ -660,6 +660,10 @@ TEST(Character, DragsDownOntoGroundAndAlsoIntoAVoid) {
     // Put into the air it falls, although it does not walk.
     walker.physical.setPhysicalTransformation(at(0, 3, 0));
     walker.character.setState(X_PhysicalCharacter::Alive, false, false, false, true);
+    walker.walk({}, 0.3f);
+    EXPECT_TRUE(walker.physical.isAirborne());
+    EXPECT_TRUE(walker.character.dragDown()); // where another fall begins
+    EXPECT_FALSE(walker.physical.isAirborne());
     walker.walk({}, 1);
     EXPECT_NEAR(walker.getPlace().y, 0, 0.001f);
     world.addBox({-1, 0.6f, -1}, {1, 3, 1});
