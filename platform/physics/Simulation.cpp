@@ -24,9 +24,6 @@ private:
     std::chrono::steady_clock::time_point m_start = std::chrono::steady_clock::now();
 };
 
-// How fast each point of contact with a moving door may make a body by what it remembers.
-constexpr float PressedSpeed = 0.25f;
-
 // What is thinner than twice this sinks into floors deeper than its middle, and would come out below.
 constexpr float Thin = 0.02f;
 
@@ -45,6 +42,7 @@ void ContactSolver::convertContacts(btPersistentManifold** manifolds, int count,
     btContactSolverInfo gentle = info;
     gentle.m_erp2 *= std::min(info.m_timeStep / ShortStep, btScalar(1));
     btSequentialImpulseConstraintSolver::convertContacts(manifolds, count, gentle);
+    limitContacts();
     for (int i = 0; i < m_tmpSolverContactFrictionConstraintPool.size(); ++i) {
         btSolverConstraint& friction = m_tmpSolverContactFrictionConstraintPool[i];
         const btSolverBody &a = m_tmpSolverBodyPool[friction.m_solverBodyIdA],
@@ -52,6 +50,22 @@ void ContactSolver::convertContacts(btPersistentManifold** manifolds, int count,
         const btScalar speed = friction.m_relpos1CrossNormal.dot(a.m_externalTorqueImpulse) +
                                friction.m_relpos2CrossNormal.dot(b.m_externalTorqueImpulse);
         friction.m_rhs -= speed * friction.m_jacDiagABInv;
+    }
+}
+
+void ContactSolver::limitContacts() {
+    // The function that Bullet takes for contacts knows no upper limit.
+    setConstraintRowSolverLowerLimit(getActiveConstraintRowSolverGeneric());
+    if (limits.empty()) return;
+    const auto islandOf = [this](int id) {
+        const btRigidBody* const body = m_tmpSolverBodyPool[id].m_originalBody;
+        return body ? body->getIslandTag() : -1;
+    };
+    for (int i = 0; i < m_tmpSolverContactConstraintPool.size(); ++i) {
+        btSolverConstraint& contact = m_tmpSolverContactConstraintPool[i];
+        const auto found =
+            limits.find(std::max(islandOf(contact.m_solverBodyIdA), islandOf(contact.m_solverBodyIdB)));
+        if (found != limits.end()) contact.m_upperLimit = found->second;
     }
 }
 
@@ -85,8 +99,6 @@ void hkWorld::Simulation::step(float seconds) {
     for (hkRagdollConstraint* joint : joints) joint->rub(seconds);
     stepSimulation(seconds, 0);
     for (hkRigidBody* body : m_passing) body->lookAhead();
-    for (hkRigidBody* body : m_pressed) keepInFront(*body);
-    m_pressed.clear();
     followBodies();
     m_passing.clear();
     if (overflowListener) reportOverflows();
@@ -212,37 +224,48 @@ void hkWorld::Simulation::solveConstraints(btContactSolverInfo& info) {
     btDiscreteDynamicsWorld::solveConstraints(info);
 }
 
-// A door presses whatever is between it and a wall ever harder, also through others, and the solver begins
-// each step with what it found in the last one. What slips away must not take more of that with it than their
-// weight.
+// Nothing stops a door. It would press whatever is between it and a wall ever harder, also through others,
+// until that shoots off. No contact there has to do more than carry and stop all that hangs together.
 void hkWorld::Simulation::limitPressure(float seconds) {
-    std::map<int, btScalar> weights; // of the islands of touching bodies that something moves
+    struct Island {
+        btScalar weight = 0, mass = 0, speed = 0;
+    };
+    std::map<int, Island> pressed;
     const auto forEachContact = [&](auto&& act) {
         for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
             btPersistentManifold& manifold = *dispatcher.getManifoldByIndexInternal(i);
             const btCollisionObject &a = *manifold.getBody0(), &b = *manifold.getBody1();
             // What is no part of an island has -1.
-            if (manifold.getNumContacts() > 0)
+            if (manifold.getNumContacts() > 0 && (a.isActive() || b.isActive()))
                 act(manifold, std::max(a.getIslandTag(), b.getIslandTag()), getBody(&a), getBody(&b));
         }
     };
     forEachContact([&](const auto&, int island, const hkRigidBody& a, const hkRigidBody& b) {
-        if (isDriven(a) || isDriven(b)) weights[island] = 0;
+        if (a.getMotion() == hkMotion::Keyframed || b.getMotion() == hkMotion::Keyframed) pressed[island];
     });
-    if (weights.empty()) return;
-    for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i)
-        if (const auto found = weights.find(m_nonStaticRigidBodies[i]->getIslandTag());
-            found != weights.end())
-            found->second += getBody(m_nonStaticRigidBodies[i]).getMass() * getGravity().length() * seconds;
+    solver.limits.clear();
+    if (pressed.empty()) return;
+    for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
+        const btRigidBody& body = *m_nonStaticRigidBodies[i];
+        const auto found = pressed.find(body.getIslandTag());
+        if (found == pressed.end()) continue;
+        found->second.weight += body.getTotalForce().length() * seconds; // and of who stands on it
+        found->second.mass += getBody(&body).getMass();
+    }
     forEachContact([&](auto& manifold, int island, const hkRigidBody& a, const hkRigidBody& b) {
-        const auto found = weights.find(island);
-        if (found == weights.end()) return;
-        const btScalar hardest = found->second + PressedSpeed * (a.getMass() + b.getMass());
+        const auto found = pressed.find(island);
+        if (found == pressed.end()) return;
         for (int i = 0; i < manifold.getNumContacts(); ++i) {
-            btScalar& impulse = manifold.getContactPoint(i).m_appliedImpulse;
-            impulse = std::min(impulse, hardest);
+            btManifoldPoint& point = manifold.getContactPoint(i);
+            const hkVector4 place = fromBullet(point.getPositionWorldOnB());
+            const btScalar speed = (b.getPointVelocity(place) - a.getPointVelocity(place))
+                                       .dot3(fromBullet(point.m_normalWorldOnB));
+            found->second.speed = std::max(found->second.speed, speed * (1 + point.m_combinedRestitution));
+            // The solver begins with what it found in the last step.
+            point.m_appliedImpulse = std::min(point.m_appliedImpulse, found->second.weight);
         }
     });
+    for (const auto& [island, all] : pressed) solver.limits[island] = 2 * all.weight + all.mass * all.speed;
 }
 
 void hkWorld::Simulation::judgeContacts(btPersistentManifold& manifold) {
@@ -268,9 +291,6 @@ void hkWorld::Simulation::judgeContacts(btPersistentManifold& manifold) {
         manifold.removeContactPoint(i);
         letPass(a, b, isForeseen);
     }
-    if (manifold.getNumContacts() == 0) return;
-    if (a.getMotion() == hkMotion::Keyframed) m_pressed.push_back(&b);
-    if (b.getMotion() == hkMotion::Keyframed) m_pressed.push_back(&a);
 }
 
 // Bullet also stops fast bodies where they would first touch something, without asking anybody. In this step
@@ -328,7 +348,9 @@ void hkWorld::Simulation::followBodies() {
     for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
         hkRigidBody& body = getBody(m_nonStaticRigidBodies[i]);
         if (body.isActive()) {
-            if (body.m_form->innerRadius < Thin && !contains(m_passing, &body)) keepInFront(body);
+            const bool isPressed = solver.limits.contains(body.m_body->getIslandTag());
+            if ((isPressed || body.m_form->innerRadius < Thin) && !contains(m_passing, &body))
+                keepInFront(body);
             body.followBullet();
             updateSingleAabb(body.m_body.get());
             updateOverlaps(body);

@@ -183,8 +183,23 @@ TEST(World, WhatADoorPressesAgainstAWallDoesNotShootAway) {
         door.setLinearVelocity({-0.5f, 0, 0});
         for (int step = 0; step < 5 * 144; ++step) {
             level.world.step(1 / 144.0f);
-            ASSERT_LT(first.getLinearVelocity().length3(), 10) << i;
+            ASSERT_LT(first.getLinearVelocity().length3(), 4) << i;
         }
+    }
+}
+
+TEST(World, WhatALiftPressesOntoTheFloorStaysAboveIt) {
+    for (int i = 0; i < 20; ++i) {
+        Level level;
+        hkRigidBodyInfo info = moving(makeBox(2, 0.2f, 2), at(0, 2, 0));
+        info.motion = hkMotion::Keyframed;
+        hkRigidBody& lift = level.add(info);
+        const hkRigidBody& small = level.add(moving(
+            makeBox(0.4f, 0.4f, 0.4f), turned({0, 0.2f, 0}, 0, static_cast<float>(i) * 0.04f, 0, 1), 20));
+        level.add(moving(makeBox(0.8f, 0.8f, 0.8f), at(0, 0.8f, 0), 40)); // on top
+        lift.setLinearVelocity({0, -1, 0});
+        for (int step = 0; step < 2 * 30; ++step) level.world.step(1 / 30.0f);
+        EXPECT_GT(small.getCenterOfMass().y, 0) << i;
     }
 }
 
