@@ -9,6 +9,8 @@
 #include "scenedoc/materials/LightmapBorder.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 namespace gridbake {
 
@@ -29,11 +31,15 @@ bool isLit(const KV_Polygon& polygon) {
 // room, along each axis.
 int stepIn(const KV_LevelEntityVolLightingBox& box, const KV_LevelEntityMesh& room,
            const M_Vector3& spacing) {
-    const M_Vector3d& size = box.getSize();
-    double width = std::min({size.x, size.y, size.z});
-    for (int axis = 0; axis < 3; ++axis)
-        width = std::min(width, std::min(box.getBBoxMax()[axis], room.getBBoxMax()[axis]) -
-                                    std::max(box.getBBoxMin()[axis], room.getBBoxMin()[axis]));
+    double width = std::numeric_limits<double>::max();
+    for (int axis = 0; axis < 3; ++axis) {
+        // A box that is turned holds a smaller one that stands as the grid does.
+        const M_Vector3d& side = box.getWorldRotation()[axis];
+        width =
+            std::min({width, box.getSize()[axis] / (std::abs(side.x) + std::abs(side.y) + std::abs(side.z)),
+                      std::min(box.getBBoxMax()[axis], room.getBBoxMax()[axis]) -
+                          std::max(box.getBBoxMin()[axis], room.getBBoxMin()[axis])});
+    }
     const double lines = width / std::max({spacing.x, spacing.y, spacing.z});
     // On the faces of a box no line counts, however these are rounded.
     return std::clamp(int(lines - Tolerance), 1, std::max(box.getResolution(), 1));

@@ -12,6 +12,7 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <numbers>
 
 using namespace gridbake;
 
@@ -119,6 +120,19 @@ TEST_F(Grids, ReachIntoBoxesThatStandOutOfTheirRooms) {
         grid.placeVoxels({&below, &room}, 1);
         EXPECT_FALSE(room.voxels.empty()) << floor;
     }
+}
+
+TEST_F(Grids, ReachIntoBoxesThatAreTurned) {
+    KV_LevelEntityMesh& mesh = *builder.addRoom("Hall", {0, 0, 0}, {12, 12, 12}, {});
+    builder.addLamp(mesh, {6, 12, 6});
+    addBox(mesh, {4.9, 4.9, 4.9}, 4.2, 8);
+    KV_LevelEntity& box = *mesh.getChildren().back();
+    box.setRotation(M_Matrix3d().makeRotation(M_Vector3d::unitY(), std::numbers::pi / 4));
+    const Room& room = prepare(mesh);
+    place(1);
+    EXPECT_TRUE(std::ranges::any_of(room.voxels, [&](const Room::Voxel& voxel) {
+        return room.boxes.front()->inside(M_Vector3d(grid.gridPosition(voxel.x, voxel.y, voxel.z)));
+    }));
 }
 
 TEST_F(Grids, AreAsDenseAsBoxesAsk) {
