@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <numbers>
 
 static bool canMoveSelection() {
@@ -127,23 +128,23 @@ static void warnOfUnmirrored(const KV_Selection& selection) {
 
 namespace {
 
-// The light that was measured in a room.
+// The light that was measured in a room. Its directions are rounded, so mirroring it back would change it.
 class MirroredLight : public KV_UndoOperation {
 public:
-    MirroredLight(KV_VolumeLighting& light, const M_Plane3d& plane) : m_light(light) {
-        while (std::abs(plane.normal[m_axis]) < 0.9999) ++m_axis;
-        m_at = static_cast<float>(plane.origin[m_axis]);
-        m_light.mirror(m_axis, m_at);
+    MirroredLight(KV_LevelEntityMesh& room, const M_Plane3d& plane)
+        : m_room(room), m_former(std::make_unique<KV_VolumeLighting>(*room.getVolumeLighting())) {
+        int axis = 0;
+        while (std::abs(plane.normal[axis]) < 0.9999) ++axis;
+        room.accessVolumeLighting()->mirror(axis, static_cast<float>(plane.origin[axis]));
     }
     void undo() override {
-        m_light.mirror(m_axis, m_at);
+        m_room.replaceVolumeLighting(std::move(m_former));
         destroy();
     }
 
 private:
-    KV_VolumeLighting& m_light;
-    int m_axis = 0;
-    float m_at;
+    KV_LevelEntityMesh& m_room;
+    std::unique_ptr<KV_VolumeLighting> m_former;
 };
 
 } // namespace
@@ -187,7 +188,7 @@ KV_CommandResult KV_MirrorSelectionCommand::execute(KV_CommandParams*) {
             undoStack.push(createMeshChangeUndo(mesh));
             mesh->mirror(plane, parentMirrored);
             if (mesh->getVolumeLighting() && plane.normal.maxNorm() > 0.9999)
-                undoStack.push(R_new<MirroredLight>(*mesh->accessVolumeLighting(), plane));
+                undoStack.push(R_new<MirroredLight>(*mesh, plane));
         }
         const M_Vector3d& position = entity->getPosition();
         const M_Vector3d mirrored = parentMirrored ? position * reflection.rotation : position * reflection;

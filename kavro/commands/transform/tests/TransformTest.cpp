@@ -137,9 +137,10 @@ TEST_F(TransformTest, MirrorsAtTheGrid) {
     add<KV_LevelEntityPolygonGroup>(mesh, "Wall")->addPolygon(&mesh->m_polygons[2]);
     std::vector<KV_VolumeLighting::LightingData> cells(12);
     for (int i = 0; i < 12; ++i) cells[i].intensity = float(i);
+    cells[0].direction[0] = 0; // as far to this side as can be told; to the other that is a little less
     mesh->replaceVolumeLighting(std::make_unique<KV_VolumeLighting>());
     mesh->accessVolumeLighting()->addGrid({1, 0, 0}, {2, 1, 1}, 3, 2, 2, cells);
-    const KV_VolumeLighting::Grid& light = mesh->getVolumeLighting()->getGrids()[0];
+    const auto light = [&] { return mesh->getVolumeLighting()->getGrids()[0]; };
     const LevelState before = level();
     select({mesh, inside});
     KV_MirrorSelectionCommand mirror;
@@ -148,14 +149,15 @@ TEST_F(TransformTest, MirrorsAtTheGrid) {
     EXPECT_NEAR((staying->getWorldPosition() - Vector(5, 5, 5)).length(), 0, 1e-6);
     mesh->calculateBoundingBox();
     EXPECT_NEAR((mesh->getBBoxMin() - Vector(6, 0, 0)).length(), 0, 1e-6);
-    EXPECT_EQ(light.min, M_Vector3(6, 0, 0));
-    EXPECT_EQ(light.max, M_Vector3(7, 1, 1));
-    EXPECT_EQ(float(light.cells[0].intensity), 2);
-    EXPECT_EQ(float(light.cells[10].intensity), 10);
+    EXPECT_EQ(light().min, M_Vector3(6, 0, 0));
+    EXPECT_EQ(light().max, M_Vector3(7, 1, 1));
+    EXPECT_EQ(float(light().cells[0].intensity), 2);
+    EXPECT_EQ(float(light().cells[10].intensity), 10);
     undo();
     EXPECT_EQ(differences(level(), before), "");
-    EXPECT_EQ(light.min, M_Vector3(1, 0, 0));
-    EXPECT_EQ(float(light.cells[0].intensity), 0);
+    EXPECT_EQ(light().min, M_Vector3(1, 0, 0));
+    EXPECT_EQ(float(light().cells[0].intensity), 0);
+    EXPECT_EQ(light().cells[0].direction[0], 0);
 }
 
 TEST_F(TransformTest, MirroredMarkersLookWhereTheirImagesLook) {
