@@ -81,7 +81,10 @@ KV_LevelEntity* findParentRoom(KV_LevelEntity* entity) {
     KV_KavroLevel* const level = MFC_KavroDoc::getActive()->accessLevel();
     if (entity->getEntityId() == KV_TYPE_PLAYER) return level;
     const CWaitCursor wait; // for rooms that have changed
-    KV_LevelEntity* const room = KV_HierarchyUtils::getRoomContainingPosition(
-        entity->worldTransform(KV_HierarchyUtils::getMiddle(entity)), level);
+    const M_Vector3d place = entity->worldTransform(KV_HierarchyUtils::getMiddle(entity));
+    // On a floor or a ceiling that two rooms share, it comes into the one from which it was put there.
+    const M_Vector3d towardsEye =
+        (MFC_KavroDoc::getActive()->getCamera()->readPosition() - place).normalizeSafe() * 0.01;
+    KV_LevelEntity* const room = KV_HierarchyUtils::getRoomContainingPosition(place, level, towardsEye);
     return room && room->canAdd(entity) ? room : level;
 }

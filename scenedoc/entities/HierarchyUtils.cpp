@@ -109,18 +109,22 @@ KV_LevelEntity* getRoomContaining(const KV_LevelEntity* entity) {
     return isRoom(top) ? top : nullptr;
 }
 
-KV_LevelEntity* getRoomContainingPosition(const Vector& position, const KV_LevelEntity* hint) {
+KV_LevelEntity* getRoomContainingPosition(const Vector& position, const KV_LevelEntity* hint,
+                                          const Vector& side) {
     KV_LevelEntity* const likely = hint ? getTopLevelParent(hint) : nullptr;
     const KV_KavroLevel* const level = getLevel(hint);
-    // What stands on an upper floor touches the room below as well, but the air above it tells.
-    for (const double above : {0.001, 0.0}) {
-        const Vector place = position + Vector(0, above, 0);
+    for (const Vector& place : {position + side, position}) {
         if (roomContains(likely, place)) return likely;
         if (!level) continue;
         for (KV_LevelEntity* entity : level->getTopLevelChildren())
             if (entity != likely && boxContains(entity, place) && roomContains(entity, place)) return entity;
     }
     return nullptr;
+}
+
+Vector getFreeSide(const KV_LevelEntity* entity) {
+    const KV_EntityTypeId type = entity->getEntityId();
+    return {0, type == KV_TYPE_DYN_POINTLIGHT || type == KV_TYPE_FLARE ? -0.001 : 0.001, 0};
 }
 
 Vector getMiddle(const KV_LevelEntity* entity) {

@@ -32,8 +32,11 @@ bool isRoom(const KV_LevelEntity* entity);
 KV_KavroLevel* getLevel(const KV_LevelEntity* entity);
 KV_LevelEntity* getTopLevelParent(const KV_LevelEntity* entity);
 KV_LevelEntity* getRoomContaining(const KV_LevelEntity* entity);
-// In the level of the hint, whose own room counts where several hold the place.
-KV_LevelEntity* getRoomContainingPosition(const M_Vector3d& position, const KV_LevelEntity* hint);
+// In the level of the hint, whose own room counts where several hold the place. What lies between two rooms
+// belongs to the one on this side of it.
+KV_LevelEntity* getRoomContainingPosition(const M_Vector3d& position, const KV_LevelEntity* hint,
+                                          const M_Vector3d& side = {0, 0.001, 0});
+M_Vector3d getFreeSide(const KV_LevelEntity* entity); // above what stands on a floor, and below a lamp
 // Of what is seen of an entity, in its own space: the pivot of a mesh may lie anywhere.
 M_Vector3d getMiddle(const KV_LevelEntity* entity);
 int getEntityDepth(const KV_LevelEntity* entity);

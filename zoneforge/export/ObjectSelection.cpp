@@ -50,7 +50,8 @@ const KV_Mesh* ObjectSelection::findRoomByHierarchy(const KV_LevelEntity* entity
 const KV_Mesh* ObjectSelection::findRoomOf(const KV_LevelEntity* entity) {
     if (entity->isInExportRegroupingEnabledSubtree()) {
         const KV_LevelEntity* const room = KV_HierarchyUtils::getRoomContainingPosition(
-            KV_HierarchyUtils::getMiddle(entity) * getPlacement(entity), entity);
+            KV_HierarchyUtils::getMiddle(entity) * getPlacement(entity), entity,
+            KV_HierarchyUtils::getFreeSide(entity));
         if (m_roomIndices.count(room)) return static_cast<const KV_Mesh*>(room);
         if (!room) m_outsideBSP.insert(entity);
     }

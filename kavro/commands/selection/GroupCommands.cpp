@@ -100,11 +100,14 @@ KV_CommandResult KV_GroupToRoomCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     const KV_BusyCursor busy;
     KV_LevelEntityAddWithUndoFunctor moves(this);
+    KV_LevelEntity* const chosen = m_allRooms ? document.accessLevel() : document.getActiveEntity();
     for (KV_LevelEntity* entity : document.accessLevel()->getTopLevelChildren()) {
         MFC_KavroDoc::stepBusyCursor();
         if (KV_HierarchyUtils::isRoom(entity)) continue;
-        KV_LevelEntityMesh* const room = asRoom(findParentRoom(entity));
-        if (room && (m_allRooms || room == document.getActiveEntity())) moves.add(entity, room);
+        KV_LevelEntity* const room = KV_HierarchyUtils::getRoomContainingPosition(
+            entity->worldTransform(KV_HierarchyUtils::getMiddle(entity)), chosen,
+            KV_HierarchyUtils::getFreeSide(entity));
+        if (room && (m_allRooms || room == chosen) && room->canAdd(entity)) moves.add(entity, room);
     }
     moves.flush();
     KV_ParentChildRelationUndo* const undo = moves.detachUndo();

@@ -4,6 +4,7 @@
 #include "kavro/commands/selection/RemoveCommands.h"
 #include "kavro/commands/selection/SelectCommands.h"
 #include "kavro/edits/tests/Level.h"
+#include "scenedoc/entities/LevelEntityDynPointlight.h"
 #include "scenedoc/entities/LevelEntityFSM.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
@@ -148,8 +149,10 @@ TEST_F(SelectionTest, GroupsIntoRooms) {
     KV_LevelEntityMesh* const upper = addBox(document.accessLevel(), "Upper", {0, 4, 0}, {4, 8, 4});
     join(upper, right);
     auto* const chair = add<KV_LevelEntityWaypoint>(document.accessLevel(), "Chair", {1, 4, 1});
+    auto* const lamp = add<KV_LevelEntityDynPointlight>(document.accessLevel(), "Lamp", {2, 4, 1});
     all.execute(nullptr);
     EXPECT_EQ(chair->getParent(), upper) << "its floor is the ceiling of the room below";
+    EXPECT_EQ(lamp->getParent(), left) << "it hangs from that ceiling";
 }
 
 TEST_F(SelectionTest, LiftsAndRemoves) {
