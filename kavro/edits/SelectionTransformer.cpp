@@ -46,10 +46,30 @@ static std::optional<M_Vector3d> findPickedCorner(const MFC_KavroDoc& document) 
     return nearest;
 }
 
+// The mouse may lie beside what is selected, as when that has turned away from under it. Then the corners of
+// that count, too: those of a floor may be far away.
+static M_Vector3d findNearestCorner(const MFC_KavroDoc& document, const M_Vector3d& picked) {
+    const M_Vector3d eye = document.getCamera()->readPosition();
+    const M_Vector3d ray = (*document.getActiveVertex() - eye).normalizeSafe();
+    M_Vector3d nearest = picked;
+    const auto offer = [&](const M_Vector3d& corner) {
+        if ((corner - eye).normalizeSafe().dot(ray) > (nearest - eye).normalizeSafe().dot(ray))
+            nearest = corner;
+    };
+    for (const KV_LevelEntity* entity : document.accessSelection()->getEntities()) {
+        if (const auto* const mesh = dynamic_cast<const KV_Mesh*>(entity))
+            for (const KV_Vertex& corner : mesh->m_vertices) offer(corner.m_world);
+        else
+            offer(entity->getWorldPosition());
+    }
+    return nearest;
+}
+
 M_Vector3d KV_SelectionTransformer::choosePivot() {
     const MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     if (KV_EditSettings::instance().getRotateAroundVertex())
-        if (const std::optional<M_Vector3d> corner = findPickedCorner(document)) return *corner;
+        if (const std::optional<M_Vector3d> corner = findPickedCorner(document))
+            return document.getActiveEntity()->selected() ? *corner : findNearestCorner(document, *corner);
     return document.getActiveEntity() ? document.getActiveEntity()->getWorldPosition() : M_Vector3d();
 }
 

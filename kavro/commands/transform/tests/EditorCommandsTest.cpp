@@ -83,6 +83,22 @@ TEST_F(EditorCommandsTest, KeysMoveAndDelete) {
     EXPECT_EQ(entity("::Hall::Lamp"), lamp);
 }
 
+// The mouse slips meanwhile, and lies over the hall, whose corners are metres away.
+TEST_F(EditorCommandsTest, WhatHasTurnedAwayFromTheMouseTurnsOn) {
+    KV_LevelEntity* const lamp = entity("::Hall::Lamp");
+    const M_Vector3d before = lamp->getWorldPosition();
+    const CPoint at = placeOf(lamp);
+    click(lamp);
+    bool wasBeside = false;
+    for (const int slip : {1, 0, 1, 0}) {
+        wasBeside = wasBeside || document()->getActiveEntity() != lamp;
+        gui::key(view(), Qt::Key_5);
+        gui::move(view(), {at.x + slip, at.y});
+    }
+    EXPECT_TRUE(wasBeside);
+    EXPECT_NEAR((lamp->getWorldPosition() - before).length(), 0, 1e-6);
+}
+
 TEST_F(EditorCommandsTest, WhatStandsBehindAPortalIsUnderTheMouse) {
     auto* const hall = static_cast<KV_LevelEntityMesh*>(entity("::Hall"));
     const KV_Polygon& exit = *hall->getExitList().front();
