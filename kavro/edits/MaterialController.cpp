@@ -49,6 +49,11 @@ KV_Material* KV_MaterialController::getFirstSelectedMaterial() {
     return selected.empty() ? nullptr : selected.front();
 }
 
+KV_Material* KV_MaterialController::getMaterialForNewFaces() {
+    KV_Material* const selected = getFirstSelectedMaterial();
+    return selected ? selected : getDefaultCategory()->getFirstMaterial();
+}
+
 KV_MaterialsCategory* KV_MaterialController::getCurrentCategory() {
     KV_MaterialsCategory* category = m_document.accessMaterials()->find(m_category);
     if (!category) category = getDefaultCategory();

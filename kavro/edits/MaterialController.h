@@ -22,6 +22,9 @@ public:
     KV_MatIterator getSelectedMaterials() { return KV_MatIterator(livingMaterials()); }
     int getSelectedMaterialCount() { return int(livingMaterials().size()); }
     KV_Material* getFirstSelectedMaterial(); // or null
+    // What tools paint the faces that they make with: that one, or the default material. A face without any
+    // is a hole in the game, and another one when the level is opened again.
+    KV_Material* getMaterialForNewFaces();
 
     // --- the category that the pane shows
     KV_MaterialsCategory* getCurrentCategory(); // selects its first material if none is

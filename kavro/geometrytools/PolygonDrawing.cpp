@@ -97,7 +97,7 @@ bool KV_PolygonDrawing::canClose() const {
 
 void KV_PolygonDrawing::scaleTextures() const {
     KV_MaterialController* const materials = m_document.getMaterialController();
-    const KV_Material* const material = materials ? materials->getFirstSelectedMaterial() : nullptr;
+    const KV_Material* const material = materials ? materials->getMaterialForNewFaces() : nullptr;
     for (KV_Polygon& polygon : m_mesh->m_polygons)
         for (auto& [id, space] : polygon.m_uvSpaces) fitNewTexture(space, m_document, material);
 }
@@ -122,7 +122,7 @@ KV_LevelEntityMesh* KV_PolygonDrawing::finish(bool flat, KV_Command* command) {
     m_mesh->relocateCenter(m_document.getGrid()->getResolution());
     if (!flat && MFC_KavroApp::accessPreferences().flipMeshFaces) m_mesh->flipFaces();
     KV_MaterialController* const materials = m_document.getMaterialController();
-    m_mesh->texturize(materials ? materials->getFirstSelectedMaterial() : nullptr, false);
+    m_mesh->texturize(materials ? materials->getMaterialForNewFaces() : nullptr, false);
 
     KV_LevelEntityMesh* const mesh = m_mesh.release();
     KV_LevelEntity* const level = m_document.accessLevel();

@@ -77,7 +77,7 @@ KV_LevelEntityMesh* addCuttingMesh(MFC_KavroDoc& document, const KV_LevelEntityM
                                     grid.origin - x - y};
     const bool looksBack = ((corners[1] - corners[0]) ^ (corners[2] - corners[1])).dot(grid.normal) < 0;
     if (looksBack != behind) std::reverse(corners.begin(), corners.end());
-    KV_Material* const material = document.getMaterialController()->getFirstSelectedMaterial();
+    KV_Material* const material = document.getMaterialController()->getMaterialForNewFaces();
     KV_Polygon* const square = mesh->addFace(corners, material);
     layTextureIntoGrid(*square, document, material);
     if (KV_looksOutwards(target) != mesh->m_bFlipped) mesh->flipFaces();

@@ -17,9 +17,10 @@ KV_CommandResult KV_ApplyTextureCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_Polygon& polygon = *KV_getTexturedPolygon();
     KV_Material* const material = document.getMaterialController()->getFirstSelectedMaterial();
+    if (!material) return KV_NOT_EXECUTED;
     const int layer = polygon.getUVSpaceID();
     M_PlanarSpace3d space = KV_anchorTexture(polygon.getUVSpace(layer), KV_getPickedPoint(polygon));
-    const bool rescale = m_fitToTiling && material && material->fit(space, layer);
+    const bool rescale = m_fitToTiling && material->fit(space, layer);
     if (polygon.getMaterial() == material && !rescale) return KV_NOT_EXECUTED;
 
     auto* const undo = R_new<KV_ApplyTextureUndo>(rescale);
@@ -60,9 +61,9 @@ bool KV_TexturizeMeshCommand::canExecute() { return !meshesToPaint().empty(); }
 KV_CommandResult KV_TexturizeMeshCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_Material* const material = document.getMaterialController()->getFirstSelectedMaterial();
+    if (!material) return KV_NOT_EXECUTED;
     const std::vector<KV_Mesh*> meshes = meshesToPaint();
-    const bool rescale = m_defaultScale && material;
-    auto* const undo = R_new<KV_ApplyTextureUndo>(rescale);
+    auto* const undo = R_new<KV_ApplyTextureUndo>(m_defaultScale);
     undo->command = this;
     for (KV_Mesh* mesh : meshes) {
         int position = 0;
@@ -76,7 +77,7 @@ KV_CommandResult KV_TexturizeMeshCommand::execute(KV_CommandParams*) {
         return KV_NOT_EXECUTED;
     }
     document.getUndoStack()->push(undo);
-    for (KV_Mesh* mesh : meshes) mesh->texturize(material, rescale);
+    for (KV_Mesh* mesh : meshes) mesh->texturize(material, m_defaultScale);
     return KV_DOCUMENT_CHANGED;
 }
 

@@ -1,5 +1,6 @@
 #include "kavro/texturetools/TextureMode.h"
 
+#include "kavro/edits/MaterialController.h"
 #include "kavro/framework/EditSettings.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
@@ -26,9 +27,13 @@ void KV_TextureMode::leave() {
 
 CString KV_TextureMode::getNextStep() const {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    if (!document || !document->getActiveTriMeshTriangle()) return KV_MainMode::getNextStep();
-    return "Imported meshes are painted in the materials: \"Memorize\" the new one, then \"Replace with\" "
-           "on the old one.";
+    if (document && document->getActiveTriMeshTriangle())
+        return "Imported meshes are painted in the materials: \"Memorize\" the new one, then "
+               "\"Replace with\" on the old one.";
+    KV_MaterialController* const materials = document ? document->getMaterialController() : nullptr;
+    if (materials && !materials->getFirstSelectedMaterial())
+        return "Select a material, then click a face to paint it.";
+    return KV_MainMode::getNextStep();
 }
 
 bool KV_SetPlanarMappingModeCommand::canExecute() { return MFC_KavroDoc::getActive(); }

@@ -70,13 +70,13 @@ TEST_F(PolygonDrawingTest, MakesASolidInTheRoomWhereItStands) {
     KV_Material* const paint = materials.getDefaultMaterial();
     ASSERT_TRUE(paint);
     paint->setTiles(2, 3, true);
-    materials.clearSelectedMaterials();
-    materials.selectMaterial(paint);
     const LevelState before = level();
     for (const bool flat : {false, true})
         for (const bool clockwise : {false, true}) {
             Corners corners{{0, 0}, {0, 2}, {1, 2}, {1, 1}, {2, 1}, {2, 0}};
             if (!clockwise) std::reverse(corners.begin(), corners.end());
+            materials.clearSelectedMaterials(); // the default one takes its place
+            if (clockwise) materials.selectMaterial(paint);
             KV_LevelEntityMesh* mesh;
             {
                 KV_PolygonDrawing drawing(document);

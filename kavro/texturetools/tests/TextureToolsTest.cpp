@@ -251,6 +251,14 @@ TEST_F(TextureToolsTest, PutsMaterialsOnPolygonsAndGroups) {
     EXPECT_EQ(steps(), 1);
     undo();
 
+    // A click beside the materials selects none. A wall that has none is a hole in the game.
+    materials.clearSelectedMaterials();
+    gui::click(view(), placeOf(inRoom({8, 1, 6})));
+    run("KV_TexturizeMeshCommand");
+    EXPECT_EQ(steps(), 0);
+    EXPECT_EQ(right().getMaterial(), letter);
+    materials.selectMaterial(other);
+
     // A material whose properties say that its textures have no width says nothing about their scale.
     double width, height;
     other->getTiles(width, height, true);
@@ -405,6 +413,9 @@ TEST_F(TextureToolsTest, TheStatusBarSaysHowElse) {
     ASSERT_EQ(document()->getActiveEntity(), sheet);
     EXPECT_THAT(statusText(), HasSubstr("Memorize"));
     moveTo({3, 1, 8});
+    EXPECT_THAT(statusText(), HasSubstr("Select a material"));
+    document()->getMaterialController()->selectMaterial(letter);
+    moveTo({2, 1, 8});
     EXPECT_THAT(statusText(), HasSubstr("Click a face"));
 
     // A key that is off names the button that is not.
