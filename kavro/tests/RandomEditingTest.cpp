@@ -150,7 +150,7 @@ protected:
             ASSERT_EQ(materials.accessList().materialAt(row)->getParent(), &category) << m_last;
     }
 
-    // The file holds nothing that undo alone still knows.
+    // The file holds the level as it is, and nothing that undo alone still knows.
     void save() {
         gui::key(view(), Qt::Key_S, Qt::ControlModifier);
         ASSERT_FALSE(document()->IsModified()) << m_last;
@@ -161,6 +161,11 @@ protected:
             ASSERT_TRUE(texture.isReferenced()) << texture.name() << " after " << m_last;
         for (const auto& [id, lightmap] : copy.accessLightmapPool()->lightmaps())
             ASSERT_GT(lightmap->getRefCount(), 0) << id << " after " << m_last;
+        if (!document()->getDocument()->getPlayer()) return; // who is back when it is opened
+        LevelState opened = stateOf(*copy.accessLevel()), shown = stateOf(*document());
+        for (LevelState* const state : {&opened, &shown})
+            for (auto& [path, entity] : *state) entity.properties.clear(); // some hold what nobody uses
+        ASSERT_EQ(differences(opened, shown), "") << "when it is opened again after " << m_last;
     }
 
     std::vector<KV_Command*> m_edits; // those that have left a step, which are run more often
@@ -258,9 +263,11 @@ TEST_F(RandomEditingTest, TheWindowsAndUndoFollow) {
         if (HasFatalFailure()) return;
         if (upTo(4)) continue;
         for (int undos = upTo(6); undos >= 0 && newestStep(); --undos) {
-            const auto& [name, former] = before[newestStep()];
+            const std::uint64_t step = newestStep();
+            const auto& [name, former] = before[step];
             m_last = "undo of " + name;
             modes().executeCommand("KV_UndoCommand");
+            if (newestStep() == step) continue; // it took back a corner of what is being drawn
             ASSERT_EQ(differences(stateOf(*document()), former), "") << m_last;
             ASSERT_NO_FATAL_FAILURE(expectThePanesToBeUpToDate());
             ASSERT_NO_FATAL_FAILURE(expectTheViewToBeUpToDate());

@@ -7,6 +7,7 @@
 #include "platform/windows/tests/Gui.h"
 #include "scenedoc/document/Scenedoc.h"
 #include "scenedoc/document/SharedDB.h"
+#include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
 #include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
@@ -142,12 +143,13 @@ inline EntityState stateOf(KV_LevelEntity* entity) {
     return state;
 }
 
-inline LevelState stateOf(MFC_KavroDoc& document) {
+inline LevelState stateOf(KV_KavroLevel& level) {
     LevelState state;
-    document.accessLevel()->visitTree(
+    level.visitTree(
         [&](KV_LevelEntity* entity) { state[entity->generateQualifiedName().c_str()] = stateOf(entity); });
     return state;
 }
+inline LevelState stateOf(MFC_KavroDoc& document) { return stateOf(*document.accessLevel()); }
 
 // The paths of what differs, for people to read.
 inline std::string differences(const LevelState& now, const LevelState& wanted) {
