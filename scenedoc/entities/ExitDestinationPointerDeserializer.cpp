@@ -74,9 +74,11 @@ void KV_ExitDestinationPointerDeserializer::seal(KV_Polygon& exit) const {
 // a third one leads there too.
 void KV_ExitDestinationPointerDeserializer::sealOneWayExits() const {
     std::vector<KV_Polygon*> exits;
-    for (const auto& [index, polygon] : m_polygons)
-        if (polygon->isExitPolygon() && polygon->m_pExitDestination->m_pExitDestination != polygon)
+    for (const auto& [index, polygon] : m_polygons) {
+        const KV_Polygon* const partner = polygon->m_pExitDestination;
+        if (polygon->isExitPolygon() && (partner == polygon || partner->m_pExitDestination != polygon))
             exits.push_back(polygon);
+    }
     std::vector<CString> names;
     for (KV_Polygon* exit : exits) {
         const KV_LevelEntity* const portal = exit->getLevelEntityPortal();

@@ -140,10 +140,11 @@ TEST_F(Document, ConnectsExitsAndSealsTheRest) {
     EXPECT_EQ(write(*copy), write(*read(write(*copy))));
 }
 
-// A damaged number makes an exit lead to a wall, or to the exit of another pair, which stays as it is.
+// A wrong number makes an exit lead to a wall, to itself, or to the exit of another pair, which stays as it
+// is.
 TEST_F(Document, SealsExitsThatLeadToAWrongPolygonOnBothSides) {
     document.accessMaterials()->addCategory("Default")->add();
-    KV_LevelEntityMesh* hall = addRoom("Hall", {"ToStore", "ToYard", "ToWall"});
+    KV_LevelEntityMesh* hall = addRoom("Hall", {"ToStore", "ToYard", "ToWall", "ToItself"});
     KV_LevelEntityMesh* store = addRoom("Store", {"ToHall"});
     KV_LevelEntityMesh* yard = addRoom("Yard", {"ToHall", "Nowhere", ""});
     KV_Polygon &toYard = hall->m_polygons[1], &fromYard = yard->m_polygons[0];
@@ -152,11 +153,13 @@ TEST_F(Document, SealsExitsThatLeadToAWrongPolygonOnBothSides) {
     lead(hall->m_polygons[0], fromYard);
     lead(store->m_polygons[0], hall->m_polygons[0]);
     lead(hall->m_polygons[2], yard->m_polygons[1]);
+    lead(hall->m_polygons[3], hall->m_polygons[3]);
     lead(yard->m_polygons[1], yard->m_polygons[2]);
 
     const std::unique_ptr<KV_Document> copy = read(write(document));
-    EXPECT_THAT(messages, ElementsAre("These exits lead to polygons that do not lead back. They have become "
-                                      "walls.\n::Hall::ToStore\n::Hall::ToWall\n::Store::ToHall"));
+    EXPECT_THAT(messages,
+                ElementsAre("These exits lead to polygons that do not lead back. They have become "
+                            "walls.\n::Hall::ToStore\n::Hall::ToWall\n::Hall::ToItself\n::Store::ToHall"));
     const auto portalsOf = [&](const char* room) {
         return childrenOf(copy->getLevel()->hasChildNamed(room));
     };
