@@ -22,6 +22,15 @@ bool isAscii(std::string_view text) {
     return std::all_of(text.begin(), text.end(), [](char c) { return static_cast<signed char>(c) >= 0; });
 }
 
+bool hasDrive(std::string_view name) {
+    return name.size() >= 2 && name[1] == ':' && foldCase(name[0]) >= 'a' && foldCase(name[0]) <= 'z';
+}
+
+// What follows a drive letter lies on that drive, also without a separator.
+std::size_t fileNameStart(std::string_view name) {
+    return std::max(name.find_last_of("/\\") + 1, std::size_t(hasDrive(name) ? 2 : 0));
+}
+
 bool exists(const std::string& path) {
     struct stat status;
     return ::lstat(path.c_str(), &status) == 0;
@@ -110,7 +119,7 @@ std::string findOnDisk(const std::string& path) {
 
 std::string diskPath(std::string_view name) {
     std::string path;
-    if (name.size() >= 2 && name[1] == ':' && foldCase(name[0]) >= 'a' && foldCase(name[0]) <= 'z') {
+    if (hasDrive(name)) {
         path = sharedSettings().string("Drives", name.substr(0, 2)).value_or("/");
         name.remove_prefix(2);
         if (!path.ends_with('/')) path += '/';
@@ -139,6 +148,27 @@ std::string shownName(std::string_view name) {
     std::string shown(name);
     std::replace(shown.begin(), shown.end(), '\\', '/');
     return shown;
+}
+
+std::string fileNameOf(std::string_view name) { return std::string(name.substr(fileNameStart(name))); }
+
+std::string folderOf(std::string_view name) {
+    const std::string_view folder = name.substr(0, fileNameStart(name));
+    const std::size_t end = folder.find_last_not_of("/\\") + 1;
+    return std::string(folder.substr(0, end == 0 ? 1 : end));
+}
+
+bool staysBelow(std::string_view name) {
+    if (name.starts_with("./") || name.starts_with(".\\"))
+        name.remove_prefix(2);
+    else if (name.starts_with('/') || name.starts_with('\\') || hasDrive(name))
+        return false;
+    for (std::size_t start = 0, end; start < name.size(); start = end + 1) {
+        end = std::min(name.find_first_of("/\\", start), name.size());
+        const std::string_view part = name.substr(start, end - start);
+        if (part == "." || part == "..") return false;
+    }
+    return true;
 }
 
 int compareIgnoringCase(std::string_view a, std::string_view b) {

@@ -24,6 +24,15 @@ std::string storedName(std::string_view diskPath);
 // The stored name as people here write it, for all that they read: with their separators.
 std::string shownName(std::string_view name);
 
+// The two parts of a name, whichever separators it uses. Either is empty when the name lacks it, and a folder
+// ends without a separator, unless it is the root.
+std::string fileNameOf(std::string_view name);
+std::string folderOf(std::string_view name);
+
+// Whether a name that a stranger chose, looked up in some folder, leads to a place below that folder and
+// nowhere else. "./" may begin it.
+bool staysBelow(std::string_view name);
+
 // To lower case; ASCII only, whatever the locale.
 constexpr char foldCase(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c; }
 int compareIgnoringCase(std::string_view a, std::string_view b);

@@ -68,7 +68,7 @@ std::string lastError() {
 std::optional<FileInfo> fileInfo(std::string_view name) {
     const std::string path = diskPath(name);
     std::optional<FileInfo> info = inspect(AT_FDCWD, path.c_str());
-    if (info) info->name = storedName(std::filesystem::path(path).filename().native());
+    if (info) info->name = storedName(fileNameOf(path));
     return info;
 }
 
@@ -85,9 +85,8 @@ FileStamp fileStamp(std::string_view name) {
 }
 
 std::vector<FileInfo> listFolder(std::string_view pattern) {
-    const std::size_t nameStart = pattern.find_last_of("/\\:") + 1;
-    const std::string folderPath = diskPath(pattern.substr(0, nameStart));
-    std::string_view wanted = pattern.substr(nameStart);
+    const std::string folderPath = diskPath(folderOf(pattern));
+    std::string wanted = fileNameOf(pattern);
     if (wanted == "*.*") wanted = "*"; // names without a dot as well, as ever
 
     std::vector<FileInfo> entries;
@@ -215,7 +214,7 @@ std::string temporaryFile(std::string_view prefix, std::string_view folder) {
         return {};
     }
     ::close(file);
-    return name + path.substr(path.rfind('/') + 1);
+    return name + fileNameOf(path);
 }
 
 std::optional<std::uint64_t> freeDiskSpace(std::string_view folder) {
@@ -234,6 +233,8 @@ std::string programPath() {
         path.resize(path.size() - replaced.size());
     return path;
 }
+
+std::string programFolder() { return folderOf(programPath()); }
 
 // All games once had the editor's folder for their own, and nobody knows whose saved games lie there. So each
 // game takes a copy of them along. Returns where they are to be found.
@@ -257,16 +258,15 @@ std::string writableFolder(std::string_view name) {
         const std::optional<FileInfo> info = fileInfo(folder);
         return info && info->directory && !info->readOnly;
     };
-    const std::string program = programPath(), inside = name.empty() ? "" : "/" + std::string(name);
-    const std::size_t slash = std::min(program.rfind('/'), program.size()); // unknown without /proc
-    std::string folder = program.substr(0, slash) + inside;
+    const std::string inside = name.empty() ? "" : "/" + std::string(name);
+    std::string folder = programFolder() + inside;
     if (isWritable(folder)) return folder;
 
     const char *const data = std::getenv("XDG_DATA_HOME"), *const home = std::getenv("HOME");
     const std::string own =
         data && *data == '/' ? std::string(data) : std::string(home ? home : "") + "/.local/share";
     // In the letter case that is there: kavro's is called "Kavro".
-    folder = diskPath(own + program.substr(slash) + inside);
+    folder = diskPath(own + "/" + fileNameOf(programPath()) + inside);
     if (!name.empty()) folder = takeAlong(diskPath(own + "/Kavro" + inside), folder);
     return isWritable(folder) ? folder : std::string();
 }

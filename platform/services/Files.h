@@ -61,7 +61,8 @@ std::string temporaryFile(std::string_view prefix, std::string_view folder = {})
 // The bytes that this user may still write into a folder; nothing where the disk does not tell.
 std::optional<std::uint64_t> freeDiskSpace(std::string_view folder);
 
-std::string programPath(); // the running program, with symbolic links resolved
+std::string programPath();   // the running program, with symbolic links resolved
+std::string programFolder(); // where it lies, and what belongs to it
 // A folder for what programs write on their own account, made if it is missing: `name` beside the program,
 // where its users look first, or below their own data, in a folder called after the program, when they may
 // not write there. Empty text when both fail.

@@ -36,7 +36,7 @@ std::string programAt(std::string name) {
 
 std::string findProgram(std::string_view name) {
     if (name.find_first_of("/\\") != std::string_view::npos) return programAt(std::string(name));
-    std::string folders = std::filesystem::path(programPath()).parent_path().string();
+    std::string folders = programFolder();
     if (const char* path = std::getenv("PATH")) (folders += ':') += path;
     for (std::size_t start = 0, end; start < folders.size(); start = end + 1) {
         end = std::min(folders.find(':', start), folders.size());

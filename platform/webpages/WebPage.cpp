@@ -1,5 +1,6 @@
 #include "platform/webpages/WebPage.h"
 
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "platform/services/Text.h"
 
@@ -36,7 +37,7 @@ std::string stylesheetOf(const xmlDoc& document) {
         const std::size_t start = content.find(Key), end = content.find('"', start + Key.size());
         if (start == content.npos || end == content.npos) continue;
         const std::string_view name = content.substr(start + Key.size(), end - start - Key.size());
-        return std::string(name.substr(name.find_last_of("/\\") + 1));
+        return fileNameOf(name);
     }
     return {};
 }

@@ -90,6 +90,36 @@ TEST(DiskPath, TranslatesNamesBeyondAscii) {
         EXPECT_EQ(storedName(name), name);
 }
 
+TEST(DiskPath, TakesNamesApart) {
+    const struct {
+        const char *name, *folder, *file;
+        bool staysBelow;
+    } cases[] = {
+        {"", "", "", true},
+        {"wall.tga", "", "wall.tga", true},
+        {"stone\\wall.tga", "stone", "wall.tga", true},
+        {"old\\stone/wall.tga", "old\\stone", "wall.tga", true},
+        {"stone//wall.tga", "stone", "wall.tga", true},
+        {"stone/", "stone", "", true},
+        {"./stone/wall.tga", "./stone", "wall.tga", true},
+        {"..wall/12:30.tga", "..wall", "12:30.tga", true},
+        {".\\X:/wall.tga", ".\\X:", "wall.tga", true}, // a folder of that name
+        {"/wall.tga", "/", "wall.tga", false},
+        {"\\\\server\\wall.tga", "\\\\server", "wall.tga", false},
+        {"X:\\wall.tga", "X:", "wall.tga", false},
+        {"x:wall.tga", "x:", "wall.tga", false},
+        {"..", "", "..", false},
+        {"stone\\..\\../wall.tga", "stone\\..\\..", "wall.tga", false},
+        {"./../wall.tga", "./..", "wall.tga", false},
+        {"stone/.", "stone", ".", false}, // not below, but the folder itself
+    };
+    for (const auto& test : cases) {
+        EXPECT_EQ(folderOf(test.name), test.folder) << test.name;
+        EXPECT_EQ(fileNameOf(test.name), test.file) << test.name;
+        EXPECT_EQ(staysBelow(test.name), test.staysBelow) << test.name;
+    }
+}
+
 TEST(DiskPath, MatchesWildcards) {
     const struct {
         const char *pattern, *name;
