@@ -6,7 +6,6 @@
 #include "platform/webpages/WebPage.h"
 
 #include <algorithm>
-#include <filesystem>
 
 namespace GI {
 
@@ -19,16 +18,6 @@ constexpr std::streamoff LogLimit = 16 << 20;
 // What may wait for a browser that does not read. A file that is larger is none for this server.
 constexpr std::size_t UnsentLimit = 16 << 20;
 
-// Whether a name stays below the folder that it is looked up in.
-bool leadsDown(std::string_view name) {
-    if (name.empty() || name[0] == '/' || name[0] == '\\' || name.find(':') != name.npos) return false;
-    for (std::size_t start = 0, end; start <= name.size(); start = end + 1) {
-        end = std::min(name.find_first_of("/\\", start), name.size());
-        if (name.substr(start, end - start) == "..") return false;
-    }
-    return true;
-}
-
 // The whole file, or nothing.
 std::optional<std::string> readWhole(const std::string& name) {
     const std::optional<platform::FileInfo> info = platform::fileInfo(name);
@@ -40,8 +29,7 @@ std::optional<std::string> readWhole(const std::string& name) {
 
 HTTPServer::HTTPServer(ContentProvider& contentProvider, CommandInterface& commandInterface, unsigned port)
     : N_Listener(port, UnsentLimit), m_contentProvider(contentProvider), m_commandInterface(commandInterface),
-      m_rootDirectory(std::filesystem::path(platform::programPath()).parent_path().string()),
-      m_log("BNC_HTTPLog.txt", std::ios::binary) {}
+      m_rootDirectory(platform::programFolder()), m_log("BNC_HTTPLog.txt", std::ios::binary) {}
 
 bool HTTPServer::poll() {
     bool worked = false;
@@ -131,7 +119,7 @@ void HTTPServer::handleRequest(Connection& connection, const HTTPRequest& reques
 }
 
 bool HTTPServer::sendFile(Connection& connection, std::string_view name) {
-    if (!leadsDown(name)) return false;
+    if (!platform::staysBelow(name)) return false;
     const std::string fileName = m_rootDirectory + "\\" + std::string(name);
     const std::optional<std::string> bytes = readWhole(fileName);
     if (bytes) sendOK(connection, contentTypeFor(fileName), *bytes);

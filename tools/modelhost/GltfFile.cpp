@@ -1,5 +1,6 @@
 #include "tools/modelhost/GltfFile.h"
 
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
 #include <algorithm>
@@ -23,14 +24,7 @@ static bool readFile(std::vector<unsigned char>* content, std::string* error, co
 
 // A scene names what lies beside it or below, and nothing else on this machine.
 static bool isNear(std::string_view folder, std::string_view path) {
-    if (!path.starts_with(folder)) return false;
-    path.remove_prefix(folder.size());
-    for (std::size_t start = 0; start <= path.size();) {
-        const std::size_t end = std::min(path.find_first_of("/\\", start), path.size());
-        if (path.substr(start, end - start) == "..") return false;
-        start = end + 1;
-    }
-    return path.find(':') == path.npos;
+    return path.starts_with(folder) && platform::staysBelow(path.substr(folder.size()));
 }
 
 static bool readNear(std::vector<unsigned char>* content, std::string* error, const std::string& path,
@@ -114,9 +108,8 @@ GltfFile::GltfFile(const std::string& name) : m_name(name) {
     constexpr int deepest = 500; // the library reads by recursion, and the stack has an end
     if (depthOf(json) > deepest) fail("the scene nests too deep");
 
-    std::string folder = name.substr(0, name.find_last_of("/\\") + 1);
-    if (folder.empty()) folder = "./";
-    const std::string base = folder.substr(0, folder.size() - 1);
+    std::string folder = platform::folderOf(name);
+    folder += folder.empty() ? "./" : "/";
     tinygltf::TinyGLTF loader;
     loader.SetFsCallbacks(callbacks<tinygltf::FsCallbacks>(&folder));
     loader.SetImageLoader(keepImage, nullptr);
@@ -124,8 +117,8 @@ GltfFile::GltfFile(const std::string& name) : m_name(name) {
     bool isLoaded = false;
     try {
         isLoaded = isBinary
-                       ? loader.LoadBinaryFromMemory(&m_model, &error, &warning, content.data(), size, base)
-                       : loader.LoadASCIIFromString(&m_model, &error, &warning, bytes.data(), size, base);
+                       ? loader.LoadBinaryFromMemory(&m_model, &error, &warning, content.data(), size, folder)
+                       : loader.LoadASCIIFromString(&m_model, &error, &warning, bytes.data(), size, folder);
     } catch (const std::exception& problem) {
         error = problem.what();
     }

@@ -123,15 +123,3 @@ void viewArchive(const std::string& archive) {
                 static_cast<unsigned long long>(directory->totalSize()), directory->files.size(),
                 directory->directories.size());
 }
-
-bool staysBelow(std::string_view path) {
-    if (!path.starts_with('\\')) return false;
-    while (!path.empty()) {
-        path.remove_prefix(1);
-        const std::string_view component = path.substr(0, path.find_first_of("/\\"));
-        path.remove_prefix(component.size());
-        // A backslash at the end has nothing behind it.
-        if (component == "." || component == ".." || (component.empty() && !path.empty())) return false;
-    }
-    return true;
-}

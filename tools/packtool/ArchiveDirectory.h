@@ -36,6 +36,3 @@ struct ArchiveDirectory {
 std::optional<ArchiveDirectory> readArchiveDirectory(const std::string& archive);
 
 void viewArchive(const std::string& archive);
-
-// Whether a path of an archive leads to a place below the archive's root and nowhere else.
-bool staysBelow(std::string_view path);

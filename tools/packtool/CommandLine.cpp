@@ -53,8 +53,8 @@ std::string directoryName(std::string_view argument) {
 } // namespace
 
 std::optional<CommandLine> parseCommandLine(int argc, const char* const* argv) {
-    const std::string_view path = argc > 0 ? argv[0] : "packtool";
-    const char* program = path.data() + (path.find_last_of("/\\") + 1);
+    const std::string name = platform::fileNameOf(argc > 0 ? argv[0] : "packtool");
+    const char* const program = name.c_str();
     std::printf("Utility for archiving Vantor 2 files [%.2f/%s]\n"
                 "Part of the Zorvel tools\n"
                 "\n",
@@ -108,7 +108,8 @@ std::optional<CommandLine> parseCommandLine(int argc, const char* const* argv) {
 
     // The source becomes part of the names in the archive, which must not lead out of it.
     if (packs && !run.excludeSourcePath &&
-        (run.source.starts_with('.') || run.source.substr(1, 1) == ":" || !staysBelow('\\' + run.source))) {
+        (run.source.starts_with('.') || run.source.substr(1, 1) == ":" ||
+         !platform::staysBelow(run.source))) {
         reportError("\nError: Source path must be relative when \"-p\" option is not used.\n");
         return std::nullopt;
     }

@@ -49,7 +49,9 @@ private:
         m_root = platform::diskPath(m_target);
         // All are looked up before any is made, or names that differ in letter case alone would become one.
         for (const ArchiveDirectory::Entry& entry : m_directory.directories)
-            m_directories.push_back(staysBelow(entry.name) ? platform::diskPath(m_root + entry.name) : "");
+            m_directories.push_back(entry.name.starts_with('\\') && platform::staysBelow('.' + entry.name)
+                                        ? platform::diskPath(m_root + entry.name)
+                                        : "");
         for (std::size_t i = 0; i < m_directories.size(); ++i) {
             const std::string failure = makeDirectory(m_directories[i]);
             if (failure.empty()) continue;
@@ -82,7 +84,8 @@ private:
             std::string& path = m_paths.emplace_back();
             const std::uint32_t directory = file.record.directory;
             if (directory >= m_directories.size() || m_directories[directory].empty() || file.name.empty() ||
-                file.name.find_first_of("/\\") != std::string::npos || !staysBelow('\\' + file.name))
+                file.name.find_first_of("/\\") != std::string::npos ||
+                !platform::staysBelow("./" + file.name))
                 continue;
             path = platform::diskPath(m_directories[directory] + file.name);
             if (taken.insert(path).second) continue;

@@ -102,6 +102,8 @@ TEST_F(HostTest, TellsWhatItLeavesOut) {
 }
 
 TEST_F(HostTest, KeepsToItsFolder) {
+    change("scene.bin", "./scene.bin");
+    EXPECT_NO_THROW(GltfFile{file});
     std::string text = scene;
     text.replace(text.find("scene.bin"), 9, "../scene.bin");
     std::filesystem::create_directory(folder / "inner");
