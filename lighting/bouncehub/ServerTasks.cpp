@@ -98,7 +98,7 @@ bool CalculationServer::isShareAway() {
 }
 
 void CalculationServer::startLighting(Task& task) {
-    const std::string name = task.sceneFile.substr(task.sceneFile.find_last_of("/\\") + 1);
+    const std::string name = platform::fileNameOf(task.sceneFile);
     try {
         task.scene =
             std::make_unique<TaskScene>(task.sceneFile, task.workingSceneFile,

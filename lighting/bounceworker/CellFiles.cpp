@@ -25,7 +25,7 @@ std::string withName(const char* format, const std::string& name) {
 
 // The server names files in the shared folder, and gets no others.
 std::string inFolder(const std::string& folder, const std::string& name) {
-    return folder + "\\" + name.substr(name.find_last_of("\\/") + 1);
+    return folder + "\\" + platform::fileNameOf(name);
 }
 
 // What leaves through a portal is measured as what enters.

@@ -2,6 +2,7 @@
 
 #include "gi/scene/Records.h"
 #include "lighting/serverkit/ShareFiles.h"
+#include "platform/services/DiskPath.h"
 
 #include <algorithm>
 #include <charconv>
@@ -101,7 +102,7 @@ std::string resultFileName(std::string_view share, std::uint32_t dispatch) {
 }
 
 std::uint32_t dispatchOf(std::string_view resultFile) {
-    const std::string_view number = resultFile.substr(resultFile.find_last_of("/\\") + 1).substr(0, 8);
+    const std::string number = platform::fileNameOf(resultFile).substr(0, 8);
     const char* const end = number.data() + number.size();
     std::uint32_t dispatch = 0;
     return number.size() == 8 && std::from_chars(number.data(), end, dispatch, 16).ptr == end ? dispatch : 0;

@@ -17,8 +17,6 @@ constexpr std::string_view Mark = "__orig_";
 constexpr std::string_view SceneEnding = ".scene", LitEnding = "_l";
 constexpr std::size_t LongestFileName = 255;
 
-std::string_view lastPart(std::string_view name) { return name.substr(name.find_last_of("/\\") + 1); }
-
 std::string in(std::string_view folder, std::string_view name) {
     return std::string(folder) + "\\" + std::string(name);
 }
@@ -43,9 +41,9 @@ void checkShareDir(const std::string& shareDirectory) {
 }
 
 std::string nameInShare(std::string_view share, std::string_view name) {
-    const std::string_view last = lastPart(name);
+    const std::string last = platform::fileNameOf(name);
     const bool printable = std::ranges::all_of(last, [](unsigned char c) { return c >= ' '; });
-    if (last.empty() || last == "." || last == ".." || last.size() > LongestFileName || !printable) return {};
+    if (last.empty() || !platform::staysBelow(last) || last.size() > LongestFileName || !printable) return {};
     return in(share, last);
 }
 
@@ -61,7 +59,7 @@ std::string unusedNameInShare(std::string_view share, std::string_view prefix) {
 }
 
 std::string levelCopyName(std::string_view reserved, std::string_view level) {
-    return std::string(reserved) + std::string(Mark) + std::string(lastPart(level));
+    return std::string(reserved) + std::string(Mark) + platform::fileNameOf(level);
 }
 
 std::string sceneName(std::string_view levelCopy) {
@@ -71,11 +69,11 @@ std::string sceneName(std::string_view levelCopy) {
 std::string litSceneName(std::string_view scene) { return std::string(scene) + std::string(LitEnding); }
 
 std::string resultName(std::string_view share, std::string_view file, std::string_view ending) {
-    const std::string_view name = lastPart(file);
+    const std::string name = platform::fileNameOf(file);
     const std::size_t mark = name.rfind(Mark);
     if (mark == name.npos) return std::string(file) + "_finished.lv2";
 
-    const std::string_view original = name.substr(mark + Mark.size());
+    const std::string original = name.substr(mark + Mark.size());
     std::size_t extension = original.npos;
     for (const char* spelling : {".lv2", ".LV2", ".Lv2", ".lV2"})
         if (extension == original.npos) extension = original.rfind(spelling);
@@ -105,7 +103,7 @@ void releaseResult(std::string_view name) {
 }
 
 void removeLevelCopy(std::string_view name) {
-    const std::string_view file = lastPart(name);
+    const std::string file = platform::fileNameOf(name);
     // The scenes that a server makes of a copy begin with its name.
     for (const std::string& scene : {sceneName("*"), litSceneName(sceneName("*"))})
         if (platform::matchesWildcard(scene, file)) return;
@@ -120,9 +118,9 @@ bool hasArrived(const std::string& levelFile) {
 bool canBeLit(const std::string& levelFile) {
     const std::optional<platform::FileInfo> file = platform::fileInfo(levelFile);
     if (!file || file->size == 0) return false;
-    const std::string folder = levelFile.substr(0, levelFile.find_last_of("/\\"));
     // Neither a level's scene nor the lit level is much larger than the level.
-    return platform::freeDiskSpace(folder).value_or(~std::uint64_t(0)) / 2 >= file->size;
+    return platform::freeDiskSpace(platform::folderOf(levelFile)).value_or(~std::uint64_t(0)) / 2 >=
+           file->size;
 }
 
 bool isAwaited(const std::string& levelFile, std::chrono::steady_clock::time_point announced) {

@@ -92,7 +92,7 @@ public:
             append(m_directories, "\\" + directory.path.substr(m_excluded),
                    zas::DirectoryRecord{platform::toSystemTime(directory.written)});
         for (const SourceTree::File& file : m_tree.files)
-            m_dataStart += nameOf(file).size() + 1 + sizeof(zas::FileRecord);
+            m_dataStart += platform::fileNameOf(file.path).size() + 1 + sizeof(zas::FileRecord);
         m_dataStart += sizeof(zas::Header) + m_directories.size();
     }
 
@@ -109,9 +109,6 @@ public:
     }
 
 private:
-    static std::string_view nameOf(const SourceTree::File& file) {
-        return std::string_view(file.path).substr(file.path.rfind('\\') + 1);
-    }
     std::size_t directoryCount() const { return m_tree.directories.size() + !m_options.excludeSourcePath; }
 
     bool writeAll() {
@@ -197,7 +194,7 @@ private:
             record.directory = file.directory + !m_options.excludeSourcePath;
             record.method = member.method;
             record.written = platform::toSystemTime(file.written);
-            append(m_files, nameOf(file), record);
+            append(m_files, platform::fileNameOf(file.path), record);
         }
         return true;
     }

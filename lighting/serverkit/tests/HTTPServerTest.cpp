@@ -100,7 +100,7 @@ TEST_F(HTTPServerTest, ReadsParametersAndRunsCommands) {
 }
 
 TEST_F(HTTPServerTest, ServesOnlyFilesBesideTheProgram) {
-    const auto folder = std::filesystem::path(platform::programPath()).parent_path();
+    const std::filesystem::path folder = platform::programFolder();
     std::ofstream(folder / "HTTPServerTest.xsl") << "style";
     EXPECT_THAT(get("/HTTPServerTest.xsl"),
                 AllOf(HasSubstr("Content-type: text/xsl"), EndsWith("\r\n\r\nstyle")));
