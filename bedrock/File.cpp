@@ -2,6 +2,7 @@
 
 #include "bedrock/Archive.h"
 #include "bedrock/List.h"
+#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
 #include <algorithm>
@@ -169,7 +170,7 @@ std::uint32_t sizeToLoad(const R_StoredFile& file, unsigned size) {
 // The disk name of a file that is about to be written, its folder made when only that is missing.
 R_String nameToWrite(const char* name) {
     R_String target = diskName(absolutePath(name));
-    platform::createFolder(std::string_view(target).substr(0, target.rfind('\\') + 1));
+    platform::createFolder(platform::folderOf(target));
     return target;
 }
 
@@ -179,7 +180,7 @@ R_File::R_File() {
     // Further objects share what the first one found and only bring a switch of their own.
     if (tree().instances == 0) {
         tree().startupDirectory = platform::storedName(platform::currentFolder());
-        platform::changeFolder(std::filesystem::path(platform::programPath()).parent_path().native());
+        platform::changeFolder(platform::programFolder());
         takeRoot();
         loadArchives();
     }

@@ -151,7 +151,7 @@ void QMSceneExport::fillTextureLayer(QM2::TextureLayerChunk& layer, QMTexture& t
 }
 
 void QMSceneExport::copyTexture(const std::string& destination, const std::string& source) {
-    const std::string folder = destination.substr(0, destination.rfind('\\'));
+    const std::string folder = platform::folderOf(destination);
     const std::string shownSource = platform::shownName(source), shown = platform::shownName(destination);
     const auto known = platform::fileInfo(folder);
     if (!(known && known->directory) && platform::createFolder(folder))

@@ -43,7 +43,7 @@ CWinApp::~CWinApp() {
 int CWinApp::start(int argc, char** argv) {
     m_arguments.assign(argv + std::min(argc, 1), argv + argc);
     const CString program = platform::storedName(platform::programPath());
-    const CString name = program.Mid(program.ReverseFind('\\') + 1);
+    const CString name = platform::fileNameOf(program);
     if (m_pszAppName.IsEmpty()) m_pszAppName = name;
     if (m_pszProfileName.IsEmpty()) m_pszProfileName = name;
     m_pszHelpFilePath = program + ".hlp";

@@ -41,7 +41,7 @@ void CDocument::SetPathName(const char* path, BOOL addToRecentFiles) {
     const std::filesystem::path tidy = full.lexically_normal();
     const bool isSame = std::filesystem::equivalent(full.parent_path(), tidy.parent_path(), none);
     m_strPathName = platform::storedName((isSame ? tidy : full).string());
-    SetTitle(m_strPathName.Mid(m_strPathName.ReverseFind('\\') + 1));
+    SetTitle(platform::fileNameOf(m_strPathName).c_str());
     if (addToRecentFiles && AfxGetApp()) AfxGetApp()->AddToRecentFileList(m_strPathName);
 }
 

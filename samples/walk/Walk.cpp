@@ -157,8 +157,7 @@ void Walk::replaceLightmaps(P_VirtualObject& object) {
 
 // The game database knows their skins by name only, so all look alike.
 void Walk::addEnemies() {
-    const std::string program = platform::programPath();
-    const std::string figure = program.substr(0, program.rfind('/') + 1) + "samples/models/figure.qm";
+    const std::string figure = platform::programFolder() + "/samples/models/figure.qm";
     // It was modelled beside its origin, and looks back along z while they look ahead.
     const M_Matrix4x3 turned =
         M_Matrix4x3({}, {-0.5f, 0, 0.25f}) * M_Matrix4x3(turn(Up, std::numbers::pi_v<float>), {});

@@ -182,8 +182,7 @@ BOOL WalkApp::InitInstance() {
     R_File::changeDirectory(R_File::getStartupDirectory());
     Files files;
     ParseCommandLine(files);
-    const std::string program = platform::programPath();
-    const std::string samples = program.substr(0, program.rfind('/') + 1) + "samples/";
+    const std::string samples = platform::programFolder() + "/samples/";
     if (files.level.empty()) {
         files.level = samples + "tworooms.lv2";
         if (files.shown.empty()) files.shown = {samples + "effects/fire.pse"};

@@ -18,8 +18,7 @@
 // Stands in for the modelling program: loads its two plug-ins and gives them a scene.
 
 static max::ClassDesc& classOf(platform::Module& plugin, const std::string& name, int index) {
-    const std::string file =
-        platform::programPath().substr(0, platform::programPath().rfind('/')) + "/plugins/" + name + ".so";
+    const std::string file = platform::programFolder() + "/plugins/" + name + ".so";
     if (!plugin.isLoaded() && !plugin.load(file)) R_throw<GltfException>(file, platform::lastError());
     auto* const find = plugin.function<max::LibClassDescFunction>("LibClassDesc");
     max::ClassDesc* const found = find ? find(index) : nullptr;

@@ -13,8 +13,7 @@ P_Device* P_Device::sm_instance = nullptr;
 
 P_Device::P_Device() {
     sm_instance = this;
-    const std::string program = platform::programPath();
-    const std::string beside = program.substr(0, program.rfind('/') + 1) + "drivers/";
+    const std::string beside = platform::programFolder() + "/drivers/";
     const std::string folder =
         platform::fileInfo(beside) ? beside : platform::libraryFolder() + "/../bin/drivers/";
     for (const platform::FileInfo& file : platform::listFolder(folder + "*.so")) attach(folder + file.name);
