@@ -138,7 +138,7 @@ void CEditorApp::OnFileOpen() {
     dialog.m_ofn.lpstrInitialDir = GetProfileString(section, folder);
     if (dialog.DoModal() != IDOK) return;
     const CString path = dialog.GetPathName();
-    WriteProfileString(section, folder, path.Left(path.ReverseFind('\\')));
+    WriteProfileString(section, folder, platform::folderOf(path).c_str());
     OpenDocumentFile(path); // which closes the open effect only now that there is another one
 }
 
@@ -162,7 +162,7 @@ void CEditorApp::tell(const char* text) const {
 }
 
 void CEditorApp::OnHelp() {
-    const CString folder = m_pszHelpFilePath.Left(m_pszHelpFilePath.ReverseFind('\\'));
+    const CString folder = platform::folderOf(m_pszHelpFilePath);
     if (!openWithDesktop(folder + "\\help\\sparkedit.htm"))
         AfxMessageBox(("The desktop has no program to show the help:\n" + platform::shownName(folder) +
                        "/help/sparkedit.htm")

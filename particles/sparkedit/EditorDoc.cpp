@@ -102,8 +102,8 @@ void CEditorDoc::OnExport() {
     finishEdit();
     CWinApp& app = *AfxGetApp();
     const CString path = GetPathName();
-    CString folder = app.GetProfileString("Settings", "Last runtime data export path",
-                                          path.Left(std::max(path.ReverseFind('\\'), 0)));
+    CString folder =
+        app.GetProfileString("Settings", "Last runtime data export path", platform::folderOf(path).c_str());
     if (!folder.IsEmpty()) folder += "\\";
     CString target = folder + PSE_getRuntimeSetName(path);
     for (;;) {
@@ -119,8 +119,7 @@ void CEditorDoc::OnExport() {
                  IDYES)
             break;
     }
-    app.WriteProfileString("Settings", "Last runtime data export path",
-                           target.Left(target.ReverseFind('\\')));
+    app.WriteProfileString("Settings", "Last runtime data export path", platform::folderOf(target).c_str());
     PSE_exportRuntimeSet(m_effect, path, target);
 }
 

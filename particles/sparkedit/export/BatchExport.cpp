@@ -14,8 +14,6 @@
 
 namespace {
 
-CString getFolder(const CString& path) { return path.Left(path.ReverseFind('\\')); }
-
 class BatchExport {
 public:
     explicit BatchExport(const CSparkEditorCommandLineInfo& arguments)
@@ -52,7 +50,8 @@ private:
         effect.load(archive, true, &bitmapErrors);
         if (!bitmapErrors.IsEmpty()) AfxMessageBox(bitmapErrors, MB_ICONWARNING);
 
-        const CString folder = m_arguments.directory.IsEmpty() ? getFolder(path) : m_arguments.directory;
+        const CString folder =
+            m_arguments.directory.IsEmpty() ? platform::folderOf(path) : m_arguments.directory;
         const CString target = folder + "\\" + PSE_getRuntimeSetName(path);
         checkTarget(path, target);
         m_lastFolder = folder;

@@ -80,9 +80,9 @@ void CSparkEditorCommandLineInfo::addFiles(const CString& name) {
         return;
     }
     const std::size_t before = files.size();
-    const CString folder = path.Left(path.ReverseFind('\\') + 1);
+    const CString folder = platform::folderOf(path);
     for (const platform::FileInfo& found : platform::listFolder(path))
-        if (!found.directory) files.push_back(folder + found.name.c_str());
+        if (!found.directory) files.push_back(folder + "\\" + found.name.c_str());
     if (files.size() == before) refuseName(name, describe(std::errc::no_such_file_or_directory));
 }
 

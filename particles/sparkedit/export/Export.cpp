@@ -14,8 +14,7 @@ static bool isSameFile(const CString& a, const CString& b) {
 }
 
 CString PSE_getRuntimeSetName(const CString& documentPath) {
-    const int start = std::max(documentPath.ReverseFind('\\'), documentPath.ReverseFind('/')) + 1;
-    CString name = documentPath.IsEmpty() ? CString("UNTITLED.PSE") : documentPath.Mid(start);
+    CString name = documentPath.IsEmpty() ? "UNTITLED.PSE" : platform::fileNameOf(documentPath);
     name.MakeLower();
     const int ending = name.ReverseFind('.');
     return ending >= 0 && name.Mid(ending) == ".pse" ? name.Left(ending) + ".rps" : name;

@@ -90,11 +90,11 @@ void readSettings(const R_Script& script, PSE_Particle::Bitmaps& bitmaps) {
 void checkReference(const CString& reference, int number, const char* place,
                     const PSE_Particle::Bitmaps& bitmaps) {
     const char* const text = reference;
-    const int fileStart = std::max(reference.ReverseFind('\\'), reference.ReverseFind('/')) + 1;
-    if (fileStart == reference.GetLength())
+    const CString file = platform::fileNameOf(reference);
+    if (file.IsEmpty())
         refuse("[Container] block number %d contains invalid format string [0] \"%s\"\n%s!", number, text,
                place);
-    if (reference.Find('.', fileStart) >= 0)
+    if (file.Find('.') >= 0)
         refuse("[Container] block number %d contains invalid format string [0] \"%s\"\n%s!\n"
                "The file extension must be left away!",
                number, text, place);
@@ -175,9 +175,9 @@ CString PSE_Particle::Bitmaps::getName(const CString& reference, int blur) const
 }
 
 CString PSE_Particle::Bitmaps::getAlphaName(const CString& reference, int blur) const {
-    const int separator = std::max(reference.ReverseFind('\\'), reference.ReverseFind('/'));
-    const CString folder = separator < 0 ? CString() : reference.Left(separator) + "\\";
-    const CString name = folder + alphaPrefix + reference.Mid(separator + 1) + alphaSuffix;
+    CString folder = platform::folderOf(reference);
+    if (!folder.IsEmpty()) folder += "\\";
+    const CString name = folder + alphaPrefix + platform::fileNameOf(reference).c_str() + alphaSuffix;
     return (blurStages == 1 ? name : addBlur(name, blur)) + alphaExtension;
 }
 
@@ -191,9 +191,8 @@ std::vector<CString> PSE_Particle::getContainerBlocks(const R_Script& script) {
 void PSE_Particle::importBitmaps(const char* scriptFile, const char* block, CString* summary) {
     bitmaps = readScript(scriptFile, block, bitmaps);
     const CString path = R_File::getFullPathName(scriptFile);
-    const int separator = path.ReverseFind('\\');
-    bitmapDirectory = path.Left(std::max(separator, 1));
-    containerFile = path.Mid(separator + 1);
+    bitmapDirectory = platform::folderOf(path);
+    containerFile = platform::fileNameOf(path);
     // Shown where the user picks a block, and cut at " [" when the block is looked up again.
     containerBlock = *block ? CString(block) : " [" + containerFile + "]";
     if (summary) *summary = summarize(bitmaps);

@@ -5,6 +5,7 @@
 #include "particles/sparkedit/pages/Fields.h"
 #include "particles/sparkedit/pages/ScriptDialog.h"
 #include "particles/sparklib/SetFormat.h"
+#include "platform/services/DiskPath.h"
 #include "platform/windows/ComboBox.h"
 #include "platform/windows/DialogTemplate.h"
 #include "platform/windows/MessageMap.h"
@@ -257,8 +258,7 @@ void CConfigurationFormView::showModelFiles() {
     const PSE_PreviewSettings& preview = document().getEffect().preview;
     for (const auto& [button, script] :
          {std::pair{sceneFile, preview.sceneScript}, std::pair{objectFile, preview.objectScript}})
-        SetDlgItemText(button,
-                       script.IsEmpty() ? CString("<none>") : script.Mid(script.ReverseFind('\\') + 1));
+        SetDlgItemText(button, script.IsEmpty() ? "<none>" : platform::fileNameOf(script).c_str());
 }
 
 void CConfigurationFormView::OnModelFile(UINT button) {

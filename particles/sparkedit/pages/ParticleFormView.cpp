@@ -8,6 +8,7 @@
 #include "particles/sparkedit/pages/Fields.h"
 #include "particles/sparkedit/pages/ScriptDialog.h"
 #include "platform/mfc/MessageBox.h"
+#include "platform/services/DiskPath.h"
 #include "platform/windows/DialogTemplate.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
@@ -97,7 +98,7 @@ void CParticleFormView::fillLists() {
 
 static CString nameOfBitmaps(const PSE_Particle& particle) {
     if (particle.containerFile.IsEmpty()) return "Import";
-    const CString file = particle.containerFile.Mid(particle.containerFile.ReverseFind('\\') + 1);
+    const CString file = platform::fileNameOf(particle.containerFile);
     const int end = particle.containerBlock.Find(" ["); // the file follows there too
     const CString block = end < 0 ? particle.containerBlock : particle.containerBlock.Left(end);
     return block.IsEmpty() ? file : file + ": " + block;

@@ -3,6 +3,7 @@
 #include "bedrock/File.h"
 #include "particles/sparkedit/EditorDoc.h"
 #include "platform/mfc/MessageBox.h"
+#include "platform/services/DiskPath.h"
 #include "platform/windows/App.h"
 #include "platform/windows/FileDialog.h"
 
@@ -12,11 +13,10 @@ bool PSE_askForScript(const char* setting, const char* filter, const char* endin
     // At first beside the effect, or where the user started the program.
     const CEditorDoc* const effect = CEditorDoc::getOpen();
     const CString path = effect ? effect->GetPathName() : CString();
-    const CString usual =
-        path.IsEmpty() ? CString(R_File::getStartupDirectory()) : path.Left(path.ReverseFind('\\'));
+    const CString usual = path.IsEmpty() ? R_File::getStartupDirectory() : platform::folderOf(path);
     dialog.m_ofn.lpstrInitialDir = app.GetProfileString("Settings", setting, usual);
     if (dialog.DoModal() != IDOK) return false;
     file = dialog.GetPathName();
-    app.WriteProfileString("Settings", setting, file.Left(file.ReverseFind('\\')));
+    app.WriteProfileString("Settings", setting, platform::folderOf(file).c_str());
     return true;
 }

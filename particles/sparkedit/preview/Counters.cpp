@@ -1,21 +1,13 @@
 #include "particles/sparkedit/preview/Counters.h"
 
-#include "bedrock/File.h"
 #include "bedrock/System.h"
 #include "outside/enginecore/scene/Scene.h"
-#include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
-static R_String besideTheProgram(const char* name) {
-    R_String folder;
-    R_File::getPath(platform::storedName(platform::programPath()).c_str(), folder);
-    return folder + name;
-}
-
 PSE_Counters::PSE_Counters(P_Scene& scene)
-    : m_font(besideTheProgram("Images\\fixedsys.tga").c_str()), m_frameRate(&m_font, P_Text::TOP_LEFT),
-      m_particles(&m_font, P_Text::TOP_LEFT), m_maximum(&m_font, P_Text::TOP_LEFT),
-      m_radius(&m_font, P_Text::TOP_LEFT) {
+    : m_font((platform::programFolder() + "/Images/fixedsys.tga").c_str()),
+      m_frameRate(&m_font, P_Text::TOP_LEFT), m_particles(&m_font, P_Text::TOP_LEFT),
+      m_maximum(&m_font, P_Text::TOP_LEFT), m_radius(&m_font, P_Text::TOP_LEFT) {
     const auto place = [&scene](P_Text& text, float x, float y, const char* name) {
         text.setScreenPosition(x, y);
         text.setName(name);
