@@ -116,7 +116,7 @@ KV_CommandResult KV_DumpFSMsCommand::execute(KV_CommandParams*) {
     const std::string xml = reportPath("fsm_dump.xml"), stylesheet = reportPath("fsm_stylesheet.xsl");
     if (!write(xml, text.str())) return KV_DONE;
     // The stylesheet lies beside the program; browsers look for it beside the text.
-    const std::string program = platform::programPath(), folder = program.substr(0, program.rfind('/'));
+    const std::string folder = platform::programFolder();
     if (const std::string own = folder + "/fsm_stylesheet.xsl"; own != stylesheet)
         platform::copyFile(own, stylesheet);
     if (const std::optional<std::string> page = platform::makeWebPage(text.str(), folder))

@@ -11,7 +11,7 @@
 
 namespace {
 
-R_StringI nameOf(const std::string& path) { return path.substr(path.find_last_of("\\/") + 1).c_str(); }
+R_StringI nameOf(const std::string& path) { return platform::fileNameOf(path).c_str(); }
 
 // How many names two paths have in common, from the last one on.
 int commonEnd(std::string a, std::string b) {

@@ -24,10 +24,9 @@ KV_SavePrefabUndo::~KV_SavePrefabUndo() {
 void KV_SavePrefabUndo::backUpFile(const std::string& path) {
     m_prefabPath = path;
     if (!platform::fileInfo(m_prefabPath)) return;
-    const std::size_t name = m_prefabPath.find_last_of("\\/") + 1; // 0 without a folder
-    const std::size_t ending = m_prefabPath.rfind('.');
-    const std::string stem =
-        ending == std::string::npos || ending < name ? m_prefabPath : m_prefabPath.substr(0, ending);
+    const std::string name = platform::fileNameOf(m_prefabPath);
+    const std::size_t endingSize = name.size() - std::min(name.rfind('.'), name.size());
+    const std::string stem = m_prefabPath.substr(0, m_prefabPath.size() - endingSize);
     std::string backup;
     for (int n = 1; backup.empty() || platform::fileInfo(backup); ++n)
         backup = stem + "_" + std::to_string(n) + ".tmp";

@@ -224,7 +224,7 @@ BOOL MFC_KavroDoc::OnSaveDocument(const char* path) {
 BOOL MFC_KavroDoc::DoSave(const char* path, BOOL replace) {
     CString name = path;
     if (name.IsEmpty()) {
-        const CString old = m_strPathName.Mid(m_strPathName.ReverseFind('\\') + 1);
+        const CString old = platform::fileNameOf(m_strPathName);
         CString proposed = old.IsEmpty() ? GetTitle() : old;
         if (isReadOnly(m_strPathName) || !m_level->getNewerParts().empty()) // Enter alone must not replace it
             proposed = proposed.Left(proposed.ReverseFind('.')) + "_copy.lv2";

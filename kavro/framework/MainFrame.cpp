@@ -377,8 +377,7 @@ void MFC_MainFrame::autosave() {
     platform::Mutex places("Kavro autosave");
     const std::unique_lock lock(places, std::chrono::seconds(5));
     const CString path = m_document->GetPathName();
-    const CString file =
-        placeForAutosave(path.IsEmpty() ? "Untitled.lv2" : path.Mid(path.ReverseFind('\\') + 1));
+    const CString file = placeForAutosave(path.IsEmpty() ? "Untitled.lv2" : platform::fileNameOf(path));
     KV_OutputWindowController::instance().print("Autosaving to " + platform::shownName(file) + ".");
     if (!m_document->writeAutosave(file)) return;
     m_document->setAutosavePending(false);

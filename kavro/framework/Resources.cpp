@@ -117,8 +117,7 @@ void KV_addResources() {
 // --- the sample
 
 static CString besideProgram(const char* name) {
-    const CString program = platform::storedName(platform::programPath());
-    const CString path = program.Left(program.ReverseFind('\\') + 1) + name;
+    const CString path = platform::storedName(platform::programFolder() + "/" + name);
     return platform::fileInfo(path) ? path : CString();
 }
 

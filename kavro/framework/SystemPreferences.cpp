@@ -1,5 +1,6 @@
 #include "kavro/framework/SystemPreferences.h"
 
+#include "platform/services/DiskPath.h"
 #include "platform/windows/App.h"
 
 #include <cstdio>
@@ -103,7 +104,4 @@ template <class Preferences, class Visitor> void visit(Preferences& p, const Vis
 void KV_SystemPreferences::readProfile(CWinApp* app) { visit(*this, Reader{app}); }
 void KV_SystemPreferences::writeProfile(CWinApp* app) const { visit(*this, Writer{app}); }
 
-CString getDirectoryFromPath(const CString& path) {
-    const int end = path.ReverseFind('\\');
-    return end < 0 ? CString() : path.Left(end);
-}
+CString getDirectoryFromPath(const CString& path) { return platform::folderOf(path); }

@@ -69,5 +69,4 @@ struct KV_SystemPreferences {
     void setDefaultFlare(const CString& name) { defaultFlare = name; }
 };
 
-// The part of a stored path before its last backslash; empty when there is none.
 CString getDirectoryFromPath(const CString& path);

@@ -1,6 +1,7 @@
 #include "kavro/properties/TextEditors.h"
 
 #include "platform/mfc/MessageBox.h"
+#include "platform/services/DiskPath.h"
 #include "platform/windows/FileDialog.h"
 #include "platform/windows/FolderDialog.h"
 #include "platform/windows/MessageMap.h"
@@ -185,8 +186,8 @@ void MFC_OptionFileCtrl::browse() {
                            OFN_EXPLORER | OFN_ENABLESIZING | OFN_FILEMUSTEXIST | OFN_HIDEREADONLY |
                                (m_choice.multiple ? OFN_ALLOWMULTISELECT : 0),
                            m_choice.filter, GetTopLevelParent());
-        const int folder = old.ReverseFind('\\');
-        dialog.m_ofn.lpstrInitialDir = folder > 0 ? old.Left(folder) : m_choice.defaultFolder;
+        const CString folder = platform::folderOf(old);
+        dialog.m_ofn.lpstrInitialDir = folder.IsEmpty() ? m_choice.defaultFolder : folder;
         if (dialog.DoModal() != IDOK) return;
         chosen = dialog.GetPathName();
         if (m_choice.multiple) {

@@ -50,9 +50,7 @@ void KV_RenderingContext::createResources() {
     tellWhenProcessorDraws(*m_direct3D);
     KV_RenderTexture::setFactory(D::createTexture);
 
-    const std::string images =
-        std::string(getDirectoryFromPath(platform::storedName(platform::programPath()).c_str())) +
-        "\\Images\\";
+    const std::string images = platform::storedName(platform::programFolder() + "/Images/");
     m_crossHair = std::make_unique<KV_RenderTexture>(images + "crosshair.tga", images + "crosshair.tga");
     m_exit = std::make_unique<KV_RenderTexture>(images + "exit.jpg", images + "exitalpha.tga");
     m_spectrum = std::make_unique<KV_RenderTexture>(images + "lightmap_spectrum_slide.tga", "");

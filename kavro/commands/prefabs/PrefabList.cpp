@@ -3,13 +3,13 @@
 #include "bedrock/File.h"
 #include "kavro/document/LevelStatistics.h"
 #include "kavro/edits/PrefabFolder.h"
+#include "platform/services/DiskPath.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 
 static std::string prefabTypeFromPath(std::string path) {
-    if (const std::size_t folder = path.find_last_of("\\/"); folder != std::string::npos && folder > 0)
-        path.erase(0, folder + 1);
+    path = platform::fileNameOf(path);
     if (const std::size_t ending = path.rfind('.'); ending != std::string::npos && ending > 0)
         path.erase(ending);
     return path;

@@ -70,7 +70,7 @@ TEST_F(ReportsTest, TheXMLHoldsASelectionAndWhatIsSentToIt) {
 TEST_F(ReportsTest, AWebPageShowsTheMachines) {
     KV_addTextDialogs();
     tell(addMachine("<b>Door\x80"), addMachine("Lever"));
-    const std::string program = platform::programPath(), folder = program.substr(0, program.rfind('/') + 1);
+    const std::string folder = platform::programFolder() + "/";
     ::unsetenv("DISPLAY");
     ::unsetenv("WAYLAND_DISPLAY");
     testkit::Messages messages;

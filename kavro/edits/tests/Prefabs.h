@@ -16,7 +16,7 @@
 class PrefabTest : public LevelTest {
 protected:
     PrefabTest() {
-        enter(std::filesystem::path(platform::programPath()).parent_path());
+        enter(platform::programFolder());
         root = document.accessLevel();
         hall = addBox(root, "Hall", {0, 0, 0}, {20, 4, 20});
     }

@@ -54,8 +54,7 @@ protected:
     // The files that autosaves of this level have left.
     static std::vector<std::filesystem::path> autosaves(const char* name) {
         std::vector<std::filesystem::path> found;
-        const std::filesystem::path program = platform::programPath();
-        for (const auto& entry : std::filesystem::directory_iterator(program.parent_path() / "Autosave"))
+        for (const auto& entry : std::filesystem::directory_iterator(platform::programFolder() + "/Autosave"))
             if (entry.path().filename().string().ends_with(name)) found.push_back(entry);
         return found;
     }
@@ -96,8 +95,7 @@ TEST_F(DocumentTest, ASaveThatFailsLosesNothing) {
 
 // Whoever has crashed, or works beside this editor, may have nothing else left of a level.
 TEST_F(DocumentTest, AutosavesReplaceTheOldestAlone) {
-    const std::filesystem::path place =
-        std::filesystem::path(platform::programPath()).parent_path() / "Autosave";
+    const std::filesystem::path place = platform::programFolder() + "/Autosave";
     const auto copy = [&](int number) {
         return place / ("AUTOSAVE" + std::to_string(number) + "_level.lv2");
     };

@@ -104,8 +104,7 @@ TEST_F(EditorImportsTest, NamesMissingPictures) {
     KV_CommandParams params;
     params.files = &files;
     EXPECT_EQ(modes().executeCommand("KV_ImportTriMeshCommand", &params), KV_DOCUMENT_CHANGED);
-    const std::string said = rows(), path = std::filesystem::path(platform::programPath()).parent_path() /
-                                            "textures/missing.jpg";
+    const std::string said = rows(), path = platform::programFolder() + "/textures/missing.jpg";
     const std::size_t first = said.find(path);
     EXPECT_NE(first, std::string::npos) << said;
     EXPECT_EQ(said.find("missing.jpg", first + path.size()), std::string::npos) << "once for both materials";
