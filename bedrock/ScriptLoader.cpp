@@ -98,6 +98,8 @@ void R_ScriptLoader::openFile(const R_String& name) {
     const std::unique_ptr<char, void (*)(char*)> text(
         R_File::load(name.c_str(), "BEDROCK ScriptLoader", size), &R_File::free);
     m_files.push_back({name, R_String(text.get(), size)});
+    // Some editors put a mark before UTF-8 that nobody sees.
+    if (m_files.back().text.starts_with("\xEF\xBB\xBF")) m_files.back().position = 3;
 }
 
 void R_ScriptLoader::countText(std::size_t size) {

@@ -30,7 +30,7 @@ protected:
 };
 
 TEST_F(Script, IsATreeOfBlocksThatIsWalkedByNameAndPosition) {
-    R_Script script = read("// messages\r\n"
+    R_Script script = read("\xEF\xBB\xBF// messages\r\n"
                            "[FSM_Send]\r\n{\r\n"
                            "  [Msg] Name = \"Go [Home]; now\"; /* none\n */ TYPE=Big ;\r\n"
                            "  [Value] ; [msg] name = \"a\\\"b\"; name = second; [Empty] {}\r\n"
