@@ -218,13 +218,7 @@ BOOL MFC_MainFrame::PreTranslateMessage(MSG* message) {
     // Whether a key counts depends on what the mouse is over, which a change of the level forgets.
     if (message->message == WM_KEYDOWN && m_document && !m_document->getActiveEntity())
         m_document->pickActiveElement();
-    // A key that is held a little too long goes on moving, but undoes, pastes or flips only once. What is
-    // left of it does nothing: a tree would look for a name with this letter.
-    const bool isRepeated = HIWORD(static_cast<DWORD>(message->lParam)) & KF_REPEAT;
-    const bool isMoving = message->wParam >= VK_PRIOR && message->wParam <= VK_DOWN;
-    CWnd nobody;
-    return TranslateAccelerator(isRepeated && !isMoving ? &nobody : this,
-                                mode->getAccelerators(m_activeView->getViewKind()), message);
+    return TranslateAccelerator(this, mode->getAccelerators(m_activeView->getViewKind()), message);
 }
 
 void MFC_MainFrame::GetMessageString(UINT id, CString& text) const {

@@ -36,6 +36,8 @@ BOOL TranslateAccelerator(CWnd* window, HACCEL table, const MSG* message) {
     const bool isCharacter = message->message == WM_CHAR || message->message == WM_SYSCHAR;
     if (!isKey && !isCharacter) return FALSE;
 
+    const bool isMoving = isKey && message->wParam >= VK_PRIOR && message->wParam <= VK_DOWN;
+    const bool isRepeated = HIWORD(static_cast<DWORD>(message->lParam)) & KF_REPEAT;
     const int held = (GetKeyState(VK_SHIFT) < 0 ? FSHIFT : 0) | (GetKeyState(VK_CONTROL) < 0 ? FCONTROL : 0) |
                      (GetKeyState(VK_MENU) < 0 ? FALT : 0);
     for (const ACCEL& accelerator : *table) {
@@ -44,7 +46,10 @@ BOOL TranslateAccelerator(CWnd* window, HACCEL table, const MSG* message) {
         // A character is what Shift and Ctrl have already made of the key.
         const int decisive = accelerator.fVirt & FVIRTKEY ? FSHIFT | FCONTROL | FALT : FALT;
         if ((accelerator.fVirt & decisive) != (held & decisive)) continue;
-        if (window->IsWindowEnabled()) window->SendMessage(WM_COMMAND, MAKEWPARAM(accelerator.cmd, 1));
+        // A key that is held a little too long goes on moving, but undoes, pastes or flips only once. What is
+        // left of it does nothing: a tree would look for a name with this letter.
+        if (window->IsWindowEnabled() && (isMoving || !isRepeated))
+            window->SendMessage(WM_COMMAND, MAKEWPARAM(accelerator.cmd, 1));
         return TRUE;
     }
     return FALSE;

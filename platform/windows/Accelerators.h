@@ -26,7 +26,7 @@ HACCEL CreateAcceleratorTable(const ACCEL* entries, int count); // null for an e
 BOOL DestroyAcceleratorTable(HACCEL table);
 HACCEL LoadAccelerators(UINT id); // null when there is none; belongs to the program
 
-// Sends the command of a key to the window. TRUE when the key stands for one, even for one that is disabled.
-// A text that is being edited keeps the keys that it is edited with: "H" is a letter there, and Return its
-// end.
+// Sends the command of a key to the window, once for each press when the key moves nothing. TRUE when the key
+// stands for one, even for one that is disabled. A text that is being edited keeps the keys that it is edited
+// with: "H" is a letter there, and Return its end.
 BOOL TranslateAccelerator(CWnd* window, HACCEL table, const MSG* message);

@@ -6,7 +6,6 @@
 #include "platform/windows/Convert.h"
 #include "platform/windows/Desktop.h"
 #include "platform/windows/Document.h"
-#include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
 #include "platform/windows/StatusBar.h"
@@ -179,13 +178,10 @@ void CFrameWnd::OnInitMenuPopup(CMenu* popup, UINT, BOOL) {
     }
 }
 
-// The keys of a frame inside another stand for commands of the whole program too. One that is held a little
-// too long undoes or pastes only once: what is left of it goes to nobody.
+// The keys of a frame inside another stand for commands of the whole program too.
 BOOL CFrameWnd::PreTranslateMessage(MSG* message) {
-    const bool isRepeated = HIWORD(static_cast<DWORD>(message->lParam)) & KF_REPEAT;
-    CWnd nobody;
     return CWnd::PreTranslateMessage(message) ||
-           TranslateAccelerator(isRepeated ? &nobody : GetTopLevelParent(), m_hAccelTable, message);
+           TranslateAccelerator(GetTopLevelParent(), m_hAccelTable, message);
 }
 
 BOOL CFrameWnd::OnCmdMsg(UINT id, int code, void* extra, AFX_CMDHANDLERINFO* info) {
