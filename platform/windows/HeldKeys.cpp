@@ -1,5 +1,6 @@
 #include "platform/windows/KeyCodes.h"
 
+#include <QByteArray>
 #include <QGuiApplication>
 
 // After Qt's headers, which do not bear its macros.
@@ -21,4 +22,10 @@ std::bitset<256> heldKeys() {
     for (std::size_t place = 0; place != held.size(); ++place)
         held[place] = bytes[place / 8] >> place % 8 & 1;
     return held;
+}
+
+bool bringsKeys(const QByteArray& kind, const void* event) {
+    constexpr unsigned char sentByProgram = 0x80;
+    return kind == "xcb_generic_event_t" &&
+           (*static_cast<const unsigned char*>(event) & ~sentByProgram) == FocusIn;
 }

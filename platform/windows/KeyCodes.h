@@ -2,6 +2,7 @@
 
 #include <bitset>
 
+class QByteArray;
 class QKeyEvent;
 
 // The VK_ code of a key that was pressed or released. Keys without one have VK_PACKET when they type a
@@ -15,3 +16,6 @@ void reportHeldKeysAsHeld();
 // Those that are down, by their places on the keyboard. Elsewhere than on X a window never hears of a key
 // that is held since another one had the focus, and none counts.
 std::bitset<256> heldKeys();
+
+// Whether an event of the desktop says that a window gets the keys from now on.
+bool bringsKeys(const QByteArray& kind, const void* event);

@@ -98,6 +98,7 @@ WindowSession::WindowSession(int& argc, char** argv) {
     std::setlocale(LC_NUMERIC, "C"); // Qt has set the user's
     QApplication::setQuitOnLastWindowClosed(false);
     m_application->installEventFilter(&WindowEvents::instance());
+    m_application->installNativeEventFilter(&WindowEvents::instance());
     QObject::connect(m_application.get(), &QGuiApplication::focusWindowChanged, &WindowEvents::instance(),
                      &WindowEvents::forgetReleasedKeys);
     outerMessageBoxHook() = platform::setMessageBoxHook(showMessageBox);

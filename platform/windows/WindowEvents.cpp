@@ -444,6 +444,12 @@ void WindowEvents::forgetReleasedKeys() {
         keysDown[code] = keysDown[code] && held[code];
 }
 
+// Qt does not tell when the desktop has had the keyboard for a moment, as for a key that makes it louder.
+bool WindowEvents::nativeEventFilter(const QByteArray& kind, void* event, qintptr*) {
+    if (bringsKeys(kind, event)) forgetReleasedKeys();
+    return false;
+}
+
 WindowEvents::Key WindowEvents::noteKey(const QKeyEvent& event) {
     const bool pressed = event.type() == QEvent::KeyPress;
     const int code = codeOf(event);

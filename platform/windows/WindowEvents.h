@@ -2,6 +2,7 @@
 
 #include "platform/windows/Wnd.h"
 
+#include <QAbstractNativeEventFilter>
 #include <QObject>
 #include <QPointer>
 #include <QRect>
@@ -19,7 +20,7 @@ class QMouseEvent;
 //
 // For what the user does, the handlers come first, and the widget gets the event when one of them, or nobody,
 // asks for the default. What happens to the widget itself (size, focus, state) it hears first.
-class WindowEvents : public QObject {
+class WindowEvents : public QObject, public QAbstractNativeEventFilter {
 public:
     static WindowEvents& instance();
 
@@ -57,9 +58,10 @@ public:
     QPoint pointer; // where it is, or where the program has just put it
     void keepInClip();
 
-    void forgetReleasedKeys(); // when another window gets the keys: releases on the way there are lost
+    void forgetReleasedKeys(); // when a window gets the keys: releases on the way there are lost
 
     bool eventFilter(QObject* receiver, QEvent* event) override;
+    bool nativeEventFilter(const QByteArray& kind, void* event, qintptr* result) override;
 
 private:
     struct InHand {
