@@ -11,7 +11,6 @@
 #include <QKeyEvent>
 #include <QLayout>
 #include <QLineEdit>
-#include <QPushButton>
 #include <QScreen>
 #include <QStyle>
 
@@ -34,9 +33,7 @@ protected:
     void keyPressEvent(QKeyEvent* event) override {
         if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
             QDialog::keyPressEvent(event);
-        else if (QPushButton* button = DialogTemplate::enterButton(*this))
-            button->click();
-        else
+        else if (!DialogTemplate::pressEnterButton(*this))
             command(IDOK);
     }
 

@@ -12,6 +12,7 @@
 #include "platform/windows/SpinButtonCtrl.h"
 #include "platform/windows/Static.h"
 #include "platform/windows/TreeCtrl.h"
+#include "platform/windows/WindowEvents.h"
 
 #include <QDialogButtonBox>
 #include <QEvent>
@@ -320,12 +321,13 @@ void DialogTemplate::build(QWidget* host) const {
     layout->addWidget(buttons);
 }
 
-QPushButton* DialogTemplate::enterButton(const QWidget& host) {
+bool DialogTemplate::pressEnterButton(const QWidget& host) {
     const QList<QPushButton*> buttons = host.findChildren<QPushButton*>();
-    const auto focused = std::ranges::find_if(buttons, &QPushButton::hasFocus);
-    if (focused != buttons.end()) return *focused;
-    const auto usual = std::ranges::find_if(buttons, &QPushButton::isDefault);
-    return usual != buttons.end() ? *usual : nullptr;
+    auto button = std::ranges::find_if(buttons, &QPushButton::hasFocus);
+    if (button == buttons.end()) button = std::ranges::find_if(buttons, &QPushButton::isDefault);
+    if (button == buttons.end()) return false;
+    if (!WindowEvents::instance().isKeyRepeated) (*button)->click();
+    return true;
 }
 
 // Fonts differ in how long they make a text. The units grow until every text has room, and all places with

@@ -8,7 +8,6 @@
 
 class CWnd;
 class QLayout;
-class QPushButton;
 class QWidget;
 
 // A dialog as a program writes it down: what is in it, line by line.
@@ -49,8 +48,9 @@ public:
     // Makes the controls inside a widget, whose size then follows from them. They delete themselves with it.
     void build(QWidget* host) const;
 
-    // The button that the Enter key presses in there: the one with the focus, else the default one, or null.
-    static QPushButton* enterButton(const QWidget& host);
+    // Once for each press of the Enter key: the button with the focus in there, else the default one. False
+    // when there is none.
+    static bool pressEnterButton(const QWidget& host);
 
 private:
     struct Kind;

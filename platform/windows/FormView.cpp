@@ -5,7 +5,6 @@
 #include "platform/windows/Resource.h"
 
 #include <QKeyEvent>
-#include <QPushButton>
 #include <QScrollArea>
 
 IMPLEMENT_DYNAMIC(CFormView, CView)
@@ -20,10 +19,7 @@ struct FormArea : QScrollArea {
 struct FormWidget : QWidget {
     void keyPressEvent(QKeyEvent* event) override {
         const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-        if (QPushButton* button = isEnter ? DialogTemplate::enterButton(*this) : nullptr)
-            button->click();
-        else
-            QWidget::keyPressEvent(event);
+        if (!isEnter || !DialogTemplate::pressEnterButton(*this)) QWidget::keyPressEvent(event);
     }
 };
 

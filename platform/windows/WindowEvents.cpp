@@ -455,6 +455,7 @@ WindowEvents::Key WindowEvents::noteKey(const QKeyEvent& event) {
     const int code = codeOf(event);
     const auto index = static_cast<std::size_t>(code);
     const bool wasDown = event.isAutoRepeat() || keysDown[index];
+    isKeyRepeated = pressed && wasDown;
     noteModifiers(event); // which hold the key itself too when it is one
     keysDown[index] = pressed;
     if (pressed && !wasDown && (code == VK_CAPITAL || code == VK_NUMLOCK || code == VK_SCROLL))

@@ -61,8 +61,11 @@ TEST(FormViewTest, EditsItsDocument) {
     EXPECT_EQ(view.GetDlgItemInt(1001), 7u);
     size.SetWindowText("9");
     size.SetFocus();
-    gui::key(size, Qt::Key_Return);
+    QTest::keyPress(size.widget(), Qt::Key_Return);
     EXPECT_EQ(sheet->size, 9);
+    size.SetWindowText("8");
+    gui::key(size, Qt::Key_Return);
+    EXPECT_EQ(sheet->size, 9) << "still the same press";
 
     // The field keeps its keys from the program's commands.
     gui::enter(view, 1001, "57");
