@@ -134,10 +134,14 @@ bool WindowEvents::eventFilter(QObject* receiver, QEvent* event) {
         keepInClip(); // after the handlers, which may have put the pointer elsewhere
         return ends;
     }
-    case QEvent::ShortcutOverride: // Alt opens no menu while a drag or a flight has the mouse
-        if (!capture || !(static_cast<QKeyEvent*>(event)->modifiers() & Qt::AltModifier)) return false;
+    case QEvent::ShortcutOverride: {
+        // Alt opens no menu while a drag or a flight has the mouse, nor with a key that is held since then.
+        const auto& key = static_cast<const QKeyEvent&>(*event);
+        const bool isHeld = keysDown[static_cast<std::size_t>(codeOf(key))];
+        if (!(capture || isHeld) || !(key.modifiers() & Qt::AltModifier)) return false;
         event->accept();
         return true;
+    }
     case QEvent::KeyPress:
     case QEvent::KeyRelease:
         return receiver->isWidgetType() &&

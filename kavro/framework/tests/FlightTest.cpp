@@ -89,10 +89,14 @@ TEST_F(FlightKeysTest, TheEditorRestsUntilAKeyMovesTheCamera) {
     EXPECT_TRUE(modes().isFlying());
     document()->accessCamera()->rotateCamera(0, 3, 0);
     (void)picture();
+    QTest::keyPress(view().widget(), Qt::Key_W);
     QTest::keyPress(view().widget(), Qt::Key_Alt); // beside it, and easily hit
     QTest::keyRelease(view().widget(), Qt::Key_Space, Qt::AltModifier);
     EXPECT_FALSE(window.onIdle());
     EXPECT_FALSE(modes().isFlying());
+    QTest::keyPress(view().widget(), Qt::Key_W, Qt::AltModifier); // still the same press
+    EXPECT_FALSE(QApplication::activePopupWidget()) << "the menu of windows";
+    QTest::keyRelease(view().widget(), Qt::Key_W, Qt::AltModifier);
     EXPECT_NE(document()->getActivePolygon(), before) << "what the mouse points at now";
     QTest::keyRelease(view().widget(), Qt::Key_Alt);
 }
