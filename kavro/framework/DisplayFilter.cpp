@@ -17,7 +17,9 @@
 #include "scenedoc/geometry/Polygon.h"
 #include "scenedoc/materials/Material.h"
 
+#include <algorithm>
 #include <iterator>
+#include <string>
 
 enum : UINT {
     filterDialog = 156,
@@ -28,6 +30,7 @@ enum : UINT {
     lastKeyCommand = 32807
 };
 
+static constexpr int maximumRooms = 20;
 static constexpr char section[] = "Local preferences\\Display Filter";
 
 namespace {
@@ -334,7 +337,7 @@ void MFC_DisplayFilterDlg::DoDataExchange(CDataExchange* exchange) {
         m_filter.*flag.flag = value != 0;
     }
     DDX_Text(exchange, roomsCountField, m_filter.RoomsCount);
-    DDV_MinMax(exchange, m_filter.RoomsCount, 0, 20);
+    DDV_MinMax(exchange, m_filter.RoomsCount, 0, maximumRooms);
 }
 
 BOOL MFC_DisplayFilterDlg::OnInitDialog() {
@@ -372,8 +375,9 @@ void MFC_DisplayFilterDlg::OnRoomsCount() {
     BOOL isNumber = FALSE;
     const UINT count = GetDlgItemInt(roomsCountField, &isNumber, FALSE);
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    if (!valid || !isNumber || count > 20) return;
-    m_filter.RoomsCount = static_cast<int>(count);
+    if (!valid || !isNumber) return;
+    m_filter.RoomsCount = static_cast<int>(std::min<UINT>(count, maximumRooms));
+    if (count > maximumRooms) SetDlgItemText(roomsCountField, std::to_string(maximumRooms).c_str());
     if (!document || !document->getRenderingContext()) return;
     document->getRenderingContext()->accessRooms().updateHiddenRooms(document->getDocument());
     document->getRenderingContext()->render();

@@ -33,10 +33,13 @@ TEST_F(DisplayFilterTest, KeysAndControlsDoTheSame) {
     constexpr int exits = 1021, roomsCount = 1006;
     const testkit::Messages messages;
     gui::enter(dialog(), roomsCount, "25");
+    EXPECT_EQ(dialog().GetDlgItemInt(roomsCount), 20u) << "the most that there can be, not 2";
+    EXPECT_EQ(dialog().roomsCount(), 20);
+    gui::enter(dialog(), roomsCount, "x");
     gui::press(dialog(), exits);
     EXPECT_EQ(messages.texts.size(), 1u);
     EXPECT_EQ(dialog().getFilter().Exits, before.Exits) << "what is refused changes nothing";
-    EXPECT_LT(dialog().roomsCount(), 25);
+    EXPECT_EQ(dialog().roomsCount(), 20);
     dialog().accessFilter() = before;
     gui::key(dialog(), Qt::Key_F1);
     EXPECT_FALSE(dialog().IsWindowVisible());
