@@ -15,6 +15,7 @@ class R_MemoryFile;
 struct T_GraphEditNode {
     float x = 0;
     float values[3] = {}; // one for each layer
+    bool operator==(const T_GraphEditNode&) const = default;
 };
 
 // A curve while people work on it: up to three layers over the same nodes, and how its window shows them.

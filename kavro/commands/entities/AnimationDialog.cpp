@@ -223,12 +223,6 @@ void MFC_AnimationDlg::onLength() {
     refill(name.c_str());
 }
 
-void MFC_AnimationDlg::editGraph(Next graph) {
-    if (getSelected().empty()) return;
-    ensureUndo(); // of what is edited in the window later
-    closeFor(graph);
-}
-
 void MFC_AnimationDlg::closeFor(Next next) {
     m_chosen = getSelected();
     if (m_chosen.empty()) return;

@@ -31,15 +31,14 @@ protected:
     void onKeyframes();
     void onLength();
     void onMessages() {} // they are edited with the rest of the state machine
-    void onPositionGraph() { editGraph(EditPosition); }
-    void onRotationGraph() { editGraph(EditRotation); }
+    void onPositionGraph() { closeFor(EditPosition); }
+    void onRotationGraph() { closeFor(EditRotation); }
     void onDoubleClick(NMHDR*, LRESULT*) { closeFor(Play); }
 
 private:
     void ensureUndo();
     E_FSM::Name getSelected() const; // empty without one
     void createHandler(const E_FSM::Name& animation) const;
-    void editGraph(Next graph);
     void closeFor(Next next);
 
     static inline Place s_lastPlace;

@@ -1,14 +1,19 @@
 #include "kavro/commands/entities/GraphWindow.h"
 
 #include "kavro/commands/entities/SceneViewFinder.h"
+#include "kavro/edits/AnimationUndo.h"
+#include "kavro/framework/CommandsMgr.h"
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
+#include "kavro/framework/ModeMgr.h"
 #include "kavro/framework/SceneView.h"
 #include "platform/windows/DocTemplate.h"
 #include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
 #include "scenedoc/entities/KavroLevel.h"
+
+#include <algorithm>
 
 // --- the view
 
@@ -28,15 +33,34 @@ void KV_GraphEditView::open(KV_LevelEntity* entity, KV_MeshAnimation* animation,
     view.m_entity = entity;
     view.m_animation = animation;
     view.setGraph(rotation ? animation->getRotationGraph() : animation->getPositionGraph());
+    view.m_before = *view.getGraph();
+    view.m_earlierStep = MFC_KavroDoc::getActive()->getUndoStack()->getLastNumber();
 }
 
 bool KV_GraphEditView::isAnimationInLevel() const {
     return m_animation && m_entity && m_entity->isParent(MFC_KavroDoc::getActive()->getLevel());
 }
 
+void KV_GraphEditView::levelChanged() {
+    if (m_animation) m_before = *getGraph(); // undo may have changed it
+    Invalidate();
+}
+
 void KV_GraphEditView::edited() {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     if (!m_animation || !document) return; // a drag that ends with its window
+    const T_GraphEdit now = *getGraph();
+    const bool isOnlyShownAnew =
+        now.curveType == m_before.curveType &&
+        std::equal(now.nodes.begin(), now.nodes.end(), m_before.nodes.begin(), m_before.nodes.end());
+    if (!isOnlyShownAnew) {
+        *getGraph() = m_before;
+        KV_ChangeAnimationsUndo* const undo = createChangeAnimationsUndo(m_entity);
+        undo->command = KV_CommandsMgr::instance().findCommandByName("KV_ShowAnimationMgrCommand");
+        document->getUndoStack()->push(undo);
+        *getGraph() = now;
+    }
+    m_before = now;
     m_animation->updatePositionGraph();
     m_animation->updateRotationGraph();
     document->markChanged();
@@ -44,12 +68,19 @@ void KV_GraphEditView::edited() {
 
 void KV_GraphEditView::OnKeyDown(UINT key, UINT repeats, UINT flags) {
     if (GetAsyncKeyState(VK_CONTROL) >= 0) return CGraphEditView::OnKeyDown(key, repeats, flags);
+    if (flags & KF_REPEAT && key >= 'A' && key <= 'Z') return; // once for each press, as all commands
     if (key == 'R' && m_animation) {
         const double length = m_animation->getLength();
         OnReset();
         m_animation->reset();
         m_animation->setLength(length);
-        Invalidate();
+        MFC_KavroDoc::getActive()->notifyDocObservers(nullptr); // both curves are even now
+    } else if (key == 'Z') {
+        // Of what came before this window one would not see what goes.
+        const KV_UndoStack* const steps = MFC_KavroDoc::getActive()->getUndoStack();
+        if (dynamic_cast<KV_ChangeAnimationsUndo*>(steps->getLast()) &&
+            steps->getLastNumber() > m_earlierStep)
+            KV_ModeMgr::instance().executeCommand("KV_UndoCommand");
     } else if (key == 'G') {
         OnNextGridResolution();
     } else if (key == 'C') {
@@ -126,7 +157,7 @@ void KV_GraphEditFrame::documentUpdatedNotification(KV_DocObserver*) {
     auto* const view = dynamic_cast<KV_GraphEditView*>(GetActiveView());
     if (!view) return;
     if (view->isAnimationInLevel())
-        view->Invalidate(); // undo may have changed the curve
+        view->levelChanged();
     else
         DestroyWindow();
 }

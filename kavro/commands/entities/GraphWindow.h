@@ -8,7 +8,8 @@
 
 class KV_LevelEntity;
 
-// Where a curve of an animation is edited. What the user changes is what the game will play, at once.
+// Where a curve of an animation is edited. What the user changes is what the game will play, at once, and
+// each edit is a step to undo.
 class KV_GraphEditView : public CGraphEditView {
     DECLARE_DYNCREATE(KV_GraphEditView)
     DECLARE_MESSAGE_MAP()
@@ -16,9 +17,10 @@ class KV_GraphEditView : public CGraphEditView {
 public:
     KV_GraphEditView() { m_maximumSampleRate = T_GraphEdit::MaximumSampleRate; }
 
-    // In a window of its own; the undo record of the curve stands already.
+    // In a window of its own.
     static void open(KV_LevelEntity* entity, KV_MeshAnimation* animation, bool rotation);
     bool isAnimationInLevel() const;
+    void levelChanged();
 
 protected:
     void edited() override;
@@ -27,6 +29,8 @@ protected:
 private:
     KV_Reference<KV_LevelEntity> m_entity;
     KV_Reference<KV_MeshAnimation> m_animation;
+    T_GraphEdit m_before = *getGraph(); // the curve as it was before the edit that is under way
+    std::uint64_t m_earlierStep = 0;    // the newest one when the window opened
 };
 
 // Its window, as large as the scene view. It closes with the document, and when the animation goes.

@@ -1,5 +1,6 @@
 #include "kavro/commands/entities/GraphWindow.h"
 #include "kavro/commands/entities/tests/EntityEditor.h"
+#include "kavro/edits/AnimationUndo.h"
 #include "kavro/properties/NodeOptions.h"
 #include "kavro/properties/PropertyCtrl.h"
 #include "kavro/rendering/Grid.h"
@@ -356,6 +357,8 @@ TEST_F(EntityCommandsTest, APlaybackEndsAtItsKeyframeOrWithItsStep) {
 
 TEST_F(EntityCommandsTest, ACurveIsEditedInAWindowOfItsOwn) {
     const LevelState before = level();
+    KV_UndoOperation* const earlier = createChangeAnimationsUndo(door);
+    document()->getUndoStack()->push(earlier);
     const auto open = [&] {
         inAnimations([] {
             selectRow(animations, 1);
@@ -380,8 +383,13 @@ TEST_F(EntityCommandsTest, ACurveIsEditedInAWindowOfItsOwn) {
     gui::key(*graph(), Qt::Key_R, Qt::ControlModifier);
     EXPECT_EQ(animation.getPositionGraph()->nodes.count(), 2);
     EXPECT_EQ(animation.getLength(), 1.5);
-    undo();
+    gui::key(*graph(), Qt::Key_G, Qt::ControlModifier); // of the lines behind it
+    QTest::keyPress(graph()->widget(), Qt::Key_Z, Qt::ControlModifier);
+    gui::key(*graph(), Qt::Key_Z, Qt::ControlModifier); // still the same press
+    EXPECT_EQ(animation.getPositionGraph()->nodes.count(), 3) << "each edit is a step";
+    for (int i = 0; i != 2; ++i) gui::key(*graph(), Qt::Key_Z, Qt::ControlModifier);
     EXPECT_EQ(differences(level(), before), "");
+    EXPECT_EQ(document()->getUndoStack()->getLast(), earlier) << "of which this window shows nothing";
     EXPECT_NE(graph(), nullptr); // the animation is still there
 
     const testkit::Messages yes{platform::Answer::Yes};

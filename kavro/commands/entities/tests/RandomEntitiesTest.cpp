@@ -74,7 +74,6 @@ protected:
         });
     }
     void editCurve(KV_LevelEntityMesh* mesh, KV_MeshAnimation* animation) {
-        document()->getUndoStack()->push(createChangeAnimationsUndo(mesh));
         KV_GraphEditView::open(mesh, animation, upTo(2));
         gui::settle();
         auto& view = dynamic_cast<KV_GraphEditView&>(*frame().children().back()->GetActiveView());
