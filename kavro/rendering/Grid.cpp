@@ -174,9 +174,7 @@ void KV_Grid::alignToFace(const M_Vector3d& faceNormal) {
 void KV_Grid::draw() {
     if (!m_visible) return;
     const KV_SystemPreferences& preferences = MFC_KavroApp::accessPreferences();
-    const int lines = static_cast<int>(std::ceil(m_extent / m_resolution));
-    const double half = lines * m_resolution;
-
+    const double half = std::ceil(m_extent / m_resolution) * m_resolution;
     const auto line = [&](double u0, double v0, double u1, double v1, const G_Color& colour) {
         drawPulledLine(unproject({u0, v0}), unproject({u1, v1}), colour, m_linePull);
     };
@@ -187,28 +185,21 @@ void KV_Grid::draw() {
     const M_Vector2d below = project(eye);
     const double height = distance(eye);
     const double pixels = KV_RenderingContext::getCurrent()->getArea().cx / std::tan(camera.getFov() / 2) / 2;
-    const auto reachOf = [&](int i) {
+    for (double gap = m_resolution; gap <= half; gap *= 10) {
         constexpr double leastGap = 4; // in pixels
-        double gap = i ? m_resolution : 2 * half;
-        for (int number = i; number && number % 10 == 0; number /= 10) gap *= 10;
         const double fromEye = gap * pixels / leastGap;
-        return std::sqrt(std::max(fromEye * fromEye - height * height, 0.0));
-    };
-    // Every tenth line stands out, so those come last.
-    for (const bool major : {false, true}) {
-        const G_Color& colour = major ? preferences.gridMajorColor : preferences.gridMinorColor;
-        for (const bool across : {false, true})
-            for (int i = -lines; i <= lines; ++i) {
-                if ((i % 10 == 0) != major) continue;
-                const double at = i * m_resolution, reach = reachOf(i);
-                const double aside = at - (across ? below.y : below.x), along = across ? below.x : below.y;
-                const double from = std::min(along + reach, half), to = std::max(along - reach, -half);
-                if (std::abs(aside) > reach || from <= to) continue;
-                if (across)
-                    line(from, at, to, at, colour);
-                else
-                    line(at, from, at, to, colour);
-            }
+        const double reach = std::sqrt(std::max(fromEye * fromEye - height * height, 0.0));
+        const bool isMinor = gap == m_resolution;
+        const G_Color& colour = isMinor ? preferences.gridMinorColor : preferences.gridMajorColor;
+        const M_Vector2d low(std::max(below.x - reach, -half), std::max(below.y - reach, -half));
+        const M_Vector2d high(std::min(below.x + reach, half), std::min(below.y + reach, half));
+        if (low.x >= high.x || low.y >= high.y) continue;
+        const auto forEach = [&](double first, double last, const auto& draw) {
+            for (double i = std::ceil(first / gap); i * gap <= last; ++i)
+                if (std::fmod(i, 10) != 0) draw(i * gap); // the others come with the next gap
+        };
+        forEach(low.x, high.x, [&](double at) { line(at, high.y, at, low.y, colour); });
+        forEach(low.y, high.y, [&](double at) { line(high.x, at, low.x, at, colour); });
     }
     line(0, half, 0, -half, {32, 32, 192});
     line(half, 0, -half, 0, {192, 32, 32});

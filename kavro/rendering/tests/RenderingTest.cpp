@@ -426,15 +426,18 @@ TEST_F(RenderingTest, AFineGridLeavesTheFloorVisible) {
     look({0, 1.7, -6}, 0.8f, 0);
     (void)picture();
     KV_Grid& grid = *document()->getGrid();
-    grid.setResolution(1.0 / 256);
-    const QImage lines = picture("fine grid");
-    grid.toggleVisible();
-    const QImage plain = picture();
-    grid.toggleVisible();
-    int covered = 0;
-    for (int y = 0; y < plain.height(); ++y)
-        for (int x = 0; x < plain.width(); ++x) covered += plain.pixel(x, y) != lines.pixel(x, y);
-    EXPECT_LT(covered, plain.width() * plain.height() / 2);
+    for (const double gap : {1.0 / 256, 1e-9}) { // the preferences take any
+        grid.setResolution(gap);
+        const QImage lines = picture("grid of " + std::to_string(gap));
+        grid.toggleVisible();
+        const QImage plain = picture();
+        grid.toggleVisible();
+        int covered = 0;
+        for (int y = 0; y < plain.height(); ++y)
+            for (int x = 0; x < plain.width(); ++x) covered += plain.pixel(x, y) != lines.pixel(x, y);
+        EXPECT_GT(covered, plain.width()) << gap;
+        EXPECT_LT(covered, plain.width() * plain.height() / 2) << gap;
+    }
 }
 
 // A picture of one colour; a cube of it when six faces are asked for.
