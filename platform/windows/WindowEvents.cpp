@@ -522,8 +522,11 @@ bool WindowEvents::key(QWidget* receiver, QKeyEvent* event) {
     CWnd* const window = CWnd::enclosing(receiver);
     const auto [code, wasDown] = noteKey(*event);
     // A key that opens a dialog, or ends one, and is held a little too long, does nothing in the next window.
-    if (pressed && !wasDown) m_keyWindow = receiver->window();
-    if (pressed && m_keyWindow != receiver->window() && !QApplication::activePopupWidget()) return true;
+    // A list that completes what is typed belongs to its field.
+    const QWidget* const field = receiver->window()->focusProxy();
+    QWidget* const keyWindow = (field ? field : receiver)->window();
+    if (pressed && !wasDown) m_keyWindow = keyWindow;
+    if (pressed && m_keyWindow != keyWindow && !QApplication::activePopupWidget()) return true;
     if (!window || !code) return false;
     // Menus, open lists and message boxes take their keys themselves. Qt offers what a menu leaves to the
     // window.
