@@ -148,7 +148,6 @@ BOOL MFC_KavroApp::openFirstDocument() {
     const CString sample = KV_sampleLevel();
     const bool hasOpenedAnother = !GetProfileString("Recent File List", "File1").IsEmpty();
     if (hasOpenedAnother || sample.IsEmpty()) return ProcessShellCommand(info);
-    if (m_preferences.getSharedDBPath().IsEmpty()) m_preferences.setSharedDBPath(KV_sampleDatabase());
     CDocument* const document = OpenDocumentFile(sample);
     if (!document) return ProcessShellCommand(info);
     // A copy: saving it asks for a name.
@@ -218,13 +217,13 @@ void MFC_KavroApp::OnUpdateRecentFiles(CCmdUI* ui) {
         ui->m_pMenu->EnableMenuItem(id, MF_BYCOMMAND | (closed ? MF_ENABLED : MF_GRAYED));
 }
 
-// Another level would lose the names that the sample's database lacks, so its user is asked for the right
-// one.
-void MFC_KavroApp::leaveSampleDatabase(const char* level) {
+// The sample brings its own. Another level would lose the names that this one lacks, so its user is asked for
+// the right one.
+void MFC_KavroApp::chooseDatabaseFor(const char* level) {
     KV_DirectoryPreference& folder = m_preferences.sharedDBPath;
-    if (folder.setting == folder.current || folder.current != KV_sampleDatabase() ||
-        KV_sampleLevel() == level)
-        return;
+    const bool isSample = platform::diskPath(KV_sampleLevel().GetString()) == platform::diskPath(level);
+    if (isSample && folder.current.IsEmpty()) folder.current = KV_sampleDatabase();
+    if (isSample || folder.setting == folder.current || folder.current != KV_sampleDatabase()) return;
     KV_SharedDB::deleteInstance();
     folder.current = "";
 }
@@ -242,7 +241,8 @@ KV_SharedDB* MFC_KavroApp::loadSharedDatabase() {
     KV_OutputWindowController& output = KV_OutputWindowController::instance();
     output.print("Loading database...");
     const CWaitCursor wait;
-    KV_SharedDB* const database = KV_SharedDB::createInstance();
+    const bool isKnown = !sharedDatabasePath().IsEmpty(); // or the user has just chosen none
+    KV_SharedDB* const database = isKnown ? KV_SharedDB::createInstance() : nullptr;
     if (database) {
         KV_SharedDB::setRemapNameCallback(remapName);
         output.print("Database loaded.");

@@ -46,7 +46,7 @@ public:
     // it may name what is new.
     void updateSharedDatabase();
     bool reportRemaps(); // which names of the database were replaced since the last time; false: none
-    void leaveSampleDatabase(const char* level); // before that level is opened
+    void chooseDatabaseFor(const char* level); // before that level is opened
     void keepSharedDatabase();
 
     // Plays an animation of an entity in a view; all null ends it.

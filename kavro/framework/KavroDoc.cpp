@@ -100,7 +100,7 @@ BOOL MFC_KavroDoc::OnOpenDocument(const char* path) {
         R_MemoryFile file(path, R_MemoryFile::FileMethod);
         DeleteContents();
         if (MFC_KavroApp* const app = MFC_KavroApp::getInstance()) {
-            app->leaveSampleDatabase(path);
+            app->chooseDatabaseFor(path);
             app->updateSharedDatabase();
             if (!app->loadSharedDatabase()) return FALSE;
         }

@@ -1,4 +1,5 @@
 #include "bedrock/MemoryFile.h"
+#include "kavro/framework/Resources.h"
 #include "kavro/framework/SubMode.h"
 #include "kavro/framework/tests/Editor.h"
 #include "platform/services/DiskPath.h"
@@ -309,8 +310,13 @@ TEST_F(DocumentTest, TheSamplesDatabaseServesNoOtherLevel) {
         dialog.reject();
     });
     MFC_KavroApp::getInstance()->OpenDocumentFile(file.c_str());
-    EXPECT_THAT(messages.texts, testing::Contains("Shared DB directory is not set!"));
+    EXPECT_EQ(messages.texts, std::vector<std::string>{"Shared DB directory is not set!"});
     EXPECT_EQ(document(), nullptr);
+    messages.texts.clear();
+    MFC_KavroApp::getInstance()->OpenDocumentFile(platform::diskPath(KV_sampleLevel().GetString()).c_str());
+    EXPECT_TRUE(document()) << "the sample brings its own";
+    EXPECT_THAT(messages.texts, testing::IsEmpty());
+    close();
 
     // A folder that holds none is told, and the question comes again.
     const auto choose = [](QWidget& folders, const std::string& chosen) {
