@@ -43,9 +43,9 @@ public:
     explicit RoomTest(KV_LevelFindings& found) : m_found(found) {}
 
     bool addRoom(KV_LevelEntityMesh& room) {
-        if ((!room.m_pBoundingBSP || room.m_bBSPDirty) && !room.createBoundingBSP()) return false;
-        m_rooms.push_back({&room, Box(pointsOf(room))});
-        return true;
+        const KV_BSPTree* const solid = room.getBoundingBSP();
+        if (solid) m_rooms.push_back({&room, solid, Box(pointsOf(room))});
+        return solid != nullptr;
     }
     void run() {
         for (const Room& room : m_rooms) {
@@ -57,6 +57,7 @@ public:
 private:
     struct Room {
         const KV_LevelEntityMesh* mesh;
+        const KV_BSPTree* solid;
         Box box;
     };
 
@@ -80,10 +81,9 @@ private:
         bool isInItsOwn = false;
         for (const Room& room : m_rooms) {
             if (!room.box.meets(box)) continue;
-            const KV_BSPTree& shape = *room.mesh->m_pBoundingBSP;
             // A wall may stand against that of the next room.
             if (std::ranges::none_of(points, [&](const Vector& point) {
-                    return isMesh ? shape.strictlyInside(point) : shape.inside(point);
+                    return isMesh ? room.solid->strictlyInside(point) : room.solid->inside(point);
                 }))
                 continue;
             ++count;

@@ -72,8 +72,7 @@ KV_DeleteEntitySelectionUndo::~KV_DeleteEntitySelectionUndo() {
 
 bool canParentTo(KV_LevelEntityMesh* room, KV_LevelEntity* entity) {
     if (entity->getEntityId() == KV_TYPE_PLAYER) return false;
-    if (room->m_pBoundingBSP && !room->m_bBSPDirty) return room->isParentableNonRoom(entity);
-    const CWaitCursor wait;
+    const CWaitCursor wait; // for rooms that have changed
     return room->isParentableNonRoom(entity);
 }
 

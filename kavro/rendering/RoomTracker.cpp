@@ -24,14 +24,12 @@ void KV_RoomTracker::startFrom(KV_LevelEntity* room) {
     m_roomTestRequested = true;
 }
 
-static bool hasTree(KV_LevelEntityMesh& room) {
-    if (room.m_pBoundingBSP && !room.m_bBSPDirty) return true;
+// Null when its walls enclose nothing. Whoever built them reads of that once.
+static const KV_BSPTree* getSolid(KV_LevelEntityMesh& room) {
+    if (!room.m_bBSPDirty) return room.getBoundingBSP();
     const CWaitCursor wait;
-    return room.createBoundingBSP();
-}
-
-static bool isInside(KV_LevelEntityMesh& room, const M_Vector3d& world) {
-    return hasTree(room) && room.m_pBoundingBSP->inside(world);
+    if (!room.getBoundingBSP()) KV_OutputWindowController::instance().print("BSP tree creation failed!");
+    return room.getBoundingBSP();
 }
 
 void KV_RoomTracker::update(KV_Document* document, bool plain) {
@@ -62,7 +60,8 @@ void KV_RoomTracker::update(KV_Document* document, bool plain) {
     // An undo step may keep what was deleted.
     if (m_currentRoom && m_currentRoom->getParent() != document->accessLevel()) m_currentRoom = nullptr;
     auto* const current = static_cast<KV_LevelEntityMesh*>(m_currentRoom.get());
-    m_insideCurrentRoom = current && isInside(*current, position);
+    const KV_BSPTree* const solid = current ? getSolid(*current) : nullptr;
+    m_insideCurrentRoom = solid && solid->inside(position);
     if (!m_insideCurrentRoom)
         findRoom(document, position);
     else if (changed)
@@ -82,11 +81,8 @@ void KV_RoomTracker::findRoom(KV_Document* document, const M_Vector3d& position)
         for (int axis = 0; axis < 3; ++axis)
             within = within && min[axis] < position[axis] && position[axis] < max[axis];
         if (!within) continue;
-        if (!hasTree(*mesh)) {
-            KV_OutputWindowController::instance().print("BSP tree creation failed!");
-            continue; // the camera follows all the same
-        }
-        if (!mesh->m_pBoundingBSP->inside(position)) continue;
+        const KV_BSPTree* const solid = getSolid(*mesh);
+        if (!solid || !solid->inside(position)) continue;
         m_currentRoom = mesh;
         m_insideCurrentRoom = true;
         break;

@@ -209,7 +209,7 @@ void CMyD3DApplication::drawPreview() const {
     M_Vector3 ambient, directional, direction;
     for (const auto& room : m_scene->rooms) {
         const KV_VolumeLighting* const lighting = room->mesh.getVolumeLighting();
-        if (!lighting || !room->mesh.m_pBoundingBSP->inside(eye)) continue;
+        if (!lighting || !room->mesh.getBoundingBSP()->inside(eye)) continue;
         lighting->sample(M_Vector3(eye), ambient, directional, direction);
         break;
     }

@@ -49,7 +49,7 @@ int stepIn(const KV_LevelEntityVolLightingBox& box, const KV_LevelEntityMesh& ro
 
 void Room::buildScene() {
     mesh.calculateBoundingBox(); // that of the file may be older than the room's place
-    if (!mesh.createBoundingBSP())
+    if (!mesh.getBoundingBSP())
         R_throw<GridbakeException>("Cannot create bounding BSP for room '%s'!", mesh.getName().GetString());
     for (const KV_Polygon& wall : mesh.m_polygons)
         if (!wall.m_triangles.empty()) m_walls.push_back(KV_Ngon(wall.m_triangles.front()).m_plane);
@@ -122,7 +122,7 @@ bool Room::acceptsVoxel(const M_Vector3& position, const Voxel& voxel, const M_V
     for (int axis = 0; axis < 3; ++axis)
         if (!reaches(axis, position[axis])) return false;
     const M_Vector3d point(position);
-    if (!mesh.m_pBoundingBSP->inside(point)) return false;
+    if (!mesh.getBoundingBSP()->inside(point)) return false;
     if (boxes.empty()) return true;
     int step = WidestStep;
     bool isInBox = false;
@@ -157,7 +157,7 @@ M_Vector3 Room::clearOfWalls(const M_Vector3& position, double distance) const {
             const double gap = wall.signedDistance(place);
             if (gap < -Tolerance || gap >= distance) continue;
             const M_Vector3d further = place + wall.normal * (distance - gap);
-            if (mesh.m_pBoundingBSP->inside(further)) place = further;
+            if (mesh.getBoundingBSP()->inside(further)) place = further;
         }
     return M_Vector3(place);
 }

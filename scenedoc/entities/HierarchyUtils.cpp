@@ -31,9 +31,8 @@ bool isPrefabContent(const KV_LevelEntity* entity) { return entity->getEntityId(
 
 bool roomContains(KV_LevelEntity* entity, const Vector& position) {
     if (!isRoom(entity)) return false;
-    auto* room = static_cast<KV_LevelEntityMesh*>(entity);
-    if ((!room->m_pBoundingBSP || room->m_bBSPDirty) && !room->createBoundingBSP()) return false;
-    return room->m_pBoundingBSP->inside(position);
+    const KV_BSPTree* const solid = static_cast<KV_LevelEntityMesh*>(entity)->getBoundingBSP();
+    return solid && solid->inside(position);
 }
 
 // Far quicker than by the room's walls, which decide: rounding must not count here.

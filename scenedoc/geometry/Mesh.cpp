@@ -80,9 +80,9 @@ KV_LevelEntityPolygonGroup* KV_Mesh::addNewPolygroup(const KV_LevelEntityPolygon
 }
 
 bool KV_Mesh::isParentableNonRoom(KV_LevelEntity* entity) {
-    if ((!m_pBoundingBSP || m_bBSPDirty) && !createBoundingBSP()) return false;
-    return !KV_HierarchyUtils::isRoom(entity) &&
-           m_pBoundingBSP->inside(entity->worldTransform(KV_HierarchyUtils::getMiddle(entity)));
+    const KV_BSPTree* const solid = getBoundingBSP();
+    return solid && !KV_HierarchyUtils::isRoom(entity) &&
+           solid->inside(entity->worldTransform(KV_HierarchyUtils::getMiddle(entity)));
 }
 
 void KV_Mesh::invalidateObject(bool geometry) {

@@ -143,6 +143,11 @@ public:
     bool deletePolygon(KV_Polygon* polygon); // false when it was the last one
     void flipFaces();
     bool createBoundingBSP();
+    // What the faces enclose, in world space, built when they have changed. Null when they enclose nothing.
+    const KV_BSPTree* getBoundingBSP() {
+        if (m_bBSPDirty) createBoundingBSP();
+        return m_pBoundingBSP.get();
+    }
 
     // --- connectivity
     bool edgesAreJumpable(const KV_Edge* a, const KV_Edge* b) const;
@@ -168,7 +173,6 @@ public:
     std::deque<KV_Vertex> m_vertices;
     R_DLList<KV_Polygon> m_polygons;
     bool m_bGeometryDirty = true, m_bUVDirty = true, m_bLightingDirty = true, m_bBSPDirty = true;
-    std::unique_ptr<KV_BSPTree> m_pBoundingBSP;
     bool m_bFlipped = false;
     KV_Polygon* m_pLastHitPolygon = nullptr;
     KV_MeshProperties m_meshProperties;
@@ -191,6 +195,7 @@ private:
     KV_Polygon* addCopy(const KV_Polygon& source); // without edges, and without its portal or light
     R_DLList<KV_Polygon>::iterator erase(R_DLList<KV_Polygon>::iterator polygon);
 
+    std::unique_ptr<KV_BSPTree> m_pBoundingBSP;
     // The vertices that are to become one, under the first of them; the others' entries are empty.
     std::vector<std::vector<int>> m_weldGroups;
     KV_VertexIndex* m_pVertexIndex = nullptr; // of whoever adds many

@@ -191,10 +191,7 @@ void KV_Mesh::flipFaces() {
 
 bool KV_Mesh::createBoundingBSP() {
     m_pBoundingBSP = std::make_unique<KV_BSPTree>();
-    if (!m_pBoundingBSP->build(*this)) {
-        m_pBoundingBSP.reset();
-        return false;
-    }
+    if (!m_pBoundingBSP->build(*this)) m_pBoundingBSP.reset();
     m_bBSPDirty = false;
-    return true;
+    return m_pBoundingBSP != nullptr;
 }

@@ -80,7 +80,7 @@ TEST_F(Grids, FollowARoomThatWasTurnedAndMoved) {
     const float volume = float(room.voxels.size()) * spacing.x * spacing.y * spacing.z;
     EXPECT_NEAR(volume, 8 * 8 * (8 + spacing.y), 50);
     for (const Room::Voxel& voxel : room.voxels)
-        ASSERT_TRUE(mesh.m_pBoundingBSP->inside(M_Vector3d(grid.gridPosition(voxel.x, voxel.y, voxel.z))));
+        ASSERT_TRUE(mesh.getBoundingBSP()->inside(M_Vector3d(grid.gridPosition(voxel.x, voxel.y, voxel.z))));
 }
 
 TEST_F(Grids, HaveOneCellWhereARoomIsFlat) {

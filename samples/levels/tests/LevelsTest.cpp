@@ -35,7 +35,7 @@ struct Levels : testing::Test {
             KV_Mesh* room = open.back();
             open.pop_back();
             EXPECT_TRUE(room->connected(nullptr)) << room->getName();
-            EXPECT_TRUE(room->createBoundingBSP()) << room->getName();
+            EXPECT_TRUE(room->getBoundingBSP()) << room->getName();
             for (const KV_Polygon* exit : room->getExitList()) {
                 const KV_Polygon* far = exit->m_pExitDestination;
                 EXPECT_EQ(far->m_pExitDestination, exit);
@@ -45,8 +45,8 @@ struct Levels : testing::Test {
                 far->getCenter(there);
                 EXPECT_LT((here - there).length(), 1e-9);
                 EXPECT_LT((exit->m_worldNormal + far->m_worldNormal).length(), 1e-9);
-                EXPECT_TRUE(room->m_pBoundingBSP->inside(here + exit->m_worldNormal * 0.1));
-                EXPECT_FALSE(room->m_pBoundingBSP->inside(here - exit->m_worldNormal * 0.1));
+                EXPECT_TRUE(room->getBoundingBSP()->inside(here + exit->m_worldNormal * 0.1));
+                EXPECT_FALSE(room->getBoundingBSP()->inside(here - exit->m_worldNormal * 0.1));
                 if (reached.insert(far->getParent()).second) open.push_back(far->getParent());
             }
         }

@@ -36,9 +36,9 @@ TEST_F(MeshEditingTest, LoftsADrawnOutlineIntoASolid) {
                 EXPECT_GT(face.m_normal.dot(Vector(1, distance / 2, 1) - center) * distance, 0);
             }
             if (distance < 0) solid->flipFaces();
-            ASSERT_TRUE(solid->createBoundingBSP());
-            EXPECT_TRUE(solid->m_pBoundingBSP->inside({1, distance / 2, 1}));
-            EXPECT_FALSE(solid->m_pBoundingBSP->inside({1, -distance / 2, 1}));
+            ASSERT_TRUE(solid->getBoundingBSP());
+            EXPECT_TRUE(solid->getBoundingBSP()->inside({1, distance / 2, 1}));
+            EXPECT_FALSE(solid->getBoundingBSP()->inside({1, -distance / 2, 1}));
         }
     EXPECT_TRUE(messages.empty());
 }
@@ -84,8 +84,7 @@ TEST_F(MeshEditingTest, DeletesAndFlips) {
 
     for (std::size_t i = 0; i < faces.size(); ++i)
         EXPECT_EQ(mesh->deletePolygon(faces[i]), i + 1 < faces.size());
-    EXPECT_FALSE(mesh->createBoundingBSP());
-    EXPECT_EQ(mesh->m_pBoundingBSP, nullptr);
+    EXPECT_EQ(mesh->getBoundingBSP(), nullptr);
 }
 
 TEST_F(MeshEditingTest, BuildsAMeshFromSomePolygons) {
