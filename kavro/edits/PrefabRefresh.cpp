@@ -124,7 +124,6 @@ bool KV_PrefabRefresh::read(KV_LevelEntityPrefab& prefab, bool takeName) {
         undo->properties.name = prefab.getName();
         prefab.setName(name, true);
     }
-    if (!prefab.isEditable()) content->setPositionInvalid(true);
     content->visitTree([&](KV_LevelEntity* entity) { entity->setVisible(prefab.isVisible()); });
     transfer.commit(nullptr);
     return true;

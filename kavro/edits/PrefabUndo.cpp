@@ -9,10 +9,7 @@
 #include "scenedoc/entities/LevelEntityPrefab.h"
 
 void KV_ChangePrefabTypeUndo::undo() {
-    for (const auto& [prefab, formerType] : m_entries) {
-        prefab->setPrefabType(formerType);
-        prefab->invalidatePosition();
-    }
+    for (const auto& [prefab, formerType] : m_entries) prefab->setPrefabType(formerType);
     destroy();
 }
 
@@ -51,7 +48,6 @@ void KV_SavePrefabUndo::undo() {
 void KV_SetPrefabEditableUndo::undo() {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     prefab->setEditable(editable);
-    prefab->invalidatePosition();
     document->accessSelection()->clear();
     document->accessSelection()->add(prefab);
     destroy();

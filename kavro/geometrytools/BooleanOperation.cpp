@@ -258,11 +258,7 @@ std::unique_ptr<KV_LevelEntityMesh> combine(const KV_LevelEntity& parent, KV_Lev
                                {second, primary == 1 ? M_Matrix4x3d() : toPrimary}, kind, *made,
                                moving < 0 ? KV_MovePivot(movePivot) : nullptr);
     if (outcome.lostExit || !outcome.error.IsEmpty()) return nullptr;
-    made->calculateBoundingBox();
-    if (offerToDeleteFloatingFaces(*made, outcome)) {
-        made->calculateBoundingBox();
-        if (moving < 0) movePivot(made->m_center);
-    }
+    if (offerToDeleteFloatingFaces(*made, outcome) && moving < 0) movePivot(made->getCenter());
 
     made->setGeneralProperties(operands[primary]->getGeneralProperties());
     made->setMeshProperties(operands[moving < 0 ? primary : moving]->getMeshProperties());

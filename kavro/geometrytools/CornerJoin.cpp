@@ -73,6 +73,8 @@ std::vector<int> KV_shareVertices(KV_Mesh& mesh) {
     }
     mesh.m_vertices.swap(vertices);
     for (KV_Polygon& polygon : mesh.m_polygons) clean(polygon);
+    mesh.setGeometryDirty();
+    mesh.transform();
     return shared;
 }
 

@@ -106,6 +106,8 @@ static void pullOntoCut(KV_Mesh& mesh, const M_Plane3d& cut, const std::vector<M
             moves.emplace_back(&vertex, vertex.m_local - *way * (beside / way->dot(cut.normal)));
     }
     for (const auto& [vertex, to] : moves) vertex->m_local = to;
+    mesh.setGeometryDirty();
+    mesh.transform();
 }
 
 // What hangs free in the air hangs together with neither side of an exit. It stays in the room around it.

@@ -60,7 +60,6 @@ bool joinMeshes(KV_LevelEntityMesh* first, KV_LevelEntityMesh* second, KV_Comman
     joined->addReplaced(source, parent, [=](const E_FSM::Message&) { return target; });
     undoStack.push(joined);
     target->invalidateObject(true);
-    target->calculateBoundingBox();
     document.accessSelection()->add(target);
     return true;
 }

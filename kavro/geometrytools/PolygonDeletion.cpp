@@ -21,7 +21,6 @@ void erasePolygons(KV_LevelEntityMesh& mesh, const Polygons& polygons) {
     }
     mesh.m_bFlipped = KV_looksOutwards(mesh); // a pillar may be all that is left of a hall
     mesh.invalidateObject(true);
-    mesh.calculateBoundingBox();
 }
 
 // An exit whose far side goes leads nowhere: what is left of it becomes wall.

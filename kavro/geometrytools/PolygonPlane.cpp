@@ -19,19 +19,13 @@ KV_Polygon* getActiveWall() {
 static double gridStep() { return MFC_KavroDoc::getActive()->getGrid()->getResolution(); }
 
 bool movePolygon(KV_Polygon& polygon, double distance) {
-    KV_Mesh& mesh = *polygon.accessParent();
     // A wall that was turned keeps its way, and one that was flipped has it behind.
     if (polygon.m_referenceNormal.dot(polygon.m_normal) < 0) distance = -distance;
-    if (!mesh.movePolygonPlaneWorker(&polygon, distance, gridStep(), false, {}, {})) return false;
-    mesh.calculateBoundingBox();
-    return true;
+    return polygon.accessParent()->movePolygonPlaneWorker(&polygon, distance, gridStep(), false, {}, {});
 }
 
 bool rotatePolygon(KV_Polygon& polygon, const M_Vector3d (&axis)[2], double angle) {
-    KV_Mesh& mesh = *polygon.accessParent();
-    if (!mesh.rotatePolygonPlane(&polygon, axis[0], axis[1], angle, gridStep())) return false;
-    mesh.calculateBoundingBox();
-    return true;
+    return polygon.accessParent()->rotatePolygonPlane(&polygon, axis[0], axis[1], angle, gridStep());
 }
 
 const char* whyPolygonStays(const KV_Polygon& polygon) {

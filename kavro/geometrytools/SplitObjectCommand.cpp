@@ -82,7 +82,6 @@ KV_LevelEntityMesh* addCuttingMesh(MFC_KavroDoc& document, const KV_LevelEntityM
     layTextureIntoGrid(*square, document, material);
     if (KV_looksOutwards(target) != mesh->m_bFlipped) mesh->flipFaces();
     mesh->handleOwnHierarchy();
-    mesh->calculateBoundingBox();
     return mesh;
 }
 

@@ -65,7 +65,6 @@ static void replaceGeometry(KV_LevelEntityTriMesh& mesh, std::vector<KV_TMVertex
     for (KV_TMTriangle& triangle : mesh.accessTriangles()) triangle.setParent(&mesh);
     mesh.invalidateObject(true);
     mesh.handleOwnHierarchy();
-    mesh.calculateBoundingBox();
 }
 
 void KV_TriMeshGeometry::copyTo(KV_LevelEntityTriMesh& mesh) const {

@@ -143,12 +143,11 @@ void KV_RenderingContext::drawSelectionBoxes() {
     const double reach = MFC_KavroApp::accessPreferences().getDistanceHidingOffset();
     const M_Vector3d eye = level.getKVCamera()->readPosition();
     const bool many = level.getSelection()->getCount() > 50;
-    for (KV_LevelEntity* entity : level.getSelection()->getEntities()) {
+    for (const KV_LevelEntity* entity : level.getSelection()->getEntities()) {
         const int kind = entity->getEntityId();
         if (kind == KV_TYPE_LEVEL || KV_isVirtualNode(kind) || kind == KV_TYPE_PREFAB_CONTENT ||
             kind == KV_TYPE_PREFAB)
             continue;
-        entity->refreshBoundingBox(); // in hidden rooms it may have moved since it was drawn
         M_Vector3d min, max;
         getBounds(entity, min, max);
         const M_Vector3d centre = (min + max) / 2;

@@ -77,14 +77,6 @@ void KV_PortalRenderer::drawLabel() {
     text->drawText(M_Vector3(centre), label, R::TextRenderer::Center);
 }
 
-bool KV_VolLightingBoxRenderer::isVisible() {
-    if (m_entity->isPositionInvalid()) {
-        m_entity->handleOwnHierarchy();
-        m_entity->setPositionInvalid(false);
-    }
-    return KV_EntityRenderer::isVisible();
-}
-
 void KV_VolLightingBoxRenderer::renderTranslucent() {
     const auto* const box = static_cast<const KV_LevelEntityVolLightingBox*>(m_entity);
     M_Matrix4x3 placement(M_Matrix3(box->getWorldRotation()), M_Vector3(box->getWorldPosition()));
@@ -96,12 +88,4 @@ bool KV_VolLightingBoxRenderer::isWithinHidingDistance() const {
     const auto& size = static_cast<const KV_LevelEntityVolLightingBox*>(m_entity)->getSize();
     const double largest = std::max({size[0], size[1], size[2]});
     return KV_EntityRenderer::isWithinHidingDistance(largest * largest);
-}
-
-bool KV_PrefabContentRenderer::isVisible() {
-    const bool moved = m_entity->isPositionInvalid();
-    m_entity->setPositionInvalid(false);
-    KV_EntityRenderer::isVisible();
-    if (moved) static_cast<KV_LevelEntityPrefabContent*>(m_entity)->calculateBoundingBox();
-    return true;
 }

@@ -36,7 +36,6 @@ public:
 class KV_VolLightingBoxRenderer : public KV_EntityRenderer {
 public:
     using KV_EntityRenderer::KV_EntityRenderer;
-    bool isVisible() override;
     void renderTranslucent() override;
     bool isWithinHidingDistance() const override;
 };
@@ -44,7 +43,6 @@ public:
 class KV_PrefabContentRenderer : public KV_EntityRenderer {
 public:
     using KV_EntityRenderer::KV_EntityRenderer;
-    bool isVisible() override;
 };
 
 class KV_LevelRenderer : public KV_EntityRenderer {

@@ -35,7 +35,8 @@ KV_MeshRenderer::~KV_MeshRenderer() = default;
 bool KV_MeshRenderer::isVisible() {
     refresh();
     KV_RenderingContext& context = *KV_RenderingContext::getCurrent();
-    context.drawBoundingBoxHull(m_mesh, m_mesh->m_localBBoxMin, m_mesh->m_localBBoxMax, {0, 160, 160});
+    context.drawBoundingBoxHull(m_mesh, m_mesh->getObjectBBoxMin(), m_mesh->getObjectBBoxMax(),
+                                {0, 160, 160});
     return KV_EntityRenderer::isVisible();
 }
 
@@ -50,7 +51,6 @@ void KV_MeshRenderer::refresh() {
         m_mesh->m_bUVDirty = false;
         m_opaque.written = m_translucent.written = false;
     }
-    m_mesh->refreshBoundingBox();
 }
 
 KV_MeshRenderer::Binding KV_MeshRenderer::bind(const KV_Polygon& polygon) const {
@@ -104,7 +104,6 @@ void KV_MeshRenderer::rebuild() {
     }
     makeBatches(m_opaque, opaque);
     makeBatches(m_translucent, translucent);
-    m_mesh->setPositionInvalid(true);
 }
 
 template <class Bound> void KV_MeshRenderer::makeBatches(Pass& pass, std::vector<Bound>& bound) {

@@ -75,7 +75,6 @@ void KV_RoomTracker::findRoom(KV_Document* document, const M_Vector3d& position)
         auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(entity);
         if (!mesh || !mesh->isVisible()) continue;
         if (!firstRoom && mesh->isRoom()) firstRoom = mesh;
-        mesh->refreshBoundingBox();
         const M_Vector3d &min = mesh->getBBoxMin(), &max = mesh->getBBoxMax();
         bool within = true;
         for (int axis = 0; axis < 3; ++axis)

@@ -12,10 +12,8 @@ KV_TriMeshRenderer::~KV_TriMeshRenderer() = default;
 bool KV_TriMeshRenderer::isVisible() {
     if (m_mesh->isGeometryDirty() || !m_built) {
         rebuild();
-        m_mesh->calculateBoundingBox();
         m_mesh->setGeometryDirty(false);
     }
-    m_mesh->refreshBoundingBox();
     KV_RenderingContext::getCurrent()->drawBoundingBoxHull(m_mesh, m_mesh->getObjectBBoxMin(),
                                                            m_mesh->getObjectBBoxMax(), {0, 160, 160});
     return KV_EntityRenderer::isVisible();

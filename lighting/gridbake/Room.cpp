@@ -48,7 +48,6 @@ int stepIn(const KV_LevelEntityVolLightingBox& box, const KV_LevelEntityMesh& ro
 } // namespace
 
 void Room::buildScene() {
-    mesh.calculateBoundingBox(); // that of the file may be older than the room's place
     if (!mesh.getBoundingBSP())
         R_throw<GridbakeException>("Cannot create bounding BSP for room '%s'!", mesh.getName().GetString());
     for (const KV_Polygon& wall : mesh.m_polygons)

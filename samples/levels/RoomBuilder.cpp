@@ -89,7 +89,6 @@ KV_LevelEntityMesh* RoomBuilder::addRoom(const char* name, const Vector& from, c
     KV_Material* const materials[] = {tiles, plaster, bricks, bricks, bricks, bricks};
     for (std::size_t i = 0; i < faces.size(); ++i) room->addFace(faces[i], materials[i]);
     room->m_meshProperties.soundEnvironment = "Hall";
-    room->calculateBoundingBox();
     return room;
 }
 
@@ -148,7 +147,6 @@ void RoomBuilder::letMove(KV_LevelEntityMesh& mesh, const char* keyframe, const 
     mesh.setRotation(place.rotation);
     mesh.addKeyframe(keyframe);
     mesh.gotoKeyframe(start);
-    mesh.calculateBoundingBox();
     for (const auto& [name, from, to] : {std::tuple{there, start, end}, {back, end, start}}) {
         std::unique_ptr<KV_MeshAnimation> animation = mesh.accessAnimations()->allocate();
         animation->setStartFrame(from);

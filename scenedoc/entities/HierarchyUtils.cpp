@@ -38,8 +38,6 @@ bool roomContains(KV_LevelEntity* entity, const Vector& position) {
 // Far quicker than by the room's walls, which decide: rounding must not count here.
 bool boxContains(KV_LevelEntity* entity, const Vector& position) {
     constexpr double margin = 0.01;
-    // What has moved since it was last drawn still has its old box, and hidden rooms are not drawn.
-    entity->refreshBoundingBox();
     for (int axis = 0; axis < 3; ++axis)
         if (position[axis] < entity->getBBoxMin()[axis] - margin ||
             position[axis] > entity->getBBoxMax()[axis] + margin)
@@ -223,16 +221,11 @@ int getImageIndex(const KV_LevelEntity* entity, bool plain, int& overlay) {
 void calculateBoundingBoxLocal(const KV_MeshInterface* mesh, Vector& min, Vector& max) {
     KV_LevelEntity::clearBoundingBox(min, max);
     if (const auto* polygonMesh = dynamic_cast<const KV_Mesh*>(mesh)) {
-        for (const KV_Polygon& polygon : polygonMesh->m_polygons) {
-            for (const KV_Edge& edge : polygon.m_edges)
-                KV_LevelEntity::checkBoundingBox(edge.getLocal(0), min, max);
-            if (!polygon.m_edges.empty()) continue;
-            for (const KV_Vertex* vertex : polygon.m_vertices)
-                KV_LevelEntity::checkBoundingBox(vertex->m_local, min, max);
-        }
+        min = polygonMesh->getObjectBBoxMin();
+        max = polygonMesh->getObjectBBoxMax();
     } else if (const auto* triMesh = dynamic_cast<const KV_LevelEntityTriMesh*>(mesh)) {
-        for (const KV_TMVertex& vertex : triMesh->getVertices())
-            KV_LevelEntity::checkBoundingBox(vertex.m_position, min, max);
+        min = triMesh->getObjectBBoxMin();
+        max = triMesh->getObjectBBoxMax();
     }
 }
 

@@ -38,7 +38,7 @@ KV_LevelEntity& KV_LevelEntity::operator=(const KV_LevelEntity& other) {
     m_boundingRadius = other.m_boundingRadius;
     m_pDocument = other.m_pDocument;
     m_generalProperties = other.m_generalProperties;
-    m_bPositionInvalid = true;
+    invalidateBounds();
     m_bExpanded = false;
     takeName(other.m_name);
     return *this;
@@ -178,14 +178,12 @@ void KV_LevelEntity::add(KV_LevelEntity* child, bool keepWorldPlacement) {
     static std::uint32_t lastRank = 0;
     child->m_rank = ++lastRank;
     m_childNames.insert(child->m_name, child);
-    child->m_bPositionInvalid = true;
     if (KV_HierarchyManagerInterface* manager = KV_Scenedoc::getHierarchyManagerInterface())
         manager->entityAddedNotification(child);
 
     if (keepWorldPlacement) {
         makeChild(child, oldParent);
         child->handleOwnHierarchy();
-        if (auto* mesh = dynamic_cast<KV_Mesh*>(child)) mesh->calculateBoundingBox();
     }
 }
 

@@ -17,6 +17,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <utility>
 
 class E_FSM;
 class KV_Document;
@@ -150,11 +151,11 @@ public:
     void changeSpace(KV_LevelEntity* other);
     virtual void changeSpaceExplicit(const M_Matrix4x3d& space); // children stay where they are
 
-    // --- bounds and picking
-    const M_Vector3d& getBBoxMin() const { return m_bboxMin; }
-    const M_Vector3d& getBBoxMax() const { return m_bboxMax; }
-    double getBoundingRadius() const { return m_boundingRadius; }
-    virtual void refreshBoundingBox() {} // when the entity has moved since; most kinds have done so by then
+    // --- bounds and picking. Bounds are worked out when somebody asks, if the entity has changed since.
+    const M_Vector3d& getBBoxMin() const { return updateBounds(), m_bboxMin; }
+    const M_Vector3d& getBBoxMax() const { return updateBounds(), m_bboxMax; }
+    double getBoundingRadius() const { return updateBounds(), m_boundingRadius; }
+    virtual void calculateBoundingBox() {}
     static void checkBoundingBox(const M_Vector3d& point, M_Vector3d& min, M_Vector3d& max);
     static void clearBoundingBox(M_Vector3d& min, M_Vector3d& max);
     virtual bool intersectRay(M_Vector3d& hit, double& distance, const M_Vector3d& origin,
@@ -167,8 +168,6 @@ public:
     virtual void invalidateObject(bool geometry);
     virtual void invalidateMapping();
     void invalidatePosition();
-    bool isPositionInvalid() const { return m_bPositionInvalid; }
-    void setPositionInvalid(bool invalid) { m_bPositionInvalid = invalid; }
     KV_EntityRendererInterface* getRenderer() const { return m_pRenderer.get(); }
 
     // --- state machine
@@ -187,7 +186,12 @@ protected:
     // For a child.
     CString getNextUniqueName(const CString& wanted) const { return m_childNames.getNextUniqueName(wanted); }
     static M_Matrix4x3d inverse(const M_Matrix4x3d& placement);
-    void placeIn(const M_Vector3d& parentPosition, const M_Matrix3d& parentRotation);
+    // Whether it stands elsewhere now.
+    bool placeIn(const M_Vector3d& parentPosition, const M_Matrix3d& parentRotation);
+    void invalidateBounds() { m_bBoundsInvalid = true; }
+    void updateBounds() const {
+        if (std::exchange(m_bBoundsInvalid, false)) const_cast<KV_LevelEntity*>(this)->calculateBoundingBox();
+    }
     // Asks the host for the entity's renderer, unless it has one or the host draws nothing. Kinds call it
     // where they are copied, since every entity of a level starts as a copy.
     using RendererMaker = KV_EntityRendererInterface* (KV_EntityRendererFactory::*)(KV_LevelEntity*);
@@ -213,7 +217,7 @@ private:
     void countEnemy(const KV_LevelEntity* child, int change) const;
     bool isGameplayCriticalBelow() const;
 
-    bool m_bPositionInvalid = true;
+    mutable bool m_bBoundsInvalid = true;
     KV_Document* m_pDocument = nullptr;
     R_StringI m_qualifiedName;
     CString m_name;

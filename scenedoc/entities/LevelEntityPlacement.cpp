@@ -46,10 +46,13 @@ void KV_LevelEntity::handleHierarchy(const Vector& parentPosition, const Matrix&
     for (KV_LevelEntity* child : m_children) child->handleHierarchy(m_worldPosition, m_worldRotation, force);
 }
 
-void KV_LevelEntity::placeIn(const Vector& parentPosition, const Matrix& parentRotation) {
-    m_worldPosition = m_position * parentRotation + parentPosition;
-    m_worldRotation = m_rotation * parentRotation;
+bool KV_LevelEntity::placeIn(const Vector& parentPosition, const Matrix& parentRotation) {
+    const Vector position = std::exchange(m_worldPosition, m_position * parentRotation + parentPosition);
+    const Matrix rotation = std::exchange(m_worldRotation, m_rotation * parentRotation);
     m_inverseWorldRotation = m_worldRotation.transposed();
+    if (position == m_worldPosition && rotation == m_worldRotation) return false;
+    invalidateBounds();
+    return true;
 }
 
 // Rotations were made from single-precision sines: transposing them would move a child a little with every
@@ -116,9 +119,10 @@ bool KV_LevelEntity::intersectRay(Vector&, double&, const Vector&, const Vector&
 
 bool KV_LevelEntity::rayToBoundingVolume(double* distance, const Vector& origin, const Vector& direction,
                                          bool relative) const {
+    const double radius = getBoundingRadius();
     double entry, exit;
-    if (m_boundingRadius == 0 || !intersectSphere(relative ? origin : origin - m_worldPosition, direction,
-                                                  m_boundingRadius, entry, exit))
+    if (radius == 0 ||
+        !intersectSphere(relative ? origin : origin - m_worldPosition, direction, radius, entry, exit))
         return false;
     if (distance) *distance = std::max(entry, 0.0);
     return true;
@@ -138,7 +142,7 @@ bool KV_LevelEntity::intersectSphere(const Vector& origin, const Vector& directi
 // Derived data
 
 void KV_LevelEntity::invalidateObject(bool geometry) {
-    m_bPositionInvalid = true;
+    invalidateBounds();
     for (KV_LevelEntity* child : m_children) child->invalidateObject(geometry);
 }
 
@@ -147,6 +151,6 @@ void KV_LevelEntity::invalidateMapping() {
 }
 
 void KV_LevelEntity::invalidatePosition() {
-    m_bPositionInvalid = true;
+    invalidateBounds();
     for (KV_LevelEntity* child : m_children) child->invalidatePosition();
 }

@@ -102,6 +102,7 @@ void KV_LevelEntityPrefabContent::calculateBoundingBox() {
             m_bboxMax[axis] = std::max(m_bboxMax[axis], max[axis]);
         }
     }
+    invalidateBounds(); // what stands below does not tell when it changes
 }
 
 void KV_LevelEntityPrefabContent::loadEntitySpecificData(R_MemoryFile& file) {

@@ -52,7 +52,7 @@ public:
     KV_LevelEntityPrefabContent();
     KV_LevelEntityPrefabContent(const KV_LevelEntityPrefabContent& other);
 
-    void calculateBoundingBox(); // around everything below it
+    void calculateBoundingBox() override; // around everything below it
 
     KV_LevelEntity* clone() const override;
     void acceptACVisitor(KV_AcyclicLevelVisitor& visitor) override { KV_accept(visitor, *this); }

@@ -60,8 +60,8 @@ void KV_LevelEntity::load(R_MemoryFile& file) {
 void KV_LevelEntity::saveCommonEntityData(R_MemoryFile& file) const {
     file << static_cast<int>(m_typeId);
     file.createChunk(0, KAVRO_LVL_ENTITY_VERSION);
-    file << R_ULong(m_savedIdentity) << m_position << m_rotation << m_bboxMin << m_bboxMax
-         << m_boundingRadius;
+    file << R_ULong(m_savedIdentity) << m_position << m_rotation << getBBoxMin() << getBBoxMax()
+         << getBoundingRadius();
     file << m_generalProperties.visible << m_generalProperties.excludedFromGame
          << m_generalProperties.excludedFromLighting << m_generalProperties.exportRegroupingEnabled
          << m_generalProperties.gameplayCritical;
@@ -86,6 +86,7 @@ void KV_LevelEntity::loadCommonEntityData(R_MemoryFile& file) {
         if (identity != 0u) KV_FSMChangeManager::g_mapLevelEntityDeSerialisationMap[identity] = this;
     }
     data >> m_position >> m_rotation >> m_bboxMin >> m_bboxMax >> m_boundingRadius;
+    invalidateBounds(); // files may hold older ones
     data >> m_generalProperties.visible >> m_generalProperties.excludedFromGame >>
         m_generalProperties.excludedFromLighting;
     if (version > 2) data >> m_generalProperties.exportRegroupingEnabled;

@@ -10,15 +10,12 @@
 
 #include <algorithm>
 
-KV_LevelEntityTriMesh::KV_LevelEntityTriMesh() : KV_LevelEntity(KV_TYPE_TRI_MESH, KV_PICTURE_TRI_MESH) {
-    clearBoundingBox(m_objectBBoxMin, m_objectBBoxMax);
-}
+KV_LevelEntityTriMesh::KV_LevelEntityTriMesh() : KV_LevelEntity(KV_TYPE_TRI_MESH, KV_PICTURE_TRI_MESH) {}
 
 KV_LevelEntityTriMesh::KV_LevelEntityTriMesh(const KV_LevelEntityTriMesh& other)
     : KV_LevelEntity(other), m_meshProperties(other.m_meshProperties),
       m_sourceFileName(other.m_sourceFileName), m_sourceObjectName(other.m_sourceObjectName),
       m_bDynamic(other.m_bDynamic), m_animation(other.m_animation) {
-    clearBoundingBox(m_objectBBoxMin, m_objectBBoxMax);
     referenceLightmap(other.m_lightmapID);
     createRenderer(&KV_EntityRendererFactory::createTriMeshRenderer);
 }
@@ -27,8 +24,6 @@ KV_LevelEntityTriMesh& KV_LevelEntityTriMesh::operator=(const KV_LevelEntityTriM
     if (this == &other) return *this;
     dereferenceLightmap();
     KV_LevelEntity::operator=(other);
-    m_objectBBoxMin = other.m_objectBBoxMin;
-    m_objectBBoxMax = other.m_objectBBoxMax;
     m_meshProperties = other.m_meshProperties;
     m_sourceFileName = other.m_sourceFileName;
     m_sourceObjectName = other.m_sourceObjectName;
@@ -72,6 +67,7 @@ void KV_LevelEntityTriMesh::discardGeometry(bool keepTriangles) {
     std::vector<KV_TMVertex>().swap(m_vertices);
     if (!keepTriangles) std::vector<KV_TMTriangle>().swap(m_triangles);
     m_bGeometryDirty = true;
+    invalidateBounds();
     createRenderer(&KV_EntityRendererFactory::createTriMeshRenderer);
 }
 
@@ -148,12 +144,6 @@ void KV_LevelEntityTriMesh::calculateBoundingBox() {
     m_boundingRadius = static_cast<float>(radius);
 }
 
-void KV_LevelEntityTriMesh::refreshBoundingBox() {
-    if (!isPositionInvalid()) return;
-    calculateBoundingBox();
-    setPositionInvalid(false);
-}
-
 void KV_LevelEntityTriMesh::changeSpaceExplicit(const M_Matrix4x3d& space) {
     const M_Matrix4x3d old(getRotation(), getPosition());
     const M_Matrix4x3d change = old * inverse(space);
@@ -167,9 +157,9 @@ void KV_LevelEntityTriMesh::changeSpaceExplicit(const M_Matrix4x3d& space) {
         for (const auto& [name, keyframe] : *keyframes) keyframe->setMatrix(back * keyframe->getMatrix());
         if (accessAnimations()) accessAnimations()->updateKeyframes();
     }
+    invalidateBounds();
     KV_LevelEntity::changeSpaceExplicit(space);
     handleOwnHierarchy();
-    calculateBoundingBox();
 }
 
 bool KV_LevelEntityTriMesh::intersectRay(M_Vector3d& hit, double& distance, const M_Vector3d& origin,

@@ -26,7 +26,10 @@ public:
     const R_StringI& getSourceObjectName() const { return m_sourceObjectName; }
     void setSourceObjectName(const R_StringI& name) { m_sourceObjectName = name; }
     const std::vector<KV_TMVertex>& getVertices() const { return m_vertices; }
-    std::vector<KV_TMVertex>& accessVertices() { return m_vertices; }
+    std::vector<KV_TMVertex>& accessVertices() { // for writing at once
+        invalidateBounds();
+        return m_vertices;
+    }
     const std::vector<KV_TMTriangle>& getTriangles() const { return m_triangles; }
     std::vector<KV_TMTriangle>& accessTriangles() { return m_triangles; }
     bool isGeometryDirty() const { return m_bGeometryDirty; }
@@ -38,10 +41,9 @@ public:
         m_bLightmapReferenced = true;
     }
     const KV_TMTriangle* getLastHitTriangle() const;
-    const M_Vector3d& getObjectBBoxMin() const { return m_objectBBoxMin; }
-    const M_Vector3d& getObjectBBoxMax() const { return m_objectBBoxMax; }
-    void calculateBoundingBox();
-    void refreshBoundingBox() override;
+    const M_Vector3d& getObjectBBoxMin() const { return updateBounds(), m_objectBBoxMin; }
+    const M_Vector3d& getObjectBBoxMax() const { return updateBounds(), m_objectBBoxMax; }
+    void calculateBoundingBox() override;
     void discardGeometry(bool keepTriangles);
 
     KV_LevelEntity* clone() const override;

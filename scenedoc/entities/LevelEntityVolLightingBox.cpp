@@ -46,17 +46,6 @@ void KV_LevelEntityVolLightingBox::loadEntitySpecificData(R_MemoryFile& file) {
     data >> m_size >> m_resolution;
 }
 
-void KV_LevelEntityVolLightingBox::handleHierarchy(const M_Vector3d& parentPosition,
-                                                   const M_Matrix3d& parentRotation, bool force) {
-    KV_LevelEntity::handleHierarchy(parentPosition, parentRotation, force);
-    calculateBoundingBox();
-}
-
-void KV_LevelEntityVolLightingBox::invalidateObject(bool geometry) {
-    KV_LevelEntity::invalidateObject(geometry);
-    calculateBoundingBox();
-}
-
 // Cuts the ray with the three pairs of faces. A ray from inside hits where it leaves.
 bool KV_LevelEntityVolLightingBox::intersectRay(M_Vector3d& hit, double& distance, const M_Vector3d& origin,
                                                 const M_Vector3d& direction, bool, bool inObjectSpace,

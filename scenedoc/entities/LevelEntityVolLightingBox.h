@@ -12,22 +12,22 @@ public:
     KV_LevelEntityVolLightingBox(const KV_LevelEntityVolLightingBox& other);
 
     const M_Vector3d& getSize() const { return m_size; } // of the whole box, not from its centre
-    void setSize(const M_Vector3d& size) { m_size = size; }
+    void setSize(const M_Vector3d& size) {
+        m_size = size;
+        invalidateBounds();
+    }
     int getResolution() const { return m_resolution; }
     void setResolution(int resolution) { m_resolution = resolution; }
     bool inside(const M_Vector3d& worldPoint) const; // the faces are outside
-    void calculateBoundingBox();
+    void calculateBoundingBox() override;
 
     KV_LevelEntity* clone() const override;
     void acceptACVisitor(KV_AcyclicLevelVisitor& visitor) override { KV_accept(visitor, *this); }
     void loadEntitySpecificData(R_MemoryFile& file) override;
     void saveEntitySpecificData(R_MemoryFile& file) const override;
-    void handleHierarchy(const M_Vector3d& parentPosition, const M_Matrix3d& parentRotation,
-                         bool force) override;
     bool intersectRay(M_Vector3d& hit, double& distance, const M_Vector3d& origin,
                       const M_Vector3d& direction, bool cullBackFaces, bool inObjectSpace,
                       PolygonFilter skip) override;
-    void invalidateObject(bool geometry) override;
     bool onCanAdd(int typeId) const override { return typeId == KV_TYPE_VOL_LIGHTING_BOX; }
 
 private:

@@ -5,10 +5,7 @@
 #include "scenedoc/document/SharedDB.h"
 
 KV_UISphereEntity::KV_UISphereEntity(KV_EntityTypeId typeId, KV_EntityPicture picture, double radius)
-    : KV_LevelEntity(typeId, picture), m_radius(radius) {
-    m_boundingRadius = radius;
-    calculateBoundingBox();
-}
+    : KV_LevelEntity(typeId, picture), m_radius(radius) {}
 
 KV_UISphereEntity::KV_UISphereEntity(const KV_UISphereEntity& other)
     : KV_LevelEntity(other), m_radius(other.m_radius), m_sharedDBName(other.m_sharedDBName) {}
@@ -21,7 +18,7 @@ KV_UISphereEntity& KV_UISphereEntity::operator=(const KV_UISphereEntity& other) 
 }
 
 void KV_UISphereEntity::setRadius(double radius) {
-    m_radius = m_boundingRadius = radius;
+    m_radius = radius;
     invalidateObject(true);
 }
 
@@ -47,7 +44,6 @@ void KV_UISphereEntity::loadEntitySpecificData(R_MemoryFile& file) {
 void KV_UISphereEntity::handleHierarchy(const M_Vector3d& parentPosition, const M_Matrix3d& parentRotation,
                                         bool force) {
     placeIn(parentPosition, parentRotation);
-    calculateBoundingBox();
     for (KV_LevelEntity* child : getChildren())
         child->handleHierarchy(m_worldPosition, m_worldRotation, force);
 }
@@ -67,12 +63,8 @@ bool KV_UISphereEntity::intersectRay(M_Vector3d& hit, double& distance, const M_
     return true;
 }
 
-void KV_UISphereEntity::invalidateObject(bool geometry) {
-    KV_LevelEntity::invalidateObject(geometry);
-    calculateBoundingBox();
-}
-
 void KV_UISphereEntity::calculateBoundingBox() {
+    m_boundingRadius = m_radius;
     m_bboxMax = {m_radius, m_radius, m_radius};
     m_bboxMin = -m_bboxMax;
 }

@@ -27,8 +27,7 @@ public:
     bool intersectRay(M_Vector3d& hit, double& distance, const M_Vector3d& origin,
                       const M_Vector3d& direction, bool cullBackFaces, bool inObjectSpace,
                       PolygonFilter skip) override;
-    void invalidateObject(bool geometry) override;
-    void calculateBoundingBox(); // in its own space
+    void calculateBoundingBox() override; // in its own space
 
 protected:
     KV_UISphereEntity(KV_EntityTypeId typeId, KV_EntityPicture picture, double radius = 1.0);

@@ -15,7 +15,6 @@
 bool KV_Mesh::m_bRenderTriangles = false;
 
 KV_Mesh::KV_Mesh() : KV_LevelEntity(KV_TYPE_MESH, KV_PICTURE_MESH) {
-    clearBoundingBox(m_localBBoxMin, m_localBBoxMax);
     accessGeneralProperties()->gameplayCritical = false; // until a designer says otherwise
 }
 
@@ -29,9 +28,6 @@ KV_Mesh& KV_Mesh::operator=(const KV_Mesh& other) {
     m_polygons.clear(); // while the document, which counts their lightmaps, is still theirs
 
     KV_LevelEntity::operator=(other);
-    m_center = other.m_center;
-    m_localBBoxMin = other.m_localBBoxMin;
-    m_localBBoxMax = other.m_localBBoxMax;
     m_vertices = other.m_vertices;
     setGeometryDirty();
     m_bUVDirty = m_bLightingDirty = true;
@@ -150,7 +146,6 @@ KV_Vertex* KV_Mesh::addVertex(const M_Vector3d& position) {
     KV_Vertex* vertex = addVertex();
     vertex->m_local = position;
     vertex->m_world = worldTransform(position);
-    checkBoundingBox(vertex->m_world, m_bboxMin, m_bboxMax);
     return vertex;
 }
 

@@ -92,13 +92,20 @@ public:
     void texturize(KV_Material* material, bool fitTiles);
     void triangulizeAll(bool convexify);
     double getCellSize(double reach) const; // that suits a KV_PointGrid over the mesh
-    void setGeometryDirty() { m_bGeometryDirty = m_bBSPDirty = true; }
+    // Who writes vertices or polygons directly calls it after that, or the mesh keeps its former bounds and
+    // looks; transform() then places the corners in the world.
+    void setGeometryDirty() {
+        m_bGeometryDirty = m_bBSPDirty = true;
+        invalidateBounds();
+    }
     bool isTrigger() const { return m_pTriggerProperties != nullptr; }
 
     // --- placement, bounds
     void transform();
-    void calculateBoundingBox();
-    void refreshBoundingBox() override;
+    void calculateBoundingBox() override;
+    const M_Vector3d& getObjectBBoxMin() const { return updateBounds(), m_localBBoxMin; }
+    const M_Vector3d& getObjectBBoxMax() const { return updateBounds(), m_localBBoxMax; }
+    const M_Vector3d& getCenter() const { return updateBounds(), m_center; } // the mean of all corners
     void relocateCenter(double step);
     void scale(const M_Vector3d& factors, const M_Vector3d& pivot, const M_Matrix4x3d* frame);
     void mirror(const M_Plane3d& worldPlane, bool parentMirrored);
@@ -169,7 +176,6 @@ public:
     void calculateVertexNormalsForTriangles(std::map<const KV_Triangle*, std::vector<M_Vector3d>>& normals);
 
     // --- data; tools read it directly
-    M_Vector3d m_center;
     std::deque<KV_Vertex> m_vertices;
     R_DLList<KV_Polygon> m_polygons;
     bool m_bGeometryDirty = true, m_bUVDirty = true, m_bLightingDirty = true, m_bBSPDirty = true;
@@ -180,7 +186,6 @@ public:
     bool m_bDynamic = false;
     std::unique_ptr<KV_TriggerProperties> m_pTriggerProperties;
     KV_Animation m_animation;
-    M_Vector3d m_localBBoxMin, m_localBBoxMax;
 
 protected:
     KV_Mesh();
@@ -195,6 +200,7 @@ private:
     KV_Polygon* addCopy(const KV_Polygon& source); // without edges, and without its portal or light
     R_DLList<KV_Polygon>::iterator erase(R_DLList<KV_Polygon>::iterator polygon);
 
+    M_Vector3d m_center, m_localBBoxMin, m_localBBoxMax;
     std::unique_ptr<KV_BSPTree> m_pBoundingBSP;
     // The vertices that are to become one, under the first of them; the others' entries are empty.
     std::vector<std::vector<int>> m_weldGroups;

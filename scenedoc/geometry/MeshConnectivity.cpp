@@ -184,7 +184,6 @@ std::pair<KV_Mesh*, KV_Mesh*> KV_Mesh::separate(KV_Polygon* start, std::vector<K
             }
         }
         part.mesh->relocateCenter(step);
-        part.mesh->calculateBoundingBox();
         part.mesh->handleOwnHierarchy();
         part.mesh->m_meshProperties = m_meshProperties;
     }

@@ -60,12 +60,6 @@ void KV_Mesh::transform() {
     for (KV_Vertex& vertex : m_vertices) vertex.m_world = worldTransform(vertex.m_local);
 }
 
-void KV_Mesh::refreshBoundingBox() {
-    if (!isPositionInvalid()) return;
-    calculateBoundingBox();
-    setPositionInvalid(false);
-}
-
 void KV_Mesh::calculateBoundingBox() {
     clearBoundingBox(m_bboxMin, m_bboxMax);
     clearBoundingBox(m_localBBoxMin, m_localBBoxMax);
@@ -101,10 +95,7 @@ void KV_Mesh::relocateCenter(double step) {
 }
 
 void KV_Mesh::handleHierarchy(const Vector& parentPosition, const Matrix& parentRotation, bool force) {
-    const Placement before(m_worldRotation, m_worldPosition);
-    placeIn(parentPosition, parentRotation);
-    // The solid stands in world space.
-    if (m_worldPosition != before.translation || m_worldRotation != before.rotation) m_bBSPDirty = true;
+    if (placeIn(parentPosition, parentRotation)) m_bBSPDirty = true; // the solid stands in world space
     for (KV_Polygon& polygon : m_polygons) polygon.m_worldNormal = polygon.m_normal * m_worldRotation;
     transform();
     for (KV_LevelEntity* child : getChildren())
@@ -123,7 +114,6 @@ void KV_Mesh::changeSpaceExplicit(const Placement& space) {
     setGeometryDirty();
     KV_LevelEntity::changeSpaceExplicit(space);
     handleOwnHierarchy();
-    calculateBoundingBox();
 }
 
 void KV_Mesh::scale(const Vector& factors, const Vector& pivot, const Placement* frame) {
@@ -161,7 +151,6 @@ void KV_Mesh::scale(const Vector& factors, const Vector& pivot, const Placement*
     }
     invalidateObject(true);
     handleOwnHierarchy();
-    calculateBoundingBox();
     // Between two keyframes a mesh turns about its pivot, which has to lie where it lay in the mesh.
     if (accessKeyframes()) changeSpaceExplicit({here.rotation, here.translation * inParent});
 }

@@ -410,6 +410,7 @@ void KV_Mesh::reworkVerticesWithoutWelding() {
         }
         vertex.m_local = positionOnPlanes(vertex.m_local, planes);
     }
+    setGeometryDirty();
     transform();
 }
 

@@ -147,7 +147,6 @@ KV_CommandResult KV_StopPrefabEditingCommand::execute(KV_CommandParams*) {
         AfxMessageBox(error, MB_OK | MB_ICONSTOP);
         return result;
     }
-    prefab->invalidatePosition();
     selection.add(prefab);
     return result;
 }

@@ -128,7 +128,6 @@ struct Level : MFC_KavroDoc {
             polygon->triangulize(true);
             shape.m_polygons.clear();
         }
-        mesh->calculateBoundingBox();
         return mesh;
     }
     // The next benchmark begins with an empty level.

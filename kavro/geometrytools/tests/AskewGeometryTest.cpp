@@ -50,7 +50,6 @@ protected:
         hall->addFace(floor);
         hall->addFace({ceiling.rbegin(), ceiling.rend()});
         hall->invalidateObject(true);
-        hall->calculateBoundingBox();
         return hall;
     }
 

@@ -230,10 +230,9 @@ TEST_F(MeshBooleanTest, ACutEndsWhereAnOpenMeshIsOpen) {
         const auto cap = [&](const Mesh& mesh) {
             const Mesh half = combine(square, mesh, Cut);
             EXPECT_EQ(std::string(last.error), "") << round;
-            half->calculateBoundingBox();
             for (int axis = 0; axis < 3; ++axis) {
-                EXPECT_GE(half->m_localBBoxMin[axis], -1e-6) << round;
-                EXPECT_LE(half->m_localBBoxMax[axis], high[axis] + 1e-6) << round;
+                EXPECT_GE(half->getObjectBBoxMin()[axis], -1e-6) << round;
+                EXPECT_LE(half->getObjectBBoxMax()[axis], high[axis] + 1e-6) << round;
             }
             double area = 0;
             for (const KV_Polygon* part : partsOf(square->m_polygons.front())) area += part->calcArea();

@@ -142,7 +142,6 @@ TEST_F(MeshToolsTest, SeparatesWhatDoesNotHangTogether) {
         EXPECT_TRUE(document.getUndoStack()->isEmpty());
         addRoom(*mesh, {1, 1, 1}, {2, 2, 2}); // they touch at a corner
         mesh->invalidateObject(true);
-        mesh->calculateBoundingBox();
         add<KV_LevelEntityRadiosityLight>(mesh, "Lamp")->setRadiosityPolygon(&mesh->m_polygons[1]);
         add<KV_LevelEntityRadiosityLight>(mesh, "Lamp2")->setRadiosityPolygon(&mesh->m_polygons[7]);
         auto* const group = add<KV_LevelEntityPolygonGroup>(mesh, "Group");

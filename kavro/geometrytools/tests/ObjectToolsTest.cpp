@@ -37,7 +37,6 @@ protected:
         addRoom(*mesh, {}, b - a);
         mesh->flipFaces(); // seen from outside
         mesh->invalidateObject(true);
-        mesh->calculateBoundingBox();
         return mesh;
     }
     static KV_LevelEntityMesh* find(const char* name) {

@@ -90,7 +90,7 @@ protected:
     void cutPortal(KV_LevelEntityMesh& mesh) {
         if (mesh.isDynamic() || mesh.isTrigger()) return;
         const int axis = upTo(3), x = (axis + 1) % 3, y = (axis + 2) % 3;
-        const M_Vector3d low = mesh.m_localBBoxMin, high = mesh.m_localBBoxMax;
+        const M_Vector3d low = mesh.getObjectBBoxMin(), high = mesh.getObjectBBoxMax();
         if (high[x] - low[x] < 0.01 || high[y] - low[y] < 0.01) return;
         std::vector<Vector> outline(4, low + (high - low) * (upTo(3) + 1) / 4);
         for (const int corner : {0, 1, 2, 3}) {
@@ -136,7 +136,6 @@ protected:
 
     // Along an axis or askew. Open or not, a mesh does not grow by it.
     void splitObject(KV_LevelEntityMesh& mesh) {
-        mesh.calculateBoundingBox();
         const M_Vector3d low = mesh.getBBoxMin(), high = mesh.getBBoxMax();
         const std::vector<KV_LevelEntityMesh*> before = meshes();
         KV_Grid& grid = *document.getGrid();
@@ -146,7 +145,6 @@ protected:
         if (!splitMesh(&mesh, &label)) return;
         for (KV_LevelEntityMesh* half : meshes()) {
             if (std::find(before.begin(), before.end(), half) != before.end()) continue;
-            half->calculateBoundingBox();
             for (int axis = 0; axis < 3; ++axis)
                 if (half->getBBoxMin()[axis] < low[axis] - 0.001 ||
                     half->getBBoxMax()[axis] > high[axis] + 0.001)

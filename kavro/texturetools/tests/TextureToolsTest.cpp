@@ -63,7 +63,6 @@ protected:
         room->texturize(letter, false);
         room->setPosition({100, 0, 100});
         room->invalidateObject(true);
-        room->calculateBoundingBox();
         document()->accessCamera()->setPosition(101, 1.5, 101);
         document()->accessCamera()->setTarget(108, 1.5, 108);
         document()->notifyDocObservers(nullptr);

@@ -41,7 +41,6 @@ public:
             m_rooms[cell] = room;
             for (int axis = 0; axis < 3; ++axis)
                 for (const int side : {0, 1}) addWall(*room, cell, axis, side);
-            room->calculateBoundingBox();
         });
         for (const auto& [place, opening] : m_openings) {
             const auto& [cell, axis] = place;

@@ -217,7 +217,6 @@ TEST(EntityKinds, ATriangleMeshIsPickedAndKeepsItsPlaceInANewSpace) {
     mesh->setRotation(Matrix().makeRotation({1, 1, 1}, 0.7f));
     mesh->setPosition({3, 2, 1});
     mesh->makeDynamic(false);
-    mesh->calculateBoundingBox();
 
     const Vector target = mesh->worldTransform({1, 1, 2});
     const Vector direction = mesh->worldTransform({0, 0, 1}) - mesh->getWorldPosition();
@@ -258,7 +257,6 @@ TEST(EntityKinds, APrefabsBoxHoldsItsContent) {
     content->add(light, true);
     light->setPosition({10, 0, 0});
     content->add(new KV_LevelEntityPortal(), true);
-    content->calculateBoundingBox();
     EXPECT_EQ(content->getBBoxMin(), Vector(9.5, -0.5, -0.5));
     EXPECT_EQ(content->getBBoxMax(), Vector(10.5, 0.5, 0.5));
 }

@@ -134,6 +134,21 @@ TEST_F(EntityRecord, NothingIsLostOfAnyKind) {
     EXPECT_THAT(messages, testing::IsEmpty());
 }
 
+// Others take them as they are, and nobody needs to have drawn the entity there.
+TEST_F(EntityRecord, BoundsAreThoseOfItsPlace) {
+    KV_LevelEntityMesh* const room = createRoom();
+    EXPECT_EQ(room->getBBoxMin(), Vector());
+    room->setPosition({1, 2, 3});
+    const std::string saved = testkit::written([&](R_MemoryFile& file) { room->saveCommonEntityData(file); });
+    testkit::Reading file(saved);
+    int typeId;
+    file >> typeId;
+    KV_LevelEntityPolygonGroup reader; // which has no bounds of its own
+    reader.loadCommonEntityData(file);
+    EXPECT_EQ(reader.getBBoxMin(), Vector(1, 2, 3));
+    EXPECT_EQ(reader.getBBoxMax(), Vector(5, 6, 5));
+}
+
 TEST_F(EntityRecord, OldVersionsGetTheDefaultsOfTheirTime) {
     const struct {
         int typeId, version;

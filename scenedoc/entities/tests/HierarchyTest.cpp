@@ -22,7 +22,6 @@ KV_LevelEntityMesh* makeRoom(Level& level, const char* name, const Vector& from,
     auto* room = level.add<KV_LevelEntityMesh>(name);
     addRoom(*room, from, to).front()->m_pExitDestination = &elsewhere;
     room->handleOwnHierarchy();
-    room->calculateBoundingBox();
     return room;
 }
 
@@ -174,7 +173,6 @@ TEST(Hierarchy, OnlyRoomsMayStandOnTopOfAnExportedLevel) {
         yard->m_polygons, [](const KV_Polygon& polygon) { return polygon.m_normal.y < -0.9; }));
     yard->setPosition({0, -50, 0});
     yard->handleOwnHierarchy();
-    yard->calculateBoundingBox();
     auto* const crate = makeRoom(level, "Crate", {10, 10, 10}, {11, 11, 11});
     for (KV_LevelEntityMesh* mesh : {yard, crate}) mesh->m_polygons.front().m_pExitDestination = nullptr;
     for (KV_Polygon& polygon : crate->m_polygons) polygon.m_normal = -polygon.m_normal;

@@ -108,7 +108,6 @@ void load(benchmark::State& state) {
 void pick(benchmark::State& state) {
     KV_Document document;
     KV_Mesh* mesh = makeTiles(document, static_cast<int>(state.range(0)));
-    mesh->calculateBoundingBox();
     const double middle = std::sqrt(state.range(0)) / 2;
     for (auto _ : state) {
         Vector hit;

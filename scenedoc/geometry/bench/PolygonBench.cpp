@@ -120,7 +120,6 @@ struct Hall {
         const double s = size, y = Ceiling;
         mesh.addFace({{0, y, 0}, {s, y, 0}, {s, y, s}, {0, y, s}});
         mesh.transform();
-        mesh.calculateBoundingBox();
     }
 
     static constexpr int Ceiling = 6;

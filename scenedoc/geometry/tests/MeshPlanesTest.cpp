@@ -85,9 +85,8 @@ TEST_F(MeshPlanesTest, WallsFollowTheFloor) {
     const auto faces = addRoom(*mesh, {0, 0, 0}, {2, 2, 2});
     mesh->transform();
     ASSERT_TRUE(mesh->movePolygonPlaneWorker(faces[0], 0.5, 0.5, false, {}, {}));
-    mesh->calculateBoundingBox();
-    EXPECT_EQ(mesh->m_localBBoxMin, Vector(0, 0.5, 0));
-    EXPECT_EQ(mesh->m_localBBoxMax, Vector(2, 2, 2));
+    EXPECT_EQ(mesh->getObjectBBoxMin(), Vector(0, 0.5, 0));
+    EXPECT_EQ(mesh->getObjectBBoxMax(), Vector(2, 2, 2));
     EXPECT_NEAR(faces[2]->calcArea(), 3, 1e-9);
     EXPECT_TRUE(mesh->connected(nullptr));
 
@@ -112,8 +111,7 @@ TEST_F(MeshPlanesTest, FloorOfTilesMovesAsOne) {
         mesh->createVerticesInTJunctions(0.0005);
         mesh->temporaryCreateWeldGroupsAndWeldVertices(0.0005, 0.0005, report);
         ASSERT_TRUE(mesh->movePolygonPlaneWorker(tile, 0.5, 0.5, false, {}, {}));
-        mesh->calculateBoundingBox();
-        EXPECT_EQ(mesh->m_localBBoxMin.y, 0.5);
+        EXPECT_EQ(mesh->getObjectBBoxMin().y, 0.5);
         for (const KV_Polygon& polygon : mesh->m_polygons)
             for (const KV_Edge& edge : polygon.m_edges)
                 EXPECT_LT(polygon.getPlane().distance(edge.getLocal(0)), 1e-9);

@@ -155,9 +155,8 @@ TEST_F(MeshTransformTest, AWidenedDoorStaysOnItsHinge) {
 TEST_F(MeshTransformTest, ScalesAlongItsAxesOrThoseOfAFrame) {
     addRoom(*mesh, {0, 0, 0}, {2, 2, 2});
     mesh->scale({2, 1, 1}, {1, 0, 0}, nullptr);
-    mesh->calculateBoundingBox();
-    expectNear(mesh->m_localBBoxMin, {-1, 0, 0});
-    expectNear(mesh->m_localBBoxMax, {3, 2, 2});
+    expectNear(mesh->getObjectBBoxMin(), {-1, 0, 0});
+    expectNear(mesh->getObjectBBoxMax(), {3, 2, 2});
 
     const Placement turned(M_Matrix3d().makeRotation({0, 0, 1}, 0.3f), {});
     mesh->scale({1.5, 1, 0.5}, {0, 0, 0}, &turned);
@@ -170,16 +169,14 @@ TEST_F(MeshTransformTest, ScalesAlongItsAxesOrThoseOfAFrame) {
 
 TEST_F(MeshTransformTest, BoundsOfAnEmptyMeshAreEmpty) {
     mesh->addVertex({5, 5, 5});
-    mesh->calculateBoundingBox();
-    EXPECT_GT(mesh->m_localBBoxMin.x, mesh->m_localBBoxMax.x);
+    EXPECT_GT(mesh->getObjectBBoxMin().x, mesh->getObjectBBoxMax().x);
     EXPECT_EQ(mesh->getBoundingRadius(), 0);
-    EXPECT_EQ(mesh->m_center, Vector());
+    EXPECT_EQ(mesh->getCenter(), Vector());
 }
 
 TEST_F(MeshTransformTest, RaysHitTheNearestFaceThatLooksAtThem) {
     mesh->setPosition({10, 0, 0});
     const auto faces = addRoom(*mesh, {-1, -1, -1}, {1, 1, 1});
-    mesh->calculateBoundingBox();
     const Vector from(5, 0.1, 0.2), along(1, 0, 0);
     Vector hit;
     double distance = 1000;

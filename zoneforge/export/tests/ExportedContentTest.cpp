@@ -481,7 +481,6 @@ TEST_F(ContentTest, TriggersOfMeshesHaveTheirShapeOrABox) {
         mesh->createFSM();
         mesh->m_meshProperties.setBoundingBoxHull(name[0] == 'B');
         mesh->m_meshProperties.collisions = name[0] != 'E';
-        mesh->calculateBoundingBox();
     }
     const Game game(exportLevel());
     ASSERT_EQ(game.level.getTriggerCount(), 3);

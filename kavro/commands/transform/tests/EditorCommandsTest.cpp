@@ -350,10 +350,7 @@ TEST_F(EditorCommandsTest, TheNextClickTellsTheNewParent) {
 
 TEST_F(EditorCommandsTest, MeshesAreStretchedAndGetPivots) {
     auto* const lamp = dynamic_cast<KV_LevelEntityMesh*>(entity("::Hall::Lamp"));
-    const auto size = [&] {
-        lamp->calculateBoundingBox();
-        return lamp->getBBoxMax() - lamp->getBBoxMin();
-    };
+    const auto size = [&] { return lamp->getBBoxMax() - lamp->getBBoxMin(); };
     const M_Vector3d before = size();
     click(lamp);
     gui::whenModal([](QWidget& widget) {

@@ -147,7 +147,6 @@ TEST_F(TransformTest, MirrorsAtTheGrid) {
     EXPECT_EQ(press(mirror), KV_DOCUMENT_CHANGED);
     EXPECT_NEAR((inside->getWorldPosition() - Vector(6.5, 0.5, 0.5)).length(), 0, 1e-6);
     EXPECT_NEAR((staying->getWorldPosition() - Vector(5, 5, 5)).length(), 0, 1e-6);
-    mesh->calculateBoundingBox();
     EXPECT_NEAR((mesh->getBBoxMin() - Vector(6, 0, 0)).length(), 0, 1e-6);
     EXPECT_EQ(light().min, M_Vector3(6, 0, 0));
     EXPECT_EQ(light().max, M_Vector3(7, 1, 1));
