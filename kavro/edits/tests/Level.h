@@ -108,7 +108,34 @@ inline std::string propertiesOf(const KV_LevelEntity& entity) {
     return {reinterpret_cast<const char*>(file.getAddress()), file.getSize()};
 }
 
+// What follows from an entity's place and shape is kept until it hears of a change. Here shows who changes
+// one and keeps quiet.
+inline void expectToBeUpToDate(KV_LevelEntity* entity) {
+    SCOPED_TRACE(entity->generateQualifiedName().c_str());
+    const KV_LevelEntity* const parent = entity->getParent();
+    const M_Vector3d place = parent ? parent->worldTransform(entity->getPosition()) : entity->getPosition();
+    EXPECT_LT((place - entity->getWorldPosition()).length(), 1e-9);
+    if (auto* const mesh = dynamic_cast<KV_Mesh*>(entity)) {
+        for (const KV_Vertex& corner : mesh->m_vertices)
+            EXPECT_LT((corner.m_world - mesh->worldTransform(corner.m_local)).length(), 1e-9);
+        const KV_BSPTree* const solid = mesh->getBoundingBSP();
+        KV_BSPTree anew;
+        ASSERT_EQ(solid != nullptr, anew.build(*mesh));
+        for (const KV_Polygon& polygon : mesh->m_polygons)
+            for (const double way : {-0.01, 0.01}) {
+                M_Vector3d point;
+                polygon.getCenter(point);
+                point += polygon.m_worldNormal * way;
+                EXPECT_TRUE(!solid || solid->inside(point) == anew.inside(point)) << "it has other walls now";
+            }
+    }
+    const M_Vector3d min = entity->getBBoxMin(), max = entity->getBBoxMax();
+    entity->calculateBoundingBox();
+    EXPECT_TRUE(min == entity->getBBoxMin() && max == entity->getBBoxMax()) << "its box is an old one";
+}
+
 inline EntityState stateOf(KV_LevelEntity* entity) {
+    expectToBeUpToDate(entity);
     EntityState state;
     state.facts = std::to_string(entity->getEntityId()) + " ";
     state.properties = propertiesOf(*entity);
@@ -195,7 +222,6 @@ protected:
         auto* const mesh = add<KV_LevelEntityMesh>(parent, name, a);
         addRoom(*mesh, {}, b - a);
         mesh->invalidateObject(true);
-        mesh->calculateBoundingBox();
         return mesh;
     }
     // The wall of one room that looks along x, and the facing one of the next, become an exit.
