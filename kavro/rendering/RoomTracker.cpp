@@ -28,8 +28,9 @@ void KV_RoomTracker::startFrom(KV_LevelEntity* room) {
 static const KV_BSPTree* getSolid(KV_LevelEntityMesh& room) {
     if (!room.m_bBSPDirty) return room.getBoundingBSP();
     const CWaitCursor wait;
-    if (!room.getBoundingBSP()) KV_OutputWindowController::instance().print("BSP tree creation failed!");
-    return room.getBoundingBSP();
+    const KV_BSPTree* const solid = room.getBoundingBSP();
+    if (!solid) KV_OutputWindowController::instance().print("BSP tree creation failed!");
+    return solid;
 }
 
 void KV_RoomTracker::update(KV_Document* document, bool plain) {

@@ -36,7 +36,7 @@ bool roomContains(KV_LevelEntity* entity, const Vector& position) {
 }
 
 // Far quicker than by the room's walls, which decide: rounding must not count here.
-bool boxContains(KV_LevelEntity* entity, const Vector& position) {
+bool boxContains(const KV_LevelEntity* entity, const Vector& position) {
     constexpr double margin = 0.01;
     for (int axis = 0; axis < 3; ++axis)
         if (position[axis] < entity->getBBoxMin()[axis] - margin ||
@@ -246,9 +246,7 @@ bool areAllTopLevelEntitiesRooms(const KV_Document* document, bool selectionOnly
 
 // Its faces look at what it encloses, as those of a room do.
 static bool looksInwards(const KV_Mesh& mesh) {
-    Vector min, max;
-    calculateBoundingBoxLocal(&mesh, min, max);
-    const Vector middle = (min + max) / 2;
+    const Vector middle = (mesh.getObjectBBoxMin() + mesh.getObjectBBoxMax()) / 2;
     double volume = 0;
     for (const KV_Polygon& polygon : mesh.m_polygons) {
         if (polygon.m_edges.empty()) continue;
