@@ -27,7 +27,10 @@ X_PhysicalLevelItem::~X_PhysicalLevelItem() { X_RigidBody::freeRigidBodyAndGeome
 
 void X_PhysicalLevelItem::addToSimulation(const M_Matrix4x3& transform) {
     m_body->addToWorld(transform);
-    if (!m_startsActive) m_body->forceDeactivate();
+    if (m_startsActive)
+        m_body->forceActivate(); // it may have slept where it lay before
+    else
+        m_body->forceDeactivate();
 }
 
 void X_PhysicalLevelItem::removeFromSimulation() { m_body->removeFromWorld(); }

@@ -112,6 +112,12 @@ TEST(LevelItem, FallsAndTellsWhatItHit) {
     EXPECT_EQ(still.getCurrentTransformation(), item.getCurrentTransformation());
     EXPECT_FALSE(still.isActive());
     EXPECT_FALSE(still.isPenetrating());
+
+    // Picked up where it lay, and dropped.
+    item.removeFromSimulation();
+    item.addToSimulation(at(3, 2, 0));
+    world.run(0.4f);
+    EXPECT_LT(item.getCurrentPosition().y, 1.5f);
 }
 
 TEST(Camera, StopsAtAWall) {
