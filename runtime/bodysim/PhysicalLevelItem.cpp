@@ -33,7 +33,12 @@ void X_PhysicalLevelItem::addToSimulation(const M_Matrix4x3& transform) {
         m_body->forceDeactivate();
 }
 
-void X_PhysicalLevelItem::removeFromSimulation() { m_body->removeFromWorld(); }
+// Whoever picks it up in flight and lays it down somewhere does not throw it.
+void X_PhysicalLevelItem::removeFromSimulation() {
+    m_body->removeFromWorld();
+    m_body->haltMovement();
+}
+
 X_RuntimeLevelItemBase* X_PhysicalLevelItem::getRuntimeItem() const { return m_body->getRuntimeItem(); }
 bool X_PhysicalLevelItem::isAddedToSimulation() const { return m_body->isAddedToWorld(); }
 bool X_PhysicalLevelItem::isActive() const { return m_body->isActive(); }

@@ -113,11 +113,14 @@ TEST(LevelItem, FallsAndTellsWhatItHit) {
     EXPECT_FALSE(still.isActive());
     EXPECT_FALSE(still.isPenetrating());
 
-    // Picked up where it lay, and dropped.
+    // Picked up where it lay, and then in flight.
     item.removeFromSimulation();
     item.addToSimulation(at(3, 2, 0));
     world.run(0.4f);
     EXPECT_LT(item.getCurrentPosition().y, 1.5f);
+    item.removeFromSimulation();
+    item.addToSimulation(at(3, 2, 0));
+    EXPECT_EQ(item.getRigidBody()->getLinearVelocity().length3(), 0);
 }
 
 TEST(Camera, StopsAtAWall) {
