@@ -81,11 +81,15 @@ X_RigidBody* X_RagdollInstance::getRigidBody(int bone) const { return m_bones[bo
 
 // --- in the world
 
+M_Matrix4x3 X_RagdollInstance::getModelPlace(std::size_t bone) const {
+    return m_objects[bone] ? m_objects[bone]->getObjectToWorldMatrix() : M_Matrix4x3();
+}
+
 void X_RagdollInstance::createJoints() {
     removeFromWorld();
     for (std::size_t i = 0; i < m_bones.size(); ++i) {
         Bone& bone = m_bones[i];
-        const M_Matrix4x3 model = m_objects[i] ? m_objects[i]->getObjectToWorldMatrix() : M_Matrix4x3();
+        const M_Matrix4x3 model = getModelPlace(i);
         bone.body->enableCollisions(true);
         bone.body->addToWorld(model);
         bone.offset = model * inverse(getTransform(*bone.body));
@@ -268,7 +272,15 @@ void X_RagdollInstance::updateInactive() {
 
 // --- what happens to it
 
+// Before it falls they still lie where they were made, or where it fell the last time.
+void X_RagdollInstance::bringBodiesToModel() {
+    if (m_addedToWorld) return;
+    for (std::size_t i = 0; i < m_bones.size(); ++i)
+        m_bones[i].body->setDisplayToWorldTransform(getModelPlace(i));
+}
+
 void X_RagdollInstance::applyImpact(const M_Vector3& point, const M_Vector3& direction, float strength) {
+    bringBodiesToModel();
     Bone* hit = nullptr;
     float nearest = std::numeric_limits<float>::max();
     for (Bone& bone : m_bones) {

@@ -98,6 +98,8 @@ private:
     P_VirtualObject* getObject(int bone) const {
         return bone < static_cast<int>(m_objects.size()) ? m_objects[bone] : nullptr;
     }
+    M_Matrix4x3 getModelPlace(std::size_t bone) const;
+    void bringBodiesToModel();
     void joinBodies();
     void handleImpacts();
     std::vector<int> getWithChildren(int bone) const;

@@ -94,6 +94,31 @@ TEST_F(Ragdoll, FallsAndStaysJoined) {
     EXPECT_FALSE(ragdoll.addedToWorld());
 }
 
+// Before it falls, and where its bodies have never been.
+TEST_F(Ragdoll, FeelsWhatItFallsOf) {
+    Model model;
+    model.root.setPosition({20, 0, 30});
+    X_RagdollInstance ragdoll(&geometry, &human);
+    attach(ragdoll, model);
+    const auto shoot = [&](int bone) {
+        const X_SharedDBRagdoll::Bone& shape = human.getParticipatingBone(bone);
+        const M_Vector3 middle = (shape.capsuleStart + shape.capsuleEnd) * 0.5f;
+        ragdoll.applyImpact(middle * model.bones[bone].getObjectToWorldMatrix(), {0, 0, 1}, 60);
+    };
+    const auto fall = [&] {
+        ragdoll.updateActive({}, {}, {}, 1 / 60.0f, carried);
+        std::vector<int> moving;
+        for (int i = 0; i < ragdoll.getRigidBodyCount(); ++i)
+            if (ragdoll.getRigidBodyRagdollBone(i)->getLinearVelocity().length3() > 0.1f) moving.push_back(i);
+        ragdoll.updateInactive();
+        return moving;
+    };
+    for (int bone = 0; bone < ragdoll.getRigidBodyCount(); ++bone) {
+        shoot(bone);
+        EXPECT_THAT(fall(), testing::ElementsAre(bone));
+    }
+}
+
 TEST_F(Ragdoll, ComesToRestAndSleepsOnAfterLoading) {
     world.addFloor();
     for (int direction = 0; direction < 6; ++direction) {
