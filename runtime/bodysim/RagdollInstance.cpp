@@ -309,9 +309,15 @@ void X_RagdollInstance::handleImpacts() {
 }
 
 void X_RagdollInstance::pressureWave(float strength, const M_Vector3& centre) {
-    // Together the bones feel what one body would.
-    for (Bone& bone : m_bones)
-        bone.body->pressureWave(strength * bone.body->getMass() / CharacterMass, centre);
+    bringBodiesToModel();
+    for (Bone& bone : m_bones) {
+        // Together the bones feel what one body would.
+        const float share = strength * bone.body->getMass() / CharacterMass;
+        if (m_active)
+            bone.body->pressureWave(share, centre);
+        else
+            bone.impact += bone.body->getPressure(share, centre);
+    }
 }
 
 bool X_RagdollInstance::evaluateCollisionEvents(int& surfaceMaterial, M_Matrix4x3& contactFrame,

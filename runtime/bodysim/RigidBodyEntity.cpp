@@ -133,12 +133,16 @@ void X_RigidBodyEntity::bulletCollided(const M_Vector3& point, const M_Vector3& 
     applyPointImpulse(push, where);
 }
 
-void X_RigidBodyEntity::pressureWave(float strength, const M_Vector3& centre) {
+M_Vector3 X_RigidBodyEntity::getPressure(float strength, const M_Vector3& centre) const {
     M_Vector3 away = X_Convert::toMVector3(getCenterOfMassInWorldSpace()) - centre;
     const float distance = away.length();
     if (distance < 0.001f) away = {0, 1, 0};
+    return away.normalize() * (strength / (1 + distance * distance));
+}
+
+void X_RigidBodyEntity::pressureWave(float strength, const M_Vector3& centre) {
     hkVector4 push;
-    X_Convert::toHVector4(push, away.normalize() * (strength / (1 + distance * distance)));
+    X_Convert::toHVector4(push, getPressure(strength, centre));
     applyLinearImpulse(push);
 }
 

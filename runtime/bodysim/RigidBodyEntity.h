@@ -60,7 +60,8 @@ public:
     void applySpeedLimits(); // 22.5 units and 1.5 turns a second
 
     void bulletCollided(const M_Vector3& point, const M_Vector3& direction, float impulse);
-    void pressureWave(float strength, const M_Vector3& centre); // weaker with the distance
+    void pressureWave(float strength, const M_Vector3& centre);           // weaker with the distance
+    M_Vector3 getPressure(float strength, const M_Vector3& centre) const; // the impulse that it gives
 
     // Against bodies that belong to one of the layers and may collide with this one.
     bool isPenetrating(unsigned mask) const;

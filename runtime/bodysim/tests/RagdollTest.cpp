@@ -117,6 +117,8 @@ TEST_F(Ragdoll, FeelsWhatItFallsOf) {
         shoot(bone);
         EXPECT_THAT(fall(), testing::ElementsAre(bone));
     }
+    ragdoll.pressureWave(2000, {19, 0.5f, 30});
+    EXPECT_EQ(fall().size(), 9u);
 }
 
 TEST_F(Ragdoll, ComesToRestAndSleepsOnAfterLoading) {
