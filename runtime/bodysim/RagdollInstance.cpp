@@ -266,6 +266,7 @@ void X_RagdollInstance::updateActive(const M_Matrix4x3& displayToWorld,
 
 void X_RagdollInstance::updateInactive() {
     if (m_addedToWorld) removeFromWorld();
+    for (Bone& bone : m_bones) bone.impact = {}; // it did not fall of them
     m_active = false;
     m_blendingRatio = m_blendingSpeed = m_activeTime = 0;
 }

@@ -114,6 +114,8 @@ TEST_F(Ragdoll, FeelsWhatItFallsOf) {
         return moving;
     };
     for (int bone = 0; bone < ragdoll.getRigidBodyCount(); ++bone) {
+        shoot(bone ? 0 : 1);
+        ragdoll.updateInactive(); // it lived on
         shoot(bone);
         EXPECT_THAT(fall(), testing::ElementsAre(bone));
     }
