@@ -82,7 +82,7 @@ void X_CollisionListener::contactPointAdded(hkContactPointAddedEvent& event) {
     m_surfaceMaterialIndex = -1;
 
     // From the owner into what it hit.
-    const M_Vector3 position = X_Convert::toMVector3(event.contact.position);
+    M_Vector3 position = X_Convert::toMVector3(event.contact.position);
     M_Vector3 normal = X_Convert::toMVector3(event.contact.separatingNormal);
     if (ownerIsA) normal = -normal;
     if (const hkShape* shape = otherEntity.getShape()) {
@@ -93,8 +93,11 @@ void X_CollisionListener::contactPointAdded(hkContactPointAddedEvent& event) {
         const hkTransform& place = otherEntity.getTransform();
         hkShape::hkRayResults results;
         const X_HavokGeometry* geometry = nullptr;
-        if (shape->castRay(place.transformBack(start), place.transformBack(end), results))
+        if (shape->castRay(place.transformBack(start), place.transformBack(end), results)) {
             other->extractCollisionDetails(m_surfaceMaterialIndex, geometry, segment, results, &otherEntity);
+            // The contact may lie on the owner, which has entered the surface or is still before it.
+            position = segment.getStart() + (segment.getEnd() - segment.getStart()) * results.fraction;
+        }
     }
     m_contactFrame = makeContactFrame(position, normal);
     m_hasCollided = true;

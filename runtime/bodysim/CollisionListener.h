@@ -23,7 +23,7 @@ public:
     bool hasCollided() const { return m_hasCollided; }
     float getStrongestImpact() const { return m_strongestImpact; } // the speed; slower ones do not count
     int getSurfaceMaterialIndex() const { return m_surfaceMaterialIndex; } // of what was hit, or -1
-    // Its second row points out of the surface that was hit.
+    // On the surface that was hit; its second row points out of that.
     const M_Matrix4x3& getContactFrame() const { return m_contactFrame; }
 
     void contactPointAdded(hkContactPointAddedEvent& event) override;

@@ -235,7 +235,7 @@ TEST(CollisionListener, KeepsTheHardestImpact) {
     auto& floor = static_cast<hkRigidBody&>(*world.addFloor().getCollidable());
     X_RigidBodyDynamicObject& object = world.addCrate(at(0, 0.5f, 0));
     auto& crate = static_cast<hkRigidBody&>(*object.getCollidable());
-    const hkVector4 up(0, 1, 0), place(1, 0, 2);
+    const hkVector4 up(0, 1, 0), place(1, -0.1f, 2); // the crate has entered the floor
     for (const bool crateIsA : {true, false}) {
         X_CollisionListener listener(L::RoomGeneric);
         const auto impact = [&](float speed) {
@@ -252,7 +252,8 @@ TEST(CollisionListener, KeepsTheHardestImpact) {
         M_Matrix4x3 frame;
         EXPECT_TRUE(listener.evaluate(material, frame, 3.5f));
         EXPECT_TRUE(material == 6 || material == 7); // the top of the floor's box
-        EXPECT_EQ(frame, at(1, 0, 2));
+        EXPECT_EQ(frame.rotation, M_Matrix3());
+        EXPECT_LT((frame.translation - M_Vector3(1, 0, 2)).length(), 1e-4f);
         EXPECT_FALSE(listener.evaluate(material, frame)); // once
     }
     X_CollisionListener other(L::RoomPlayer | L::Trigger);
