@@ -81,6 +81,7 @@ bool KV_PortalMode::hasCorners() const {
 
 void KV_PortalMode::onDelete() {
     if (!m_points.empty()) m_points.pop_back();
+    if (m_drawing && m_points.empty()) onEscape(); // the next click may begin in another room
 }
 
 void KV_PortalMode::onMouseMove(unsigned, int, int) {

@@ -65,7 +65,9 @@ TEST_F(PortalModeTest, TheStatusBarSaysWhyAClickIsRefused) {
     gui::key(view(), Qt::Key_Delete);
     gui::key(view(), Qt::Key_Delete);
     EXPECT_THAT(statusText(), HasSubstr("2 so far"));
-    gui::key(view(), Qt::Key_Escape);
+    gui::key(view(), Qt::Key_Delete);
+    gui::key(view(), Qt::Key_Delete);
+    EXPECT_THAT(statusText(), HasSubstr("Click the corners of the opening")) << "of any room";
     // The grid stands upright in the middle of the hall, so the edges of its ends pass it.
     const M_Vector3d corner = hall->getBBoxMin();
     lookAt(corner, corner + M_Vector3d(1, 1, 2));
