@@ -17,6 +17,7 @@
 #include <QMenuBar>
 #include <QMimeData>
 #include <QScopedValueRollback>
+#include <QTimer>
 #include <QUrl>
 #include <QWindow>
 #include <algorithm>
@@ -439,13 +440,16 @@ int WindowEvents::codeOf(const QKeyEvent& event) {
 }
 
 void WindowEvents::forgetReleasedKeys() {
-    const std::bitset<256> places = heldKeys();
-    std::array<bool, 256> held{};
-    for (std::size_t place = 0; place != places.size(); ++place)
-        if (places[place]) held[m_pressedAs[place]] = true;
-    constexpr std::size_t firstKey = VK_BACK; // after the buttons of the mouse
-    for (std::size_t code = firstKey; code != held.size(); ++code)
-        keysDown[code] = keysDown[code] && held[code];
+    // First comes what waits: after a long command, the presses of a key that was held until then.
+    QTimer::singleShot(0, this, [this] {
+        const std::bitset<256> places = heldKeys();
+        std::array<bool, 256> held{};
+        for (std::size_t place = 0; place != places.size(); ++place)
+            if (places[place]) held[m_pressedAs[place]] = true;
+        constexpr std::size_t firstKey = VK_BACK; // after the buttons of the mouse
+        for (std::size_t code = firstKey; code != held.size(); ++code)
+            keysDown[code] = keysDown[code] && held[code];
+    });
 }
 
 // Qt does not tell when the desktop has had the keyboard for a moment, as for a key that makes it louder.

@@ -178,6 +178,10 @@ TEST_F(WndTest, HeldKeysRepeatWithoutReleases) {
     receiver = window.widget();
     send(QEvent::KeyPress, false);
     EXPECT_THAT(window.log, ElementsAre("key 52 0", "key 52 0"));
+    // What has waited until a window gets the keys is older than that.
+    Q_EMIT qApp->focusWindowChanged(nullptr);
+    send(QEvent::KeyPress, false);
+    EXPECT_EQ(window.log.back(), "key 52 4000");
 }
 
 TEST_F(WndTest, TheLeftAltKeyIsToldFromTheRight) {
