@@ -27,6 +27,8 @@
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/LevelEntity.h"
 
+#include <filesystem>
+
 BEGIN_MESSAGE_MAP(MFC_KavroApp, CWinApp)
 ON_COMMAND(ID_APP_ABOUT, &MFC_KavroApp::OnAppAbout)
 ON_COMMAND(ID_FILE_NEW, &CWinApp::OnFileNew)
@@ -203,9 +205,16 @@ void MFC_KavroApp::OnFileOpen() {
     if (dialog.DoModal() == IDOK) OpenDocumentFile(dialog.GetPathName());
 }
 
+// A link may lead to it.
+static bool isSample(const char* level) {
+    std::error_code none;
+    return std::filesystem::equivalent(platform::diskPath(KV_sampleLevel().GetString()),
+                                       platform::diskPath(level), none);
+}
+
 // The sample stays as it is: who wants to go on with it saves a copy.
 void MFC_KavroApp::AddToRecentFileList(const char* path) {
-    if (KV_sampleLevel() != path) CWinApp::AddToRecentFileList(path);
+    if (!isSample(path)) CWinApp::AddToRecentFileList(path);
 }
 
 void MFC_KavroApp::OnUpdateRecentFiles(CCmdUI* ui) {
@@ -221,9 +230,9 @@ void MFC_KavroApp::OnUpdateRecentFiles(CCmdUI* ui) {
 // the right one.
 void MFC_KavroApp::chooseDatabaseFor(const char* level) {
     KV_DirectoryPreference& folder = m_preferences.sharedDBPath;
-    const bool isSample = platform::diskPath(KV_sampleLevel().GetString()) == platform::diskPath(level);
-    if (isSample && folder.current.IsEmpty()) folder.current = KV_sampleDatabase();
-    if (isSample || folder.setting == folder.current || folder.current != KV_sampleDatabase()) return;
+    const bool bringsOwn = isSample(level);
+    if (bringsOwn && folder.current.IsEmpty()) folder.current = KV_sampleDatabase();
+    if (bringsOwn || folder.setting == folder.current || folder.current != KV_sampleDatabase()) return;
     KV_SharedDB::deleteInstance();
     folder.current = "";
 }

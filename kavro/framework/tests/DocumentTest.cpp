@@ -313,8 +313,12 @@ TEST_F(DocumentTest, TheSamplesDatabaseServesNoOtherLevel) {
     EXPECT_EQ(messages.texts, std::vector<std::string>{"Shared DB directory is not set!"});
     EXPECT_EQ(document(), nullptr);
     messages.texts.clear();
-    MFC_KavroApp::getInstance()->OpenDocumentFile(platform::diskPath(KV_sampleLevel().GetString()).c_str());
+    const std::string link = folder / "link.lv2";
+    std::filesystem::create_symlink(platform::diskPath(KV_sampleLevel().GetString()), link);
+    MFC_KavroApp::getInstance()->OpenDocumentFile(link.c_str());
     EXPECT_TRUE(document()) << "the sample brings its own";
+    EXPECT_THAT(AfxGetApp()->GetProfileString("Recent File List", "File1").GetString(),
+                testing::Not(testing::HasSubstr("link")));
     EXPECT_THAT(messages.texts, testing::IsEmpty());
     close();
 
