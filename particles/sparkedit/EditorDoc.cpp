@@ -98,7 +98,7 @@ void CEditorDoc::OnCloseDocument() {
 
 // Asks until there is a target that may be written, or the user gives up.
 void CEditorDoc::OnExport() {
-    if (!takeOverPages()) return;
+    if (!finishTyping()) return;
     finishEdit();
     CWinApp& app = *AfxGetApp();
     const CString path = GetPathName();
@@ -179,6 +179,7 @@ bool CEditorDoc::takeOverPages() {
 }
 
 void CEditorDoc::applyAll() {
+    if (!finishTyping()) return;
     POSITION position = GetFirstViewPosition();
     while (position)
         if (auto* page = dynamic_cast<CBaseFormView*>(GetNextView(position)); page && !page->commit()) {

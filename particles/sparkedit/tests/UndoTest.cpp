@@ -46,6 +46,13 @@ TEST_F(UndoTest, AFieldTakesBackItsOwnTypingFirst) {
     press(Qt::Key_Z);
     press(Qt::Key_Z);
     EXPECT_EQ(textOf(mainPage(), maximum), "300");
+
+    gui::enter(mainPage(), maximum, "8");
+    gui::press(mainPage(), 1036); // "Apply All"
+    mainPage().GetDlgItem(maximum)->SetFocus();
+    press(Qt::Key_Z);
+    press(Qt::Key_Z);
+    EXPECT_EQ(textOf(mainPage(), maximum), "300") << "what was applied is an edit, and no typing any more";
     EXPECT_THAT(messages.texts, testing::IsEmpty());
 }
 
