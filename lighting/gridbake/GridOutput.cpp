@@ -103,7 +103,7 @@ struct Range {
 Range findCells(const Room& room, const KV_LevelEntityVolLightingBox* bounds, const VoxelGrid& grid) {
     Range cells;
     for (const Room::Voxel& voxel : room.voxels)
-        if (!bounds || bounds->inside(M_Vector3d(grid.gridPosition(voxel.x, voxel.y, voxel.z))))
+        if (!bounds || isWithin(*bounds, grid.gridPosition(voxel.x, voxel.y, voxel.z), grid.getSpacing()))
             cells.include(voxel);
     return cells;
 }

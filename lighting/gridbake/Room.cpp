@@ -126,7 +126,7 @@ bool Room::acceptsVoxel(const M_Vector3& position, const Voxel& voxel, const M_V
     int step = WidestStep;
     bool isInBox = false;
     for (const KV_LevelEntityVolLightingBox* const box : boxes) {
-        if (!box->inside(point)) continue;
+        if (!isWithin(*box, position, spacing)) continue;
         isInBox = true;
         step = std::min(stepIn(*box, mesh, spacing), step);
     }
@@ -134,6 +134,12 @@ bool Room::acceptsVoxel(const M_Vector3& position, const Voxel& voxel, const M_V
                                [&](const Link& link) { return link.isNear(position, spacing); }))
         return true;
     return voxel.x % step == 0 && voxel.y % step == 0 && voxel.z % step == 0;
+}
+
+bool isWithin(const KV_LevelEntityVolLightingBox& box, const M_Vector3& position, const M_Vector3& spacing) {
+    const M_Vector3d point(position);
+    const bool isFlat = box.getSize().y < spacing.y + Tolerance;
+    return box.inside(isFlat ? point + (box.getWorldPosition() - point) * Tolerance : point);
 }
 
 float Room::distance(const M_Vector3& position) const {

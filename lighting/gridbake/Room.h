@@ -75,4 +75,8 @@ private:
     std::vector<M_Plane3d> m_walls;
 };
 
+// Whether a box holds a grid line's place. On its faces none counts, unless the box is no higher than a cell:
+// in a level of one low storey the grid has lines on floors and ceilings alone.
+bool isWithin(const KV_LevelEntityVolLightingBox& box, const M_Vector3& position, const M_Vector3& spacing);
+
 } // namespace gridbake

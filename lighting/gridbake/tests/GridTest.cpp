@@ -93,7 +93,8 @@ TEST_F(Grids, HaveOneCellWhereARoomIsFlat) {
 }
 
 TEST_F(Grids, ReachIntoFlatBoxesWhateverTheyAsk) {
-    for (const double height : {4.0, 4.15, 7.0}) { // the grid's spacing is rounded up, down and down
+    // The grid has lines on floor and ceiling alone; its spacing is rounded up, down and down.
+    for (const double height : {2.5, 4.0, 4.15, 7.0}) {
         KV_LevelEntityMesh& mesh = *builder.addRoom("Hall", {0, 0, 0}, {12, height, 12}, {});
         builder.addLamp(mesh, {6, height, 6});
         auto* const box = mesh.addNew<KV_LevelEntityVolLightingBox>(KV_TYPE_VOL_LIGHTING_BOX, "Box");
