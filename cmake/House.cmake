@@ -76,11 +76,11 @@ function(house_tests NAME FOLDER)
     # when it guesses wrong. Without this it does not look there.
     # Mesa leaks while it fills its cache of shaders, so that tests would fail on a new machine, and pass the next time.
     set(suites ${CMAKE_CURRENT_BINARY_DIR}/${NAME}_suites.cmake)
-    file(GENERATE OUTPUT ${suites} CONTENT "set(program $<TARGET_FILE:${NAME}_test>)
+    file(GENERATE OUTPUT ${suites} CONTENT "set(program [[$<TARGET_FILE:${NAME}_test>]])
 set(folder ${prefix})
 set(properties TIMEOUT 300 ENVIRONMENT ASAN_OPTIONS=intercept_tls_get_addr=0 ENVIRONMENT_MODIFICATION
   MESA_SHADER_CACHE_DISABLE=set:true)
-include(${PROJECT_SOURCE_DIR}/cmake/Suites.cmake)\n")
+include([[${PROJECT_SOURCE_DIR}/cmake/Suites.cmake]])\n")
     set_property(DIRECTORY APPEND PROPERTY TEST_INCLUDE_FILES ${suites})
   endif()
   file(GLOB benches CONFIGURE_DEPENDS ${directory}/bench/*.cpp)

@@ -109,8 +109,8 @@ TEST_F(HTTPServerTest, ServesOnlyFilesBesideTheProgram) {
 
     const std::string way = "../" + folder.filename().string() + "/HTTPServerTest.xsl";
     for (const std::string& name :
-         {way, "sub\\..\\..\\" + way, "/" + (folder / "HTTPServerTest.xsl").string(),
-          std::string("X:HTTPServerTest.xsl"), std::string("."), std::string("nothing")})
+         {way, "sub\\..\\..\\" + way, std::string("/etc/passwd"), std::string("X:HTTPServerTest.xsl"),
+          std::string("."), std::string("nothing")})
         EXPECT_THAT(get("/" + name), StartsWith("HTTP/1.1 404 Not Found\r\n")) << name;
     std::filesystem::remove(folder / "HTTPServerTest.xsl");
 
