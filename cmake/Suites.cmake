@@ -15,7 +15,7 @@ if(NOT EXISTS ${suites} OR ${program} IS_NEWER_THAN ${suites} OR ${CMAKE_CURRENT
   set(lines)
   foreach(name ${names})
     string(REGEX REPLACE "\n(.*)[.]" "\\1" name ${name})
-    string(APPEND lines "add_test([[${folder}/${name}]] [[${program}]] [[--gtest_filter=${name}.*]] --gtest_brief=1)\n"
+    string(APPEND lines "add_test([[${folder}/${name}]] [[${program}]] [[--gtest_filter=${name}.*]])\n"
       "set_tests_properties([[${folder}/${name}]] PROPERTIES ${properties})\n")
   endforeach()
   file(WRITE ${suites} "${lines}")
