@@ -381,6 +381,21 @@ TEST_F(ContentTest, RegroupedMeshesMoveToTheirRoom) {
     EXPECT_EQ(countTriangles(Game(exportLevel()).level), part);
 }
 
+TEST_F(ContentTest, ARegroupedLampOnTheFloorStaysInItsRoom) {
+    builder.connect(hall, *builder.addRoom("Cellar", {0, -4, 0}, {10, 0, 10}, {}),
+                    {{8, 0, 8}, {9, 0, 8}, {9, 0, 9}, {8, 0, 9}});
+    for (KV_LevelEntity* const parent : {&hall, &closet}) {
+        KV_LevelEntity* const lamp = parent->addNew(KV_TYPE_DYN_POINTLIGHT, "Lamp");
+        lamp->setPosition(parent->worldToObject({2, 0, 2}));
+        lamp->accessGeneralProperties()->exportRegroupingEnabled = true;
+    }
+    const Game game(exportLevel());
+    std::vector<std::string> rooms;
+    for (int i = 0; i < game.level.getPointLightCount(); ++i)
+        rooms.push_back(game.level.getRoom(game.level.getPointLight(i)->getRoomIndex())->getName());
+    EXPECT_THAT(rooms, testing::UnorderedElementsAre("::Hall", "::Cellar")) << "others hang from its ceiling";
+}
+
 // Without the category "Default" a material of the room's own must do. Water or a barrier would not.
 TEST_F(ContentTest, ADoorwayIntoAnExcludedRoomIsWall) {
     closet.accessGeneralProperties()->excludedFromGame = true;
