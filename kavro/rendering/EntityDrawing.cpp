@@ -58,7 +58,7 @@ void KV_RenderingContext::drawBoundingBox(const KV_LevelEntity* entity, const G_
 void KV_RenderingContext::drawBoundingBoxHull(const KV_LevelEntity* entity, const M_Vector3d& min,
                                               const M_Vector3d& max, const G_Color& colour) {
     const auto* const mesh = dynamic_cast<const KV_MeshInterface*>(entity);
-    if (!mesh || !KV_ModeMgr::instance().isMainObjectMode() ||
+    if (!mesh || m_plainRender || !KV_ModeMgr::instance().isMainObjectMode() ||
         !MFC_DisplayFilterDlg::instance().getFilter().BBHulls ||
         !mesh->getMeshProperties().getBoundingBoxHull(entity) || !((max - min).length() > 0))
         return;

@@ -20,11 +20,13 @@ bool KV_EntityRenderer::isVisible() {
     // Marks last one frame.
     if (std::exchange(m_marked, true) && m_entity->isVisible()) {
         const R_Profile profile("isVisible");
-        if (isWithinHidingDistance() && !MFC_DisplayFilterDlg::instance().isFilteredOut(m_entity)) {
+        const bool isPlain = context->isPlainRender();
+        if (isWithinHidingDistance() && !MFC_DisplayFilterDlg::instance().isFilteredOut(m_entity) &&
+            (!isPlain || dynamic_cast<const KV_MeshInterface*>(m_entity))) {
             const M_Vector3d eye = m_entity->getDocument()->getKVCamera()->readPosition();
             context->addDrawn(m_entity);
             context->queueRenderer(this, static_cast<float>((m_entity->getWorldPosition() - eye).length()));
-            drawLabel();
+            if (!isPlain) drawLabel();
         }
     }
     for (KV_LevelEntity* child : m_entity->getChildren())

@@ -45,7 +45,7 @@ void KV_RenderingContext::collect() {
     m_text->setScale(static_cast<float>(MFC_KavroApp::accessPreferences().getFontScale()) * 1024 / 640);
     m_text->setColor({255, 255, 255});
 
-    m_rooms.update(level, m_plainRender);
+    m_rooms.update(level);
     const KV_Camera& camera = *level->getKVCamera();
     const KV_DocumentPreferences& preferences = *document.getPreferences();
     m_camera.setMatrix({M_Matrix3(camera.getMatrix()), M_Vector3(camera.readPosition())});

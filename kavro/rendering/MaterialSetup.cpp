@@ -296,13 +296,23 @@ void KV_RenderingContext::drawTriangles(const Batch& batch) {
     device.drawPrimitive(D3DPT_TRIANGLELIST, batch.firstVertex, batch.triangleCount);
 }
 
+// Exits, triggers and the like are for those who build the level.
+static bool isSeenInGame(const KV_RenderingContext::Batch& batch) {
+    const X_SharedDBSurfaceMaterial* const surface =
+        batch.material ? batch.material->getX_SharedDBSurfaceMaterial() : nullptr;
+    return batch.state.kind != KV_SurfaceKind::Exit && batch.state.kind != KV_SurfaceKind::Trigger &&
+           (!surface || surface->drawPolygons());
+}
+
 void KV_RenderingContext::draw(const Batch& batch) {
+    if (m_plainRender && !isSeenInGame(batch)) return;
     beginMaterial(batch.state, batch.material);
     drawTriangles(batch);
     endMaterial();
 }
 
 void KV_RenderingContext::drawLater(const Batch& batch) {
+    if (m_plainRender && !isSeenInGame(batch)) return;
     const std::size_t place =
         m_waitingMaterials.try_emplace({batch.state.kind, batch.material}, m_waitingMaterials.size())
             .first->second;

@@ -89,7 +89,7 @@ public:
     bool isRedrawWanted() const { return m_redrawWanted; } // a frame soon, without any input
     // Why nothing is drawn any more, once; else empty. The user is told outside of the paint that failed.
     std::string takeFailure() { return std::exchange(m_failure, {}); }
-    // Only the level, without grid and highlights: for pictures that become textures.
+    // Only what the game shows: for pictures that become textures.
     void setPlainRender(bool plain) { m_plainRender = plain; }
     bool isPlainRender() const { return m_plainRender; }
     void setModeRenderHook(KV_ModeRenderHook* hook) { m_modeHook = hook; }

@@ -33,7 +33,7 @@ static const KV_BSPTree* getSolid(KV_LevelEntityMesh& room) {
     return solid;
 }
 
-void KV_RoomTracker::update(KV_Document* document, bool plain) {
+void KV_RoomTracker::update(KV_Document* document) {
     const KV_Camera& camera = *document->getKVCamera();
     const M_Vector3d position = camera.readPosition();
     const M_Matrix3d& rotation = camera.getMatrix();
@@ -51,7 +51,7 @@ void KV_RoomTracker::update(KV_Document* document, bool plain) {
     else if (m_settleTime > -1)
         m_settleTime -= elapsed;
 
-    if (plain || (!moved && !m_roomTestRequested && m_initialised)) return;
+    if (!moved && !m_roomTestRequested && m_initialised) return;
     const bool changed = std::exchange(m_roomTestRequested, false);
     if (!MFC_DisplayFilterDlg::instance().getFilter().IsRooms) {
         reset();

@@ -12,8 +12,7 @@ class KV_Document;
 // Knows in which room the camera stands, and hides those that are too many portals away.
 class KV_RoomTracker {
 public:
-    // Before each frame. With `plain` (the faces of a cube map) the rooms stay as they are.
-    void update(KV_Document* document, bool plain);
+    void update(KV_Document* document);            // before each frame
     void updateHiddenRooms(KV_Document* document); // after a change of the display filter too
     void reset();                                  // forgets the rooms; they are looked for in the next frame
     void requestTest() { m_roomTestRequested = true; } // after a change of the level

@@ -15,21 +15,25 @@ namespace {
 
 constexpr char section[] = "Local preferences\\CubeMap", entry[] = "CubeMapSize";
 
-// The view sees a quarter of the way around, and nothing but the level, until this ends.
+// The view sees a quarter of the way around, and nothing but what the game shows there, until this ends.
 class CubeView {
 public:
     CubeView(MFC_KavroDoc& document, const M_Vector3d& from)
-        : m_document(document), m_camera(*document.getCamera()), m_fov(document.getPreferences()->getFOV()) {
+        : m_document(document), m_camera(*document.getCamera()), m_fov(document.getPreferences()->getFOV()),
+          m_rooms(context().accessRooms()) {
         document.accessCamera()->setPosition(from);
         document.accessPreferences()->setFOV(90);
         context().setSquare(true);
         context().setPlainRender(true);
+        context().accessRooms().reset(); // those near the designer may be far from here
     }
     ~CubeView() {
         *m_document.accessCamera() = m_camera;
         m_document.accessPreferences()->setFOV(m_fov);
         context().setSquare(false);
         context().setPlainRender(false);
+        context().accessRooms() = m_rooms;
+        context().forgetDrawn(); // the mouse is over something else
     }
     CubeView(const CubeView&) = delete;
     CubeView& operator=(const CubeView&) = delete;
@@ -52,6 +56,7 @@ private:
     MFC_KavroDoc& m_document;
     KV_Camera m_camera;
     double m_fov;
+    KV_RoomTracker m_rooms;
 };
 
 CString askForFile() {

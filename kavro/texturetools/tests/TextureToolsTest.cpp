@@ -430,6 +430,7 @@ TEST_F(TextureToolsTest, DrawsWhatLiesAroundAnEntity) {
     gui::key(view(), Qt::Key_F5);
     KV_LevelEntity* const lamp = room->addNew(KV_TYPE_FSM, "Centre");
     lamp->setPosition({3, 1.2, 5.5});
+    room->addNew(KV_TYPE_WAYPOINT, "Ball")->setPosition({5, 1.2, 5.5}); // which is not there in the game
     document()->accessSelection()->clear();
     document()->accessSelection()->add(lamp);
     (void)picture();
@@ -449,6 +450,8 @@ TEST_F(TextureToolsTest, DrawsWhatLiesAroundAnEntity) {
     const G_Image map(path.c_str());
     EXPECT_EQ(map.getWidth(), 6 * 128);
     EXPECT_EQ(map.getHeight(), 128);
+    const G_Color& ahead = map.getPixel(64, 64);
+    EXPECT_FALSE(ahead.r == 255 && ahead.b == 0) << "the ball";
     static constexpr int around[] = {4, 0, 5, 1, 4}; // each goes on where the one before ends
     for (int i = 0; i < 4; ++i) {
         int apart = 0;
