@@ -3,6 +3,7 @@
 #include "kavro/edits/EntityUndo.h"
 #include "kavro/edits/MeshChangeUndo.h"
 #include "kavro/edits/MeshRepair.h"
+#include "kavro/edits/RelationUndo.h"
 #include "kavro/edits/SelectionUtils.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/geometrytools/MeshRim.h"
@@ -10,6 +11,21 @@
 #include "kavro/rendering/Grid.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/geometry/Polygon.h"
+
+#include <algorithm>
+
+void sortContents(const KV_LevelEntityMesh& from, const std::vector<KV_LevelEntityMesh*>& rooms) {
+    KV_LevelEntityAddWithUndoFunctor moves;
+    for (KV_LevelEntity* child : from.getChildren()) {
+        if (KV_isVirtualNode(child->getEntityId())) continue;
+        // Nothing stands in solid things.
+        const auto room = std::ranges::find_if(
+            rooms, [=](KV_LevelEntityMesh* mesh) { return !mesh->m_bFlipped && canParentTo(mesh, child); });
+        if (room != rooms.end() && *room != &from) moves.add(child, *room);
+    }
+    moves.flush();
+    MFC_KavroDoc::getActive()->getUndoStack()->push(moves.detachUndo());
+}
 
 bool separateMesh(KV_Polygon* start, KV_Command* command) {
     auto* const mesh = static_cast<KV_LevelEntityMesh*>(start->accessParent());
@@ -26,11 +42,6 @@ bool separateMesh(KV_Polygon* start, KV_Command* command) {
     // What moves in the game, or triggers something there, stays the same entity and keeps the rest: its
     // messages and animations hang on that. Of another mesh both pieces are made anew.
     const bool wasDynamic = mesh->isDynamic(), stays = wasDynamic || mesh->isTrigger();
-    if (!stays) {
-        KV_Selection alone;
-        alone.add(mesh);
-        undoStack.push(KV_SelectionUtils::selectNonSelectedChildren(&alone, false));
-    }
     mesh->setDynamic(stays);
     const auto [first, second] = mesh->separate(start, piece, rest, document.getGrid()->getResolution());
     mesh->setDynamic(wasDynamic);
@@ -50,6 +61,10 @@ bool separateMesh(KV_Polygon* start, KV_Command* command) {
     if (stays) {
         erasePolygons(*mesh, {piece.begin(), piece.end()});
     } else {
+        sortContents(*mesh, {parts[0].mesh, parts[1].mesh});
+        KV_Selection alone; // all else comes out of the mesh, which goes
+        alone.add(mesh);
+        undoStack.push(KV_SelectionUtils::selectNonSelectedChildren(&alone, false));
         undoStack.push(removeSeparatedMesh(mesh, parts));
     }
     return true;

@@ -8,6 +8,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/geometrytools/BooleanOperation.h"
 #include "kavro/geometrytools/MeshRim.h"
+#include "kavro/geometrytools/MeshSeparation.h"
 #include "kavro/geometrytools/PolygonDrawing.h"
 #include "kavro/geometrytools/PolygonPlane.h"
 #include "kavro/rendering/Grid.h"
@@ -98,7 +99,15 @@ bool splitMesh(KV_LevelEntityMesh* mesh, KV_Command* command) {
             KV_LevelEntityMesh* const tool = addCuttingMesh(document, half, size, behind, command);
             return performBoolean(*tool, half, KV_BooleanKind::Cut, command) == KV_BooleanOutcome::Done;
         };
-        if (cut(*mesh, false) && cut(*copy, true)) return true;
+        // The cuts make both anew, under their names.
+        const KV_LevelEntity& parent = *mesh->getParent();
+        const CString names[] = {mesh->getName(), copy->getName()};
+        if (cut(*mesh, false) && cut(*copy, true)) {
+            auto* const half = dynamic_cast<KV_LevelEntityMesh*>(parent.hasChildNamed(names[0]));
+            auto* const other = dynamic_cast<KV_LevelEntityMesh*>(parent.hasChildNamed(names[1]));
+            if (half && other) sortContents(*half, {half, other});
+            return true;
+        }
     }
     step.cancel();
     return false;

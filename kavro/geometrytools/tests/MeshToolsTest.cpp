@@ -147,6 +147,7 @@ TEST_F(MeshToolsTest, SeparatesWhatDoesNotHangTogether) {
         auto* const group = add<KV_LevelEntityPolygonGroup>(mesh, "Group");
         for (const int polygon : {0, 6}) group->addPolygon(&mesh->m_polygons[polygon]);
         add<KV_LevelEntityWaypoint>(mesh, "Thing", {3, 0, 0});
+        const KV_LevelEntity* const inside = add<KV_LevelEntityWaypoint>(mesh, "Inside", {1.5, 0.5, 0.5});
         if (kind == 1) mesh->makeDynamic(false);
         if (kind == 2) mesh->m_pTriggerProperties = std::make_unique<KV_TriggerProperties>();
         const LevelState before = level();
@@ -171,6 +172,7 @@ TEST_F(MeshToolsTest, SeparatesWhatDoesNotHangTogether) {
             EXPECT_EQ(groups, 1);
         }
         EXPECT_TRUE(find(kind == 0 ? "::Thing" : "::Mesh::Thing"));
+        EXPECT_TRUE(std::ranges::count(pieces, inside->getParent()));
         expectUndo(before);
     }
 }
