@@ -4,12 +4,22 @@
 #include "platform/windows/DC.h"
 #include "platform/windows/Keys.h"
 
+#include <QDeadlineTimer>
 #include <QPainter>
 #include <QScreen>
+#include <QThread>
 #include <QTimer>
 #include <QWidget>
+#include <QWindow>
 #include <cstring>
 #include <utility>
+
+// A desktop shows a window when it finds the time, and what is painted before that is lost.
+static void waitUntilShown(const CWnd& window) {
+    const QWindow* const handle = window.widget()->window()->windowHandle();
+    for (QDeadlineTimer end(500); !handle->isExposed() && !end.hasExpired(); QThread::msleep(1))
+        wasPressedMeanwhile(0); // lets no timer through
+}
 
 FrameView::FrameView(CWnd* window)
     : m_window(window->GetSafeHwnd()), m_picture(std::make_unique<QImage>()),
@@ -20,6 +30,7 @@ FrameView::FrameView(CWnd* window)
     m_placing->setInterval(50);
     QObject::connect(m_placing.get(), &QTimer::timeout, [this] { placeWindow(); });
     direct3d::setPresenter(m_window, [this](const direct3d::Picture& frame) {
+        const bool isFirst = m_picture->isNull();
         if (m_picture->size() != QSize(frame.width, frame.height))
             *m_picture = QImage(frame.width, frame.height, QImage::Format_RGB32);
         std::memcpy(m_picture->bits(), frame.pixels,
@@ -32,7 +43,12 @@ FrameView::FrameView(CWnd* window)
         }
         if (m_painting) return;
         m_isNew = true;
-        if (CWnd* const target = CWnd::FromHandle(m_window)) target->InvalidateRect(nullptr, FALSE);
+        if (CWnd* const target = CWnd::FromHandle(m_window)) {
+            target->InvalidateRect(nullptr, FALSE);
+            // Who loads a level behind a progress bar lets no paint through before the end.
+            if (isFirst && target->IsWindowVisible()) waitUntilShown(*target);
+            target->UpdateWindow();
+        }
     });
     direct3d::setEventHandler(m_window, takeWaitingMessage);
 }

@@ -27,3 +27,23 @@ TEST(FrameView, FillsTheScreenAndComesBackHoweverFastItIsAsked) {
         ASSERT_TRUE(QTest::qWaitFor([&] { return widget.isFullScreen() == fills; })) << fills;
     }
 }
+
+// Who loads a level behind a progress bar lets no event through before the end.
+TEST(FrameView, ShowsAtOnceWhatIsDrawn) {
+    struct Game : CWnd {
+        LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override {
+            paints += message == WM_PAINT;
+            return CWnd::WindowProc(message, wParam, lParam);
+        }
+        int paints = 0;
+    } game;
+    game.Create(nullptr, "Game", WS_OVERLAPPEDWINDOW, {100, 50, 400, 250}, nullptr, 0);
+    const FrameView view(&game);
+    game.ShowWindow(SW_SHOW);
+    const DWORD pixel = 0xFF000000;
+    for (int frame = 0; frame < 2; ++frame) {
+        const int before = game.paints;
+        direct3d::present(game.GetSafeHwnd(), {&pixel, 1, 1});
+        EXPECT_GT(game.paints, before) << frame;
+    }
+}
