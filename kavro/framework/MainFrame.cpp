@@ -212,13 +212,17 @@ BOOL MFC_MainFrame::PreTranslateMessage(MSG* message) {
         m_activeView && m_activeView->getViewKind() == KV_SCENE_VIEW && mode && !mode->isInterruptible();
     if (!(isToolHeld && GetKeyState(VK_CONTROL) < 0) && CMDIFrameWnd::PreTranslateMessage(message))
         return TRUE;
-    constexpr UINT lastKeyMessage = 0x0108;
+    constexpr UINT lastKeyMessage = 0x0108, wasDown = 1u << 30;
     if (message->message < WM_KEYDOWN || message->message > lastKeyMessage || !mode || !m_activeView)
         return FALSE;
     // Whether a key counts depends on what the mouse is over, which a change of the level forgets.
     if (message->message == WM_KEYDOWN && m_document && !m_document->getActiveEntity())
         m_document->pickActiveElement();
-    return TranslateAccelerator(this, mode->getAccelerators(m_activeView->getViewKind()), message);
+    m_isKeyHeld = message->message == WM_KEYDOWN && message->lParam & wasDown;
+    const BOOL isCommand =
+        TranslateAccelerator(this, mode->getAccelerators(m_activeView->getViewKind()), message);
+    m_isKeyHeld = false;
+    return isCommand;
 }
 
 void MFC_MainFrame::GetMessageString(UINT id, CString& text) const {

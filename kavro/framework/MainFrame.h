@@ -56,6 +56,8 @@ public:
     void toggleSelectCulledPolygons();
     void toggleAnimate();
 
+    bool isKeyHeld() const { return m_isKeyHeld; } // whose command runs again now
+
     // --- autosave
     void restartAutosaveTimer();
     void stopAutosaveTimer();
@@ -101,4 +103,5 @@ private:
     std::vector<CString> m_statusTexts; // the one that shows is the last
     CString m_refusal;
     bool m_autosaveDeferred = false;
+    bool m_isKeyHeld = false;
 };

@@ -1,6 +1,7 @@
 #include "kavro/geometrytools/PolygonCommands.h"
 
 #include "kavro/edits/MeshRepair.h"
+#include "kavro/framework/EditStep.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/OutputWindow.h"
@@ -14,9 +15,14 @@
 
 #include <cstdlib>
 
-static KV_CommandResult change(KV_Polygon& polygon, KV_Command* command, const std::function<bool()>& act) {
+static KV_CommandResult change(KV_Polygon& polygon, KV_Command* command, KV_Series& series,
+                               const std::function<bool()>& act) {
     auto& mesh = static_cast<KV_LevelEntityMesh&>(*polygon.accessParent());
-    if (changeMeshWithUndo(mesh, command, act)) return KV_DOCUMENT_CHANGED;
+    const KV_UndoStack& undoStack = *MFC_KavroDoc::getActive()->getUndoStack();
+    if (series.continues(undoStack, &polygon) ? act() : changeMeshWithUndo(mesh, command, act)) {
+        series.goOn(undoStack, &polygon);
+        return KV_DOCUMENT_CHANGED;
+    }
     playRefuseSound();
     if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance())
         frame->showRefusal(whyPolygonStays(polygon));
@@ -28,7 +34,8 @@ bool KV_MovePolygonCommand::canExecute() { return getActiveWall() != nullptr; }
 KV_CommandResult KV_MovePolygonCommand::execute(KV_CommandParams*) {
     KV_Polygon& polygon = *getActiveWall();
     const double step = MFC_KavroDoc::getActive()->getGrid()->getResolution();
-    return change(polygon, this, [&] { return movePolygon(polygon, m_up ? step : -step); });
+    static KV_Series moves;
+    return change(polygon, this, moves, [&] { return movePolygon(polygon, m_up ? step : -step); });
 }
 
 bool KV_RotatePolygonCommand::canExecute() {
@@ -41,7 +48,9 @@ KV_CommandResult KV_RotatePolygonCommand::execute(KV_CommandParams*) {
     const KV_Edge& edge = *document.getActiveEdge();
     const M_Vector3d axis[] = {edge.getLocal(0), edge.getLocal(1)};
     const float angle = static_cast<float>(document.getPreferences()->getAngleSnap()) * 3.1415927f / 180.0f;
-    return change(polygon, this, [&] { return rotatePolygon(polygon, axis, m_clockwise ? -angle : angle); });
+    static KV_Series turns;
+    return change(polygon, this, turns,
+                  [&] { return rotatePolygon(polygon, axis, m_clockwise ? -angle : angle); });
 }
 
 bool KV_LocatePolygonCommand::canExecute() {

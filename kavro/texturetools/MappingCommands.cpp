@@ -1,5 +1,6 @@
 #include "kavro/texturetools/MappingCommands.h"
 
+#include "kavro/framework/EditStep.h"
 #include "kavro/rendering/Grid.h"
 #include "kavro/texturetools/PickedPolygon.h"
 #include "kavro/texturetools/PlanarMapping.h"
@@ -8,6 +9,15 @@
 
 #include <numbers>
 
+// The step to undo of a change that comes now. What a held key does is one.
+static KV_UVChangeUndo& beginChange(const KV_Polygon& polygon, KV_Command* command) {
+    static KV_Series changes;
+    KV_UndoStack& undoStack = *MFC_KavroDoc::getActive()->getUndoStack();
+    if (!changes.continues(undoStack, &polygon)) undoStack.push(R_new<KV_UVChangeUndo>(command));
+    changes.goOn(undoStack, &polygon);
+    return static_cast<KV_UVChangeUndo&>(*undoStack.getLast());
+}
+
 bool KV_MappingCommand::canExecute() { return KV_getTexturedPolygon(); }
 
 KV_CommandResult KV_MappingCommand::execute(KV_CommandParams*) {
@@ -15,9 +25,7 @@ KV_CommandResult KV_MappingCommand::execute(KV_CommandParams*) {
     const int layer = polygon.getUVSpaceID();
     const M_PlanarSpace3d space =
         change(KV_anchorTexture(polygon.getUVSpace(layer), KV_getPickedPoint(polygon)));
-    auto* const undo = R_new<KV_UVChangeUndo>(this);
-    undo->recordPolygon(&polygon);
-    MFC_KavroDoc::getActive()->getUndoStack()->push(undo);
+    beginChange(polygon, this).recordPolygon(&polygon);
     polygon.editUVSpace(layer) = space;
     return KV_DOCUMENT_CHANGED;
 }
@@ -47,16 +55,13 @@ KV_MoveTextureCommand::KV_MoveTextureCommand(Direction direction)
 bool KV_MoveTextureCommand::canExecute() { return KV_getTexturedPolygon(); }
 
 KV_CommandResult KV_MoveTextureCommand::execute(KV_CommandParams*) {
-    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_Polygon& polygon = *KV_getTexturedPolygon();
     M_PlanarSpace3d space = polygon.getUVSpace(polygon.getUVSpaceID());
-    const double unit = document.getGrid()->getResolution();
+    const double unit = MFC_KavroDoc::getActive()->getGrid()->getResolution();
     const M_Vector3d u = M_Vector3d(space.basis[0]).normalize() * unit,
                      v = M_Vector3d(space.basis[1]).normalize() * unit;
     const M_Vector3d ways[] = {-u, u, -v, v};
     space.origin += ways[m_direction];
-    auto* const undo = R_new<KV_UVChangeUndo>(this);
-    document.getUndoStack()->push(undo);
-    KV_setMapping(polygon, space, *undo);
+    KV_setMapping(polygon, space, beginChange(polygon, this));
     return KV_DOCUMENT_CHANGED;
 }

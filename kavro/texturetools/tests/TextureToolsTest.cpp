@@ -426,6 +426,21 @@ TEST_F(TextureToolsTest, TheStatusBarSaysHowElse) {
     EXPECT_THAT(statusText(), HasSubstr("Click a face"));
 }
 
+TEST_F(TextureToolsTest, WhatAHeldKeyDoesIsOneStep) {
+    const std::vector<double> before = state();
+    for (const Qt::Key key : {Qt::Key_Left, Qt::Key_PageUp}) {
+        moveTo({8, 1, 6});
+        for (const bool isRepeated : {false, true, true}) {
+            QKeyEvent press(QEvent::KeyPress, key, {}, {}, isRepeated);
+            QApplication::sendEvent(view().widget(), &press);
+        }
+        QTest::keyRelease(view().widget(), key);
+        EXPECT_EQ(steps(), 1);
+        undo();
+        EXPECT_LT(difference(state(), before), 1e-6);
+    }
+}
+
 TEST_F(TextureToolsTest, DrawsWhatLiesAroundAnEntity) {
     gui::key(view(), Qt::Key_F5);
     KV_LevelEntity* const lamp = room->addNew(KV_TYPE_FSM, "Centre");
