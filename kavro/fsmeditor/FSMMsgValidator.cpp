@@ -204,7 +204,7 @@ bool KV_FSMMsgValidator::isValue(const Name& text, unsigned type, const KV_Level
 }
 
 E_FSM::Names KV_FSMMsgValidator::listCandidates(const Name& prefix, const KV_LevelEntity* receiver,
-                                                const E_FSM& fsm) const {
+                                                const E_FSM& fsm, const KV_LevelEntity& root) const {
     E_FSM::Names names;
     if (!m_message || m_texts.size() >= m_message->arguments.size()) return names;
     const auto offer = [&](const Name& name, const Name& value) {
@@ -223,8 +223,8 @@ E_FSM::Names KV_FSMMsgValidator::listCandidates(const Name& prefix, const KV_Lev
     const KV_Document* const document = fsm.getParent()->getDocument();
     if (document && (type == KV_ARG_AI_TARGET || type == KV_ARG_AI_GROUP))
         for (const auto& [group, count] : document->getAICharacterGroups()) offer(group, group);
-    if (document && namesEntity(type))
-        document->getLevel()->visitTree([&](const KV_LevelEntity* entity) {
+    if (namesEntity(type))
+        root.visitTree([&](const KV_LevelEntity* entity) {
             // A room opens and closes its own exits only.
             const bool isOthers = type == KV_ARG_PORTAL && receiver && fits(receiver, KV_ARG_ROOM) &&
                                   entity->getParent() != receiver;

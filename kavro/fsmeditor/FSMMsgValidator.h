@@ -36,9 +36,10 @@ public:
     const std::vector<E_FSM::Name>& getArgumentTexts() const { return m_texts; }
     const std::vector<KV_Reference<KV_LevelEntity>>& getArgumentTargets() const { return m_targets; }
 
-    // What the next argument may be, as far as it can be listed, with a name that begins with the prefix.
-    E_FSM::Names listCandidates(const E_FSM::Name& prefix, const KV_LevelEntity* receiver,
-                                const E_FSM& fsm) const;
+    // What the next argument may be, as far as it can be listed, with a name that begins with the prefix. Of
+    // entities those below the root: the level, or the prefab that is open.
+    E_FSM::Names listCandidates(const E_FSM::Name& prefix, const KV_LevelEntity* receiver, const E_FSM& fsm,
+                                const KV_LevelEntity& root) const;
 
 private:
     unsigned nextType() const { return KV_getArgumentType(*m_message, m_texts.size(), m_texts); }

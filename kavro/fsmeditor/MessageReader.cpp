@@ -227,7 +227,9 @@ void KV_MessageReader::offer(int start, int end, const Names& names) {
 
 void KV_MessageReader::offerArguments(int start, int end, const Name& prefix) {
     offer(start, end, {});
-    for (const Name& name : m_validator.listCandidates(prefix, m_receiver.entity, *m_fsm))
+    const KV_LevelEntity* root = owner(); // of the level, or of the open prefab, which names nothing outside
+    while (root != m_openPrefab && root->getParent()) root = root->getParent();
+    for (const Name& name : m_validator.listCandidates(prefix, m_receiver.entity, *m_fsm, *root))
         m_help->completions.emplace_back(E_FSM::Message::written(name).c_str());
 }
 

@@ -215,6 +215,10 @@ TEST_F(MessageReaderTest, PrefabContentStaysInside) {
         reader.read(*inner->getFSM(), "OnUse", "parent::Enemy->AI_SetTarget( ::Hall::Guard );", nullptr));
     EXPECT_TRUE(reader.read(*inner->getFSM(), "OnUse", "Vantor_GameMode->REM( ::Hall::Guard );", nullptr))
         << "which may be anything";
+    const char* const begun = "parent::Enemy->AI_SetTarget( ";
+    const std::vector<CString> offered = reader.help(*inner->getFSM(), "OnUse", begun, 99).completions;
+    EXPECT_THAT(offered, testing::Contains(target.c_str()));
+    EXPECT_THAT(offered, testing::Not(testing::Contains("::Hall::Guard"))) << "which would be refused";
 }
 
 TEST_F(MessageReaderTest, OffersWhatFitsAtTheCaret) {
