@@ -140,7 +140,7 @@ TEST_F(MessageReaderTest, FillsTheMessageOnlyWhenItIsRight) {
     EXPECT_FALSE(reader.read(*lever->getFSM(), "OnUse", "Machine->Set( no, 1, x );", &message, &bad));
     EXPECT_EQ(bad, 2);
     ASSERT_TRUE(reader.read(*lever->getFSM(), "OnUse",
-                            "parent::Guard->AI_AddPatrolCommand( ::Hall::wp, \"::Hall::wp\" );", &message));
+                            "parent::Guard->AI_AddPatrolCommand( ::Hall::wp, \"parent::wp\" );", &message));
     EXPECT_EQ(message.m_pTarget, guard);
     EXPECT_EQ(message.m_targetName, "::Hall::Guard");
     EXPECT_EQ(message.m_name, "AI_AddPatrolCommand");
