@@ -1,5 +1,6 @@
 #include "kavro/commands/prefabs/EditPrefabCommands.h"
 
+#include "bedrock/System.h"
 #include "kavro/edits/HideUndo.h"
 #include "kavro/edits/MeshRepair.h"
 #include "kavro/edits/PrefabRefresh.h"
@@ -85,6 +86,24 @@ static KV_HideUndo* showAll(KV_LevelEntityPrefab* prefab) {
     return nullptr;
 }
 
+// A lever whose door has stayed outside.
+static void warnOfMessagesThatLeave(const KV_LevelEntityPrefab& prefab) {
+    const auto isOutside = [&](const KV_LevelEntity* entity) {
+        return entity && entity != &prefab && !entity->isParent(&prefab) &&
+               entity->getEntityId() != KV_TYPE_PLAYER;
+    };
+    const auto leaves = [&](const E_FSM::Message& message) {
+        return !message.isCommentMessage() &&
+               (isOutside(message.m_pTarget) || std::ranges::any_of(message.m_argumentEntities, isOutside));
+    };
+    prefab.getPrefabContent()->visitTree([&](const KV_LevelEntity* entity) {
+        if (entity->hasFSM() && entity->getFSM()->anyMessage(leaves))
+            KV_OutputWindowController::instance().warning(
+                R_STR("%s speaks to something outside the prefab. In other levels nobody hears it.",
+                      entity->getQualifiedName().c_str()));
+    });
+}
+
 // Their boxes are made anew when `types` is undone, after their content is back.
 static void refreshOthers(const KV_LevelEntityPrefab* saved, KV_ChangePrefabTypeUndo& types) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
@@ -148,6 +167,7 @@ KV_CommandResult KV_StopPrefabEditingCommand::execute(KV_CommandParams*) {
         return result;
     }
     selection.add(prefab);
+    warnOfMessagesThatLeave(*prefab);
     return result;
 }
 

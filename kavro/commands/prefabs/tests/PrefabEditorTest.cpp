@@ -4,6 +4,7 @@
 #include "kavro/edits/Edits.h"
 #include "kavro/edits/PrefabUpdater.h"
 #include "kavro/framework/Contributions.h"
+#include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/tests/Editor.h"
 #include "kavro/rendering/Grid.h"
 #include "platform/services/DiskPath.h"
@@ -13,6 +14,7 @@
 
 #include <gmock/gmock.h>
 
+#include <QClipboard>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QTimer>
@@ -221,6 +223,22 @@ TEST_F(PrefabEditorTest, BoxesFollowTheContentBack) {
     press(Qt::Key_Z, Qt::ControlModifier);
     (void)picture();
     EXPECT_NEAR(top(second), before, 1e-6);
+}
+
+TEST_F(PrefabEditorTest, WarnsOfMessagesToWhatStaysOutside) {
+    const auto saveWith = [&](const char* part) {
+        const KV_LevelEntity* const entity = document()->accessLevel()->mapNameToObject(part);
+        first->setEditable(true);
+        first->accessPrefabContent()->add(const_cast<KV_LevelEntity*>(entity), true);
+        select(first);
+        KV_OutputWindowController::instance().clear();
+        close();
+        KV_OutputWindowController::instance().copyToClipboard(true);
+        return QApplication::clipboard()->text().toStdString();
+    };
+    EXPECT_THAT(saveWith("::Hall::DoorTrigger"),
+                testing::HasSubstr("::First::prefab::DoorTrigger speaks to something outside"));
+    EXPECT_THAT(saveWith("::Store::Door"), testing::Not(testing::HasSubstr("speaks to")));
 }
 
 TEST_F(PrefabEditorTest, SomePrefabsCannotBeWritten) {
