@@ -6,6 +6,7 @@
 #include "runtime/bodysim/LineSegmentTest.h"
 #include "scenedoc/entities/LevelEntityAINode.h"
 #include "scenedoc/entities/LevelEntityWaypoint.h"
+#include "scenedoc/fsm/FSM.h"
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/PointGrid.h"
 #include "zoneforge/export/LevelExport.h"
@@ -84,6 +85,7 @@ public:
             printed = part;
         }
         leaveOutDetours();
+        warnOfLonelyNodes();
         printVerbose("...network successfully calculated");
     }
 
@@ -175,6 +177,31 @@ private:
         all.keepOnly(fits);
         all.prune(m_places);
         m_links = std::move(all);
+    }
+
+    // In the game nobody would get there, or away. A waypoint of which no enemy is told may be a camera's.
+    void warnOfLonelyNodes() {
+        std::vector<bool> isReached(m_nodes.size());
+        for (std::size_t i = 0; i < m_nodes.size(); ++i)
+            for (const std::uint16_t target : m_links.get(i)) isReached[target] = isReached[i] = true;
+        const std::set<const KV_LevelEntity*> goals = findGoals();
+        for (std::size_t i = m_nodes.size() > 1 ? m_nodes.size() : 0; i-- > 0;)
+            if (!isReached[i] &&
+                (dynamic_cast<const KV_LevelEntityAINode*>(m_nodes[i]) || goals.contains(m_nodes[i])))
+                m_level.errors.warnings.push_back(getEntityPath(m_nodes[i]) +
+                                                  ": no enemy can walk from here to another node, or back");
+    }
+
+    std::set<const KV_LevelEntity*> findGoals() const {
+        std::set<const KV_LevelEntity*> goals;
+        m_level.objects.visit([&](const KV_LevelEntity* entity) {
+            if (!entity->hasFSM()) return;
+            entity->getFSM()->forEachMessage([&](const E_FSM::Message& message) {
+                if (message.m_name.starts_with("AI_"))
+                    goals.insert(message.m_argumentEntities.begin(), message.m_argumentEntities.end());
+            });
+        });
+        return goals;
     }
 
     bool fitsThrough(M_Vector3 from, M_Vector3 to) {

@@ -13,8 +13,10 @@
 
 using namespace zoneforge;
 using testing::Contains;
+using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::Not;
+using testing::StartsWith;
 using testing::UnorderedElementsAre;
 
 namespace {
@@ -39,6 +41,7 @@ struct AINetwork : ExportFixture {
         writeRooms(level);
         const unsigned start = level.body.getSize();
         writeAINetwork(level);
+        warnings = level.errors.warnings;
 
         level.body.toRead();
         level.body.seek(int(start), R_MemoryFile::SeekAbsolute);
@@ -66,6 +69,7 @@ struct AINetwork : ExportFixture {
         }
         return links;
     }
+    std::vector<std::string> warnings;
 };
 
 TEST_F(AINetwork, EnemiesWalkWhereTheyCan) {
@@ -89,7 +93,8 @@ TEST_F(AINetwork, EnemiesWalkWhereTheyCan) {
     addNode(hall, "foot", {9, 0, 1});
     addNode(hall, "top", {14.5, 1.2, 1}); // behind the edge of the stairs
     addNode(hall, "below", {13, 0, 4});
-    addNode(hall, "beyond", {19, 0, 4}); // the lintel
+    hall->addNew(KV_TYPE_AI_NODE, "beyond")->setPosition({19, 0, 4}); // the lintel
+    addNode(hall, "camera", {19, 5, 9});                              // to which no enemy is sent
     addNode(hall, "here", {12, 0, 8.5});
     addNode(hall, "there", {16, 0.1, 8.5}); // behind the wall
     addNode(hall, "north", {2, 0, 9});
@@ -108,9 +113,12 @@ TEST_F(AINetwork, EnemiesWalkWhereTheyCan) {
     EXPECT_THAT(links.at("before"), Contains("behind"));
     EXPECT_THAT(links.at("here"), Not(Contains("there"))) << "over a wall, which only a runner climbs";
 
+    EXPECT_THAT(warnings, ElementsAre(StartsWith("::Hall::beyond: ")));
+
     setAINetAbortCallback([] { return true; });
     for (const auto& [node, reached] : calculate()) EXPECT_THAT(reached, IsEmpty()) << node;
     EXPECT_THAT(lines, Contains("...aborted"));
+    EXPECT_THAT(warnings, IsEmpty());
 }
 
 TEST(NodeLinks, WaysPastAnotherNodeAreLeftOut) {
