@@ -192,9 +192,7 @@ private:
 void moveKeyframes(KV_LevelEntity* entity, const M_Vector3d& way) {
     const auto* const mesh = dynamic_cast<const KV_MeshInterface*>(entity);
     auto* const animated = mesh && mesh->isDynamic() ? dynamic_cast<KV_AnimationInterface*>(entity) : nullptr;
-    if (!animated || !animated->accessKeyframes()) return;
-    animated->transformKeyframes({{}, way});
-    if (animated->accessAnimations()) animated->accessAnimations()->updateKeyframes();
+    if (animated) animated->transformKeyframes({{}, way});
 }
 
 void moveLight(KV_LevelEntity* entity, const M_Vector3d& way) {

@@ -16,7 +16,7 @@ KV_SavedTransform::KV_SavedTransform(KV_LevelEntity* entity)
     auto* const animated = mesh && mesh->isDynamic() ? dynamic_cast<KV_AnimationInterface*>(entity) : nullptr;
     if (!animated || !animated->accessKeyframes()) return;
     for (const auto& [name, keyframe] : *animated->accessKeyframes())
-        keyframes.emplace_back(name, keyframe->getMatrix());
+        keyframes.emplace(name, keyframe->getMatrix());
 }
 
 void KV_SavedTransform::setPlacement(const M_Matrix4x3d& placed) const {
@@ -30,12 +30,11 @@ void KV_SavedTransform::setPlacement(const M_Matrix4x3d& placed) const {
 
 template <class Function> void KV_SavedTransform::setKeyframes(Function&& placeOf) const {
     auto* const animated = keyframes.empty() ? nullptr : dynamic_cast<KV_AnimationInterface*>(entity);
-    if (!animated || !animated->accessKeyframes()) return;
-    for (const auto& saved : keyframes)
-        if (KV_Keyframe* const keyframe = animated->accessKeyframes()->find(saved.first))
-            keyframe->setMatrix(placeOf(saved));
-    // Animations hold copies of the places that they lead to.
-    if (KV_MeshAnimations* const animations = animated->accessAnimations()) animations->updateKeyframes();
+    if (!animated) return;
+    animated->moveKeyframes([&](const std::string& name, const M_Matrix4x3d& old) {
+        const auto saved = keyframes.find(name);
+        return saved == keyframes.end() ? old : placeOf(*saved);
+    });
 }
 
 void KV_SavedTransform::restore() const {

@@ -3,8 +3,8 @@
 #include "outside/maths/Matrix4x3.h"
 #include "scenedoc/entities/VolumeLighting.h"
 
+#include <map>
 #include <string>
-#include <utility>
 #include <vector>
 
 class KV_LevelEntity;
@@ -23,7 +23,7 @@ public:
 
     KV_LevelEntity* entity;
     M_Matrix4x3d placement;
-    std::vector<std::pair<std::string, M_Matrix4x3d>> keyframes;
+    std::map<std::string, M_Matrix4x3d> keyframes;
     std::vector<KV_VolumeLighting::Box> lightBoxes;
 
 private:

@@ -73,9 +73,15 @@ void KV_Animation::gotoKeyframe(KV_LevelEntity* entity, const std::string& name)
     m_currentKeyframe = name;
 }
 
-void KV_Animation::transformKeyframes(const M_Matrix4x3d& matrix) {
+void KV_Animation::moveKeyframes(const PlaceOf& placeOf) {
     if (!m_keyframes) return;
-    for (const auto& [name, keyframe] : *m_keyframes) keyframe->setMatrix(keyframe->getMatrix() * matrix);
+    for (const auto& [name, keyframe] : *m_keyframes)
+        keyframe->setMatrix(placeOf(name, keyframe->getMatrix()));
+    if (m_animations) m_animations->updateKeyframes();
+}
+
+void KV_Animation::transformKeyframes(const M_Matrix4x3d& matrix) {
+    moveKeyframes([&](const std::string&, const M_Matrix4x3d& old) { return old * matrix; });
 }
 
 void KV_Animation::loadAnimations(R_MemoryFile& file) {

@@ -2,6 +2,7 @@
 
 #include "scenedoc/animation/Keyframes.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -35,6 +36,9 @@ public:
     // Where the entity stands; one of that name stays as it is. False when the mesh is static.
     bool addKeyframe(KV_LevelEntity* entity, const std::string& name);
     void gotoKeyframe(KV_LevelEntity* entity, const std::string& name);
+    // Puts each keyframe where the function wants it, and the animations follow.
+    using PlaceOf = std::function<M_Matrix4x3d(const std::string& name, const M_Matrix4x3d& old)>;
+    void moveKeyframes(const PlaceOf& placeOf);
     void transformKeyframes(const M_Matrix4x3d& matrix);
 
     void loadAnimations(R_MemoryFile& file);

@@ -12,6 +12,7 @@ public:
 
     void gotoKeyframe(const std::string& name);
     bool addKeyframe(const std::string& name);
+    void moveKeyframes(const KV_Animation::PlaceOf& placeOf) { animation().moveKeyframes(placeOf); }
     void transformKeyframes(const M_Matrix4x3d& m) { animation().transformKeyframes(m); }
     KV_MeshAnimations* accessAnimations() { return animation().accessAnimations(); }
     const KV_MeshAnimations* getAnimations() const { return animation().getAnimations(); }

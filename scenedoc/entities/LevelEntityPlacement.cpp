@@ -1,5 +1,4 @@
 #include "scenedoc/animation/AnimationInterface.h"
-#include "scenedoc/animation/MeshAnimation.h"
 #include "scenedoc/entities/LevelEntity.h"
 
 #include <algorithm>
@@ -81,10 +80,8 @@ void KV_LevelEntity::makeChild(KV_LevelEntity* child, KV_LevelEntity* oldParent)
 void KV_LevelEntity::reexpress(const Placement& change) {
     m_position = m_position * change;
     m_rotation = m_rotation * change.rotation;
-    auto* animated = dynamic_cast<KV_AnimationInterface*>(this);
-    if (!animated || !animated->accessKeyframes()) return;
-    animated->transformKeyframes(change);
-    if (KV_MeshAnimations* animations = animated->accessAnimations()) animations->updateKeyframes();
+    if (auto* const animated = dynamic_cast<KV_AnimationInterface*>(this))
+        animated->transformKeyframes(change);
 }
 
 void KV_LevelEntity::changeSpace(KV_LevelEntity* other) {

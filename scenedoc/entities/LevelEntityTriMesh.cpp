@@ -1,7 +1,6 @@
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 
 #include "bedrock/MemoryFile.h"
-#include "scenedoc/animation/MeshAnimation.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/fsm/FSM.h"
@@ -152,11 +151,10 @@ void KV_LevelEntityTriMesh::changeSpaceExplicit(const M_Matrix4x3d& space) {
         vertex.m_normal *= change.rotation;
     }
     // The geometry has moved the other way in the mesh's own space: each keyframe takes that back first.
-    if (KV_Keyframes* keyframes = m_bDynamic ? accessKeyframes() : nullptr) {
-        const M_Matrix4x3d back = space * inverse(old);
-        for (const auto& [name, keyframe] : *keyframes) keyframe->setMatrix(back * keyframe->getMatrix());
-        if (accessAnimations()) accessAnimations()->updateKeyframes();
-    }
+    if (m_bDynamic)
+        moveKeyframes([&](const std::string&, const M_Matrix4x3d& keyframe) {
+            return space * inverse(old) * keyframe;
+        });
     invalidateBounds();
     KV_LevelEntity::changeSpaceExplicit(space);
     handleOwnHierarchy();

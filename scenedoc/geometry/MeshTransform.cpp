@@ -1,4 +1,3 @@
-#include "scenedoc/animation/MeshAnimation.h"
 #include "scenedoc/geometry/Mesh.h"
 
 #include <limits>
@@ -106,11 +105,7 @@ void KV_Mesh::changeSpaceExplicit(const Placement& space) {
     const Placement map = Placement(m_rotation, m_position) * Placement(space).invert();
     for (KV_Vertex& vertex : m_vertices) vertex.m_local *= map;
     for (KV_Polygon& polygon : m_polygons) s_reexpress(polygon, map);
-    if (KV_Keyframes* keyframes = accessKeyframes()) {
-        const Placement back = Placement(map).invert();
-        for (const auto& [name, keyframe] : *keyframes) keyframe->setMatrix(back * keyframe->getMatrix());
-        if (accessAnimations()) accessAnimations()->updateKeyframes();
-    }
+    moveKeyframes([&](const std::string&, const Placement& old) { return Placement(map).invert() * old; });
     setGeometryDirty();
     KV_LevelEntity::changeSpaceExplicit(space);
     handleOwnHierarchy();
@@ -128,18 +123,13 @@ void KV_Mesh::scale(const Vector& factors, const Vector& pivot, const Placement*
     const Placement here(m_rotation, m_position), inParent = Placement(here).invert() * map * here;
 
     // A way grows with what moves on it, and a hinge, which is what moves least, goes along with its door.
-    if (KV_Keyframes* keyframes = accessKeyframes()) {
-        for (const auto& [name, keyframe] : *keyframes) {
-            Placement matrix = keyframe->getMatrix();
-            const auto wayOf = [&](const Vector& point) { return (point * matrix - point * here).length(); };
-            Vector hinge;
-            for (const KV_Vertex& vertex : m_vertices)
-                if (wayOf(vertex.m_local) < wayOf(hinge) - SnapStep / 2) hinge = vertex.m_local;
-            matrix.translation = hinge * matrix * inParent - hinge * map * matrix.rotation;
-            keyframe->setMatrix(matrix);
-        }
-        if (accessAnimations()) accessAnimations()->updateKeyframes();
-    }
+    moveKeyframes([&](const std::string&, const Placement& old) {
+        const auto wayOf = [&](const Vector& point) { return (point * old - point * here).length(); };
+        Vector hinge;
+        for (const KV_Vertex& vertex : m_vertices)
+            if (wayOf(vertex.m_local) < wayOf(hinge) - SnapStep / 2) hinge = vertex.m_local;
+        return Placement(old.rotation, hinge * old * inParent - hinge * map * old.rotation);
+    });
     for (KV_Vertex& vertex : m_vertices) vertex.m_local *= map;
     for (KV_Polygon& polygon : m_polygons) {
         const Vector oldNormal = polygon.m_normal;
@@ -180,17 +170,12 @@ void KV_Mesh::mirror(const M_Plane3d& worldPlane, bool parentMirrored) {
             plane = {parent->vectorWorldToObject(worldPlane.normal),
                      parent->worldToObject(worldPlane.origin)};
         const Placement inParent = Placement().makeMirror(plane);
-        for (const auto& [name, keyframe] : *accessKeyframes()) {
-            Placement matrix = keyframe->getMatrix();
-            if (parentMirrored)
-                matrix.translation *= inParent.rotation;
-            else
-                matrix.translation *= inParent;
-            // What turned to one side turns to the other.
-            matrix.rotation = map.rotation * matrix.rotation * inParent.rotation;
-            keyframe->setMatrix(matrix);
-        }
-        if (accessAnimations()) accessAnimations()->updateKeyframes();
+        // What turned to one side turns to the other.
+        moveKeyframes([&](const std::string&, const Placement& old) {
+            return Placement(map.rotation * old.rotation * inParent.rotation,
+                             parentMirrored ? old.translation * inParent.rotation
+                                            : old.translation * inParent);
+        });
     }
     reworkVerticesWithoutWelding();
     invalidateObject(true);

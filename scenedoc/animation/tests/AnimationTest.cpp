@@ -64,8 +64,9 @@ TEST_F(Animations, MoveFromKeyframeToKeyframe) {
     EXPECT_EQ(opening.getPositionGraph()->evaluate(0, 1), 4);
 
     holder.transformKeyframes({M_Matrix3d(), {1, 0, 0}});
-    holder.accessKeyframes()->find("open")->setMatrix({{}, {1, 8, 0}});
-    holder.accessAnimations()->updateKeyframes();
+    holder.moveKeyframes([](const std::string& name, const M_Matrix4x3d& old) {
+        return name == "open" ? M_Matrix4x3d({}, {1, 8, 0}) : old;
+    });
     EXPECT_NEAR(opening.getMatrixAt(1).translation.x, 1, 0.001);
     EXPECT_NEAR(opening.getMatrixAt(1).translation.y, 4, 0.04);
 
