@@ -146,12 +146,14 @@ bool KV_addMaterialsFromPictures(const std::vector<CString>& files, KV_Command* 
     KV_MaterialController& controller = *document.getMaterialController();
     KV_MaterialsCategory* const category = controller.getCurrentCategory();
     std::vector<KV_Material*> added;
-    for (const CString& file : files)
-        if (document.accessTextures()->add(file, false))
+    for (const CString& file : files) {
+        CString reason;
+        if (document.accessTextures()->add(file, false, &reason))
             added.push_back(category->add(document.getPreferences()->getDefaultUVScale(), file));
         else
-            KV_OutputWindowController::instance().warning("Couldn't load the picture " +
-                                                          platform::shownName(file));
+            KV_OutputWindowController::instance().warning(
+                "Couldn't load the picture " + platform::shownName(file) + ": " + reason.GetString());
+    }
     if (added.empty()) return false;
     KV_AddMaterialUndo* const undo = createAddMaterialUndo();
     undo->command = label;

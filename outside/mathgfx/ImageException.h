@@ -11,7 +11,8 @@ protected:
 class G_ImageException_UnknownImageFormat : public G_ImageException {
 public:
     explicit G_ImageException_UnknownImageFormat(const char* fileName) {
-        setError("The format of the image \"%s\" is not known", platform::shownName(fileName).c_str());
+        setError("The format of the image \"%s\" is not known. TGA, BMP, PCX, JPEG and DDS are",
+                 platform::shownName(fileName).c_str());
     }
 };
 

@@ -102,27 +102,26 @@ std::unique_ptr<G_Image> KV_Texture::getImage() const {
     return std::make_unique<G_Image>(m_sourceFormat, m_source.data(), getSourceSize());
 }
 
-bool KV_Texture::load(const char* path, bool quiet) {
+bool KV_Texture::load(const char* path, bool quiet, CString* reason) {
     try {
         const G_Image::Format format = G_Image::determineImageFormat(path);
         // Pipes and devices have no size: they are never opened, whatever a level names.
         std::vector<std::uint8_t> source(R_File::size(path));
-        if (source.empty()) return false;
+        if (source.empty()) R_throw<R_FileException_UnableToReadData>(path);
         R_File::load(reinterpret_cast<char*>(source.data()), path, static_cast<unsigned>(source.size()));
         take(look(G_Image(format, source.data(), static_cast<int>(source.size()))));
         m_sourceFormat = format;
         m_source = std::move(source);
         setName(path);
         return true;
-    } catch (G_ImageException_UnknownImageFormat*) {
-        return false;
-    } catch (G_ImageException* error) {
-        if (!quiet)
+    } catch (const R_Exception* error) {
+        if (reason) *reason = error->getErrorMessage();
+        const bool isDamaged = dynamic_cast<const G_ImageException*>(error) &&
+                               !dynamic_cast<const G_ImageException_UnknownImageFormat*>(error);
+        if (isDamaged && !quiet)
             AfxMessageBox(R_STR("%s\n%s", platform::shownName(path).c_str(), error->getErrorMessage()),
                           MB_OK | MB_ICONEXCLAMATION | MB_SYSTEMMODAL);
         return false;
-    } catch (R_Exception*) {
-        return false; // it cannot be read
     }
 }
 

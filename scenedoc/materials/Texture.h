@@ -44,8 +44,9 @@ public:
     bool hasSource() const;
     void setSource(std::vector<std::uint8_t> source); // decodes it; the format is set before
 
-    // False leaves the texture as it was. Of a picture that is damaged the user is told, unless `quiet`.
-    bool load(const char* path, bool quiet = false);
+    // False leaves the texture as it was, and `reason` says why. Of a picture that is damaged the user is
+    // told, unless `quiet`.
+    bool load(const char* path, bool quiet = false, CString* reason = nullptr);
     std::unique_ptr<G_Image> getImage() const; // decoded anew
     KV_RenderTexture* getRenderTexture() const { return m_renderTexture.get(); }
     void getDefaultScale(double& u, double& v, double scale) const;

@@ -98,11 +98,11 @@ KV_Texture* KV_TextureList::addNew() {
     return texture;
 }
 
-bool KV_TextureList::add(const char* path, bool reload) {
+bool KV_TextureList::add(const char* path, bool reload, CString* reason) {
     if (KV_Texture* texture = get(path))
-        return (!reload && !texture->m_picture.missing) || texture->load(path);
+        return (!reload && !texture->m_picture.missing) || texture->load(path, false, reason);
     KV_Texture* texture = addNew();
-    if (texture->load(path)) return true;
+    if (texture->load(path, false, reason)) return true;
     remove(texture);
     return false;
 }

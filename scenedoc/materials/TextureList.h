@@ -21,8 +21,9 @@ public:
     // placeholder, which files do not hold. Reading materials ends with reportMissing, which tells of these.
     KV_Texture* obtain(const char* name);
     void reportMissing();
-    bool add(const char* path, bool reload); // loads a file; true when the name is there already
-    void add(const KV_Texture* source);      // a copy, from another document or a prefab
+    // Loads a file; true when the name is there already. Where it fails `reason` says why.
+    bool add(const char* path, bool reload, CString* reason = nullptr);
+    void add(const KV_Texture* source); // a copy, from another document or a prefab
     KV_Texture* addNew();
     void remove(KV_Texture* texture);
     void remove(const char* name);

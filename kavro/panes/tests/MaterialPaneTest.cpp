@@ -1,5 +1,6 @@
 #include "kavro/edits/PrefabUpdater.h"
 #include "kavro/edits/tests/Materials.h"
+#include "kavro/framework/OutputWindow.h"
 #include "kavro/panes/MaterialView.h"
 #include "kavro/panes/Panes.h"
 #include "kavro/properties/PropertySheets.h"
@@ -7,6 +8,7 @@
 #include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
 
+#include <QClipboard>
 #include <QComboBox>
 #include <QDropEvent>
 #include <QMimeData>
@@ -153,7 +155,13 @@ TEST_F(MaterialPaneTest, MakesMaterialsOfDroppedFiles) {
     fill();
     const std::string before = levelBytes();
     const CString one = paint("one.tga", {1, 2, 3}), two = paint("two.tga", {3, 2, 1});
-    drop({one.GetString(), two.GetString(), pictures / "missing.tga"});
+    KV_OutputWindowController& output = KV_OutputWindowController::instance();
+    output.clear();
+    drop({one.GetString(), two.GetString(), pictures / "missing.tga", folder.write("wall.png", "PNG")});
+    output.copyToClipboard(true);
+    const QString rows = QApplication::clipboard()->text();
+    EXPECT_TRUE(rows.contains("missing.tga not found")) << qPrintable(rows);
+    EXPECT_TRUE(rows.contains("TGA, BMP, PCX, JPEG and DDS")) << qPrintable(rows);
     EXPECT_EQ(names("Stone").size(), 6u);
     EXPECT_THAT(chosen(), SizeIs(2));
     EXPECT_EQ(undoStack().getStepCount(), 1);
