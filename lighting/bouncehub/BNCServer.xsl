@@ -77,7 +77,10 @@
               <td><xsl:value-of select="filename"/></td>
               <td><xsl:value-of select="submitter"/></td>
               <td class="{status}"><xsl:value-of select="status"/></td>
-              <td><xsl:value-of select="outputfile"/></td>
+              <td>
+                <xsl:value-of select="outputfile"/>
+                <xsl:if test="reason"><div class="failed"><xsl:value-of select="reason"/></div></xsl:if>
+              </td>
               <td class="number"><xsl:value-of select="rendertime"/></td>
               <td class="number"><xsl:value-of select="finishtime"/></td>
             </tr>

@@ -3,8 +3,8 @@
 #include "gi/net/DatagramService.h"
 #include "lighting/bouncehub/Task.h"
 #include "lighting/serverkit/HTTPServer.h"
+#include "lighting/serverkit/LevelProgram.h"
 #include "lighting/serverkit/ShareWatch.h"
-#include "platform/services/Process.h"
 
 #include <functional>
 #include <list>
@@ -141,7 +141,7 @@ private:
     std::list<Task> m_pendingTasks;           // in the order of their arrival; the running one is the first
     std::list<Task> m_finishedTasks;          // the oldest first
     Task* m_currentTask = nullptr;
-    platform::Process m_conversion;
+    LevelProgram m_conversion;
     Clients m_freeClients;       // the fastest first
     Clients m_processingClients; // in the order in which they got their cells
     Clients m_lostClients;       // until they come back, or somebody drops them; the oldest first

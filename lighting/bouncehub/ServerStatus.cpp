@@ -129,6 +129,7 @@ std::string CalculationServer::getStatusPage() const {
         page.open("finishedtask")
             .add("status", nameOf(task.outcome))
             .add("outputfile", platform::shownName(task.outputFile));
+        if (!task.reason.empty()) page.add("reason", task.reason);
         page.add("filename", task.documentPath)
             .add("submitter", task.submitter)
             .add("filesize", fileSize(task));

@@ -155,7 +155,9 @@ void CalculationServer::finishConversion(Task& task) {
 }
 
 void CalculationServer::endTask(Task& task, Task::Outcome outcome) {
+    const std::string reason = m_conversion.takeReason();
     if (outcome == Task::Outcome::Failed) {
+        task.reason = reason;
         if (task.stage == Task::Stage::Importing) releaseResult(task.outputFile);
         task.outputFile = leftOf(task);
     } else {

@@ -22,6 +22,7 @@ struct Task {
     std::string submitter;
     std::string documentPath;    // the level on its designer's machine
     std::string outputFile = {}; // the lit level or scene; of a task that failed what is left in the share
+    std::string reason = {};     // of a failure, if lightprep has given one
 
     unsigned id = 0;
     std::uint64_t fileSize = 0;

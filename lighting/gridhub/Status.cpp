@@ -33,13 +33,13 @@ std::string gridhub::statusText(bool html) const {
     text += "Finished tasks\n";
     for (const VolumeTask& task : m_finishedTasks) {
         const std::string time = " (finished in " + duration(task.endTime - task.startTime) + ")";
-        const char* const mark =
-            task.outcome == VolumeTask::Outcome::Canceled ? ", CANCELED\n" : ", FAILED\n";
+        std::string mark = task.outcome == VolumeTask::Outcome::Canceled ? ", CANCELED" : ", FAILED";
+        if (!task.reason.empty()) mark += ": " + shown(task.reason);
         if (html && task.outcome == VolumeTask::Outcome::Finished)
             text += "   <a href=\"file://" + shown(platform::shownName(task.resultFile)) + "\">" +
                     shown(task.documentPath) + "</a> from " + shown(task.submitter) + time + "\n";
         else
-            text += "   " + described(task) + time + (html ? mark : "\n");
+            text += "   " + described(task) + time + (html ? mark : "") + "\n";
     }
     return text;
 }

@@ -83,6 +83,8 @@ void gridhub::endTask(VolumeTask::Outcome outcome) {
     VolumeTask& task = m_pendingTasks.front();
     task.endTime = Clock::now();
     task.outcome = outcome;
+    const std::string reason = m_client.takeReason();
+    if (outcome == VolumeTask::Outcome::Failed) task.reason = reason;
     if (outcome != VolumeTask::Outcome::Finished) releaseResult(task.resultFile);
     // A level that could not be lit is kept, for whoever looks into the reason.
     if (outcome != VolumeTask::Outcome::Failed) removeLevelCopy(task.levelFile);

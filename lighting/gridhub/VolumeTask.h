@@ -16,6 +16,7 @@ struct VolumeTask {
     std::string documentPath; // the level there
     Time submitTime = {}, startTime = {}, endTime = {};
     Outcome outcome = Outcome::Finished; // once it has ended
+    std::string reason = {};             // of a failure, if gridbake has given one
 };
 
 } // namespace GI

@@ -3,8 +3,8 @@
 #include "gi/net/DatagramService.h"
 #include "lighting/gridhub/VolumeTask.h"
 #include "lighting/serverkit/HTTPServer.h"
+#include "lighting/serverkit/LevelProgram.h"
 #include "lighting/serverkit/ShareWatch.h"
-#include "platform/services/Process.h"
 
 #include <deque>
 #include <memory>
@@ -64,7 +64,7 @@ private:
     std::deque<VolumeTask> m_finishedTasks; // the oldest first
     ShareWatch m_shareWatch;
     bool m_clientRunning = false;
-    platform::Process m_client; // left alone when the server ends
+    LevelProgram m_client; // left alone when the server ends
     Clock::time_point m_nextAttempt = {};
     std::unique_ptr<HTTPServer> m_httpServer;
 };

@@ -1,6 +1,8 @@
 #include "bedrock/System.h"
-#include "gi/stream/Console.h"
 #include "lighting/lightprep/Arguments.h"
+#include "platform/services/Text.h"
+
+#include <cstdio>
 
 int main(int argc, char** argv) {
     Sys->clearVerbose();
@@ -10,9 +12,9 @@ int main(int argc, char** argv) {
         arguments.run();
         return 0;
     } catch (const R_Exception* error) {
-        GI::consolePrintf("%s\n", error->getErrorMessage());
+        std::fprintf(stderr, "%s\n", platform::readable(error->getErrorMessage()).c_str());
     } catch (const std::exception& error) {
-        GI::consolePrintf("%s\n", error.what());
+        std::fprintf(stderr, "%s\n", platform::readable(error.what()).c_str());
     }
     return 1;
 }

@@ -4,6 +4,7 @@
 #include "platform/services/Failure.h"
 #include "platform/services/Files.h"
 
+#include <fcntl.h>
 #include <signal.h>
 #include <spawn.h>
 #include <sys/wait.h>
@@ -74,7 +75,7 @@ Process& Process::operator=(Process&& other) noexcept {
 }
 
 bool Process::start(std::string_view program, const std::vector<std::string>& arguments,
-                    std::string_view workingFolder) {
+                    std::string_view workingFolder, std::string_view errorFile) {
     *this = Process();
     std::string path = findProgram(program);
     if (path.empty()) return fail(ENOENT);
@@ -84,6 +85,9 @@ bool Process::start(std::string_view program, const std::vector<std::string>& ar
 
     posix_spawn_file_actions_t actions;
     ::posix_spawn_file_actions_init(&actions);
+    if (!errorFile.empty())
+        ::posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, diskPath(errorFile).c_str(),
+                                           O_WRONLY | O_CREAT | O_APPEND, 0666);
     if (!workingFolder.empty())
         ::posix_spawn_file_actions_addchdir_np(&actions, diskPath(workingFolder).c_str());
     ::posix_spawn_file_actions_addclosefrom_np(&actions, 3);

@@ -18,9 +18,10 @@ public:
 
     // The program is a stored name; one without a folder is looked for beside the running program first and
     // then on PATH, and a trailing ".exe" is dropped when only the name without it exists.
-    // False when it cannot be started: lastError() tells why.
+    // What it writes to its error output goes to the end of `errorFile`, if there is one. False when it
+    // cannot be started: lastError() tells why.
     bool start(std::string_view program, const std::vector<std::string>& arguments,
-               std::string_view workingFolder = {});
+               std::string_view workingFolder = {}, std::string_view errorFile = {});
 
     bool isRunning();
     // Empty while it runs; after a signal 128 plus its number.

@@ -198,13 +198,15 @@ protected:
 
     StandInProgram lightprep{"lightprep", "path() { printf %s \"$1\" | tr '\\\\' /; }\n"
                                           "[ \"$1\" = /data/shareddb ] || exit 3\n"
-                                          "grep -aqs \"fail$2\" \"$(path \"$3\")\" && exit 1\n"
+                                          "grep -aqs \"fail$2\" \"$(path \"$3\")\" &&"
+                                          " echo 'no <rooms>' >&2 && exit 1\n"
                                           "[ ! -e stay ] && grep -aqs \"stay$2\" \"$(path \"$3\")\" &&"
                                           " echo $$ > stay && exec sleep 1000\n"
                                           "lost=lost${2#/}\n"
                                           "[ ! -e $lost ] && grep -aqs \"lose$2\" \"$(path \"$3\")\" &&"
                                           " echo $$ > $lost && mv share share~ && exit 1\n"
-                                          "sleep 0.05; cp \"$(path \"$3\")\" \"$(path \"$4\")\"\n"};
+                                          "sleep 0.05; echo careful >&2\n"
+                                          "cp \"$(path \"$3\")\" \"$(path \"$4\")\"\n"};
 };
 
 TEST_F(Conversions, TurnLevelsIntoLitLevels) {
@@ -268,12 +270,17 @@ TEST_F(Conversions, KeepLevelAndLightWhenTheyFail) {
     EXPECT_EQ(filesInShare(), (std::vector<std::string>{"a__orig_a.lv2", "b__orig_b.lv2",
                                                         "b__orig_b.lv2.scene", "b__orig_b.lv2.scene_l"}));
     EXPECT_NEAR(lightIn(loadScene(ended[1].file)), Light, 1);
-    EXPECT_THAT(get("/"), HasSubstr("<outputfile>" + m_share + "/a__orig_a.lv2</outputfile>"));
+    EXPECT_THAT(get("/"), HasSubstr("<outputfile>" + m_share +
+                                    "/a__orig_a.lv2</outputfile><reason>no &lt;rooms&gt;</reason>"));
+
+    submit(m_folder.write("share/d__orig_d.lv2", "no scene")); // which lightprep has not noticed
+    runUntilEnded(3);
+    EXPECT_THAT(get("/"), HasSubstr("/d__orig_d.lv2</outputfile><filename>"));
 
     lightprep.remove();
     submit(saveLevel("c__orig_c.lv2"));
-    runUntilEnded(3);
-    EXPECT_EQ(ended[2].outcome, Task::Outcome::Failed);
+    runUntilEnded(4);
+    EXPECT_EQ(ended[3].outcome, Task::Outcome::Failed);
     EXPECT_THAT(get("/"), HasSubstr("<finishedtask><status>failed</status>"));
 }
 

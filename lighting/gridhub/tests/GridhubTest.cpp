@@ -23,6 +23,7 @@ constexpr const char* Calculation = "file() { printf %s \"$1\" | tr '\\\\' /; }\
                                     "level=$(cat \"$(file \"$3\")\")\n"
                                     "case $level in\n"
                                     "fail) exit 3;;\n"
+                                    "explain) echo first >&2; echo 'gridbake: <dark>' >&2; exit 1;;\n"
                                     "hang) echo $$ > \"$(file \"$4\")\"; exec sleep 1000;;\n"
                                     "lose) [ -e lost ] || { echo $$ > lost; mv share share~; exit 1; };;\n"
                                     "esac\n"
@@ -111,6 +112,9 @@ TEST_F(Gridhub, ShowsFailuresAndCancelsOnRequest) {
                           "   C:/levels/a__orig_<a>.lv2 from DESIGN?1 (finished in 00:00:0"));
     EXPECT_THAT(console, Not(HasSubstr("FAILED")));
     EXPECT_EQ(filesInShare(), Names{"a__orig_<a>.lv2"}); // for whoever looks into it
+    send("d__orig_d.lv2", "explain");
+    runUntilPageShows("), FAILED: gridbake: &lt;dark&gt;<br>\n");
+    std::filesystem::remove(share + "/d__orig_d.lv2");
 
     send("b__orig_b.lv2", "hang");
     send("c__orig_c.lv2", "light");

@@ -13,17 +13,21 @@ using namespace std::chrono_literals;
 
 TEST(Process, PassesArgumentsAsTheyAreAndReturnsTheExitCode) {
     testkit::TemporaryFolder folder;
-    folder.write("Show", "#!/bin/sh\nprintf '%s|' \"$@\" > out; ls /proc/self/fd | wc -l > files; exit 7\n");
+    folder.write("Show", "#!/bin/sh\nprintf '%s|' \"$@\" > out; ls /proc/self/fd | wc -l > files;"
+                         "echo why >&2; exit 7\n");
+    folder.write("errors", "before\n");
     ::chmod((folder / "Show").c_str(), 0755);
     std::FILE* stray = std::fopen("/dev/null", "r"); // not marked to be closed
     Process process;
-    ASSERT_TRUE(process.start(folder / "SHOW.exe", {"a b", "\"$HOME\"", "", "*"}, folder.path().native()))
+    ASSERT_TRUE(process.start(folder / "SHOW.exe", {"a b", "\"$HOME\"", "", "*"}, folder.path().native(),
+                              folder / "errors"))
         << lastError();
     EXPECT_TRUE(process.wait(20s));
     EXPECT_EQ(process.exitCode(), 7);
     EXPECT_FALSE(process.isRunning());
     EXPECT_EQ(testkit::readFile(folder / "out"), "a b|\"$HOME\"||*|");
     EXPECT_EQ(testkit::readFile(folder / "files"), "4\n"); // the standard three and the listing's own
+    EXPECT_EQ(testkit::readFile(folder / "errors"), "before\nwhy\n");
     std::fclose(stray);
 }
 
