@@ -106,11 +106,8 @@ BOOL MFC_KavroDoc::OnOpenDocument(const char* path) {
         }
         m_level->load(file);
         sm_active = this;
-    } catch (const R_Exception* error) {
-        AfxMessageBox(error->getErrorMessage());
-        return FALSE;
     } catch (CException* error) {
-        error->ReportError();
+        ReportSaveLoadException(path, error, FALSE, AFX_IDP_FAILED_TO_OPEN_DOC);
         error->Delete();
         return FALSE;
     }

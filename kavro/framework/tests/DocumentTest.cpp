@@ -239,7 +239,7 @@ TEST_F(DocumentTest, BadFilesAreRefusedWithAReason) {
     for (const std::string& bad : damaged) {
         const Messages messages;
         EXPECT_EQ(MFC_KavroApp::getInstance()->OpenDocumentFile(bad.c_str()), nullptr) << bad;
-        EXPECT_EQ(messages.texts.size(), 1u) << bad;
+        EXPECT_THAT(messages.texts, ElementsAre(HasSubstr("Failed to open document.\n\n" + bad + "\n")));
         EXPECT_EQ(document(), nullptr);
         gui::settle();
     }
