@@ -8,6 +8,7 @@
 #include "lighting/lightprep/Export.h"
 #include "lighting/lightprep/Import.h"
 #include "platform/services/DiskPath.h"
+#include "platform/services/Files.h"
 #include "scenedoc/document/Scenedoc.h"
 #include "scenedoc/document/SharedDB.h"
 
@@ -76,7 +77,9 @@ void CV_Arguments::runExport() const {
     if (!CV_Export(level).exportScene(scene))
         refuse(R_STR("There is no room to light in '%s', or those selected are excluded from lighting.",
                      platform::shownName(m_inputFile).c_str()));
-    if (!scene.close()) refuse(R_STR("Couldn't write %s", platform::shownName(m_outputFile).c_str()));
+    if (!scene.close())
+        refuse(R_STR("Couldn't write %s: %s", platform::shownName(m_outputFile).c_str(),
+                     platform::lastError().c_str()));
 }
 
 void CV_Arguments::runImport() const {
