@@ -79,7 +79,7 @@ bool save(const QImage& image, const std::string& file) {
 } // namespace
 
 int main(int argc, char** argv) {
-    if (argc != 2) {
+    if (argc != 2 || *argv[1] == '-') { // --help is no folder
         std::fprintf(stderr, "Usage: makeimages FOLDER\n");
         return 2;
     }
