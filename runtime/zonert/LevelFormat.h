@@ -2,6 +2,8 @@
 
 #include "runtime/bodysim/CollisionLayers.h"
 
+#include <cstdint>
+
 // What the exporter that writes the game's levels and the library that reads them both know. A file begins
 // with the mark and its version; X_Level::Content::read shows what follows.
 //
@@ -25,6 +27,15 @@ struct X_LevelFormat {
     static constexpr int OldestVersion = 22; // that is still read
     static constexpr int Version = 34;       // that is written
 };
+
+// The light at one place in the air of a room.
+struct X_LevelLightCell {
+    std::uint8_t ambient[3];
+    std::uint8_t hue, saturation; // of the directional light
+    std::uint8_t direction[3];    // 128 stands for 0
+    float intensity;
+};
+static_assert(sizeof(X_LevelLightCell) == 12);
 
 // What a geometry of a level stops, by the bits that its file has for that. They stay as they are, while the
 // layers of the simulation may move.

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "runtime/zonert/LevelFormat.h"
 #include "runtime/zonert/LevelReading.h"
 
 #include <array>
-#include <cstdint>
 
 // How a room lights things that move in it: samples of light on grids. Without any the light is an even grey.
 //
@@ -23,13 +23,7 @@ public:
 private:
     friend X_LevelRecord;
 
-    struct Cell { // as the file holds it
-        std::uint8_t ambient[3];
-        std::uint8_t hue, saturation; // of the directional light
-        std::uint8_t direction[3];
-        float intensity;
-    };
-    static_assert(sizeof(Cell) == 12);
+    using Cell = X_LevelLightCell;
     struct Grid {
         M_Vector3 min, max;
         std::array<int, 3> size; // each at least 1

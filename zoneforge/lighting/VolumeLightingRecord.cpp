@@ -1,5 +1,6 @@
 #include "zoneforge/lighting/VolumeLightingRecord.h"
 
+#include "runtime/zonert/LevelFormat.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/VolumeLighting.h"
 #include "zoneforge/export/LevelExport.h"
@@ -10,13 +11,7 @@
 namespace zoneforge {
 namespace {
 
-struct Cell {
-    std::uint8_t ambient[3];
-    std::uint8_t hue, saturation;
-    std::uint8_t direction[3];
-    float intensity;
-};
-static_assert(sizeof(Cell) == 12);
+using Cell = X_LevelLightCell;
 
 Cell makeCell(const KV_VolumeLighting::LightingData& data, const KV_LightmapCurve& curve) {
     float ambient[3], intensity; // the stored ones lie at any address

@@ -124,10 +124,8 @@ private:
             if (m_version < 23) continue;
             if (m_version >= 25) file << 1u;
             file << 2 << 1 << 1 << M_Vector3(0, 0, 0) << M_Vector3(1, 1, 1);
-            const struct {
-                std::uint8_t ambient[3], hue, saturation, direction[3];
-                float intensity;
-            } cells[] = {{{0, 0, 0}, 0, 0, {128, 255, 128}, 0}, {{255, 255, 255}, 0, 0, {128, 0, 128}, 2}};
+            const X_LevelLightCell cells[] = {{{0, 0, 0}, 0, 0, {128, 255, 128}, 0},
+                                              {{255, 255, 255}, 0, 0, {128, 0, 128}, 2}};
             file.write(cells, sizeof cells);
         }
     }
