@@ -4,6 +4,7 @@
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
 #include "platform/windows/ToolBarTemplate.h"
+#include "platform/windows/WindowEvents.h"
 
 #include <QAction>
 #include <QHBoxLayout>
@@ -54,6 +55,7 @@ CToolBar::Item& CToolBar::addItem(UINT id, const QIcon& icon) {
     toolBar()->addAction(action);
     const std::size_t index = m_items.size();
     QObject::connect(action, &QAction::triggered, link(), [this, index] {
+        requestIdle(); // no window has got the click, which would ask for it
         if (CFrameWnd* frame = GetDockingFrame()) frame->SendMessage(WM_COMMAND, m_items[index].id);
     });
     QObject::connect(action, &QAction::hovered, link(), [this, index] {

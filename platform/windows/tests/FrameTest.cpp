@@ -689,6 +689,11 @@ TEST_F(FrameTest, BarsFollowTheCommands) {
     gui::choose(*frame, {"&File", "&New"});
     EXPECT_TRUE(frame->tools.widget()->actions()[2]->isEnabled());
     EXPECT_EQ(frame->tools.widget()->actions()[2]->text(), "Add star (Ctrl+T)");
+    gui::settle();
+    app->frames = 0;
+    frame->tools.widget()->actions()[2]->trigger();
+    gui::settle();
+    EXPECT_GT(app->frames, 0);
 
     // A control takes the room of a separator, and keeps it when the bar changes.
     CWnd control;
