@@ -8,9 +8,11 @@
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/ModeMgr.h"
 #include "kavro/framework/SceneView.h"
+#include "platform/windows/CmdUI.h"
 #include "platform/windows/DocTemplate.h"
 #include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
+#include "platform/windows/Messages.h"
 #include "scenedoc/entities/KavroLevel.h"
 
 #include <algorithm>
@@ -21,6 +23,8 @@ IMPLEMENT_DYNCREATE(KV_GraphEditView, CGraphEditView)
 
 BEGIN_MESSAGE_MAP(KV_GraphEditView, CGraphEditView)
 ON_WM_KEYDOWN()
+ON_COMMAND(ID_EDIT_UNDO, &KV_GraphEditView::OnEditUndo)
+ON_UPDATE_COMMAND_UI(ID_EDIT_UNDO, &KV_GraphEditView::OnUpdateEditUndo)
 END_MESSAGE_MAP()
 
 void KV_GraphEditView::open(KV_LevelEntity* entity, KV_MeshAnimation* animation, bool rotation) {
@@ -76,11 +80,7 @@ void KV_GraphEditView::OnKeyDown(UINT key, UINT repeats, UINT flags) {
         m_animation->setLength(length);
         MFC_KavroDoc::getActive()->notifyDocObservers(nullptr); // both curves are even now
     } else if (key == 'Z') {
-        // Of what came before this window one would not see what goes.
-        const KV_UndoStack* const steps = MFC_KavroDoc::getActive()->getUndoStack();
-        if (dynamic_cast<KV_ChangeAnimationsUndo*>(steps->getLast()) &&
-            steps->getLastNumber() > m_earlierStep)
-            KV_ModeMgr::instance().executeCommand("KV_UndoCommand");
+        OnEditUndo();
     } else if (key == 'G') {
         OnNextGridResolution();
     } else if (key == 'C') {
@@ -91,6 +91,18 @@ void KV_GraphEditView::OnKeyDown(UINT key, UINT repeats, UINT flags) {
         CGraphEditView::OnKeyDown(key, repeats, flags);
     }
 }
+
+// Of what came before this window one would not see what goes.
+bool KV_GraphEditView::canUndo() const {
+    const KV_UndoStack* const steps = MFC_KavroDoc::getActive()->getUndoStack();
+    return dynamic_cast<KV_ChangeAnimationsUndo*>(steps->getLast()) && steps->getLastNumber() > m_earlierStep;
+}
+
+void KV_GraphEditView::OnEditUndo() {
+    if (canUndo()) KV_ModeMgr::instance().executeCommand("KV_UndoCommand");
+}
+
+void KV_GraphEditView::OnUpdateEditUndo(CCmdUI* ui) { ui->Enable(canUndo()); }
 
 // --- the window
 

@@ -25,8 +25,12 @@ public:
 protected:
     void edited() override;
     void OnKeyDown(UINT key, UINT repeats, UINT flags);
+    void OnEditUndo();
+    void OnUpdateEditUndo(CCmdUI* ui);
 
 private:
+    bool canUndo() const;
+
     KV_Reference<KV_LevelEntity> m_entity;
     KV_Reference<KV_MeshAnimation> m_animation;
     T_GraphEdit m_before = *getGraph(); // the curve as it was before the edit that is under way

@@ -387,7 +387,10 @@ TEST_F(EntityCommandsTest, ACurveIsEditedInAWindowOfItsOwn) {
     QTest::keyPress(graph()->widget(), Qt::Key_Z, Qt::ControlModifier);
     gui::key(*graph(), Qt::Key_Z, Qt::ControlModifier); // still the same press
     EXPECT_EQ(animation.getPositionGraph()->nodes.count(), 3) << "each edit is a step";
-    for (int i = 0; i != 2; ++i) gui::key(*graph(), Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_TRUE(gui::choose(frame(), {"&Edit", "&Undo"}));
+    gui::key(*graph(), Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_FALSE(gui::choose(frame(), {"&Edit", "&Undo"}));
+    gui::show(frame()); // without a display nobody else gives the focus back
     EXPECT_EQ(differences(level(), before), "");
     EXPECT_EQ(document()->getUndoStack()->getLast(), earlier) << "of which this window shows nothing";
     EXPECT_NE(graph(), nullptr); // the animation is still there
