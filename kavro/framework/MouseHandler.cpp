@@ -51,7 +51,7 @@ void KV_MouseTracker::setStep(int x, int y) {
 void KV_MouseTracker::reset(bool consuming) {
     m_stepsX = m_stepsY = m_remainderX = m_remainderY = 0;
     m_first = true;
-    m_jump = {};
+    expectJump({});
     m_consuming = consuming;
 }
 
@@ -65,7 +65,12 @@ void KV_MouseTracker::update(const POINT& point) {
     const auto distance = [&](CPoint from) {
         return std::abs(point.x - from.x) + std::abs(point.y - from.y);
     };
-    if (distance(m_last + m_jump) < distance(m_last)) m_last = m_last + std::exchange(m_jump, {});
+    const bool jumps = distance(m_last + m_jump) < distance(m_last);
+    if (jumps) m_last = m_last + m_jump;
+    // A pen says where it is, not how far it has gone, and puts the pointer back at once.
+    const bool mayReturn = jumps && !m_mayReturn;
+    if (jumps || m_mayReturn) m_jump = mayReturn ? CSize(-m_jump.cx, -m_jump.cy) : CSize();
+    m_mayReturn = mayReturn;
     if (!std::exchange(m_first, false)) {
         countSteps(m_stepsX, m_remainderX, point.x - m_last.x, m_stepX);
         countSteps(m_stepsY, m_remainderY, point.y - m_last.y, m_stepY);

@@ -49,7 +49,7 @@ public:
     void update(const POINT& point);
     // The program takes the pointer that far from where it was last. What the mouse does meanwhile still
     // comes from there, and the jump itself counts as no movement.
-    void expectJump(CSize way) { m_jump = way; }
+    void expectJump(CSize way) { m_jump = way, m_mayReturn = false; }
 
     int getStepsX() const { return m_stepsX; }
     int getStepsY() const { return m_stepsY; }
@@ -62,6 +62,7 @@ private:
     bool m_first = true, m_consuming = true;
     CPoint m_last;
     CSize m_jump;
+    bool m_mayReturn = false; // it has jumped, and `m_jump` is the way back
     int m_stepX = 1, m_stepY = 1;
     int m_stepsX = 0, m_stepsY = 0;
     int m_remainderX = 0, m_remainderY = 0;

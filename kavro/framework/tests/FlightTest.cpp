@@ -58,6 +58,15 @@ private:
 // Only a real pointer can be in two places at once.
 TEST(FlightTest, TheViewTurnsOnWithoutEnd) { gui::playOnDisplay(Flight::play); }
 
+TEST(MouseTrackerTest, APenThatPutsThePointerBackTurnsNothing) {
+    KV_MouseTracker& mouse = KV_MouseTracker::instance();
+    mouse.reset(true);
+    mouse.update(CPoint(700, 0));
+    mouse.expectJump({-690, 0});
+    for (const int x : {10, 701, 702}) mouse.update(CPoint(x, 0));
+    EXPECT_EQ(mouse.takeStepsX(), 2);
+}
+
 class FlightKeysTest : public EditorTest {};
 
 TEST_F(FlightKeysTest, TheEditorRestsUntilAKeyMovesTheCamera) {
