@@ -1,5 +1,6 @@
 #include "kavro/commands/view/CameraCommands.h"
 
+#include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "kavro/rendering/RenderingContext.h"
@@ -9,6 +10,7 @@
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
 #include "scenedoc/geometry/Polygon.h"
 
+#include <algorithm>
 #include <cmath>
 
 KV_AlterCameraSpeedCommand::KV_AlterCameraSpeedCommand(bool increase)
@@ -80,7 +82,9 @@ KV_CommandResult KV_GotoNodeCommand::execute(KV_CommandParams*) {
     const double slope = std::tan(camera.getFOV() / 2);
     camera.setPosition(middle);
     camera.setAngles(0, 0, 0);
-    camera.moveLocal(0, 0, slope == 0 ? 0 : radius * -4 / slope);
+    // Not so far that its distance hides it.
+    const double reach = MFC_KavroApp::accessPreferences().getDistanceHidingOffset() / camera.getSpeed();
+    camera.moveLocal(0, 0, slope == 0 ? 0 : -std::min(radius * 4 / slope, reach));
     // From outside, the display filter would go on showing the rooms around the last one.
     KV_LevelEntity* const room = KV_HierarchyUtils::getRoomContaining(entity);
     if (room && document->getRenderingContext())

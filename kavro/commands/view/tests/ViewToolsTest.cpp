@@ -4,6 +4,7 @@
 #include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/tests/Editor.h"
 #include "kavro/rendering/Grid.h"
+#include "kavro/rendering/MeshRenderer.h"
 #include "platform/windows/Desktop.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityPortal.h"
@@ -158,6 +159,13 @@ TEST_F(ViewToolsTest, GotoNodeBringsIntoView) {
         EXPECT_FALSE(document()->getRenderingContext()->accessRooms().isHidden(entity(room))) << room;
     }
     filter.RoomsCount = usual;
+
+    // Nor for being large.
+    double& reach = MFC_KavroApp::accessPreferences().distanceHidingOffset;
+    const double usualReach = std::exchange(reach, 9);
+    go(entity("::Hall"));
+    EXPECT_TRUE(dynamic_cast<KV_MeshRenderer&>(*entity("::Hall")->getRenderer()).isNear());
+    reach = usualReach;
 }
 
 TEST_F(ViewToolsTest, TheCameraFliesWhileSpaceIsHeld) {
