@@ -36,14 +36,17 @@ void X_TimeUpdate::advance(float relativeTime, float relativeTimeUnscaled) {
 
 void X_TimeUpdate::load(R_MemoryFile& file) {
     R_MemoryFile::Chunk chunk = file.openChunk(0);
-    chunk.getMemoryFile() >> m_state.relativeTime >> m_state.absoluteTime >> m_state.timeScaler >>
-        m_state.relativeTimeUnscaled >> m_state.absoluteTimeUnscaled >> m_state.frame;
+    float absoluteTime, absoluteTimeUnscaled;
+    chunk.getMemoryFile() >> m_state.relativeTime >> absoluteTime >> m_state.timeScaler >>
+        m_state.relativeTimeUnscaled >> absoluteTimeUnscaled >> m_state.frame;
+    m_state.absoluteTime = absoluteTime;
+    m_state.absoluteTimeUnscaled = absoluteTimeUnscaled;
     file.skipChunk();
 }
 
 void X_TimeUpdate::save(R_MemoryFile& file) const {
     file.createChunk(0, 1);
-    file << m_state.relativeTime << m_state.absoluteTime << m_state.timeScaler << m_state.relativeTimeUnscaled
-         << m_state.absoluteTimeUnscaled << m_state.frame;
+    file << m_state.relativeTime << getAbsoluteTime() << m_state.timeScaler << m_state.relativeTimeUnscaled
+         << getAbsoluteTimeUnscaled() << m_state.frame;
     file.closeChunk();
 }

@@ -24,9 +24,9 @@ public:
     void updateUnscaled(float frameTime); // already scaled
 
     float getRelativeTime() const { return m_state.relativeTime; }
-    float getAbsoluteTime() const { return m_state.absoluteTime; }
+    float getAbsoluteTime() const { return float(m_state.absoluteTime); }
     float getRelativeTimeUnscaled() const { return m_state.relativeTimeUnscaled; }
-    float getAbsoluteTimeUnscaled() const { return m_state.absoluteTimeUnscaled; }
+    float getAbsoluteTimeUnscaled() const { return float(m_state.absoluteTimeUnscaled); }
     float getTimeScaler() const { return m_state.timeScaler; }
     void setTimeScaler(float scaler) { m_state.timeScaler = scaler; } // for the frames that come
     int getFrame() const { return m_state.frame; }
@@ -40,8 +40,8 @@ private:
     void advance(float relativeTime, float relativeTimeUnscaled);
 
     struct State {
-        float relativeTime = 0, absoluteTime = 0, timeScaler = 1;
-        float relativeTimeUnscaled = 0, absoluteTimeUnscaled = 0;
+        float relativeTime = 0, timeScaler = 1, relativeTimeUnscaled = 0;
+        double absoluteTime = 0, absoluteTimeUnscaled = 0; // after hours, a frame is too short for a float
         int frame = 0;
         bool constructed = false;
     } m_state;

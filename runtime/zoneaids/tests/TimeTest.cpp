@@ -26,6 +26,9 @@ TEST(TimeUpdate, TellsWhereTheFrameBegan) {
 
     EXPECT_EQ(X_TimeUpdate(1, 2, 0.5f).getAbsoluteTimeUnscaled(), 4);
     EXPECT_EQ(X_TimeUpdate(1, 2, 0).getAbsoluteTimeUnscaled(), 2);
+    X_TimeUpdate late(0, 36'000, 0.05f); // slow motion, after ten hours
+    for (int i = 0; i <= 6000; ++i) late.update(1 / 60.0f);
+    EXPECT_NEAR(late.getAbsoluteTime(), 36'005, 0.01f);
     clock.destruct();
     EXPECT_EQ(clock.getTimeScaler(), 1);
     EXPECT_FALSE(clock.isConstructed());
