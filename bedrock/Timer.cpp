@@ -2,11 +2,11 @@
 
 #include "platform/services/Time.h"
 
-float R_Timer::getAge() const {
-    return m_paused ? m_pausedAge : static_cast<float>((platform::nanoseconds() - m_start) * 1e-9);
+double R_Timer::getExactAge() const {
+    return m_paused ? m_pausedAge : double(platform::nanoseconds() - m_start) * 1e-9;
 }
 
-void R_Timer::setAge(float age) {
+void R_Timer::setAge(double age) {
     m_start = platform::nanoseconds() - static_cast<std::int64_t>(age * 1e9);
     m_pausedAge = age;
     m_current = m_previous = 0;
@@ -14,7 +14,7 @@ void R_Timer::setAge(float age) {
 
 float R_Timer::sample() {
     m_previous = m_current;
-    m_current = getAge();
+    m_current = getExactAge();
     return getDelta();
 }
 
@@ -25,13 +25,13 @@ void R_Timer::reset() {
 
 void R_Timer::pause() {
     if (m_paused) return;
-    m_pausedAge = m_current = m_previous = getAge();
+    m_pausedAge = m_current = m_previous = getExactAge();
     m_paused = true;
 }
 
 void R_Timer::resume() {
     if (!m_paused) return;
-    const float age = m_pausedAge;
+    const double age = m_pausedAge;
     m_paused = false;
     setAge(age);
     m_current = m_previous = age;

@@ -140,6 +140,9 @@ TEST(Timer, pausesAndGoesOnFromThere) {
     EXPECT_NEAR(timer.getAge(), age, 0.09);
     std::this_thread::sleep_for(20ms);
     EXPECT_GE(timer.sample(), 0.019f);
+    timer.setAge(36'000); // ten hours
+    timer.sample();
+    EXPECT_GT(timer.sample(), 0);
 }
 
 } // namespace
