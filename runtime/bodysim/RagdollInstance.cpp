@@ -121,6 +121,7 @@ void X_RagdollInstance::removeFromWorld() {
     for (Bone& bone : m_bones) {
         bone.body->getEntity().setCollisionListener(nullptr);
         bone.body->removeFromWorld();
+        bone.body->haltMovement(); // the next fall is another one
     }
     m_addedToWorld = false;
 }
@@ -347,7 +348,6 @@ void X_RagdollInstance::load(R_MemoryFile& file, const M_Matrix4x3& displayToWor
     removeFromWorld();
     for (Bone& bone : m_bones) {
         bone.body->setDisplayToWorldTransform(displayToWorld);
-        bone.body->haltMovement();
         bone.offset = {};
         bone.impact = {};
     }

@@ -121,6 +121,8 @@ TEST_F(Ragdoll, FeelsWhatItFallsOf) {
     }
     ragdoll.pressureWave(2000, {19, 0.5f, 30});
     EXPECT_EQ(fall().size(), 9u);
+    ragdoll.updateActive({}, {}, {}, 0, carried); // of nothing, while time stands still
+    EXPECT_EQ(ragdoll.getRigidBodyRagdollBone(0)->getLinearVelocity().length3(), 0);
 }
 
 TEST_F(Ragdoll, ComesToRestAndSleepsOnAfterLoading) {
