@@ -4,14 +4,13 @@
 #include "outside/enginecore/driver/Statistics.h"
 
 #include <algorithm>
-#include <memory>
 #include <utility>
 
 namespace {
 
 // For vertices that the device processes, and for those that the processor does. They go with the last
-// particle buffer that draws with them.
-std::unique_ptr<P_D3DDDIndexBuffer> sharedIndices[2];
+// particle buffer that draws with them: a game that is a static object ends after those of this module.
+P_D3DDDIndexBuffer* sharedIndices[2];
 int sharers = 0;
 
 } // namespace
@@ -35,14 +34,14 @@ void P_D3DParticleBuffer::allocDeviceDependent() {
 P_D3DDDIndexBuffer* P_D3DParticleBuffer::provideIndices() {
     if (!std::exchange(m_sharesIndices, true)) ++sharers;
     const bool software = getFormat().isUsageSoftware();
-    std::unique_ptr<P_D3DDDIndexBuffer>& indices = sharedIndices[software];
-    if (!indices) indices = std::make_unique<P_D3DDDIndexBuffer>();
+    P_D3DDDIndexBuffer*& indices = sharedIndices[software];
+    if (!indices) indices = new P_D3DDDIndexBuffer;
 
     P_VertexFormat format;
     format.setHasTriangleIndices();
     format.setUsageSoftware(software);
     const unsigned wanted = (std::min(getMaximumCount(), MAXIMUM_QUADS) / 64 * 192 + 192) * 2;
-    if (indices->isConstructed() && indices->getMaximumCount() >= wanted) return indices.get();
+    if (indices->isConstructed() && indices->getMaximumCount() >= wanted) return indices;
 
     P_logAtRuntime("P_D3DParticleBuffer - index buffer allocation (%d)\n", int(wanted));
     if (!indices->provide(wanted, format)) return nullptr;
@@ -53,7 +52,7 @@ P_D3DDDIndexBuffer* P_D3DParticleBuffer::provideIndices() {
     for (unsigned vertex = 0; vertex < wanted / 6 * 4; vertex += 4)
         for (const unsigned corner : {0, 1, 2, 0, 2, 3}) *index++ = std::uint16_t(vertex + corner);
     indices->unlock();
-    return indices.get();
+    return indices;
 }
 
 void P_D3DParticleBuffer::deallocDeviceDependent() {
@@ -61,8 +60,8 @@ void P_D3DParticleBuffer::deallocDeviceDependent() {
         P_logAtRuntime("P_D3DParticleBuffer - vertex and index buffer deallocation\n");
     m_device.free();
     if (!std::exchange(m_sharesIndices, false) || --sharers) return;
-    for (auto& indices : sharedIndices) {
+    for (P_D3DDDIndexBuffer*& indices : sharedIndices) {
         if (indices) indices->free();
-        indices.reset();
+        delete std::exchange(indices, nullptr);
     }
 }
