@@ -70,6 +70,8 @@ public:
     float getBlendingRatio() const { return m_blendingRatio; }
     bool isBlending() const { return m_blendingRatio > 0 && m_blendingRatio < 1; }
 
+    // Before it falls these two wait for updateActive(), and updateInactive() forgets them: a game that lets
+    // somebody die a frame after the shot gives the shot then.
     void applyImpact(const M_Vector3& point, const M_Vector3& direction, float strength);
     void pressureWave(float strength, const M_Vector3& centre); // weaker with the distance
     // The hardest impact since the last call, if it was harder than the limit.

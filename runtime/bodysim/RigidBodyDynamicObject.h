@@ -65,7 +65,8 @@ public:
 
     X_CollisionListener& getCollisionListener() { return m_collisionListener; }
 
-    // What stands on or in it. Those that have any are listed for the whole process.
+    // Whose boxes touch its own. Characters begin half a metre up, so who stands on it is not among them.
+    // Those that have any are listed for the whole process.
     const std::vector<X_RigidBody*>& getOverlappingCharacters() const { return m_overlappingCharacters; }
     void addOverlappingCharacter(X_RigidBody* character);
     void removeOverlappingCharacter(X_RigidBody* character);
