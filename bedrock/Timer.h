@@ -10,6 +10,7 @@ public:
     float getAge() const { return float(getExactAge()); }
     void setAge(double age);
     float sample(); // seconds since the last sample
+    double getSampledAge() const { return m_current; }
     float getDelta() const { return float(m_current - m_previous); }
     float getRunningDelta() const { return float(getExactAge() - m_previous); }
     void reset();

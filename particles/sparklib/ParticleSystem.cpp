@@ -5,6 +5,7 @@
 #include "particles/sparklib/Exceptions.h"
 
 #include <algorithm>
+#include <utility>
 
 // Construction
 
@@ -72,7 +73,11 @@ void PS_ParticleSystem::destruct() {
 
 bool PS_ParticleSystem::executeAlways() {
     if (!m_configuration) return false;
-    if (!m_state.manualUpdate) update(P_Driver::m_initializedDriver->getFrameTimer().getDelta());
+    if (m_state.manualUpdate) return true;
+    // A frame may hold several pictures of the scene, such as those in mirrors. The first one takes its time.
+    const R_Timer& timer = P_Driver::m_initializedDriver->getFrameTimer();
+    const bool isFirst = std::exchange(m_lastFrame, timer.getSampledAge()) != timer.getSampledAge();
+    update(isFirst ? timer.getDelta() : 0);
     return true;
 }
 

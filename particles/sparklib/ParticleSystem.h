@@ -105,5 +105,6 @@ private:
     std::shared_ptr<const PS_Configuration> m_configuration;
     std::unique_ptr<PS_RTSystem> m_rtSystem;
     State m_state;
+    double m_lastFrame = -1; // in which the scene has updated it
     float m_radiusSquared = 0;
 };

@@ -1,5 +1,6 @@
 #include "particles/sparklib/ParticleSystem.h"
 
+#include "outside/enginecore/driver/Driver.h"
 #include "outside/enginecore/geometry/ParticlePrimitive.h"
 #include "outside/enginecore/scene/Scene.h"
 #include "particles/sparklib/tests/SetFile.h"
@@ -275,4 +276,12 @@ TEST(ParticleSystem, IsUpdatedByTheSceneUnlessTheProgramDoesIt) {
     system.setManualUpdate(false);
     EXPECT_TRUE(system.executeAlways());
     EXPECT_FALSE(system.isEmitting());
+
+    system.stopEmissions(false);
+    R_Timer& timer = P_Driver::m_initializedDriver->accessFrameTimer();
+    timer.setAge(1);
+    timer.sample();
+    for (int picture = 0; picture < 2; ++picture) EXPECT_TRUE(system.executeAlways()); // in one frame
+    EXPECT_NEAR(system.accessRTSystem()->getEmitterList().begin()->time, 1, 0.5f);
+    timer.reset();
 }
