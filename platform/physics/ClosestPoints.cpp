@@ -101,18 +101,19 @@ hkVector4 closestOnTriangle(const hkVector4& point, const hkVector4* t) {
     const hkVector4 bp = point - t[1];
     const float d3 = ab.dot3(bp), d4 = ac.dot3(bp);
     if (d3 >= 0 && d4 <= d3) return t[1];
-    const float vc = d1 * d4 - d3 * d2;
+    // Parts of the triangle. In long thin ones, products of the numbers above would be off by decimetres.
+    const hkVector4 normal = ab.cross(ac);
+    const float vc = normal.dot3(ap.cross(bp));
     if (vc <= 0 && d1 >= 0 && d3 <= 0) return t[0] + ab * (d1 / (d1 - d3));
     const hkVector4 cp = point - t[2];
     const float d5 = ab.dot3(cp), d6 = ac.dot3(cp);
     if (d6 >= 0 && d5 <= d6) return t[2];
-    const float vb = d5 * d2 - d1 * d6;
+    const float vb = normal.dot3(cp.cross(ap));
     if (vb <= 0 && d2 >= 0 && d6 <= 0) return t[0] + ac * (d2 / (d2 - d6));
-    const float va = d3 * d6 - d5 * d4;
+    const float va = normal.dot3(bp.cross(cp));
     if (va <= 0 && d4 - d3 >= 0 && d5 - d6 >= 0)
         return t[1] + (t[2] - t[1]) * ((d4 - d3) / ((d4 - d3) + (d5 - d6)));
-    const float sum = va + vb + vc;
-    return t[0] + ab * (vb / sum) + ac * (vc / sum);
+    return point - normal * (normal.dot3(ap) / normal.dot3(normal));
 }
 
 // The closest points of the lines p + s * d and q + t * e between their ends.

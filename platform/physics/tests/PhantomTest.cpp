@@ -208,4 +208,18 @@ TEST(ClosestPoints, SeeASurfaceAsOneWhereItsTrianglesGoOn) {
     EXPECT_EQ(normals(at(0.32f, 1, 0.32f)), std::pair(true, true));
 }
 
+TEST(ClosestPoints, FindAWallAllAlongHoweverLongItIs) {
+    Mesh mesh;
+    mesh.addRectangle({-300, 0, 0}, {600, 0, 0}, {0, 3, 0});
+    const auto wall = mesh.makeShape();
+    const hkCapsuleShape person({0, 0.5f, 0}, {0, 1.6f, 0}, 0.3f);
+    for (float along = -299; along < 300; along += 7) {
+        hkArray<hkContactPoint> points;
+        hkGetClosestPoints(person, at(along, 0, 0.32f), *wall, {}, 0.1f, points);
+        float distance = 1;
+        for (const hkContactPoint& point : points) distance = std::min(distance, point.getDistance());
+        EXPECT_NEAR(distance, 0.02f, 1e-3f) << along;
+    }
+}
+
 } // namespace
