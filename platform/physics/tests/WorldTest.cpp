@@ -106,6 +106,18 @@ TEST(World, NothingPassesThroughTheFloorHoweverFast) {
         }
 }
 
+TEST(World, CapsulesLieOnFloorsOfAnySize) {
+    Mesh mesh;
+    mesh.addRectangle({-300, 0, -5}, {0, 0, 10}, {600, 0, 0});
+    Level level;
+    level.world.remove(*level.floor);
+    level.add(fixed(mesh.makeShape()));
+    const auto limb = std::make_shared<hkCapsuleShape>(hkVector4(0, 0, 0), hkVector4(0.4f, 0, 0), 0.07f);
+    for (float x = -290; x < 300; x += 10) level.add(moving(limb, at(x, 0.5f, 1)));
+    level.run(3);
+    for (const auto& body : level.bodies) EXPECT_GT(body->getTransform().translation.y, -0.01f);
+}
+
 // Of a window, upright.
 std::shared_ptr<const hkShape> makeFrame() {
     const auto bar = [](float width, float height, float x, float y) {
