@@ -21,7 +21,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-// Where the lock file of a name lies, the same for all users.
+// Where the lock file of a name lies, the same for all programs of a user.
 std::string lockPath(std::string_view name) {
     std::string file;
     for (char c : name) {
@@ -34,19 +34,19 @@ std::string lockPath(std::string_view name) {
     constexpr std::size_t longest = 200;
     if (file.size() > longest)
         file = std::to_string(std::hash<std::string_view>()(name)) + file.substr(file.size() - longest);
-    return (::access("/run/lock", W_OK) == 0 ? "/run/lock/zorvel-" : "/tmp/zorvel-") + file;
+    return (::access("/run/lock", W_OK) == 0 ? "/run/lock/zorvel-" : "/tmp/zorvel-") +
+           std::to_string(::geteuid()) + "-" + file;
 }
 
-// Such folders keep a user from opening another one's file for creation, hence the two steps.
+// Whoever can open the file can keep the others waiting for as long as he likes: it has to be this user's
+// alone. What else lies there under its name, a pipe too, is not waited for.
 int openLockFile(const std::string& path) {
-    constexpr int flags = O_RDONLY | O_CLOEXEC | O_NOFOLLOW;
-    for (;;) {
-        int file = ::open(path.c_str(), flags);
-        if (file >= 0 || errno != ENOENT) return file;
-        file = ::open(path.c_str(), flags | O_CREAT | O_EXCL, 0666);
-        if (file >= 0) ::fchmod(file, 0666);
-        if (file >= 0 || errno != EEXIST) return file;
-    }
+    const int file = ::open(path.c_str(), O_RDONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK, 0600);
+    struct stat status;
+    if (file < 0 || (::fstat(file, &status) == 0 && status.st_uid == ::geteuid() && !(status.st_mode & 077)))
+        return file;
+    ::close(file);
+    return -1;
 }
 
 bool isRemoved(int file) {

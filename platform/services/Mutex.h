@@ -7,7 +7,8 @@
 namespace platform {
 
 // A lock that its owner may take again, as often as it gives it back.
-// A named one is shared by everything on the machine that uses the name, and freed when its owner dies.
+// A named one is shared by all programs of this user on the machine that use the name, and freed when its
+// owner dies.
 class Mutex {
 public:
     Mutex();
