@@ -86,6 +86,9 @@ public:
     ReplacingFile(const ReplacingFile&) = delete;
     ReplacingFile& operator=(const ReplacingFile&) = delete;
 
+    // Not where strangers may write as well: theirs could lead to any file of this user. They are replaced.
+    static inline bool followsLinks = true;
+
     // Keeps the permissions of an existing target; fails on a target that is read-only.
     bool open(std::string_view name);
     // The same for a path on the disk, taken as it is: no file of another letter case is looked for.

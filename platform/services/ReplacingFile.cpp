@@ -53,10 +53,11 @@ bool ReplacingFile::openPath(const std::string& diskPath) {
     discard();
     // Absolute, as the current folder may change before the commit.
     std::error_code error;
-    const std::filesystem::path target = followLinks(std::filesystem::absolute(diskPath, error));
+    const std::filesystem::path name = std::filesystem::absolute(diskPath, error),
+                                target = followsLinks ? followLinks(name) : name;
     if (!target.has_filename()) return fail(ENOENT);
     struct stat old;
-    const bool exists = ::stat(target.c_str(), &old) == 0;
+    const bool exists = ::lstat(target.c_str(), &old) == 0 && !S_ISLNK(old.st_mode); // a link is replaced
     if (exists && S_ISDIR(old.st_mode)) return fail(EISDIR);
     if (exists && !S_ISREG(old.st_mode)) return fail("Not a plain file");
     if (exists && (!(old.st_mode & 0222) || ::access(target.c_str(), W_OK) != 0))

@@ -198,6 +198,12 @@ TEST_P(ReplacingFileTest, WritesWhereALinkPoints) {
         EXPECT_TRUE(fs::is_symlink(folder / name));
         EXPECT_EQ(readFile(folder.path() / "real" / name), "text");
     }
+    ReplacingFile::followsLinks = false;
+    ReplacingFile file(folder / "old");
+    ReplacingFile::followsLinks = true;
+    EXPECT_TRUE(file.write("own", 3) && file.commit());
+    EXPECT_FALSE(fs::is_symlink(folder / "old"));
+    EXPECT_EQ(readFile(folder.path() / "real" / "old"), "text");
 }
 
 TEST_P(ReplacingFileTest, TakesAPathOnTheDiskAsItIs) {
