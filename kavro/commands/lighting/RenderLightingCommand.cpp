@@ -14,6 +14,7 @@
 #include "scenedoc/entities/KavroLevel.h"
 
 #include <algorithm>
+#include <filesystem>
 
 using KV_HierarchyUtils::isRoom;
 
@@ -90,6 +91,11 @@ std::string writeCopy(MFC_KavroDoc& document, const std::string& share, bool all
         if (allRooms) selected.emplace(document);
         document.getDocument()->save(file);
         file.destruct();
+        // The server is another user, also for those who keep their own files to themselves.
+        using std::filesystem::perms;
+        std::error_code ignored;
+        std::filesystem::permissions(platform::diskPath(copy), perms::group_read | perms::others_read,
+                                     std::filesystem::perm_options::add, ignored);
         return copy;
     } catch (const R_Exception* error) {
         AfxMessageBox(error->getErrorMessage());
