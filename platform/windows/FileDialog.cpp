@@ -31,6 +31,11 @@ static QStringList nameFilters(const CString& filter) {
     return filters;
 }
 
+static QString ownFolder() {
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    return QDir(documents).exists() ? documents : QDir::homePath();
+}
+
 // Where a dialog starts that was told no folder. The current one is the program's own and counts only when
 // suitable files are there: work that is saved into it is gone with the next installation.
 static QString usualFolder(const QStringList& filters) {
@@ -39,8 +44,7 @@ static QString usualFolder(const QStringList& filters) {
         first.mid(first.lastIndexOf('(') + 1).chopped(first.isEmpty() ? 0 : 1).split(' ');
     if (!patterns.contains("*") && !QDir().entryList(patterns, QDir::Files).isEmpty())
         return QDir::currentPath();
-    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    return QDir(documents).exists() ? documents : QDir::homePath();
+    return ownFolder();
 }
 
 int CFileDialog::DoModal() {
@@ -64,6 +68,8 @@ int CFileDialog::DoModal() {
         dialog.setDirectory(QString::fromStdString(platform::diskPath(m_ofn.lpstrInitialDir.GetString())));
     else
         dialog.setDirectory(usualFolder(filters));
+    // What came from a folder where this user may not write is saved elsewhere.
+    if (!m_open && !QFileInfo(dialog.directory().path()).isWritable()) dialog.setDirectory(ownFolder());
     if (file.has_filename()) dialog.selectFile(QString::fromStdString(file.filename().string()));
 
     if (dialog.exec() != QDialog::Accepted) return IDCANCEL;
