@@ -374,8 +374,12 @@ void MFC_MainFrame::autosave() {
     // Another editor that saves at the same moment would choose the same place.
     platform::Mutex places("Kavro autosave");
     const std::unique_lock lock(places, std::chrono::seconds(5));
-    const CString path = m_document->GetPathName();
-    const CString file = placeForAutosave(path.IsEmpty() ? "Untitled.lv2" : platform::fileNameOf(path));
+    const CString path = m_document->GetPathName(), title = m_document->GetTitle();
+    // What came from an autosave has only its title.
+    const CString name = !path.IsEmpty()            ? CString(platform::fileNameOf(path))
+                         : title.Right(4) == ".lv2" ? title
+                                                    : "Untitled.lv2";
+    const CString file = placeForAutosave(name);
     KV_OutputWindowController::instance().print("Autosaving to " + platform::shownName(file) + ".");
     if (!m_document->writeAutosave(file)) return;
     m_document->setAutosavePending(false);

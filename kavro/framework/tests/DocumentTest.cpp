@@ -116,6 +116,14 @@ TEST_F(DocumentTest, AutosavesReplaceTheOldestAlone) {
     frame().autosave();
     EXPECT_GT(std::filesystem::file_size(copy(4)), 0u);
     EXPECT_EQ(readFile(copy(0)), "of another editor");
+
+    open(copy(4));
+    EXPECT_EQ(document()->GetPathName(), "") << "saving it there would be no use";
+    EXPECT_EQ(document()->GetTitle(), "level.lv2");
+    EXPECT_TRUE(document()->IsModified());
+    std::filesystem::remove(copy(7));
+    frame().autosave();
+    EXPECT_TRUE(std::filesystem::exists(copy(7))) << "it keeps the level's name";
     for (const auto& saved : autosaves("_level.lv2")) std::filesystem::remove(saved);
 }
 
