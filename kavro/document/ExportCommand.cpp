@@ -1,5 +1,6 @@
 #include "kavro/document/ExportCommand.h"
 
+#include "bedrock/File.h"
 #include "bedrock/System.h"
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
@@ -18,19 +19,6 @@ namespace {
 
 void onExportVerbose(const char* text) { KV_OutputWindowController::instance().print(text); }
 bool isEscapePressed() { return wasPressedMeanwhile(VK_ESCAPE); }
-
-// Scene views draw nothing, and the current folder is free to be changed, for the length of an export.
-class ExportScope {
-public:
-    ExportScope() = default;
-    ~ExportScope() { platform::changeFolder(m_folder); }
-    ExportScope(const ExportScope&) = delete;
-    ExportScope& operator=(const ExportScope&) = delete;
-
-private:
-    const KV_RenderingPause m_pause;
-    const std::string m_folder = platform::currentFolder();
-};
 
 } // namespace
 
@@ -83,7 +71,7 @@ std::vector<std::string> KV_ExportLDBCommand::makeArguments(const KV_Document& d
 KV_CommandResult KV_ExportLDBCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& editorDocument = *MFC_KavroDoc::getActive();
     KV_Document& document = *editorDocument.getDocument();
-    const ExportScope scope;
+    const KV_RenderingPause pause;
     if (std::string obstacle;
         !KV_HierarchyUtils::canExportLevelOrSelection(&document, m_selectionOnly, obstacle)) {
         for (const std::string& line :
@@ -96,11 +84,12 @@ KV_CommandResult KV_ExportLDBCommand::execute(KV_CommandParams*) {
         AfxMessageBox("The level was never saved. Save it first, then export it.");
         return KV_NOT_EXECUTED;
     }
-    const CString folder = MFC_KavroApp::accessPreferences().getExportDirectory();
-    if (!folder.IsEmpty()) platform::changeFolder(std::string(folder));
-
     const std::string file = chooseFile();
     if (file.empty()) return KV_NOT_EXECUTED;
+    // The level's own parameters may ask for lightmaps and a report, which have no folder in their names.
+    const std::string folder = platform::folderOf(file);
+    platform::createFolder(folder); // somebody may have typed a new one
+    const R_FileDirectoryChange besideTheLevel(folder.c_str());
 
     const std::vector<std::string> arguments = makeArguments(document, file);
     std::vector<const char*> texts;

@@ -41,10 +41,11 @@ TEST_F(ExportTest, WritesTheLevelForTheGame) {
     EXPECT_TRUE(document()->getRenderingContext()->isEnabled());
     EXPECT_FALSE(document()->IsModified());
 
-    // "-p" and "-c" among the level's own parameters say nothing: the command decides.
-    document()->accessPreferences()->setExportParamValues("-P -c");
-    EXPECT_EQ(run(level, folder / "again.ldb"), KV_DONE);
-    EXPECT_TRUE(whole == testkit::readFile(folder / "again.ldb"));
+    // "-p" and "-c" among the level's own parameters say nothing: the command decides. "-l" wants lightmaps.
+    document()->accessPreferences()->setExportParamValues("-P -c -l");
+    EXPECT_EQ(run(level, folder / "new/again.ldb"), KV_DONE);
+    EXPECT_TRUE(whole == testkit::readFile(folder / "new/again.ldb"));
+    EXPECT_NE(testkit::readFile(folder / "new/lm0000.TGA"), "");
 
     KV_ExportSelectionAsLDBCommand selection;
     document()->accessSelection()->clear();
