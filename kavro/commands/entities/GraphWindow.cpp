@@ -64,9 +64,8 @@ void KV_GraphEditView::edited() {
         document->getUndoStack()->push(undo);
         *getGraph() = now;
     }
-    m_before = now;
-    m_animation->updatePositionGraph();
-    m_animation->updateRotationGraph();
+    m_animation->updateAllGraphs(); // a pasted curve was made for another way
+    m_before = *getGraph();
     document->markChanged();
 }
 

@@ -355,6 +355,23 @@ TEST_F(EntityCommandsTest, APlaybackEndsAtItsKeyframeOrWithItsStep) {
     EXPECT_EQ(differences(level(), before), "");
 }
 
+TEST_F(EntityCommandsTest, APastedCurveGoesAsFarAsItsAnimation) {
+    KV_MeshAnimation& animation = *door->accessAnimations()->find("open");
+    const auto move = [&](float metres) {
+        M_Matrix4x3 end = animation.getStartMatrix();
+        end.translation.y += metres;
+        animation.setEndMatrix(end);
+        animation.updateAllGraphs();
+    };
+    move(2);
+    KV_GraphEditView::open(door, &animation, false);
+    gui::key(*graph(), Qt::Key_C, Qt::ControlModifier);
+    move(4);
+    gui::key(*graph(), Qt::Key_V, Qt::ControlModifier);
+    const M_Matrix4x3 halfway = animation.getMatrixAt(float(animation.getLength()) / 2);
+    EXPECT_NEAR(halfway.translation.y - animation.getStartMatrix().translation.y, 2, 0.01);
+}
+
 TEST_F(EntityCommandsTest, ACurveIsEditedInAWindowOfItsOwn) {
     const LevelState before = level();
     KV_UndoOperation* const earlier = createChangeAnimationsUndo(door);
