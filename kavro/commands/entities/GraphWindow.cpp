@@ -70,6 +70,7 @@ void KV_GraphEditView::edited() {
 }
 
 void KV_GraphEditView::OnKeyDown(UINT key, UINT repeats, UINT flags) {
+    if (key == VK_DELETE) return OnDeleteNode();
     if (GetAsyncKeyState(VK_CONTROL) >= 0) return CGraphEditView::OnKeyDown(key, repeats, flags);
     if (flags & KF_REPEAT && key >= 'A' && key <= 'Z') return; // once for each press, as all commands
     if (key == 'R' && m_animation) {
@@ -153,8 +154,8 @@ BOOL KV_GraphEditFrame::OnCmdMsg(UINT id, int code, void* extra, AFX_CMDHANDLERI
 
 void KV_GraphEditFrame::GetMessageString(UINT id, CString& text) const {
     if (id == AFX_IDS_IDLEMESSAGE)
-        text =
-            "A double click makes a point of the curve, a drag moves it. Close the window when you are done.";
+        text = "A double click makes a point, a drag moves it, Delete removes it. Close the window when you "
+               "are done.";
     else
         CGraphEditFrame::GetMessageString(id, text);
 }
