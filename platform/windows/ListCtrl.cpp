@@ -62,6 +62,10 @@ public:
             return toShown(text(index.row(), index.column()));
         case Qt::EditRole:
             return toQt(text(index.row(), index.column()));
+        case Qt::ToolTipRole: // what is cut off can be read all the same
+            return view().sizeHintForIndex(index).width() > view().visualRect(index).width()
+                       ? data(index, Qt::DisplayRole)
+                       : QVariant();
         case Qt::TextAlignmentRole:
             return view().hasIcons() ? QVariant::fromValue(Qt::AlignHCenter | Qt::AlignTop)
                                      : headerData(index.column(), Qt::Horizontal, role);

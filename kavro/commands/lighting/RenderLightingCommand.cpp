@@ -125,10 +125,10 @@ bool sendLevelToLightingServer(MFC_KavroDoc& document, const std::string& server
         return false;
     }
     // Others may take the name until then, as a level does that was sent before.
-    std::string text = "Level sent successfully. The lit level will be " + platform::shownName(result) +
-                       ", or the next free number behind it";
-    if (const std::string page = service.getPageAddress(); !page.empty()) text += " - how far it is: " + page;
-    output.print(text);
+    output.print("Level sent successfully. The lit level will be " + platform::shownName(result) +
+                 ", or the next free number behind it.");
+    if (const std::string page = service.getPageAddress(); !page.empty())
+        output.print("How far it is: " + page);
     return true;
 }
 

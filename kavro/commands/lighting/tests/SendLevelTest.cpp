@@ -166,10 +166,10 @@ TEST_F(SendLevelTest, TheFarmLightsTheLevel) {
     ASSERT_TRUE(client.start(CLIENT, {}, folder / "client"));
     const std::string result = share + "/level_done.lv2";
     KV_OutputWindowController::instance().copyToClipboard(true);
-    EXPECT_THAT(QApplication::clipboard()->text().toStdString(),
-                testing::HasSubstr("] Level sent successfully. The lit level will be " + result +
-                                   ", or the next free number behind it - how far it is: http://127.0.0.1:" +
-                                   std::to_string(httpPort) + "\n"));
+    EXPECT_THAT(
+        QApplication::clipboard()->text().toStdString(),
+        testing::AllOf(testing::HasSubstr("] Level sent successfully. The lit level will be " + result),
+                       testing::HasSubstr("] How far it is: http://127.0.0.1:" + std::to_string(httpPort))));
     for (int i = 0; i < 1200 && !GI::hasArrived(result); ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     client.terminate();
