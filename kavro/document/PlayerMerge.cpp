@@ -3,6 +3,7 @@
 #include "bedrock/System.h"
 #include "kavro/edits/EntityTransfer.h"
 #include "kavro/edits/EntityUndo.h"
+#include "kavro/framework/OutputWindow.h"
 #include "kavro/fsmeditor/FSMReferences.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/entities/KavroLevel.h"
@@ -97,6 +98,9 @@ static void mergePlayer(KV_LevelEntity* merged, KV_LevelEntity* kept, KV_KavroLe
     if (merged->hasFSM()) {
         kept->createFSM();
         mergeMachines(*merged->accessFSM(), *kept->accessFSM(), level, *machines);
+        if (merged->getFSM()->hasMessages())
+            KV_OutputWindowController::instance().warning("What the inserted level's player sends is a "
+                                                          "comment now, in the FSM of this level's player.");
     }
     ForEach_FSMReplaceMergedPlayer replace(kept, merged, *machines);
     level.forEachEntity(&replace);
