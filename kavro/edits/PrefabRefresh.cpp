@@ -17,8 +17,18 @@
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
+
+// Its content would hold it again, without end.
+static bool liesInItsOwnKind(const KV_LevelEntityPrefab& prefab) {
+    for (const KV_LevelEntity* entity = prefab.getParent(); entity; entity = entity->getParent())
+        if (const auto* const outer = dynamic_cast<const KV_LevelEntityPrefab*>(entity);
+            outer && outer->getPrefabType() == prefab.getPrefabType())
+            return true;
+    return false;
+}
 
 KV_PrefabRefresh::KV_PrefabRefresh(MFC_KavroDoc* document) : m_document(*document) {
     document->getPrefabState()->accessFolder().lookAgain();
@@ -38,13 +48,27 @@ bool KV_PrefabRefresh::refresh(KV_LevelEntityPrefab* prefab, bool takeName) {
         if (read(*prefab, takeName)) {
             m_refreshed.emplace_back(prefab);
             MFC_KavroDoc::stepBusyCursor();
-            return true;
+            return refreshInner(*prefab);
         }
     } catch (const R_Exception* error) {
         AfxMessageBox(error->getErrorMessage());
     }
     m_keptMachines.clear(); // some of the copies have gone with the attempt
     return false;
+}
+
+// A file keeps the prefabs in it as they were when it was saved. They follow their own files.
+bool KV_PrefabRefresh::refreshInner(KV_LevelEntityPrefab& prefab) {
+    KV_PrefabUpdater& updater = *m_document.getPrefabState();
+    std::vector<KV_LevelEntityPrefab*> inner;
+    for (KV_PreIterator i = prefab.accessPrefabContent()->createIterator(); !i.end(); ++i) {
+        auto* const found = dynamic_cast<KV_LevelEntityPrefab*>(*i);
+        CString ignored;
+        if (found && !found->isEditable() && !liesInItsOwnKind(*found) &&
+            updater.checkPrefabFile(found, ignored))
+            inner.push_back(found);
+    }
+    return std::ranges::all_of(inner, [&](KV_LevelEntityPrefab* found) { return refresh(found, false); });
 }
 
 static R_MemoryFile::Chunk takeChunk(R_MemoryFile& file, unsigned newest) {

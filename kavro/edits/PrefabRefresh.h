@@ -24,6 +24,7 @@ public:
 
 private:
     bool read(KV_LevelEntityPrefab& prefab, bool takeName);
+    bool refreshInner(KV_LevelEntityPrefab& prefab);
     KV_EntitySet removeContent(KV_LevelEntity& content, const std::vector<KV_LevelEntity*>& owners,
                                KV_EntityTransfer& transfer);
     void applyNames(KV_LevelEntityPrefab& prefab, const KV_PrefabNames& names,

@@ -237,6 +237,20 @@ TEST_F(PrefabUpdaterTest, WhatLiesInAnotherGoesWithItsContent) {
     EXPECT_EQ(differences(level(), before), "");
 }
 
+TEST_F(PrefabUpdaterTest, WhatLiesInAFileFollowsItsOwn) {
+    KV_LevelEntityPrefab* const inner = addPrefab("Inner", {11, 0, 6}, "Inner.pre");
+    addBox(inner->accessPrefabContent(), "Old", {11, 0, 6}, {12, 1, 7});
+    find("::One::prefab::Post")->add(inner, true);
+    save(one);
+    addBox(inner->accessPrefabContent(), "New", {11, 1, 6}, {12, 2, 7});
+    save(inner);
+    const LevelState before = level();
+    ASSERT_TRUE(refresh(two));
+    EXPECT_TRUE(find("::Two::prefab::Post::Inner::prefab::New"));
+    undo();
+    EXPECT_EQ(differences(level(), before), "");
+}
+
 // One machine speaks to all of them, and is copied for the first that changes it.
 TEST_F(PrefabUpdaterTest, AMachineComesBackAfterSeveralRefreshes) {
     save(one);
