@@ -2,6 +2,7 @@
 
 #include "bedrock/File.h"
 #include "platform/services/DiskPath.h"
+#include "platform/services/Text.h"
 
 #include <algorithm>
 
@@ -63,7 +64,7 @@ R_String R_ScriptLoader::unquote(std::string_view text) {
             continue;
         unquoted += text[at];
     }
-    return unquoted;
+    return R_String(platform::storedText(unquoted)); // as levels and models spell the names in UTF-8 scripts
 }
 
 std::unique_ptr<ScriptBlock> R_ScriptLoader::load(const char* fileName) {

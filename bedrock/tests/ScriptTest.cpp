@@ -220,6 +220,8 @@ TEST_F(Script, ValuesAreReadByTheirFormat) {
     EXPECT_STREQ(buffer, "x");
     EXPECT_EQ(parse(R"("A \"b\"":)", R_Script::t_string, buffer, 8), "");
     EXPECT_STREQ(buffer, "A \"b\":");
+    EXPECT_EQ(parse("\"T\xC3\xBCr\"", R_Script::t_string, buffer, 8), "");
+    EXPECT_STREQ(buffer, "T\xFCr");
     static constexpr unsigned sizes[] = {4, 4, 0};
     EXPECT_EQ(parse("\"a:b\":7", {"%s:%d", sizes}, buffer, 4), "");
     EXPECT_STREQ(buffer, "a:b");

@@ -4,6 +4,7 @@
 #include "bedrock/System.h"
 #include "platform/mfc/MessageBox.h"
 #include "platform/services/DiskPath.h"
+#include "platform/services/Text.h"
 #include "scenedoc/document/Scenedoc.h"
 
 KV_SharedDB* KV_SharedDB::m_pSharedDatabase = nullptr;
@@ -116,7 +117,8 @@ std::string KV_SharedDB::getCheckedUseAnimName(const std::string& name) const {
 }
 
 std::string KV_SharedDB::check(const Names& names, const char* kind, const std::string& name) const {
-    const auto found = names.find(name.c_str());
+    // Older levels may have the name in UTF-8, as the database has it.
+    const auto found = names.find(platform::storedText(name).c_str());
     if (found != names.end()) return found->c_str();
     if (!m_remapName || name.empty()) return name;
     // A level may name a record a hundred times: the host is asked once.

@@ -46,7 +46,7 @@ TEST_F(SharedDatabase, KnowsTheNamesOfItsRecordsWhateverTheirLetterCase) {
                  "[Skin] { [general] name = \"Guard\"; [animations] \"USE_Door\"; \"user\"; \"to_use_\"; }\n"
                  "[Skin] { [general] name = \"GUARD\"; }");
     folder.write("PhysicalMaterial.txt",
-                 "[PhysicalMaterial] name = \"Stone\"; [PhysicalMaterial] name = \"Air\";");
+                 "[PhysicalMaterial] name = \"Stone\"; [PhysicalMaterial] name = \"\xC3\x96l\";");
     folder.write("Skeleton.txt", "[Skeleton] { [general] name = \"Man\"; [upperBodyBones] \"Arm\"; }");
     folder.write("LevelItem.txt", "[LevelItem] name = \"Rope\"; [LevelItem] name = \"Axe\";");
     KV_SharedDB* database = open(folder);
@@ -60,7 +60,8 @@ TEST_F(SharedDatabase, KnowsTheNamesOfItsRecordsWhateverTheirLetterCase) {
     EXPECT_EQ(database->getDefaultPhysicalMaterial(), "Stone");
 
     EXPECT_EQ(database->getCheckedSharedDBName(KV_TYPE_ENEMY, "gUARD"), "Guard");
-    EXPECT_EQ(database->getCheckedSharedDBName(KV_TYPE_TRI_MESH, "AIR"), "Air");
+    for (const char* oil : {"\xD6L", "\xC3\x96l"})
+        EXPECT_EQ(database->getCheckedSharedDBName(KV_TYPE_TRI_MESH, oil), "\xD6l");
     EXPECT_EQ(database->getCheckedSharedDBName(KV_TYPE_DYN_POINTLIGHT, "gUARD"), "gUARD");
     EXPECT_EQ(database->getCheckedUseAnimName("default"), "Default");
     EXPECT_EQ(database->getCheckedUseAnimName("use_lever"), "use_lever");
