@@ -196,8 +196,9 @@ BOOL WalkApp::InitInstance() {
         if (!window->open(files.level, files.database)) return FALSE;
         errors = window->show(files.shown);
     } catch (R_Exception* error) {
-        const std::string text =
-            platform::shownName(files.level) + " cannot be shown.\n\n" + error->getErrorMessage();
+        const std::string text = platform::shownName(files.level) + " cannot be shown.\n\n" +
+                                 error->getErrorMessage() +
+                                 "\n\nGame database: " + platform::shownName(files.database);
         AfxMessageBox(text.c_str(), MB_ICONERROR);
         return FALSE;
     }
