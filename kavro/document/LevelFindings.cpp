@@ -43,8 +43,8 @@ CString KV_LevelFindings::write() const {
     if (!missingRecords.empty()) addTitle("Names that the game needs and does not find:");
     for (const KV_MissingRecord& record : missingRecords) text += " " + CString(record.describe()) + "\r\n";
     if (!missingCategories.empty())
-        addTitle("Material categories that the game database lacks (such a level cannot be exported):");
-    for (const std::string& category : missingCategories) text += " " + CString(category) + "\r\n";
+        addTitle("Material categories that the game database lacks (what uses them cannot be exported):");
+    for (const std::string& category : missingCategories) text += " '" + CString(category) + "'\r\n";
 
     return text.IsEmpty() ? text : "Level integrity warnings\r\n========================\r\n" + text;
 }

@@ -19,5 +19,5 @@ struct KV_MissingRecord {
 // Those of one entity. Without a database only names that were never chosen.
 void KV_findMissingRecords(const KV_LevelEntity& entity, std::vector<KV_MissingRecord>& found);
 
-// Names of categories with materials that the database does not know: such a level cannot be exported.
+// Names of categories with materials that the database does not know: what uses them cannot be exported.
 std::vector<std::string> KV_findMissingCategories(const KV_MaterialWrapper& materials);

@@ -138,8 +138,8 @@ TEST_F(IntegrityTest, NamesWhatTheGameDatabaseLacks) {
     EXPECT_EQ(test(true).write(),
               "Level integrity warnings\r\n========================\r\n"
               "\r\nNames that the game needs and does not find:\r\n ::Left::kit: no item is chosen\r\n"
-              "\r\nMaterial categories that the game database lacks (such a level cannot be exported):\r\n"
-              " Cheese\r\n");
+              "\r\nMaterial categories that the game database lacks (what uses them cannot be exported):\r\n"
+              " 'Cheese'\r\n");
 }
 
 TEST_F(IntegrityTest, ALargeLevelTakesNotLong) {
