@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <numbers>
+#include <utility>
 
 namespace {
 
@@ -267,7 +268,9 @@ void X_RagdollInstance::updateActive(const M_Matrix4x3& displayToWorld,
 
 void X_RagdollInstance::updateInactive() {
     if (m_addedToWorld) removeFromWorld();
-    for (Bone& bone : m_bones) bone.impact = {}; // it did not fall of them
+    // It did not fall of what hit it. Games may find out in the next frame that the last shot has killed.
+    if (!std::exchange(m_wasHit, false))
+        for (Bone& bone : m_bones) bone.impact = {};
     m_active = false;
     m_blendingRatio = m_blendingSpeed = m_activeTime = 0;
 }
@@ -277,6 +280,7 @@ void X_RagdollInstance::updateInactive() {
 // Before it falls they still lie where they were made, or where it fell the last time.
 void X_RagdollInstance::bringBodiesToModel() {
     if (m_addedToWorld) return;
+    m_wasHit = true;
     for (std::size_t i = 0; i < m_bones.size(); ++i)
         m_bones[i].body->setDisplayToWorldTransform(getModelPlace(i));
 }

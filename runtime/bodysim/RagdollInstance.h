@@ -70,8 +70,8 @@ public:
     float getBlendingRatio() const { return m_blendingRatio; }
     bool isBlending() const { return m_blendingRatio > 0 && m_blendingRatio < 1; }
 
-    // Before it falls these two wait for updateActive(), and updateInactive() forgets them: a game that lets
-    // somebody die a frame after the shot gives the shot then.
+    // Before it falls these two wait for updateActive(), for a frame at the most: a shot that somebody has
+    // survived does not push him when he falls of something else.
     void applyImpact(const M_Vector3& point, const M_Vector3& direction, float strength);
     void pressureWave(float strength, const M_Vector3& centre); // weaker with the distance
     // The hardest impact since the last call, if it was harder than the limit.
@@ -118,4 +118,5 @@ private:
     std::unique_ptr<X_CollisionListener> m_collisionListener;
     float m_blendingRatio = 0, m_blendingSpeed = 0, m_activeTime = 0; // stored in this order
     bool m_active = false, m_addedToWorld = false;
+    bool m_wasHit = false; // since the last update, while it stood
 };

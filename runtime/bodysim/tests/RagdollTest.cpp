@@ -115,8 +115,9 @@ TEST_F(Ragdoll, FeelsWhatItFallsOf) {
     };
     for (int bone = 0; bone < ragdoll.getRigidBodyCount(); ++bone) {
         shoot(bone ? 0 : 1);
-        ragdoll.updateInactive(); // it lived on
+        for (int frame = 0; frame < 2; ++frame) ragdoll.updateInactive(); // it lived on
         shoot(bone);
+        ragdoll.updateInactive(); // the game decides a frame later
         EXPECT_THAT(fall(), testing::ElementsAre(bone));
     }
     ragdoll.pressureWave(2000, {19, 0.5f, 30});
