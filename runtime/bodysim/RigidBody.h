@@ -61,6 +61,8 @@ public:
     // Appends the bodies that it penetrates and that belong to one of the layers.
     virtual void queryOverlaps(unsigned mask, std::vector<X_RigidBody*>& bodies) = 0;
 
+    // What slept when it left sleeps on. moveToTransformation() of a dynamic object, and addToSimulation() of
+    // a level item, wake what may move.
     virtual void addToWorld(const M_Matrix4x3& displayToWorld) = 0;
     virtual void removeFromWorld() = 0;
     virtual bool isAddedToWorld() const = 0;
