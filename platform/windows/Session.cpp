@@ -57,6 +57,7 @@ static platform::Answer showMessageBox(const platform::Message& message) {
                     message.title.empty() ? QApplication::applicationName() : toShown(message.title),
                     toShown(message.text), buttons[static_cast<int>(message.buttons)], ownerOfDialog());
     box.setTextFormat(Qt::PlainText);
+    box.setTextInteractionFlags(Qt::TextSelectableByMouse); // for whoever reports it
     for (const auto& [button, answer] : meanings)
         if (answer == message.defaultAnswer) box.setDefaultButton(button);
     const int chosen = box.exec();
