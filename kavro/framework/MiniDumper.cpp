@@ -143,6 +143,21 @@ int addThread(Dwfl_Thread* thread, void* to) {
     return DWARF_CB_OK;
 }
 
+// With the id of its build, without which nobody knows what the addresses belong to.
+int addModule(Dwfl_Module* module, void**, const char* name, Dwarf_Addr start, void* to) {
+    std::string& text = *static_cast<std::string*>(to);
+    Dwarf_Addr end = 0, place;
+    dwfl_module_info(module, nullptr, nullptr, &end, nullptr, nullptr, nullptr, nullptr);
+    dwfl_module_getelf(module, &place);
+    text += R_STR("  %llx-%llx %s ", static_cast<unsigned long long>(start),
+                  static_cast<unsigned long long>(end), name);
+    const unsigned char* id = nullptr;
+    const int length = dwfl_module_build_id(module, &id, &place);
+    for (int i = 0; i < length; ++i) text += R_STR("%02x", id[i]);
+    text += "\n";
+    return DWARF_CB_OK;
+}
+
 std::string readCalls(const Crash& crash) {
     ::unsetenv("DEBUGINFOD_URLS"); // only what is on this machine
     static char* debugPath = nullptr;
@@ -156,18 +171,8 @@ std::string readCalls(const Crash& crash) {
         dwfl_linux_proc_attach(program.get(), crash.process, false) != 0 ||
         dwfl_getthreads(program.get(), addThread, &to) == -1)
         text += R_STR("\nThe calls are not readable: %s\n", dwfl_errmsg(-1));
-    return text;
-}
-
-std::string readModules(const Crash& crash) {
-    std::string text = "\nModules\n", last;
-    std::ifstream maps(R_STR("/proc/%d/maps", crash.process));
-    for (std::string line; std::getline(maps, line);) {
-        const std::size_t name = line.find('/');
-        if (name == std::string::npos || line.substr(name) == last) continue;
-        last = line.substr(name);
-        text += "  " + line.substr(0, line.find(' ')) + " " + last + "\n";
-    }
+    text += "\nModules\n";
+    dwfl_getmodules(program.get(), addModule, &text, 0);
     return text;
 }
 
@@ -213,7 +218,7 @@ std::optional<int> MiniDumper::helpCrashedProgram(int argc, char** argv) {
                       std::strtoull(argv[6], nullptr, 10)};
     const std::string dump = crash.application + " ended by signal " + std::to_string(crash.signal) + " (" +
                              strsignal(crash.signal) + ")\n\n" + readRegisters(crash) + readCalls(crash) +
-                             readModules(crash) + readLog(crash);
+                             readLog(crash);
     close(std::atoi(argv[7])); // the crashed program may end now
 
     // Without a display the question is printed, and answered with Yes.
