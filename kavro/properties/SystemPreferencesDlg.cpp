@@ -105,22 +105,25 @@ bool KV_SystemPreferencesDlg::createOptions(KV_PropertyViewer& viewer) {
 }
 
 // With the names of the former one, the next level to come in would be asked to give up its own.
-static void openChosenDatabase(const CString& former, const CString& chosen) {
-    if (!KV_SharedDB::instance() || chosen.IsEmpty() || chosen == former) return;
-    if (KV_SharedDB::createInstance()) KV_OutputWindowController::instance().print("Database loaded.");
+static bool openChosenDatabase(const CString& former, const CString& chosen) {
+    if (!KV_SharedDB::instance() || chosen.IsEmpty() || chosen == former) return true;
+    if (!KV_SharedDB::createInstance()) return false;
+    KV_OutputWindowController::instance().print("Database loaded.");
+    return true;
 }
 
 bool KV_SystemPreferencesDlg::applyOptions(KV_PropertyViewer& viewer) {
     const int interval = m_preferences->autoSaveInterval;
-    const CString database = m_preferences->getSharedDBPath();
+    const KV_DirectoryPreference database = m_preferences->sharedDBPath;
     KV_OptionExchange exchange(viewer.accessList(), KV_OptionExchange::Apply);
     exchangeAll(exchange, *m_preferences);
     MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
     if (frame && interval != m_preferences->autoSaveInterval) frame->restartAutosaveTimer();
-    openChosenDatabase(database, m_preferences->getSharedDBPath());
-    m_preferences->writeProfile(AfxGetApp()); // a crash must not take them along
+    const bool isOpen = openChosenDatabase(database.current, m_preferences->getSharedDBPath());
+    if (!isOpen) m_preferences->sharedDBPath = database; // the next start would find none
+    m_preferences->writeProfile(AfxGetApp());            // a crash must not take them along
     writeLayout("System");
-    return true;
+    return isOpen;
 }
 
 KV_CommandResult KV_SystemPreferencesCommand::execute(KV_CommandParams*) {

@@ -94,6 +94,10 @@ TEST_F(SheetTest, AnotherGameDatabaseIsThereAtOnce) {
         EXPECT_TRUE(viewer.apply());
         EXPECT_EQ(KV_SharedDB::instance()->levelItems.count("Medkit"), chosen != before.sharedDBPath.current);
     }
+    const testkit::Messages messages;
+    type(DatabaseFolder, folder.path().c_str());
+    EXPECT_FALSE(viewer.apply()) << "there is none";
+    EXPECT_EQ(used.sharedDBPath.setting, before.sharedDBPath.setting);
     used = before;
 }
 
