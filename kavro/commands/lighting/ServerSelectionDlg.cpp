@@ -2,6 +2,7 @@
 
 #include "platform/windows/App.h"
 #include "platform/windows/DialogTemplate.h"
+#include "platform/windows/Edit.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
 
@@ -51,7 +52,10 @@ BOOL MFC_ServerSelectionDlg::OnInitDialog() {
     m_serverList.InsertString(0, m_defaultServer);
     m_serverList.SetCurSel(0);
     UpdateData(FALSE);
-    GetDlgItem(m_servers.empty() ? int(serverField) : IDOK)->SetFocus();
+    // Enter takes the last server, and a name that is typed replaces it.
+    auto& field = dynamic_cast<CEdit&>(*GetDlgItem(serverField));
+    field.SetFocus();
+    field.SetSel(0, -1);
     return FALSE;
 }
 

@@ -165,15 +165,13 @@ TEST_F(LightingEditorTest, ServersAreRemembered) {
     };
     const auto enter = [](const char* name) {
         return [name](CWnd& dialog) {
+            EXPECT_EQ(dialog.GetFocus(), dialog.GetDlgItem(1097)) << "what is typed counts";
             gui::enter(dialog, 1097, name);
             gui::press(dialog, IDOK);
         };
     };
     EXPECT_FALSE(gui::choose(frame(), {"BNC", "Send &Selection"})); // there is no room in it
-    inDialogs({[](CWnd& dialog) {
-        EXPECT_EQ(dialog.GetFocus(), dialog.GetDlgItem(1097));
-        gui::press(dialog, IDCANCEL);
-    }});
+    inDialogs({[](CWnd& dialog) { gui::press(dialog, IDCANCEL); }});
     EXPECT_TRUE(gui::choose(frame(), {"BNC", "Send &Level"}));
 
     EXPECT_EQ(select(enter("north")), "north");
