@@ -17,7 +17,7 @@ namespace GI {
 
 namespace {
 
-constexpr std::time_t AliveInterval = 300; // seconds
+constexpr std::chrono::minutes AliveInterval(5);
 constexpr std::chrono::milliseconds ConnectPause(2000);
 
 std::uint32_t measureCpuMhz() {
@@ -155,7 +155,7 @@ void CellClient::light() {
         m_task->patience = Patience(m_limits.result);
         return;
     }
-    const std::time_t now = std::time(nullptr);
+    const auto now = std::chrono::steady_clock::now();
     if (now - m_task->lastAliveTime <= AliveInterval) return;
     m_task->lastAliveTime = now;
     try {

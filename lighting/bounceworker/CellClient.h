@@ -4,7 +4,7 @@
 #include "lighting/bounceworker/RadiositySolver.h"
 #include "lighting/serverkit/Patience.h"
 
-#include <ctime>
+#include <chrono>
 #include <optional>
 #include <stdexcept>
 
@@ -61,7 +61,7 @@ private:
         std::vector<std::uint32_t> lumigraphIds = {};
         RadiositySolver::Lumigraphs incomingLumigraphs = {}, outgoingLumigraphs = {};
         std::optional<RadiositySolver> solver = {};
-        std::time_t lastAliveTime = 0;
+        std::chrono::steady_clock::time_point lastAliveTime = {};
     };
 
     void connect();

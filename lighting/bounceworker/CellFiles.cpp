@@ -99,7 +99,7 @@ void CellClient::readCell() {
     }
     file.close();
     platform::removeFile(name);
-    task->lastAliveTime = std::time(nullptr);
+    task->lastAliveTime = std::chrono::steady_clock::now();
     task->stage = Task::Stage::Lighting;
     m_task = std::move(task);
 }
