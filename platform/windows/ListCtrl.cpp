@@ -69,7 +69,7 @@ public:
         case Qt::TextAlignmentRole:
             return view().hasIcons() ? QVariant::fromValue(Qt::AlignHCenter | Qt::AlignTop)
                                      : headerData(index.column(), Qt::Horizontal, role);
-        case Qt::DecorationRole:
+        case RowView::PictureRole:
             return index.column() == 0 ? view().image(imageList(), image(index.row())) : QVariant();
         case RowView::StateImageRole:
             return found->stateImage;

@@ -5,13 +5,32 @@
 #include "platform/windows/ImageList.h"
 #include "platform/windows/Session.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QHeaderView>
+#include <QIconEngine>
 #include <QMouseEvent>
 #include <QPaintEvent>
 #include <QPainter>
 
 // ---------------------------------------------------------------------------------------------------- cells
+
+// The picture of a row that is being painted. Rows ask for theirs each time, and of every one that a usual
+// icon draws Qt keeps something for ever.
+class RowPicture : public QIconEngine {
+public:
+    explicit RowPicture(const QImage& image) : m_image(image) {}
+
+    void paint(QPainter* painter, const QRect& place, QIcon::Mode mode, QIcon::State) override {
+        QStyleOption option;
+        option.palette = QGuiApplication::palette();
+        const QPixmap picture = QPixmap::fromImage(m_image);
+        painter->drawPixmap(place, QApplication::style()->generatedIconPixmap(mode, picture, &option));
+    }
+    QIconEngine* clone() const override { return new RowPicture(*this); }
+
+private:
+    const QImage m_image;
+};
 
 class RowDelegate : public QStyledItemDelegate {
 public:
@@ -58,6 +77,12 @@ public:
 
     void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
         QStyledItemDelegate::initStyleOption(option, index);
+        if (const QVariant picture = index.data(RowView::PictureRole); picture.isValid()) {
+            const auto image = picture.value<QImage>();
+            option->features |= QStyleOptionViewItem::HasDecoration;
+            option->icon = image.isNull() ? QIcon() : QIcon(new RowPicture(image));
+            option->decorationSize = image.size();
+        }
         if (index.data(RowView::IsDropTargetRole).toBool()) option->state |= QStyle::State_Selected;
         if (m_view.m_text.isValid()) option->palette.setColor(QPalette::Text, m_view.m_text);
         if (m_view.m_background.isValid()) option->backgroundBrush = m_view.m_background;

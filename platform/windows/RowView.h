@@ -12,7 +12,14 @@ class RowView : public QTreeView {
 public:
     RowView(QWidget* parent, QAbstractItemModel* model);
 
-    enum Role { StateImageRole = Qt::UserRole, DepthRole, HasChildrenRole, IsOpenRole, IsDropTargetRole };
+    enum Role {
+        PictureRole = Qt::UserRole,
+        StateImageRole,
+        DepthRole,
+        HasChildrenRole,
+        IsOpenRole,
+        IsDropTargetRole
+    };
 
     CRowControl* control() const;
     QImage image(int which, int index) const;

@@ -58,7 +58,7 @@ public:
             return toShown(text(*found));
         case Qt::EditRole:
             return toQt(text(*found));
-        case Qt::DecorationRole:
+        case RowView::PictureRole:
             return view().image(TVSIL_NORMAL, image(*found));
         case Qt::FontRole: {
             QFont font = view().font();
