@@ -78,6 +78,7 @@ public:
     const PortalFrame& getFrame() const { return m_frame; }
     void setFrame(const PortalFrame& frame) { m_frame = frame; }
     void copyFrame(const Lumigraph& other) { m_frame = other.m_frame; }
+    void move(const M_Vector3& way) { m_frame.centre += way; } // with its portal
 
     // Both throw a StreamError. Writing flushes the queue first.
     void write(BinStream& stream);

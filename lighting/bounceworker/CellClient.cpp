@@ -151,6 +151,7 @@ void CellClient::work() {
 void CellClient::light() {
     if (!m_task->solver->step()) {
         m_task->solver->finishCell();
+        for (auto& [id, lumigraph] : m_task->outgoingLumigraphs) lumigraph.move(-m_task->way);
         m_task->stage = Task::Stage::Leaving;
         m_task->patience = Patience(m_limits.result);
         return;

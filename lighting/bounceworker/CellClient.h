@@ -57,6 +57,7 @@ private:
         enum class Stage { Arriving, Lighting, Leaving };
         Stage stage = Stage::Arriving;
         Scene scene = {};
+        M_Vector3 way = {}; // from where the cell lies to where it is lit
         // Of the cell's portals, in the order in which the files hold them.
         std::vector<std::uint32_t> lumigraphIds = {};
         RadiositySolver::Lumigraphs incomingLumigraphs = {}, outgoingLumigraphs = {};

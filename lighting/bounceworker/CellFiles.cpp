@@ -7,6 +7,8 @@
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdio>
 
 namespace GI {
@@ -34,6 +36,21 @@ Lumigraph emptyCopy(const Lumigraph& lumigraph) {
     copy.build(lumigraph.settings());
     copy.copyFrame(lumigraph);
     return copy;
+}
+
+// Far from the origin a float does not tell the points of a surface from those just above it, where rays
+// begin. So a cell whose middle lies there is lit as if it lay near. Others stay, to the last digit.
+M_Vector3 wayToOrigin(const Cell& cell) {
+    constexpr float Step = 1024;
+    M_Vector3 way;
+    if (cell.vertices.empty()) return way;
+    for (int axis = 0; axis < 3; ++axis) {
+        const auto [lowest, highest] =
+            std::minmax_element(cell.vertices.begin(), cell.vertices.end(),
+                                [=](const M_Vector3& a, const M_Vector3& b) { return a[axis] < b[axis]; });
+        way[axis] = -Step * std::round(((*lowest)[axis] + (*highest)[axis]) / (2 * Step));
+    }
+    return way;
 }
 
 } // namespace
@@ -76,7 +93,11 @@ void CellClient::readCell() {
     } catch (const std::exception&) {
         throw ClientFailure(withName("Couldn't read cell from %s, exiting..", name));
     }
-    const Cell& cell = scene.cells.begin()->second;
+    Cell& cell = scene.cells.begin()->second;
+    const M_Vector3 way = task->way = wayToOrigin(cell);
+    for (M_Vector3& vertex : cell.vertices) vertex += way;
+    for (auto& [id, portal] : scene.portals)
+        for (M_Vector3& corner : portal.triangulation) corner += way;
     float energy = cell.energy;
     for (const std::uint32_t id : task->lumigraphIds) {
         Lumigraph& incoming = task->incomingLumigraphs[id];
@@ -85,6 +106,7 @@ void CellClient::readCell() {
         } catch (const StreamError&) {
             throw ClientFailure("Couldn't load lumigraph, exiting..\n");
         }
+        incoming.move(way);
         energy += float(incoming.energy());
         task->outgoingLumigraphs[id] = emptyCopy(incoming);
     }

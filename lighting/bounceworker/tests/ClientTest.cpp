@@ -68,7 +68,7 @@ protected:
     }
 
     // A lit room with a portal, as a cell's file.
-    void writeCell(const std::string& name, bool damaged = false) {
+    void writeCell(const std::string& name, bool damaged = false, const M_Vector3& place = {}) {
         Scene scene;
         Room room(scene);
         scene.maxEnergyPerShoot = 20;
@@ -77,7 +77,9 @@ protected:
         room.addBox({0, 0, 0}, {3, 3, 3}, true, surface);
         surface.emission = 5000;
         room.add({1, 2.9f, 1}, {1, 0, 0}, {0, 0, 1}, surface);
-        const std::vector<M_Vector3> corners = {{1, 0, 0.01f}, {2, 0, 0.01f}, {2, 2, 0.01f}, {1, 2, 0.01f}};
+        for (M_Vector3& vertex : room.cell().vertices) vertex += place;
+        std::vector<M_Vector3> corners = {{1, 0, 0.01f}, {2, 0, 0.01f}, {2, 2, 0.01f}, {1, 2, 0.01f}};
+        for (M_Vector3& corner : corners) corner += place;
         Portal& portal = scene.addPortal();
         portal.lumigraphID = 5;
         portal.triangulation = {corners[0], corners[1], corners[2], corners[0], corners[2], corners[3]};
@@ -125,6 +127,25 @@ TEST_F(Client, takesACellAndHandsItBackLit) {
     for (const auto& [id, map] : scene.lightMaps) EXPECT_GT(map.imagesF[0].pixel(2, 2).r, 1) << id;
     EXPECT_EQ(hasLight, 1u);
     EXPECT_GT(outgoing.energy(), 50);
+}
+
+TEST_F(Client, lightsADistantCellLikeANearOne) {
+    testing::internal::CaptureStdout();
+    const unsigned connection = connect();
+    double light[2] = {};
+    for (const int far : {0, 1}) {
+        writeCell("CELLDISPATCH", false, M_Vector3(8192, 0, 8192) * float(far));
+        sendTask(connection, "CELLDISPATCH");
+        Scene scene;
+        std::uint32_t hasLight;
+        Lumigraph outgoing;
+        InFileBinStream(contentOf<CellResult>(*answer()).file) >> scene >> hasLight >> outgoing;
+        EXPECT_EQ(outgoing.getFrame().centre.x, 1.5f + 8192 * float(far));
+        for (const auto& [id, map] : scene.lightMaps)
+            for (int i = 0; i < 3; ++i) light[far] += map.imagesF[0].pixel(i, i).r;
+    }
+    testing::internal::GetCapturedStdout();
+    EXPECT_NEAR(light[1] / light[0], 1, 0.01);
 }
 
 // The server tells machines apart by their names, which mostly differ at the end.
