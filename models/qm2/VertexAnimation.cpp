@@ -4,6 +4,7 @@
 #include "bedrock/System.h"
 #include "models/qm2/Exceptions.h"
 #include "models/qm2/ModelScript.h"
+#include "models/qm2/ObjectAnimationState.h"
 #include "models/qm2/SkinMeshCallback.h"
 #include "outside/enginecore/scene/Scene.h"
 
@@ -37,6 +38,12 @@ void QM_VertexAnimation::destruct() {
     m_skeleton.reset();
     m_inverseBindMatrices.reset();
     m_boneMatrices.clear();
+}
+
+static std::shared_ptr<QM_ObjectAnimation> copySkeleton(const QM_ObjectAnimation& skeleton) {
+    auto copy = std::make_shared<QM_ObjectAnimation>(skeleton);
+    copy->setObjectMatrix({}); // it stands where its new model does
+    return copy;
 }
 
 void QM_VertexAnimation::takeSkeleton(std::shared_ptr<QM_ObjectAnimation> skeleton) {
@@ -82,6 +89,7 @@ void QM_VertexAnimation::construct(R_Script* skeletonScript, int skeletonBlock, 
     build([&] {
         const R_String nesting = skeletonScript->staticNesting();
         takeSkeleton(std::make_shared<QM_ObjectAnimation>(skeletonScript, skeletonBlock, nullptr, false));
+        m_skeleton->animateObjectFrame(0, 0, nullptr);
         loadSkin(*skinScript, skinBlock);
         setName(R_STR("QM_VertexAnimation %s, %s; %s, %s", nesting.c_str(),
                       skeletonScript->getBlockName(unsigned(skeletonBlock)), skinScript->staticNesting(),
@@ -128,7 +136,7 @@ void QM_VertexAnimation::construct(const QM_VertexAnimation& other, const QM_Mat
     build([&] {
         P_BaseObject::duplicate(other);
         setFlag(VISIBLE, true); // the other may be a level of detail that is not shown
-        takeSkeleton(std::make_shared<QM_ObjectAnimation>(*other.m_skeleton));
+        takeSkeleton(copySkeleton(*other.m_skeleton));
         copySkin(other, materials);
         setName(*other.getName() ? R_STR("%s (clone)", other.getName())
                                  : "QM_VertexAnimation clone(no name)");
@@ -140,7 +148,7 @@ void QM_VertexAnimation::construct(const QM_VertexAnimation& other, const QM_Mat
 void QM_VertexAnimation::construct(const QM_ObjectAnimation* skeleton, const QM_ObjectAnimation* skin) {
     // Copied first, here and below: they may be this object's.
     const R_String name = R_STR("QM_VertexAnimation %s %s", skeleton->getName(), skin->getName());
-    auto ownSkeleton = std::make_shared<QM_ObjectAnimation>(*skeleton);
+    auto ownSkeleton = copySkeleton(*skeleton);
     auto ownSkin = std::make_unique<QM_ObjectAnimation>(*skin);
     build([&] {
         takeSkeleton(std::move(ownSkeleton));
@@ -151,7 +159,7 @@ void QM_VertexAnimation::construct(const QM_ObjectAnimation* skeleton, const QM_
 
 void QM_VertexAnimation::construct(const QM_ObjectAnimation& skeleton, R_Script* skinScript, int skinBlock) {
     const R_String name = skeleton.getName();
-    auto ownSkeleton = std::make_shared<QM_ObjectAnimation>(skeleton);
+    auto ownSkeleton = copySkeleton(skeleton);
     build([&] {
         takeSkeleton(std::move(ownSkeleton));
         loadSkin(*skinScript, skinBlock);
@@ -183,13 +191,15 @@ void QM_VertexAnimation::construct(QM_VertexAnimation* skeletonOwner, const QM_V
 
 // --- bones
 
-// The skin was made on the skeleton as the first animation begins.
+// The skin was made on the skeleton as the first animation begins. One that is in the middle of a step, or is
+// moved by other models too, goes on from there.
 void QM_VertexAnimation::setUpBones() {
     const unsigned bones = m_skeleton->getTotalMeshes(), meshes = m_skin->getTotalMeshes();
-    for (QM_ObjectAnimation* const object : {m_skeleton.get(), m_skin.get()}) {
-        object->animateObjectFrame(0, 0, nullptr);
-        object->setObjectMatrix({});
-    }
+    QM_ObjectAnimationState pose(*m_skeleton);
+    pose.freeze(*m_skeleton, nullptr);
+    m_skeleton->animateObjectFrame(0, 0, nullptr);
+    m_skin->animateObjectFrame(0, 0, nullptr);
+    m_skin->setObjectMatrix({});
     m_boneMatrices.clear();
     for (unsigned mesh = 0; mesh < meshes; ++mesh)
         for (unsigned bone = 0; bone < bones; ++bone)
@@ -197,6 +207,7 @@ void QM_VertexAnimation::setUpBones() {
             m_boneMatrices.push_back(m_skeleton->getMesh(bone)->getObjectToWorldMatrix() *
                                      m_skeleton->getWorldToObjectMatrix() * m_skin->getObjectToWorldMatrix() *
                                      m_skin->getMesh(mesh)->getWorldToObjectMatrix());
+    pose.restore(*m_skeleton);
     std::vector<M_Matrix4x3> inverse = m_boneMatrices;
     for (M_Matrix4x3& matrix : inverse) matrix.invert();
     m_inverseBindMatrices = std::make_shared<const std::vector<M_Matrix4x3>>(std::move(inverse));

@@ -141,6 +141,31 @@ TEST_F(Skins, AreBuiltAgainFromTheirOwnParts) {
     EXPECT_TRUE(levels.animateObjectFrame(1, 10, nullptr));
 }
 
+// Who puts on armour in the middle of a step goes on with it, whether the game moves him before or
+// afterwards.
+TEST_F(Skins, ChangeInTheMiddleOfAStep) {
+    R_Script script("figure.qm");
+    QM_VertexAnimation model("figure.qm", "bones", "skin"), other("figure.qm", "bones", "skin");
+    P_BaseObject sword;
+    sword.addTo(model.getMesh(1));
+    model.getSkeleton()->setPosition(0, 0, 5);
+    model.animateObjectFrame(1, 10, nullptr);
+    const auto expectBent = [](QM_VertexAnimation& built, float z, const char* way) {
+        SCOPED_TRACE(way);
+        frame(built);
+        expectNear(placeOf(built, 0, 0, 2), {1, 4, z});
+    };
+    model.construct(&model, &script, 1);
+    expectBent(model, 5, "another skin");
+    EXPECT_EQ(sword.getParent(), model.getMesh(1));
+    other.construct(&model, other, nullptr);
+    expectBent(model, 5, "beside a second skin");
+    QM_VertexAnimation copy(model);
+    expectBent(copy, 0, "a copy");
+    copy.construct(*model.getSkeleton(), &script, 1);
+    expectBent(copy, 0, "on a copy of its bones");
+}
+
 TEST_F(Skins, AreRefusedWhenTheyBelongToOtherMeshesOrBones) {
     const auto refused = [this](const SkinChunk& skin, const char* expected) {
         saveSkin(skin);
