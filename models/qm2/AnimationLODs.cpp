@@ -178,4 +178,10 @@ void QM_VertexAnimationLODs::construct(const QM_VertexAnimationLODs& other,
     });
 }
 
+// Beyond the last distance what a figure carries goes with it.
+bool QM_VertexAnimationLODs::executeAlways() {
+    if (isConstructed()) getSkeleton()->setFlag(VISIBLE, calculateLOD() >= 0);
+    return true;
+}
+
 } // namespace QM2

@@ -116,6 +116,7 @@ public:
     }
 
 protected:
+    bool executeAlways() override;
     QM_ObjectAnimation* bounded() const override { return isConstructed() ? getSkeleton() : nullptr; }
 
 private:

@@ -3,7 +3,6 @@
 #include "bedrock/System.h"
 #include "models/qm2/BoneHandle.h"
 #include "models/qm2/Exceptions.h"
-#include "outside/enginecore/scene/LODObject.h"
 #include "outside/enginecore/scene/Scene.h"
 
 #include <unordered_map>
@@ -131,8 +130,12 @@ bool QM_ObjectAnimation::executeAlways() {
     if (!m_useSphere && !m_useBox) return true;
     P_Scene* const scene = getScene();
     if (!scene || !scene->getCamera()) return true;
-    // A level of detail that was not chosen stays hidden.
-    const bool chosen = !dynamic_cast<P_LODObject*>(getParent()) || hasFlag(VISIBLE);
+    // A level of detail that was not chosen stays hidden, and so do the bones of a figure that is too far
+    // away.
+    const auto* const parent = dynamic_cast<P_BaseObject*>(getParent());
+    const bool choosing =
+        parent && (parent->getType() == TYPE_LOD || parent->getType() == TYPE_VERTEX_ANIMATION_LODS);
+    const bool chosen = !choosing || hasFlag(VISIBLE);
     setFlag(VISIBLE, chosen && isInsideViewVolume(scene->getCamera()));
     return true;
 }

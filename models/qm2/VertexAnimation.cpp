@@ -228,7 +228,10 @@ void QM_VertexAnimation::setUpBones() {
 }
 
 void QM_VertexAnimation::updateBoneMatrices() {
-    if (!m_skeleton->getParent()) m_skeleton->addTo(this); // the model that had it is gone
+    if (!m_skeleton->getParent()) { // the model that had it is gone
+        m_skeleton->addTo(this);
+        m_skeleton->setFlag(VISIBLE, true);
+    }
     const unsigned bones = getBoneMatrixCount();
     const P_ObjectContainer* const skeleton = m_skeleton.get();
     const M_Matrix4x3& toWorld = m_skeleton->getObjectToWorldMatrix();

@@ -216,6 +216,31 @@ TEST_F(Skins, ChangeTheirDetailOnOneSkeleton) {
     expectMoving(copy);
 }
 
+TEST_F(Skins, TakeWhatTheyCarryAlongWhenTheyAreTooFarAway) {
+    struct Torch : P_BaseObject {
+        bool executeVisible() override { return isSeen = true; }
+        bool isSeen = false;
+    } torch;
+    for (const char* const bounds : {"", "boundingSphereRadius = 100; enableBoundingBox = 0;"}) {
+        folder.write("bones.qm",
+                     "[bones] { [geometry] exportdata = \"rest.qm2\"; " + std::string(bounds) + "}");
+        R_Script bones("bones.qm"), skins("figure.qm");
+        const int block = 1;
+        const float distance = 30;
+        QM_VertexAnimationLODs model(&bones, 0, 1, &skins, &block, &distance);
+        torch.addTo(model.getMesh(1));
+        P_Scene scene;
+        P_Camera camera;
+        model.addTo(&scene);
+        for (const float z : {20.0f, 40.0f, 20.0f}) {
+            torch.isSeen = false;
+            model.setPosition(0, 0, z);
+            scene.render(&camera);
+            EXPECT_EQ(torch.isSeen, z < distance) << bounds;
+        }
+    }
+}
+
 // Whatever damage the files of a model have, loading it ends in an error or in a model that plays.
 TEST_F(Skins, SurviveDamage) {
     std::mt19937 random(3);
