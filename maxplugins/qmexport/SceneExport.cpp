@@ -123,6 +123,10 @@ void QMSceneExport::convertScene() {
     m_options.m_bSkinning &= m_options.m_bGeometry && hasSkin;
     forEachNode(root, [this](INode* node) { prepareNode(node); });
     checkNotSkinned();
+    if (m_skin.boneNames.size() > QM2::MostBones)
+        addError(
+            "The skeleton has %d bones, and the game moves %d at most. Leave out those that hold no vertex.",
+            int(m_skin.boneNames.size()), QM2::MostBones);
 
     if (!m_bErrors && m_options.m_bEnvironment) convertEnvironment();
     if (!m_bErrors && m_options.m_bMaterials) convertMaterials();

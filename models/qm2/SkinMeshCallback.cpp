@@ -1,5 +1,6 @@
 #include "models/qm2/SkinMeshCallback.h"
 
+#include "bedrock/System.h"
 #include "models/qm2/Exceptions.h"
 #include "models/qm2/ObjectAnimation.h"
 #include "models/qm2/Skin.h"
@@ -29,9 +30,10 @@ static int findBone(const QM_ObjectAnimation& skeleton, const R_String& name, st
 QM_SkinMeshCallback::QM_SkinMeshCallback(QM_ObjectAnimation* skin, const QM_Skin& data,
                                          const QM_ObjectAnimation& skeleton)
     : QM_ObjectAnimationMeshCallback(skin), m_skin(skin), m_data(data) {
-    // Vertices have a byte for each bone.
-    if (skeleton.getTotalMeshes() > 256)
-        R_throw<QM_Exception_InvalidGeometry>("A skeleton has 256 bones at most");
+    if (skeleton.getTotalMeshes() > MostBones)
+        R_throw<QM_Exception_InvalidGeometry>(
+            R_STR("Skeleton \"%s\" has %u bones, and the game moves %d at most", skeleton.getName(),
+                  skeleton.getTotalMeshes(), MostBones));
     // A bone that the skeleton lacks is found when the skin is complete, and refused.
     for (const R_String& bone : data.getSkinChunk().boneNames)
         m_places.push_back(std::max(findBone(skeleton, bone, m_places.size()), 0));

@@ -4,6 +4,9 @@
 
 namespace QM2 {
 
+// The game numbers the bones of a vertex with a byte each.
+inline constexpr int MostBones = 256;
+
 // Which bones hold each vertex of the skinned meshes of a model, and how much: the content of a skin file.
 struct SkinChunk {
     Vector<R_String> names;     // of the meshes

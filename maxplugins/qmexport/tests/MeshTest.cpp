@@ -274,6 +274,17 @@ TEST_F(SkinTest, FailsAsAWholeAndTouchesNoFile) {
     EXPECT_EQ(bytes("stiff.skd"), "");
 }
 
+TEST_F(SkinTest, TellsOfMoreBonesThanTheGameMoves) {
+    INode& bone = add("Bone", nothing());
+    bone.isHidden = true;
+    skinned("Body", {{{&bone, 1}}, {{&bone, 1}}, {{&bone, 1}}, {{&bone, 1}}});
+    for (int i = 1; i < QM2::MostBones; ++i) add(std::to_string(i).c_str(), nothing(), &bone).isHidden = true;
+    EXPECT_EQ(exportTo(), 1) << messages;
+    add("One more", nothing(), &bone).isHidden = true;
+    EXPECT_EQ(exportTo(), 0);
+    EXPECT_THAT(messages, HasSubstr("ERROR: The skeleton has 257 bones, and the game moves 256 at most."));
+}
+
 TEST_F(SkinTest, TellsOfVerticesWithoutABone) {
     INode& bone = add("Bone", nothing());
     bone.isHidden = true;
