@@ -21,6 +21,7 @@ template <class Level> template <class Build> void QM_AnimationLODs<Level>::buil
         m_lod = std::make_unique<P_LODObject>(levels);
         m_lod->addTo(this);
         build();
+        linkToScene();
         setFlag(SPHERE_TEST, false);
     } catch (...) {
         destruct();

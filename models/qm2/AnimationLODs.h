@@ -32,6 +32,10 @@ public:
 protected:
     template <class Build> void build(int levels, Build&& build);
     void addLevel(std::unique_ptr<Level> level, float distance);
+    // A scene that is just being drawn asks only those that were in it before.
+    void linkToScene() override {
+        if (m_lod) m_lod->calculateLOD();
+    }
     void nameAsCloneOf(const QM_AnimationLODs& other, const char* type);
 
     Level& usedOrLast() const {

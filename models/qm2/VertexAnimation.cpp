@@ -20,6 +20,7 @@ template <class Build> void QM_VertexAnimation::build(Build&& build) {
     try {
         build();
         setUpBones();
+        if (m_skinData) updateBoneMatrices(); // it may be drawn before the scene asks it
         // What can be seen of the model is told by hand or not at all.
         setFlag(SPHERE_TEST, withManual(&QM_ObjectAnimation::getUseManualBoundingSphere));
         setFlag(BOX_TEST, withManual(&QM_ObjectAnimation::getUseManualBoundingBox));
@@ -142,7 +143,7 @@ void QM_VertexAnimation::construct(const QM_VertexAnimation& other, const QM_Mat
                                  : "QM_VertexAnimation clone(no name)");
     });
     m_inverseBindMatrices = other.m_inverseBindMatrices;
-    m_boneMatrices = other.m_boneMatrices; // in place, where the meshes look for them
+    if (!m_skinData) m_boneMatrices = other.m_boneMatrices; // in place, where the meshes look for them
 }
 
 void QM_VertexAnimation::construct(const QM_ObjectAnimation* skeleton, const QM_ObjectAnimation* skin) {

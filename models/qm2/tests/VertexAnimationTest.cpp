@@ -137,7 +137,13 @@ TEST_F(Skins, AreBuiltAgainFromTheirOwnParts) {
 
     const int blocks[] = {1};
     QM_VertexAnimationLODs levels(&script, 0, 1, &script, blocks);
+    P_Scene scene;
+    P_Camera camera;
+    scene.render(&camera);
+    levels.addTo(&scene);
+    EXPECT_TRUE(levels.getUsedLODObject());
     levels.construct(*levels.getSkeleton(), 1, &script, blocks);
+    EXPECT_TRUE(levels.getUsedLODObject());
     EXPECT_TRUE(levels.animateObjectFrame(1, 10, nullptr));
 }
 
@@ -152,6 +158,7 @@ TEST_F(Skins, ChangeInTheMiddleOfAStep) {
     model.animateObjectFrame(1, 10, nullptr);
     const auto expectBent = [](QM_VertexAnimation& built, float z, const char* way) {
         SCOPED_TRACE(way);
+        expectNear(placeOf(built, 0, 0, 2), {1, 4, z}); // also when the scene is just being drawn
         frame(built);
         expectNear(placeOf(built, 0, 0, 2), {1, 4, z});
     };
