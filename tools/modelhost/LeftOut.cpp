@@ -12,11 +12,11 @@ static bool isKnown(const std::string& extension) {
     return std::ranges::count(known, extension);
 }
 
-std::vector<std::string> listLeftOut(const GltfFile& file) {
+std::vector<std::string> listLeftOut(const GltfFile& file, const std::set<int>& meshes) {
     const tinygltf::Model& model = file.model();
     const auto hasPart = [&](const auto& condition) {
-        return std::ranges::any_of(model.meshes, [&](const tinygltf::Mesh& mesh) {
-            return std::ranges::any_of(mesh.primitives, condition);
+        return std::ranges::any_of(meshes, [&](int mesh) {
+            return mesh >= 0 && std::ranges::any_of(model.meshes[std::size_t(mesh)].primitives, condition);
         });
     };
     const auto hasAttribute = [&](const char* name) {
@@ -37,7 +37,9 @@ std::vector<std::string> listLeftOut(const GltfFile& file) {
     add(std::ranges::any_of(model.cameras, [](const auto& camera) { return camera.type != "perspective"; }),
         "cameras without perspective");
     const auto hasMaterial = [&](const auto& condition) {
-        return std::ranges::any_of(model.materials, condition);
+        return hasPart([&](const tinygltf::Primitive& part) {
+            return part.material >= 0 && condition(model.materials[std::size_t(part.material)]);
+        });
     };
     add(hasMaterial([](const tinygltf::Material& material) {
             return std::ranges::any_of(material.emissiveFactor, [](double light) { return light > 0; });

@@ -2,5 +2,7 @@
 
 #include "tools/modelhost/GltfFile.h"
 
-// What the scene has and models cannot carry, a few words for each kind.
-std::vector<std::string> listLeftOut(const GltfFile& file);
+#include <set>
+
+// What these meshes of the scene have and models cannot carry, a few words for each kind.
+std::vector<std::string> listLeftOut(const GltfFile& file, const std::set<int>& meshes);

@@ -96,7 +96,7 @@ void SceneBuilder::addNode(int index, INode& parent, const Matrix3& parentPlace,
     if (depth > deepest) m_file.fail("the nodes hang too deep");
     const bool isSkinned = from.mesh >= 0 && from.skin >= 0;
     if (node.name.empty()) node.name = m_names.add(nameOf(from.name, "Node", std::size_t(index)));
-    node.node = &parent.AddChild(isSkinned ? m_names.add(node.name + " (place)") : node.name);
+    node.shape = node.node = &parent.AddChild(isSkinned ? m_names.add(node.name + " (place)") : node.name);
 
     // Turned with the root, as nothing in the file stands above it.
     const Matrix3 above = depth ? Matrix3() : parentPlace;
@@ -211,6 +211,14 @@ SceneBuilder::Geometry& SceneBuilder::geometryOf(int index) {
         geometry.material = all;
     }
     return geometry;
+}
+
+std::set<int> SceneBuilder::shownMeshes() const {
+    std::set<int> meshes;
+    for (std::size_t i = 0; i < m_nodes.size(); ++i)
+        if (m_nodes[i].shape && !m_nodes[i].shape->IsNodeHidden())
+            meshes.insert(m_file.model().nodes[i].mesh);
+    return meshes;
 }
 
 std::string showOnly(INode& root, const std::vector<std::string>& names) {

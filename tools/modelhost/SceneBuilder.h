@@ -7,6 +7,7 @@
 #include "tools/modelhost/UniqueNames.h"
 
 #include <optional>
+#include <set>
 
 // Puts a glTF scene into the modelling program's own. There everything hangs below one root, z points up, and
 // only meshes can be bones: joints get an empty one.
@@ -18,6 +19,7 @@ public:
     SceneBuilder(const GltfFile& file, SceneMaterials& materials, max::Interface& scene,
                  const std::string& animation);
 
+    std::set<int> shownMeshes() const; // by their numbers in the file
     // How to export a figure whose skin and bones are both shown; an empty text without one.
     std::string adviceOnFigure() const;
 
@@ -28,6 +30,7 @@ private:
         NodeMotion motion;
         int parent = -1;
         max::INode* node = nullptr;
+        const max::INode* shape = nullptr;     // the same, or the one that has its mesh
         std::string name;                      // as the scene has it
         std::optional<max::Matrix3> bindPlace; // in the world, of a joint
         max::Matrix3 axes;                     // of the node in the scene, within the file's
@@ -42,7 +45,7 @@ private:
     void addNode(int index, max::INode& parent, const max::Matrix3& parentPlace,
                  const max::Matrix3& parentAxes, int depth);
     void fillNode(Node& node, const tinygltf::Node& from);
-    void addSkinnedMesh(const Node& place, int mesh, int skin);
+    void addSkinnedMesh(Node& place, int mesh, int skin);
     void addCamera(max::INode& node, const tinygltf::Camera& from);
     bool addLight(max::INode& node, const tinygltf::Node& from);
 

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <set>
 
 using namespace max;
 
@@ -85,7 +84,7 @@ void SceneBuilder::readSkins() {
     }
 }
 
-void SceneBuilder::addSkinnedMesh(const Node& place, int mesh, int skinIndex) {
+void SceneBuilder::addSkinnedMesh(Node& place, int mesh, int skinIndex) {
     const tinygltf::Skin& skin = m_file.at(m_file.model().skins, skinIndex, "skin");
     const std::vector<Matrix3> ties = readTies(m_file, skin);
     const Geometry& geometry = geometryOf(mesh);
@@ -93,7 +92,7 @@ void SceneBuilder::addSkinnedMesh(const Node& place, int mesh, int skinIndex) {
     auto* const object = new IDerivedObject(geometry.object);
     object->AddModifier(physique);
     INode& node = m_scene.root.AddChild(place.name);
-    m_skinned.push_back(&node);
+    m_skinned.push_back(place.shape = &node);
     node.SetObjectRef(object);
     node.SetMtl(geometry.material);
 

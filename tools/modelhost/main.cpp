@@ -35,12 +35,12 @@ static bool run(const CommandLine& line) {
                              classOf(materialPlugin, "qmmaterial", 1));
     if (line.showsMaterials) return MaterialEditor(materials).DoModal() != -1;
 
-    for (const std::string& kind : listLeftOut(file))
-        std::fprintf(stderr, "WARNING: Left out: %s\n", kind.c_str());
     const SceneBuilder builder(file, materials, scene, line.animation);
     materials.brightenPlainColors();
     if (const std::string missing = showOnly(scene.root, line.only); !missing.empty())
         file.fail("there is no node \"" + missing + "\"");
+    for (const std::string& kind : listLeftOut(file, builder.shownMeshes()))
+        std::fprintf(stderr, "WARNING: Left out: %s\n", kind.c_str());
     platform::createFolders(line.settings);
     const std::unique_ptr<max::SceneExport> exporter(
         static_cast<max::SceneExport*>(classOf(exportPlugin, "qmexport", 0).Create()));

@@ -93,11 +93,11 @@ TEST_F(HostTest, TellsWhatItLeavesOut) {
         {"\"scene\": 0,", R"("extensionsRequired": ["KHR_materials_unlit", "KHR_materials_variants"],)",
          "KHR_materials_variants, which the scene requires"},
     };
-    EXPECT_THAT(listLeftOut(GltfFile(file)), IsEmpty());
+    EXPECT_THAT(listLeftOut(GltfFile(file), {0}), IsEmpty());
     for (const auto& [part, other, kind] : cases) {
         text = scene;
         change(part, other);
-        EXPECT_THAT(listLeftOut(GltfFile(file)), ElementsAre(HasSubstr(kind)));
+        EXPECT_THAT(listLeftOut(GltfFile(file), {0}), ElementsAre(HasSubstr(kind)));
     }
 }
 

@@ -122,6 +122,7 @@ TEST_F(HostTest, LampsAndScreensShowTheirOwnLight) {
             "pbrMetallicRoughness": {"baseColorFactor": [0, 0, 0, 1]}},
         {"name": "Sky", "extensions": {"KHR_materials_unlit": {}}},
         {"name": "Dial", "emissiveFactor": [0, 1, 0]}], "unused")");
+    change("{\"material\": 0,", "{\"material\": 3,");
     Built built(*this, "");
     const auto material = [&](int i) -> QMMaterial& {
         return static_cast<QMMaterial&>(*built.materials.at(i));
@@ -131,8 +132,10 @@ TEST_F(HostTest, LampsAndScreensShowTheirOwnLight) {
     constexpr int none = 0, color = 1, gouraud = 2;
     for (const auto& [index, lighting] : {std::pair(0, color), {1, none}, {2, color}, {3, gouraud}})
         EXPECT_EQ(material(index).m_diffuseLighting, lighting) << index;
-    EXPECT_THAT(listLeftOut(built.file),
-                testing::ElementsAre("the light that materials give off")); // the dial's
+    const auto leftOut = [&] { return listLeftOut(built.file, built.builder->shownMeshes()); };
+    EXPECT_THAT(leftOut(), testing::ElementsAre("the light that materials give off")); // the dial's
+    showOnly(built.scene.root, {"Hips"});
+    EXPECT_THAT(leftOut(), testing::IsEmpty()); // bones have none
 }
 
 // A material that nobody has touched is still the scene's.
