@@ -130,6 +130,10 @@ void SceneBuilder::fillNode(Node& node, const tinygltf::Node& from) {
         offset[0] = -offset[0];
     }
     if (from.mesh >= 0 && !isSkinned) {
+        for (int axis = 0; axis < 3; ++axis) {
+            to.objOffsetScale.s[axis] *= float(node.unit);
+            offset[axis] /= node.unit;
+        }
         to.objOffsetRot = Quat(M_Matrix3(offset));
         const Geometry& geometry = geometryOf(from.mesh);
         to.SetObjectRef(geometry.object);

@@ -34,6 +34,7 @@ private:
         std::string name;                      // as the scene has it
         std::optional<max::Matrix3> bindPlace; // in the world, of a joint
         max::Matrix3 axes;                     // of the node in the scene, within the file's
+        double unit = 1;                       // of what stands within it, in metres
         bool isJoint = false;
     };
 

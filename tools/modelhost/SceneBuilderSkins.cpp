@@ -80,6 +80,11 @@ void SceneBuilder::readSkins() {
             joint.bindPlace = place * movement * zUp;
             // Ragdolls count on bones whose axes are the figure's. Many programs lay one along each bone.
             joint.axes.rotation = M_Matrix3d(place.rotation).orthonormalize().transposed();
+            // Skeletons in centimetres are scaled, and with them would be what a game puts into a hand.
+            const double unit = std::cbrt(std::abs(joint.bindPlace->rotation.determinant()));
+            if (std::abs(unit - 1) <= 0.01) continue;
+            joint.unit = unit;
+            for (int row = 0; row < 3; ++row) joint.axes[row] /= unit;
         }
     }
 }

@@ -235,8 +235,11 @@ tinygltf::Model inCentimetres() {
         }
     };
     model.nodes[0].scale = {0.01, 0.01, 0.01};
-    for (const int joint : model.skins[0].joints)
+    for (const int joint : model.skins[0].joints) {
+        const tinygltf::Node& node = model.nodes[std::size_t(joint)];
         for (double& number : model.nodes[std::size_t(joint)].translation) number *= 100;
+        enlarge(model.meshes[std::size_t(node.mesh)].primitives[0].attributes.at("POSITION"), 3);
+    }
     enlarge(model.skins[0].inverseBindMatrices, 4);
     for (const auto& channel : model.animations[0].channels)
         if (channel.target_path == "translation")
@@ -244,6 +247,7 @@ tinygltf::Model inCentimetres() {
     return model;
 }
 
+// Also what hangs on its bones does.
 TEST_F(FigureTest, KeepsItsSizeWhileItsAnimationsAreBlended) {
     const std::string place = *folder / "small";
     std::filesystem::create_directory(place);
@@ -269,6 +273,15 @@ TEST_F(FigureTest, KeepsItsSizeWhileItsAnimationsAreBlended) {
     expectWalking("played");
     ASSERT_TRUE(figure.crossAnimateObjectFrame(1, 10, 0.5f, 1, 10, nullptr));
     expectWalking("blended");
+
+    const QM2::QM_ObjectAnimation metres((sample / "bones.qm2").c_str(), (sample / "walk.qm2").c_str(),
+                                         nullptr, false);
+    ASSERT_EQ(figure.getTotalMeshes(), metres.getTotalMeshes());
+    for (unsigned bone = 0; bone < figure.getTotalMeshes(); ++bone) {
+        P_VirtualObject &own = *figure.getMesh(bone), &expected = *metres.getMesh(bone);
+        EXPECT_NEAR(own.getObjectToWorldMatrix().rotation[0].length(), 1, 1e-3f) << own.getName();
+        EXPECT_LT((own.getBoundingBoxMax() - expected.getBoundingBoxMax()).maxNorm(), 1e-3f) << own.getName();
+    }
 }
 
 } // namespace
