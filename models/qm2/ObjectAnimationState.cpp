@@ -3,8 +3,6 @@
 #include "models/qm2/BoneHandle.h"
 #include "models/qm2/VirtualObject.h"
 
-#include <algorithm>
-
 namespace QM2 {
 
 void QM_ObjectAnimationState::construct(unsigned meshes) {
@@ -18,8 +16,8 @@ void QM_ObjectAnimationState::construct(const QM_VirtualObject& object) {
 }
 
 void QM_ObjectAnimationState::freeze(const QM_VirtualObject& object, const QM_BoneGroupHandle* group) {
-    const unsigned meshes = std::min(unsigned(m_matrices.size()), object.getTotalMeshes());
-    for (unsigned i = 0; i < meshes; ++i) {
+    construct(object); // the levels of detail of a model have more meshes or fewer
+    for (unsigned i = 0; i < m_matrices.size(); ++i) {
         m_frozen[i] = !group || group->hasMesh(object.getMesh(i));
         if (m_frozen[i]) m_matrices[i] = object.getMesh(i)->getObjectMatrix();
     }

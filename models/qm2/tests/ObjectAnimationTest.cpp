@@ -352,11 +352,13 @@ TEST_F(Models, LeaveOutAnimationsOfWhatIsNoMesh) {
 TEST_F(Models, ChangeTheirDetailWithTheDistance) {
     folder.write("lods.qm", "[near] { [geometry] exportdata = \"rest.qm2\"; distance = 10; "
                             "[animation] index = 1; filename = \"bend.qm2\"; }\n"
-                            "[far] { [geometry] exportdata = \"rest.qm2\"; }");
+                            "[far] { [geometry] exportdata = \"far.qm2\"; }");
+    save("far.qm2", bone("Hips", nullptr, at(0, 1, 0)));
     R_Script script("lods.qm");
     const int blocks[] = {0, 1};
     QM_ObjectAnimationLODs model(&script, 2, blocks, true);
     EXPECT_EQ(model.getTotalAnimations(), 0); // those of the last level
+    QM_ObjectAnimationState pose(model);      // and its meshes, of which a nearer one has more
     P_Scene scene;
     P_Camera camera;
     model.addTo(&scene);
@@ -367,6 +369,9 @@ TEST_F(Models, ChangeTheirDetailWithTheDistance) {
     }
     EXPECT_EQ(model.getTotalAnimations(), 1);
     EXPECT_TRUE(model.animateObjectFrame(1, 10, nullptr));
+    model.freezeAnimationState(&pose, nullptr);
+    EXPECT_TRUE(model.crossAnimateObjectFrame(&pose, 1, 1, 0, nullptr));
+    EXPECT_EQ(model.getMesh(1)->getObjectMatrix().rotation[0].y, 1); // the arm is still bent
     const QM_ObjectAnimationLODs copy(model);
     EXPECT_EQ(copy.getEngineLODObject()->getRange(0), 10);
     EXPECT_EQ(copy.getLODObject(0)->getMesh(0)->getObjectMatrix(), at(0, 3, 0));
