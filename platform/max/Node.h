@@ -30,6 +30,7 @@ public:
     void SetMtl(Mtl* material) { ReplaceReference(1, material); }
 
     const char* GetName() const { return m_name.c_str(); }
+    void SetName(std::string name) { m_name = std::move(name); }
     bool IsRootNode() const { return !m_parent; }
     INode* GetParentNode() const { return m_parent; }
     int NumberOfChildren() const { return int(m_children.size()); }

@@ -217,6 +217,30 @@ SceneBuilder::Geometry& SceneBuilder::geometryOf(int index) {
     return geometry;
 }
 
+void SceneBuilder::nameShownAlone() {
+    const std::vector<tinygltf::Node>& nodes = m_file.model().nodes;
+    std::set<int> trees; // of which something is exported, or the bones of a skin that is
+    for (std::size_t i = 0; i < m_nodes.size(); ++i) {
+        if (!m_nodes[i].node) continue;
+        if (!m_nodes[i].node->IsNodeHidden()) trees.insert(topOf(int(i)));
+        if (m_nodes[i].shape != m_nodes[i].node && !m_nodes[i].shape->IsNodeHidden())
+            for (const int joint : m_file.model().skins[std::size_t(nodes[i].skin)].joints)
+                trees.insert(topOf(joint));
+    }
+    std::vector<std::size_t> exported;
+    std::set<std::string> taken;
+    for (std::size_t i = 0; i < m_nodes.size(); ++i) {
+        if (!m_nodes[i].node || !trees.count(topOf(int(i)))) continue;
+        exported.push_back(i);
+        taken.insert(m_nodes[i].name);
+    }
+    for (const std::size_t i : exported) {
+        const std::string given = nameOf(nodes[i].name, "Node", i);
+        if (m_nodes[i].shape == m_nodes[i].node && m_nodes[i].name != given && taken.insert(given).second)
+            m_nodes[i].node->SetName(given);
+    }
+}
+
 std::set<int> SceneBuilder::shownMeshes() const {
     std::set<int> meshes;
     for (std::size_t i = 0; i < m_nodes.size(); ++i)

@@ -19,6 +19,9 @@ public:
     SceneBuilder(const GltfFile& file, SceneMaterials& materials, max::Interface& scene,
                  const std::string& animation);
 
+    // Each figure gets back the names of its bones that another one in the scene has too, unless both are
+    // exported together: so they share their animations and ragdolls.
+    void nameShownAlone();
     std::set<int> shownMeshes() const; // by their numbers in the file
     // How to export a figure whose skin and bones are both shown; an empty text without one.
     std::string adviceOnFigure() const;

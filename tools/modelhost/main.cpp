@@ -35,17 +35,19 @@ static bool run(const CommandLine& line) {
                              classOf(materialPlugin, "qmmaterial", 1));
     if (line.showsMaterials) return MaterialEditor(materials).DoModal() != -1;
 
-    const SceneBuilder builder(file, materials, scene, line.animation);
+    SceneBuilder builder(file, materials, scene, line.animation);
     materials.brightenPlainColors();
     if (const std::string missing = showOnly(scene.root, line.only); !missing.empty())
         file.fail("there is no node \"" + missing + "\"");
     for (const std::string& kind : listLeftOut(file, builder.shownMeshes()))
         std::fprintf(stderr, "WARNING: Left out: %s\n", kind.c_str());
+    const std::string advice = builder.adviceOnFigure(); // with the names that -only knows
+    builder.nameShownAlone();
     platform::createFolders(line.settings);
     const std::unique_ptr<max::SceneExport> exporter(
         static_cast<max::SceneExport*>(classOf(exportPlugin, "qmexport", 0).Create()));
     if (exporter->DoExport(line.model.c_str(), nullptr, &scene, line.isQuiet)) return true;
-    std::fputs(platform::readable(builder.adviceOnFigure()).c_str(), stderr);
+    std::fputs(platform::readable(advice).c_str(), stderr);
     return false;
 }
 

@@ -177,6 +177,24 @@ TEST_F(HostTest, GivesEachThingANameOfItsOwn) {
                 HasSubstr("no animation \"Run\"; the scene has \"Animation 0\", \"Turn\", \"Turn 2\""));
 }
 
+// Two of one kind share their animations, which ask for bones by name.
+TEST_F(HostTest, FiguresOfOneSceneHaveTheSameBones) {
+    change("\"nodes\": [0, 3]", "\"nodes\": [0, 3, 4]");
+    change("{\"name\": \"Body\", \"mesh\": 0, \"skin\": 0}", R"({"name": "Body", "mesh": 0, "skin": 0},
+        {"name": "Hips", "children": [5, 6]}, {"name": "Arm"}, {"name": "Twin", "mesh": 0, "skin": 1})");
+    change("\"skins\": [",
+           R"("skins": [{"joints": [1, 2], "inverseBindMatrices": 3}, {"joints": [4, 5]}], "x": [)");
+    const std::pair<std::vector<std::string>, const char*> cases[] = {
+        {{"Hips 2"}, "Arm"}, {{"Twin"}, "Arm"}, {{"Hips", "Hips 2"}, "Arm 2"}, {{}, "Arm 2"}};
+    for (const auto& [only, name] : cases) {
+        Built built(*this, "");
+        const INode& arm = built.node("Arm 2");
+        EXPECT_EQ(showOnly(built.scene.root, only), "");
+        built.builder->nameShownAlone();
+        EXPECT_STREQ(arm.GetName(), name) << testing::PrintToString(only);
+    }
+}
+
 // Some converters make the node of a skinned mesh one of its joints.
 TEST_F(HostTest, ASkinnedMeshMayHangOnItsOwnNode) {
     change("\"joints\": [1, 2]", "\"joints\": [1, 3]");
