@@ -179,6 +179,15 @@ void QM_VertexAnimationLODs::construct(const QM_VertexAnimationLODs& other,
     });
 }
 
+bool QM_VertexAnimationLODs::updateVisibility(int index, float time) {
+    for (int i = 1; i < getLevelCount(); ++i) getLODObject(i)->updateVisibility(index, time);
+    return getLODObject(0)->updateVisibility(index, time);
+}
+bool QM_VertexAnimationLODs::updateVisibilityFrame(int index, float frame) {
+    for (int i = 1; i < getLevelCount(); ++i) getLODObject(i)->updateVisibilityFrame(index, frame);
+    return getLODObject(0)->updateVisibilityFrame(index, frame);
+}
+
 // Beyond the last distance what a figure carries goes with it.
 bool QM_VertexAnimationLODs::executeAlways() {
     if (isConstructed()) getSkeleton()->setFlag(VISIBLE, calculateLOD() >= 0);

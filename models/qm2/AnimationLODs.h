@@ -106,6 +106,7 @@ public:
                    const int* skinBlocks, const float* distances);
     void construct(R_Script* skeletonScript, int skeletonBlock, int levels, R_Script* skinScript,
                    const int* skinBlocks);
+    // On a copy of the skeleton, without what hangs on its bones.
     void construct(const QM_ObjectAnimation& skeleton, int levels, R_Script* skinScript,
                    const int* skinBlocks);
     void construct(const QM_VertexAnimationLODs& other, const QM_MaterialManager* materials);
@@ -114,10 +115,9 @@ public:
     const char* getObjectType() const override { return "QM_VertexAnimationLODs"; }
 
     QM_ObjectAnimation* getSkeleton() const { return getLODObject(0)->getSkeleton(); }
-    bool updateVisibility(int index, float time) { return getLODObject(0)->updateVisibility(index, time); }
-    bool updateVisibilityFrame(int index, float frame) {
-        return getLODObject(0)->updateVisibilityFrame(index, frame);
-    }
+    // Of all levels. They answer for the first.
+    bool updateVisibility(int index, float time);
+    bool updateVisibilityFrame(int index, float frame);
 
 protected:
     bool executeAlways() override;

@@ -99,6 +99,12 @@ TEST_F(Skins, AreHiddenByTheirAnimations) {
         EXPECT_EQ(model.getSkin()->getMesh(1)->isEnabled(), shown == 1);
         EXPECT_TRUE(model.getSkin()->getMesh(0)->isEnabled());
     }
+    R_Script script("figure.qm");
+    const int blocks[] = {1, 1};
+    QM_VertexAnimationLODs levels(&script, 0, 2, &script, blocks);
+    EXPECT_TRUE(levels.updateVisibilityFrame(2, 1));
+    for (int level = 0; level < 2; ++level)
+        EXPECT_FALSE(levels.getLODObject(level)->getSkin()->getMesh(1)->isEnabled()) << level;
 }
 
 TEST_F(Skins, ShareASkeletonThatOutlivesItsFirstOwner) {
