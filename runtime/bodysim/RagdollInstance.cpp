@@ -82,6 +82,10 @@ X_RigidBody* X_RagdollInstance::getRigidBody(int bone) const { return m_bones[bo
 
 // --- in the world
 
+bool X_RagdollInstance::addedToWorld() const {
+    return !m_bones.empty() && m_bones.front().body->isAddedToWorld();
+}
+
 M_Matrix4x3 X_RagdollInstance::getModelPlace(std::size_t bone) const {
     return m_objects[bone] ? m_objects[bone]->getObjectToWorldMatrix() : M_Matrix4x3();
 }
@@ -114,7 +118,6 @@ void X_RagdollInstance::joinBodies() {
     for (BoneRemap& remap : m_boneRemaps)
         if (const P_VirtualObject* from = getObject(remap.from), *to = getObject(remap.to); from && to)
             remap.offset = from->getObjectToWorldMatrix() * inverse(to->getObjectToWorldMatrix());
-    m_addedToWorld = true;
 }
 
 void X_RagdollInstance::removeFromWorld() {
@@ -124,7 +127,6 @@ void X_RagdollInstance::removeFromWorld() {
         bone.body->removeFromWorld();
         bone.body->haltMovement(); // the next fall is another one
     }
-    m_addedToWorld = false;
 }
 
 hkRagdollLimits X_RagdollInstance::getH2RagdollFromH163Params(const X_SharedDBRagdoll::Joint& joint,
@@ -248,7 +250,7 @@ void X_RagdollInstance::mapQMBonesToRagdoll(const M_Matrix4x3& displayToWorld,
 void X_RagdollInstance::updateActive(const M_Matrix4x3& displayToWorld,
                                      const M_Matrix4x3& previousDisplayToWorld, const M_Vector3& velocity,
                                      float dt, M_Matrix4x3& ragdollToWorld) {
-    if (!m_addedToWorld) {
+    if (!addedToWorld()) {
         createJoints();
         mapQMBonesToRagdoll(displayToWorld, previousDisplayToWorld, velocity, dt);
     }
@@ -267,7 +269,7 @@ void X_RagdollInstance::updateActive(const M_Matrix4x3& displayToWorld,
 }
 
 void X_RagdollInstance::updateInactive() {
-    if (m_addedToWorld) removeFromWorld();
+    if (addedToWorld()) removeFromWorld();
     // It did not fall of what hit it. Games may find out in the next frame that the last shot has killed.
     if (!std::exchange(m_wasHit, false))
         for (Bone& bone : m_bones) bone.impact = {};
@@ -279,7 +281,7 @@ void X_RagdollInstance::updateInactive() {
 
 // Before it falls they still lie where they were made, or where it fell the last time.
 void X_RagdollInstance::bringBodiesToModel() {
-    if (m_addedToWorld) return;
+    if (addedToWorld()) return;
     m_wasHit = true;
     for (std::size_t i = 0; i < m_bones.size(); ++i)
         m_bones[i].body->setDisplayToWorldTransform(getModelPlace(i));
@@ -335,7 +337,7 @@ bool X_RagdollInstance::evaluateCollisionEvents(int& surfaceMaterial, M_Matrix4x
 
 void X_RagdollInstance::save(R_MemoryFile& file) const {
     file.createChunk(ChunkId, ChunkVersion);
-    file << m_addedToWorld << getRigidBodyCount();
+    file << addedToWorld() << getRigidBodyCount();
     for (int i = 0; i < getRigidBodyCount(); ++i) {
         file << m_description->getParticipatingBone(i).name;
         m_bones[i].body->save(file);

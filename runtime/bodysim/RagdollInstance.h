@@ -52,7 +52,7 @@ public:
     // Puts the bodies where the model's bones are, into the world, and joins them.
     void createJoints();
     void removeFromWorld();
-    bool addedToWorld() const { return m_addedToWorld; }
+    bool addedToWorld() const;
     bool isActive() const { return m_active; }
 
     void mapRagdollToQMBones();
@@ -117,6 +117,6 @@ private:
     std::vector<std::unique_ptr<hkRagdollConstraint>> m_joints;
     std::unique_ptr<X_CollisionListener> m_collisionListener;
     float m_blendingRatio = 0, m_blendingSpeed = 0, m_activeTime = 0; // stored in this order
-    bool m_active = false, m_addedToWorld = false;
+    bool m_active = false;
     bool m_wasHit = false; // since the last update, while it stood
 };
