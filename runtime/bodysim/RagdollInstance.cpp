@@ -270,9 +270,8 @@ void X_RagdollInstance::updateActive(const M_Matrix4x3& displayToWorld,
 
 void X_RagdollInstance::updateInactive() {
     if (addedToWorld()) removeFromWorld();
-    // It did not fall of what hit it. Games may find out in the next frame that the last shot has killed.
-    if (!std::exchange(m_wasHit, false))
-        for (Bone& bone : m_bones) bone.impact = {};
+    // Games may find out in the next frame that a shot has killed. What hit it before that did not.
+    for (Bone& bone : m_bones) bone.lastImpact = std::exchange(bone.impact, {});
     m_active = false;
     m_blendingRatio = m_blendingSpeed = m_activeTime = 0;
 }
@@ -282,7 +281,6 @@ void X_RagdollInstance::updateInactive() {
 // Before it falls they still lie where they were made, or where it fell the last time.
 void X_RagdollInstance::bringBodiesToModel() {
     if (addedToWorld()) return;
-    m_wasHit = true;
     for (std::size_t i = 0; i < m_bones.size(); ++i)
         m_bones[i].body->setDisplayToWorldTransform(getModelPlace(i));
 }
@@ -308,11 +306,12 @@ void X_RagdollInstance::applyImpact(const M_Vector3& point, const M_Vector3& dir
 
 void X_RagdollInstance::handleImpacts() {
     for (Bone& bone : m_bones) {
-        if (bone.impact == M_Vector3::zero()) continue;
+        const M_Vector3 impact = bone.getWaitingImpact();
+        if (impact == M_Vector3::zero()) continue;
         hkVector4 impulse;
-        X_Convert::toHVector4(impulse, bone.impact);
+        X_Convert::toHVector4(impulse, impact);
         bone.body->applyLinearImpulse(impulse);
-        bone.impact = {};
+        bone.impact = bone.lastImpact = {};
     }
 }
 
@@ -341,7 +340,7 @@ void X_RagdollInstance::save(R_MemoryFile& file) const {
     for (int i = 0; i < getRigidBodyCount(); ++i) {
         file << m_description->getParticipatingBone(i).name;
         m_bones[i].body->save(file);
-        file << m_bones[i].offset << m_bones[i].impact;
+        file << m_bones[i].offset << m_bones[i].getWaitingImpact();
     }
     file << m_blendingRatio << m_blendingSpeed << m_activeTime;
     file.closeChunk();
@@ -355,7 +354,7 @@ void X_RagdollInstance::load(R_MemoryFile& file, const M_Matrix4x3& displayToWor
     for (Bone& bone : m_bones) {
         bone.body->setDisplayToWorldTransform(displayToWorld);
         bone.offset = {};
-        bone.impact = {};
+        bone.impact = bone.lastImpact = {};
     }
     bool inWorld = false;
     int count = 0;

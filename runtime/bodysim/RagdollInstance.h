@@ -87,8 +87,10 @@ public:
 private:
     struct Bone {
         std::unique_ptr<X_RigidBodyRagdollBone> body;
-        M_Matrix4x3 offset; // from the model's bone to the body
-        M_Vector3 impact;   // that waits for the next update
+        M_Matrix4x3 offset;           // from the model's bone to the body
+        M_Vector3 impact, lastImpact; // that wait for the fall: of this frame, and of the one before
+
+        M_Vector3 getWaitingImpact() const { return impact + lastImpact; }
     };
     struct BoneRemap {
         int from, to;
@@ -118,5 +120,4 @@ private:
     std::unique_ptr<X_CollisionListener> m_collisionListener;
     float m_blendingRatio = 0, m_blendingSpeed = 0, m_activeTime = 0; // stored in this order
     bool m_active = false;
-    bool m_wasHit = false; // since the last update, while it stood
 };

@@ -115,7 +115,7 @@ TEST_F(Ragdoll, FeelsWhatItFallsOf) {
     };
     for (int bone = 0; bone < ragdoll.getRigidBodyCount(); ++bone) {
         shoot(bone ? 0 : 1);
-        for (int frame = 0; frame < 2; ++frame) ragdoll.updateInactive(); // it lived on
+        ragdoll.updateInactive(); // it lived on
         shoot(bone);
         ragdoll.updateInactive(); // the game decides a frame later
         EXPECT_THAT(fall(), testing::ElementsAre(bone));
