@@ -51,8 +51,6 @@ void X_RagdollInstance::construct(const X_RagdollGeometry* geometry, const X_Sha
     const R_Profile profile("Bone Rigid Bodies");
     destruct();
     m_description = description;
-    m_collisionListener = std::make_unique<X_CollisionListener>(X_CollisionLayers::RoomGeneric |
-                                                                X_CollisionLayers::ObjectGeneric);
     m_objects.resize(geometry->getShapeCount());
     for (int i = 0; i < geometry->getShapeCount(); ++i) {
         const X_SharedDBRagdoll::Bone& bone = description->getParticipatingBone(i);
@@ -97,6 +95,7 @@ void X_RagdollInstance::createJoints() {
         const M_Matrix4x3 model = getModelPlace(i);
         bone.body->enableCollisions(true);
         bone.body->addToWorld(model);
+        bone.body->forceActivate(); // it may have slept since the last fall
         bone.offset = model * inverse(getTransform(*bone.body));
     }
     joinBodies();
@@ -114,6 +113,9 @@ void X_RagdollInstance::joinBodies() {
             getH2RagdollFromH163Params(joint, getTransform(child) * inverse(getTransform(parent)))));
         X_PhysicalSimulation::requireWorld().add(*m_joints.back());
     }
+    // A new one for each fall: what a limb was stuck in then is solid again.
+    m_collisionListener = std::make_unique<X_CollisionListener>(X_CollisionLayers::RoomGeneric |
+                                                                X_CollisionLayers::ObjectGeneric);
     for (Bone& bone : m_bones) bone.body->getEntity().setCollisionListener(m_collisionListener.get());
     for (BoneRemap& remap : m_boneRemaps)
         if (const P_VirtualObject* from = getObject(remap.from), *to = getObject(remap.to); from && to)

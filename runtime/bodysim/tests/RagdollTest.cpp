@@ -126,6 +126,29 @@ TEST_F(Ragdoll, FeelsWhatItFallsOf) {
     EXPECT_EQ(ragdoll.getRigidBodyRagdollBone(0)->getLinearVelocity().length3(), 0);
 }
 
+// Its feet begin in a cart that moves, and so it falls through that. Later the cart stands, and carries it.
+TEST_F(Ragdoll, FallsAgainAsIfItHadNeverFallen) {
+    X_RigidBodyDynamicObject& cart = world.addCrate(at(0, -1.8f, 0), 4);
+    cart.setState(true, true);
+    cart.setLinearVelocity({0.1f, 0, 0});
+    X_RagdollInstance ragdoll(&geometry, &human);
+    for (const bool again : {false, true}) {
+        Model model;
+        attach(ragdoll, model);
+        for (int i = 0; i < 120; ++i) {
+            ragdoll.updateActive({}, {}, {}, 1 / 60.0f, carried);
+            world.simulation().stepSimulation(1 / 60.0f);
+        }
+        EXPECT_LT(carried.translation.y, 0.6f);
+        EXPECT_EQ(carried.translation.y > 0, again);
+        ragdoll.updateInactive();
+        for (int i = 0; i < ragdoll.getRigidBodyCount(); ++i)
+            ragdoll.getRigidBodyRagdollBone(i)->forceDeactivate(); // as it is after it has come to rest
+        cart.haltMovement();
+        cart.setDisplayToWorldTransform(at(0, -2, 0));
+    }
+}
+
 TEST_F(Ragdoll, ComesToRestAndSleepsOnAfterLoading) {
     world.addFloor();
     for (int direction = 0; direction < 6; ++direction) {
