@@ -242,13 +242,21 @@ private:
         hkArray<int> near;
         findNear(tree, convex, place, near);
         const Core core(convex);
+        const hkAabb box = convex.getAabb(place, m_tolerance);
         for (int index : near) {
             const SurfaceTriangle triangle(tree.getMesh(), index);
             hkContactPoint closest;
-            if (!core.isHull())
+            if (core.isHull()) {
+                closest.separatingNormal.w = std::numeric_limits<float>::max();
+                triangle.visitNear(box, [&](const SurfaceTriangle& piece) {
+                    hkContactPoint point;
+                    if (findClosest(core, place, Core(piece), {}, m_tolerance, point) &&
+                        point.getDistance() < closest.getDistance())
+                        closest = point;
+                });
+            } else {
                 closest = findClosest(core, place, triangle);
-            else if (!findClosest(core, place, Core(triangle), {}, m_tolerance, closest))
-                continue;
+            }
             if (closest.getDistance() > m_tolerance) continue;
             if (m_wantsPoints) {
                 const hkVector4& normal = closest.separatingNormal;

@@ -1,10 +1,10 @@
 #include "platform/physics/Form.h"
 
+#include "platform/physics/Surface.h"
 #include "platform/physics/Tree.h"
 
 #include <algorithm>
 #include <limits>
-#include <vector>
 
 namespace {
 
@@ -64,41 +64,24 @@ struct Triangles {
     btTriangleIndexVertexArray triangles;
 };
 
-// Bullet overlooks contacts with triangles of a few hundred metres. Of large ones it gets what lies near.
-class Trimmer final : public btTriangleCallback {
+class NearPieces final : public btTriangleCallback {
 public:
-    Trimmer(btTriangleCallback& receiver, const btVector3& min, const btVector3& max)
-        : m_receiver(receiver), m_limits{min - btVector3(1, 1, 1), max + btVector3(1, 1, 1)} {}
+    NearPieces(btTriangleCallback& receiver, const btVector3& min, const btVector3& max)
+        : m_receiver(receiver), m_box{fromBullet(min), fromBullet(max)} {}
 
     void processTriangle(btVector3* corners, int part, int index) override {
-        constexpr btScalar Large = 100 * 100; // squared
-        if (corners[0].distance2(corners[1]) < Large && corners[0].distance2(corners[2]) < Large &&
-            corners[1].distance2(corners[2]) < Large)
-            return m_receiver.processTriangle(corners, part, index);
-        std::vector<btVector3> polygon(corners, corners + 3), cut;
-        for (int side = 0; side < 6; ++side) {
-            const auto depth = [&](const btVector3& point) {
-                const btScalar beyond = point[side / 2] - m_limits[side % 2][side / 2];
-                return side % 2 ? -beyond : beyond;
-            };
-            cut.clear();
-            for (std::size_t i = 0; i < polygon.size(); ++i) {
-                const btVector3 &from = polygon[i], &to = polygon[(i + 1) % polygon.size()];
-                const btScalar a = depth(from), b = depth(to);
-                if (a >= 0) cut.push_back(from);
-                if (a * b < 0) cut.push_back(from.lerp(to, a / (a - b)));
-            }
-            polygon.swap(cut);
-        }
-        for (std::size_t i = 2; i < polygon.size(); ++i) {
-            btVector3 piece[] = {polygon[0], polygon[i - 1], polygon[i]};
-            m_receiver.processTriangle(piece, part, index);
-        }
+        const SurfaceTriangle triangle(fromBullet(corners[0]), fromBullet(corners[1]),
+                                       fromBullet(corners[2]));
+        triangle.visitNear(m_box, [&](const SurfaceTriangle& piece) {
+            btVector3 ends[] = {toBullet(piece.corners[0]), toBullet(piece.corners[1]),
+                                toBullet(piece.corners[2])};
+            m_receiver.processTriangle(ends, part, index);
+        });
     }
 
 private:
     btTriangleCallback& m_receiver;
-    btVector3 m_limits[2];
+    hkAabb m_box;
 };
 
 struct Surface final : private Triangles, public btBvhTriangleMeshShape {
@@ -111,8 +94,8 @@ struct Surface final : private Triangles, public btBvhTriangleMeshShape {
     }
     void processAllTriangles(btTriangleCallback* callback, const btVector3& min,
                              const btVector3& max) const override {
-        Trimmer trimmer(*callback, min, max);
-        btBvhTriangleMeshShape::processAllTriangles(&trimmer, min, max);
+        NearPieces pieces(*callback, min, max);
+        btBvhTriangleMeshShape::processAllTriangles(&pieces, min, max);
     }
 };
 

@@ -247,33 +247,43 @@ protected:
         btVector3 min, max;
         hull.getAabb(place, min, max);
         const btVector3 more(reach, reach, reach);
-        surface.queryAabb({fromBullet(min - more), fromBullet(max + more)}, m_near);
-
-        for (int index : m_near) {
-            const SurfaceTriangle triangle(surface.getMesh(), index);
-            btTriangleShape corners(toBullet(triangle.corners[0]), toBullet(triangle.corners[1]),
-                                    toBullet(triangle.corners[2]));
-            corners.setMargin(0);
-            Contact closest;
-            if (!findClosest(hull, place, corners, btTransform::getIdentity(), reach, closest)) continue;
-            closest.triangle = index;
-            btVector3 across = toBullet(triangle.getNormal());
-            if (across.dot(place.getOrigin() - corners.m_vertices1[0]) < 0) across = -across;
-            if (closest.normal.dot(across) > SameDirection ||
-                surfaceRises(surface.getMesh(), m_near, fromBullet(closest.point),
-                             fromBullet(closest.normal)))
-                closest.normal = across;
-            else
-                takeNormal(*hull.getConvexPolyhedron(), place, -1, closest.normal);
-            m_polygon.resize(0);
-            for (const btVector3& corner : corners.m_vertices1) m_polygon.push_back(corner);
-            addArea(closest, *hull.getConvexPolyhedron(), place, reach);
-        }
+        const hkAabb box{fromBullet(min - more), fromBullet(max + more)};
+        surface.queryAabb(box, m_near);
+        for (int index : m_near)
+            SurfaceTriangle(surface.getMesh(), index).visitNear(box, [&](const SurfaceTriangle& triangle) {
+                addContacts(hull, place, surface.getMesh(), index, triangle, reach);
+            });
         placeContacts(atB);
         finish(result, *a->getCollisionObject(), isSwapped);
     }
 
 private:
+    // Of a triangle, or of a piece of it.
+    void addContacts(const btPolyhedralConvexShape& hull, const btTransform& place, const hkMesh& mesh,
+                     int index, const SurfaceTriangle& triangle, btScalar reach) {
+        btTriangleShape corners(toBullet(triangle.corners[0]), toBullet(triangle.corners[1]),
+                                toBullet(triangle.corners[2]));
+        corners.setMargin(0);
+        Contact closest;
+        if (!findClosest(hull, place, corners, btTransform::getIdentity(), reach, closest)) return;
+        closest.triangle = index;
+        btVector3 across = toBullet(triangle.getNormal());
+        if (across.dot(place.getOrigin() - corners.m_vertices1[0]) < 0) across = -across;
+        if (closest.normal.dot(across) > SameDirection) {
+            closest.normal = across;
+        } else if (surfaceRises(mesh, m_near, fromBullet(closest.point), fromBullet(closest.normal))) {
+            // The way out over the edge was shorter, but there is none.
+            closest.normal = across;
+            const btVector3 deepest = place * hull.localGetSupportingVertex(-across * place.getBasis());
+            closest.distance = std::min(closest.distance, across.dot(deepest - corners.m_vertices1[0]));
+        } else {
+            takeNormal(*hull.getConvexPolyhedron(), place, -1, closest.normal);
+        }
+        m_polygon.resize(0);
+        for (const btVector3& corner : corners.m_vertices1) m_polygon.push_back(corner);
+        addArea(closest, *hull.getConvexPolyhedron(), place, reach);
+    }
+
     hkArray<int> m_near;
 };
 

@@ -8,6 +8,7 @@ namespace {
 
 constexpr float OnSurface = 0.001f; // what counts as on a triangle
 constexpr float Rise = 0.02f;       // by which a surface must rise over its length
+constexpr float Large = 30;         // sides of a triangle that is cut
 
 } // namespace
 
@@ -32,6 +33,32 @@ bool SurfaceTriangle::contains(const hkVector4& point) const {
         if (normal.cross(edge).dot3(point - corners[i]) < -OnSurface * edge.length3()) return false;
     }
     return true;
+}
+
+bool SurfaceTriangle::isLarge() const {
+    const auto isLong = [](const hkVector4& side) { return side.dot3(side) > Large * Large; };
+    return isLong(corners[1] - corners[0]) || isLong(corners[2] - corners[1]) ||
+           isLong(corners[0] - corners[2]);
+}
+
+hkArray<hkVector4> SurfaceTriangle::cutOut(const hkAabb& box) const {
+    constexpr float Around = 1; // so that nothing is nearest to a cut
+    hkArray<hkVector4> area(corners, corners + 3), rest;
+    for (int axis = 0; axis < 3; ++axis)
+        for (const bool isUpper : {false, true}) {
+            const auto depth = [&](const hkVector4& point) {
+                return Around + (isUpper ? box.max[axis] - point[axis] : point[axis] - box.min[axis]);
+            };
+            rest.clear();
+            for (std::size_t i = 0; i < area.size(); ++i) {
+                const hkVector4 &from = area[i], &to = area[(i + 1) % area.size()];
+                const float before = depth(from), behind = depth(to);
+                if (before >= 0) rest.push_back(from);
+                if (before * behind < 0) rest.push_back(from + (to - from) * (before / (before - behind)));
+            }
+            area.swap(rest);
+        }
+    return area;
 }
 
 bool surfaceRises(const hkMesh& mesh, const hkArray<int>& near, const hkVector4& point,

@@ -9,12 +9,28 @@ class hkRigidBody;
 // seems to touch an edge, although the surface just goes on there.
 
 struct SurfaceTriangle {
+    SurfaceTriangle(const hkVector4& a, const hkVector4& b, const hkVector4& c) : corners{a, b, c} {}
     SurfaceTriangle(const hkMesh& mesh, int index);
 
     hkVector4 getNormal() const; // of unit length, or zero
     bool contains(const hkVector4& point) const;
 
+    // Bullet errs about triangles of a hundred metres and more. Calls visit(const SurfaceTriangle&) with the
+    // pieces of a large one that lie near a box, and with any other one as it is.
+    template <class Visit> void visitNear(const hkAabb& box, Visit&& visit) const {
+        if (!isLarge()) {
+            visit(*this);
+            return;
+        }
+        const hkArray<hkVector4> area = cutOut(box);
+        for (std::size_t i = 2; i < area.size(); ++i) visit(SurfaceTriangle(area[0], area[i - 1], area[i]));
+    }
+
     hkVector4 corners[3];
+
+private:
+    bool isLarge() const;
+    hkArray<hkVector4> cutOut(const hkAabb& box) const; // the corners of what lies near it
 };
 
 // Whether the surface rises from a point of one triangle towards where the contact's normal points, so that

@@ -106,16 +106,22 @@ TEST(World, NothingPassesThroughTheFloorHoweverFast) {
         }
 }
 
-TEST(World, CapsulesLieOnFloorsOfAnySize) {
+TEST(World, BodiesLieOnFloorsOfAnySize) {
     Mesh mesh;
     mesh.addRectangle({-300, 0, -5}, {0, 0, 10}, {600, 0, 0});
     Level level;
     level.world.remove(*level.floor);
-    level.add(fixed(mesh.makeShape()));
-    const auto limb = std::make_shared<hkCapsuleShape>(hkVector4(0, 0, 0), hkVector4(0.4f, 0, 0), 0.07f);
-    for (float x = -290; x < 300; x += 10) level.add(moving(limb, at(x, 0.5f, 1)));
-    level.run(3);
-    for (const auto& body : level.bodies) EXPECT_GT(body->getTransform().translation.y, -0.01f);
+    const hkRigidBody& street = level.add(fixed(mesh.makeShape()));
+    const std::shared_ptr<const hkShape> forms[] = {
+        makeBox(0.1f, 0.1f, 0.1f), makeBox(0.3f, 0.1f, 0.3f),
+        std::make_shared<hkCapsuleShape>(hkVector4(0, 0, 0), hkVector4(0.4f, 0, 0), 0.05f)};
+    for (int i = 0; i < 60; ++i)
+        level.add(moving(forms[i % 3], at(static_cast<float>(10 * i - 295), 0.5f, 1)));
+    level.run(5);
+    for (std::size_t i = 1; i < level.bodies.size(); ++i) {
+        EXPECT_NEAR(level.bodies[i]->getTransform().translation.y, 0.05f, 0.01f) << i;
+        EXPECT_FALSE(i % 3 != 0 && hkIsPenetrating(*level.bodies[i], street)) << i; // capsules roll on
+    }
 }
 
 // Of a window, upright.
