@@ -91,6 +91,7 @@ struct Surface final : private Triangles, public btBvhTriangleMeshShape {
         : Triangles(shape.getMesh(), box), btBvhTriangleMeshShape(&triangles, true, false) {
         setOptimizedBvh(const_cast<btOptimizedBvh*>(&tree)); // which it only reads
         setUserPointer(const_cast<hkTreeShape*>(&shape));    // for HullCollision
+        m_shapeType = FAST_CONCAVE_MESH_PROXYTYPE; // else Bullet looks ahead past processAllTriangles()
     }
     void processAllTriangles(btTriangleCallback* callback, const btVector3& min,
                              const btVector3& max) const override {

@@ -310,8 +310,8 @@ btCollisionAlgorithmCreateFunc* HullCollisionConfiguration::getCollisionAlgorith
                                                                                             int typeB) {
     const bool isHullA = typeA == CONVEX_HULL_SHAPE_PROXYTYPE, isHullB = typeB == CONVEX_HULL_SHAPE_PROXYTYPE;
     if (isHullA && isHullB) return &m_hulls;
-    if (isHullA && typeB == TRIANGLE_MESH_SHAPE_PROXYTYPE) return &m_surface;
-    if (isHullB && typeA == TRIANGLE_MESH_SHAPE_PROXYTYPE) return &m_swappedSurface;
+    if (isHullA && typeB == FAST_CONCAVE_MESH_PROXYTYPE) return &m_surface;
+    if (isHullB && typeA == FAST_CONCAVE_MESH_PROXYTYPE) return &m_swappedSurface;
     return btDefaultCollisionConfiguration::getCollisionAlgorithmCreateFunc(typeA, typeB);
 }
 

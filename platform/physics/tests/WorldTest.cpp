@@ -116,7 +116,8 @@ TEST(World, BodiesLieOnFloorsOfAnySize) {
         makeBox(0.1f, 0.1f, 0.1f), makeBox(0.3f, 0.1f, 0.3f),
         std::make_shared<hkCapsuleShape>(hkVector4(0, 0, 0), hkVector4(0.4f, 0, 0), 0.05f)};
     for (int i = 0; i < 60; ++i)
-        level.add(moving(forms[i % 3], at(static_cast<float>(10 * i - 295), 0.5f, 1)));
+        level.add(moving(forms[i % 3], at(static_cast<float>(10 * i - 295), 0.5f, 1)))
+            .setLinearVelocity({0, i < 30 ? 0.0f : -20.0f, 0});
     level.run(5);
     for (std::size_t i = 1; i < level.bodies.size(); ++i) {
         EXPECT_NEAR(level.bodies[i]->getTransform().translation.y, 0.05f, 0.01f) << i;
