@@ -24,8 +24,8 @@ private:
     std::chrono::steady_clock::time_point m_start = std::chrono::steady_clock::now();
 };
 
-// What is thinner than twice this sinks into floors deeper than its middle, and would come out below.
-constexpr float Thin = 0.02f;
+// How far something may enter a body before that counts as pressed, as a share of the ball inside it.
+constexpr float Deep = 0.25f;
 
 // Bullet takes back a share of every error in each step, however short. After a long one bodies are deep in
 // each other, and a very short one would throw them out. From here on the share shrinks with the step.
@@ -272,6 +272,10 @@ void hkWorld::Simulation::judgeContacts(btPersistentManifold& manifold) {
     if (manifold.getNumContacts() == 0) return;
     hkRigidBody &a = getBody(manifold.getBody0()), &b = getBody(manifold.getBody1());
     if (!a.isActive() && !b.isActive()) return;
+    for (int i = 0; i < manifold.getNumContacts(); ++i)
+        for (hkRigidBody* body : {&a, &b})
+            body->m_isPressed |=
+                -manifold.getContactPoint(i).getDistance() > body->m_form->innerRadius * Deep;
     // Fast bodies have contacts that are only foreseen. These slow them down until a step finds the real
     // ones.
     const bool isForeseen = m_predictiveManifolds.findLinearSearch(&manifold) < m_predictiveManifolds.size();
@@ -316,22 +320,25 @@ bool hkWorld::Simulation::isRejected(hkRigidBody& entity, hkRigidBody& a, hkRigi
     return event.reject;
 }
 
-// Nothing stops a lift, so what it presses onto a floor would come out below. Where the heart of a body has
-// gone through a surface, the body goes back.
+// What a lift or a heavy crate presses onto a floor would come out below. Where the heart of a body has gone
+// through a surface, the body goes back.
 void hkWorld::Simulation::keepInFront(hkRigidBody& body) {
     const hkVector4& heart = body.m_form->heart;
     const hkVector4 from = (body.m_transform * body.m_form->centre).transform(heart),
                     to = fromBullet(body.m_body->getWorldTransform()).transform(heart);
-    if ((to - from).length3() < 1e-5f) return;
+    // Between its heart and what it touches there is more than this, unless it is pressed.
+    const float way = (to - from).length3();
+    if (way < (body.m_isPressed ? 1e-6f : body.m_form->innerRadius * Deep)) return;
+    const hkVector4 ahead = to + (to - from) * (1e-4f / way); // it must not get onto the surface either
     bool crosses = false;
-    boxes.castRay(toBullet(from), toBullet(to), false, [&](Broadphase::Proxy& proxy) {
+    boxes.castRay(toBullet(from), toBullet(ahead), false, [&](Broadphase::Proxy& proxy) {
         const hkCollidable& other = *proxy.collidable;
         hkShape::hkRayResults hit;
         if (crosses || !other.getShape() || other.getShape()->getType() != hkShape::Type::Tree ||
             !m_world.isCollisionEnabled(body, other))
             return 1.0f;
         const hkTransform place = other.getTransform();
-        crosses = other.getShape()->castRay(place.transformBack(from), place.transformBack(to), hit);
+        crosses = other.getShape()->castRay(place.transformBack(from), place.transformBack(ahead), hit);
         return 1.0f;
     });
     if (!crosses) return;
@@ -348,9 +355,8 @@ void hkWorld::Simulation::followBodies() {
     for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
         hkRigidBody& body = getBody(m_nonStaticRigidBodies[i]);
         if (body.isActive()) {
-            const bool isPressed = solver.limits.contains(body.m_body->getIslandTag());
-            if ((isPressed || body.m_form->innerRadius < Thin) && !contains(m_passing, &body))
-                keepInFront(body);
+            if (body.getMotion() == hkMotion::Dynamic && !contains(m_passing, &body)) keepInFront(body);
+            body.m_isPressed = false;
             body.followBullet();
             updateSingleAabb(body.m_body.get());
             updateOverlaps(body);

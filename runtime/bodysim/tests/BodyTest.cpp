@@ -389,6 +389,18 @@ TEST(RigidBody, IsNotPressedThroughTheFloor) {
         }
 }
 
+TEST(RigidBody, IsStillThereWhenSomethingHeavyHasFallenOnIt) {
+    for (int i = 0; i < 8; ++i) {
+        World world;
+        world.addFloor();
+        const float offset = static_cast<float>(i) * 0.05f;
+        const X_RigidBodyDynamicObject& key = world.addCrate(at(offset, 0.05f, offset / 2), 0.1f, 1);
+        world.addCrate(at(0, 1.5f, 0), 1, 1000);
+        world.run(1.5f);
+        EXPECT_GT(key.getDisplayToWorldTranslation().y, 0) << i;
+    }
+}
+
 // As levels put them where they hang at the start.
 TEST(PhysicalDynamicObject, DoesNotWakeWhatHangsBesideIt) {
     World world;
