@@ -6,6 +6,8 @@
 #include "runtime/bodysim/PhysicalSimulation.h"
 #include "runtime/bodysim/RigidBodyLevelItem.h"
 
+#include <utility>
+
 namespace {
 
 constexpr unsigned ChunkId = 0x77770041, ChunkVersion = 1;
@@ -26,9 +28,10 @@ X_PhysicalLevelItem::X_PhysicalLevelItem(const X_PhysicalLevelItem& source,
 X_PhysicalLevelItem::~X_PhysicalLevelItem() { X_RigidBody::freeRigidBodyAndGeometries(m_body); }
 
 void X_PhysicalLevelItem::addToSimulation(const M_Matrix4x3& transform) {
+    if (isAddedToSimulation()) removeFromSimulation();
     m_body->addToWorld(transform);
-    if (m_startsActive)
-        m_body->forceActivate(); // it may have slept where it lay before
+    if (std::exchange(m_wasAdded, true) || m_startsActive)
+        m_body->forceActivate(); // it may have slept where it lay before, and falls when somebody drops it
     else
         m_body->forceDeactivate();
 }
@@ -84,6 +87,7 @@ void X_PhysicalLevelItem::load(R_MemoryFile& file) {
     R_MemoryFile::Chunk chunk = file.openChunk(ChunkId);
     R_MemoryFile& content = chunk.getMemoryFile();
     const hkWorld::Restoring restoring(X_PhysicalSimulation::getInstance()->getWorld());
+    m_wasAdded = true; // in the game that was saved
     bool added = false;
     content >> added;
     // The body lies in the world before it hears whether it moves there.

@@ -10,8 +10,8 @@ class X_RuntimeLevelItemBase;
 // What the game holds of a level item.
 class X_PhysicalLevelItem {
 public:
-    // The geometry belongs to the item from then on. One that does not start active lies still until
-    // something touches it.
+    // The geometry belongs to the item from then on. One that does not start active lies still, where it is
+    // added first, until something touches it.
     X_PhysicalLevelItem(X_HavokGeometry* geometry, float mass, float restitution, float friction,
                         X_RuntimeLevelItemBase* runtimeItem, bool startsActive);
     X_PhysicalLevelItem(const X_PhysicalLevelItem& source, X_RuntimeLevelItemBase* runtimeItem); // shares it
@@ -40,5 +40,5 @@ public:
 
 private:
     X_RigidBodyLevelItem* m_body;
-    bool m_startsActive;
+    bool m_startsActive, m_wasAdded = false;
 };

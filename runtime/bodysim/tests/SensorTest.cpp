@@ -113,14 +113,24 @@ TEST(LevelItem, FallsAndTellsWhatItHit) {
     EXPECT_FALSE(still.isActive());
     EXPECT_FALSE(still.isPenetrating());
 
-    // Picked up where it lay, and then in flight.
+    // Picked up where it lay and dropped, and put elsewhere in flight.
     item.removeFromSimulation();
-    item.addToSimulation(at(3, 2, 0));
-    world.run(0.4f);
-    EXPECT_LT(item.getCurrentPosition().y, 1.5f);
-    item.removeFromSimulation();
-    item.addToSimulation(at(3, 2, 0));
-    EXPECT_EQ(item.getRigidBody()->getLinearVelocity().length3(), 0);
+    for (int i = 0; i < 2; ++i) {
+        item.addToSimulation(at(3, 2, 0));
+        EXPECT_EQ(item.getRigidBody()->getLinearVelocity().length3(), 0);
+        world.run(0.4f);
+        EXPECT_LT(item.getCurrentPosition().y, 1.5f);
+    }
+
+    // One that hangs where the level has put it, until it is picked up.
+    X_PhysicalLevelItem picture(makeGeometry(makeBox({-0.1f, -0.1f, -0.1f}, {0.1f, 0.1f, 0.1f}), 0, true), 1,
+                                0, 0.5f, nullptr, false);
+    for (const float height : {2.0f, 1.2f}) {
+        picture.addToSimulation(at(-3, 2, 0));
+        world.run(0.4f);
+        EXPECT_NEAR(picture.getCurrentPosition().y, height, 0.1f);
+        picture.removeFromSimulation();
+    }
 }
 
 TEST(Camera, StopsAtAWall) {
