@@ -2,6 +2,8 @@
 
 #include "platform/physics/Simulation.h"
 
+#include <algorithm>
+
 hkPhantom::hkPhantom(std::shared_ptr<const hkShape> shape, const hkTransform& transform, unsigned filterInfo,
                      hkPhantomListener* listener)
     : hkCollidable(std::move(shape), filterInfo, true), m_transform(transform), m_listener(listener) {}
@@ -36,10 +38,8 @@ void hkPhantom::meet(hkCollidable& a, hkCollidable& b) {
     };
     enter(a, b);
     enter(b, a);
-    for (auto [whose, other] : {std::pair(&a, &b), std::pair(&b, &a)})
-        if (hkPhantomListener* listener =
-                whose->isPhantom() ? static_cast<hkPhantom*>(whose)->m_listener : nullptr)
-            listener->overlapAdded(*other);
+    tell(a, b, true);
+    tell(b, a, true);
 }
 
 void hkPhantom::part(hkCollidable& a, hkCollidable& b) {
@@ -51,8 +51,19 @@ void hkPhantom::part(hkCollidable& a, hkCollidable& b) {
     };
     leave(a, b);
     leave(b, a);
-    for (auto [whose, other] : {std::pair(&a, &b), std::pair(&b, &a)})
-        if (hkPhantomListener* listener =
-                whose->isPhantom() ? static_cast<hkPhantom*>(whose)->m_listener : nullptr)
-            listener->overlapRemoved(*other);
+    tell(a, b, false);
+    tell(b, a, false);
+}
+
+void hkPhantom::tell(hkCollidable& whose, hkCollidable& other, bool overlaps) {
+    if (!whose.isPhantom()) return;
+    const auto& phantom = static_cast<hkPhantom&>(whose);
+    // Whoever heard of it first may have moved one of the two.
+    const auto& known = phantom.m_overlaps;
+    if (!phantom.m_listener || (std::find(known.rbegin(), known.rend(), &other) != known.rend()) != overlaps)
+        return;
+    if (overlaps)
+        phantom.m_listener->overlapAdded(other);
+    else
+        phantom.m_listener->overlapRemoved(other);
 }

@@ -33,6 +33,7 @@ private:
     // Two collidables, at least one of them a phantom, whose boxes begin or cease to overlap.
     static void meet(hkCollidable& a, hkCollidable& b);
     static void part(hkCollidable& a, hkCollidable& b);
+    static void tell(hkCollidable& whose, hkCollidable& other, bool overlaps);
 
     hkTransform m_transform;
     hkPhantomListener* m_listener;

@@ -156,30 +156,37 @@ void hkWorld::Simulation::wakeNeighbours(const hkRigidBody& body) {
 
 void hkWorld::Simulation::updateOverlaps(hkCollidable& collidable) {
     if (!collidable.getShape() || (!collidable.isPhantom() && !boxes.hasPhantoms())) return;
-    const hkAabb box = static_cast<Broadphase::Proxy*>(collidable.m_proxy)->getBox();
-    std::vector<hkCollidable*> gone, come; // listeners may change the lists
+    const auto boxOf = [](const hkCollidable& any) {
+        return static_cast<Broadphase::Proxy*>(any.m_proxy)->getBox();
+    };
+    const auto isNear = [&](const hkCollidable& other) { return boxOf(other).overlaps(boxOf(collidable)); };
+    const auto isKnown = [&](const hkCollidable& other) {
+        return collidable.isPhantom() ? contains(other.m_overlappedBy, &collidable)
+                                      : contains(collidable.m_overlappedBy, &other);
+    };
+    std::vector<hkCollidable*> gone, come;
     const auto collect = [&](const auto& partners) {
         for (hkCollidable* other : partners)
-            if (!static_cast<Broadphase::Proxy*>(other->m_proxy)->getBox().overlaps(box))
-                gone.push_back(other);
+            if (!isNear(*other)) gone.push_back(other);
     };
     const auto consider = [&](Broadphase::Proxy& proxy) {
         hkCollidable* other = proxy.collidable;
-        const bool known = collidable.isPhantom() ? contains(other->m_overlappedBy, &collidable)
-                                                  : contains(collidable.m_overlappedBy, other);
-        if (!known && other != &collidable && other->getShape() &&
+        if (!isKnown(*other) && other != &collidable && other->getShape() &&
             m_world.isCollisionEnabled(collidable, *other))
             come.push_back(other);
     };
     if (collidable.isPhantom()) {
         collect(static_cast<hkPhantom&>(collidable).m_overlaps);
-        boxes.queryAabb(box, consider);
+        boxes.queryAabb(boxOf(collidable), consider);
     } else {
         collect(collidable.m_overlappedBy);
-        boxes.queryPhantoms(box, consider);
+        boxes.queryPhantoms(boxOf(collidable), consider);
     }
-    for (hkCollidable* other : gone) hkPhantom::part(collidable, *other);
-    for (hkCollidable* other : come) hkPhantom::meet(collidable, *other);
+    // A listener may move things, also this one, and then the rest is no longer so.
+    for (hkCollidable* other : gone)
+        if (isKnown(*other) && !isNear(*other)) hkPhantom::part(collidable, *other);
+    for (hkCollidable* other : come)
+        if (!isKnown(*other) && isNear(*other)) hkPhantom::meet(collidable, *other);
 }
 
 void hkWorld::Simulation::clearOverlaps(hkCollidable& collidable) {

@@ -45,7 +45,8 @@ public:
     void load(R_MemoryFile& file) override;
     void save(R_MemoryFile& file) override;
 
-    // Called when a body enters the box or leaves it.
+    // Called when a body enters the box or leaves it. They may move bodies, but not take them out of the
+    // world.
     virtual void addOverlappingRigidBody(X_RigidBody*) {}
     virtual void removeOverlappingRigidBody(X_RigidBody*) {}
 

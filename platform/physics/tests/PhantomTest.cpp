@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include <random>
+#include <set>
 
 namespace {
 
@@ -52,6 +53,43 @@ TEST(Phantom, HearsWhoComesAndGoesAtOnce) {
     world.remove(room);
     EXPECT_THAT(inRoom.now, IsEmpty());
     EXPECT_THAT(atDoor.now, IsEmpty());
+}
+
+// Such as a place that sends whoever enters it elsewhere.
+TEST(Phantom, KnowsNobodyWhomAListenerHasMovedAway) {
+    struct Sender final : hkPhantomListener {
+        void overlapAdded(hkCollidable& other) override {
+            if (other.isPhantom())
+                static_cast<hkPhantom&>(other).setTransform(at(50, 0, 0));
+            else
+                static_cast<hkRigidBody&>(other).setTransform(at(50, 0, 0));
+        }
+        void overlapRemoved(hkCollidable&) override {}
+    } sender;
+    struct Seen final : hkPhantomListener {
+        void overlapAdded(hkCollidable& other) override { now.insert(&other); }
+        void overlapRemoved(hkCollidable& other) override { now.erase(&other); }
+        std::set<hkCollidable*> now;
+    } seen;
+    hkWorld world{{}};
+    hkLayerFilter filter;
+    filter.enable(1, 2);
+    world.setCollisionFilter(filter);
+    const auto box = makeBox(1, 1, 1);
+    hkPhantom before(box, {}, 1, &seen), gate(box, {}, 1, &sender), behind(box, {}, 1, &seen),
+        person(box, at(50, 0, 0), 2, &seen);
+    hkRigidBodyInfo info = moving(box, at(50, 0, 0));
+    info.collisionFilterInfo = 2;
+    hkRigidBody crate(info);
+    for (hkPhantom* phantom : {&before, &gate, &behind, &person}) world.add(*phantom);
+    world.add(crate);
+    person.setTransform({});
+    crate.setTransform({});
+    EXPECT_EQ(person.getTransform(), at(50, 0, 0));
+    EXPECT_EQ(crate.getTransform(), at(50, 0, 0));
+    EXPECT_THAT(seen.now, IsEmpty());
+    for (const hkPhantom* phantom : {&before, &gate, &behind, &person})
+        EXPECT_THAT(phantom->getOverlaps(), IsEmpty());
 }
 
 TEST(Phantom, QueriesFindWhatABruteForceSearchFinds) {
