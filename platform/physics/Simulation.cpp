@@ -95,9 +95,9 @@ hkWorld::Simulation::~Simulation() = default;
 void hkWorld::Simulation::step(float seconds) {
     const Stopwatch total(times.total);
     ++times.steps;
-    moveKeyframedBodies(seconds);
     for (hkRagdollConstraint* joint : joints) joint->rub(seconds);
     stepSimulation(seconds, 0);
+    moveKeyframedBodies(seconds);
     for (hkRigidBody* body : m_passing) body->lookAhead();
     followBodies();
     m_passing.clear();
@@ -201,7 +201,7 @@ bool hkWorld::Simulation::isDriven(const hkRigidBody& body) {
            !(body.m_linearVelocity == hkVector4() && body.m_angularVelocity == hkVector4());
 }
 
-// Bullet takes the speed of such bodies from how far they have gone.
+// When all others have moved, too: what lies on them has touched them before, and so wakes and goes along.
 void hkWorld::Simulation::moveKeyframedBodies(float seconds) {
     for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
         btRigidBody& moving = *m_nonStaticRigidBodies[i];

@@ -65,6 +65,7 @@ private:
 
     bool needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProxy* b) const override;
     void performDiscreteCollisionDetection() override;
+    void saveKinematicState(btScalar) override {} // which takes speeds from how far bodies have gone
     void solveConstraints(btContactSolverInfo& info) override;
 
     static bool isDriven(const hkRigidBody& body); // by velocities that nothing stops

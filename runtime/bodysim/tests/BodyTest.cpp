@@ -371,6 +371,22 @@ TEST(PhysicalDynamicObject, LoadingLeavesAsleepWhatSlept) {
     }
 }
 
+// Although it sleeps when the lift begins to move, which may go faster than it falls.
+TEST(RigidBody, StaysOnALiftThatHasStood) {
+    for (const float speed : {-2.0f, -0.3f, 0.3f, 2.0f}) {
+        World world;
+        X_RigidBodyDynamicObject& lift = world.addCrate(at(0, -1, 0), 2);
+        lift.setState(true, true);
+        const X_RigidBodyDynamicObject& crate = world.addCrate(at(0.3f, 0.15f, 0), 0.3f);
+        world.run(5);
+        EXPECT_FALSE(crate.isActive());
+        lift.setLinearVelocity({0, speed, 0});
+        world.run(1);
+        const float height = crate.getDisplayToWorldTranslation().y - lift.getDisplayToWorldTranslation().y;
+        EXPECT_NEAR(height, 1.15f, 0.01f) << speed;
+    }
+}
+
 // Nothing stops a lift. What lies below it gets out, or is still there when it rises.
 TEST(RigidBody, IsNotPressedThroughTheFloor) {
     for (const int rate : {30, 60, 144})
