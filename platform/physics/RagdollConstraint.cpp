@@ -34,8 +34,11 @@ hkRagdollConstraint::~hkRagdollConstraint() {
     if (m_world) m_world->remove(*this);
 }
 
-void hkRagdollConstraint::rub(float seconds) {
+void hkRagdollConstraint::prepare(float seconds) {
     btRigidBody &parent = m_joint->getRigidBodyA(), &child = m_joint->getRigidBodyB();
+    // Bullet wakes what hangs on a body that moves, but not on a keyframed one.
+    if (parent.isKinematicObject() && parent.isActive()) child.activate();
+    if (child.isKinematicObject() && child.isActive()) parent.activate();
     if (!parent.isActive() || !child.isActive()) return;
     const btMatrix3x3 yielding = parent.getInvInertiaTensorWorld() + child.getInvInertiaTensorWorld();
     if (!std::isnormal(yielding.determinant())) return; // nothing turns them, and nothing need stop them

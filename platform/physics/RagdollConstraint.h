@@ -30,7 +30,7 @@ public:
 private:
     friend class hkWorld;
 
-    void rub(float seconds); // slows down how the two turn against each other
+    void prepare(float seconds); // for a step: wakes the two, and slows down how they turn against each other
 
     const hkRigidBody *m_parent, *m_child;
     std::unique_ptr<btTypedConstraint> m_joint;

@@ -95,7 +95,7 @@ hkWorld::Simulation::~Simulation() = default;
 void hkWorld::Simulation::step(float seconds) {
     const Stopwatch total(times.total);
     ++times.steps;
-    for (hkRagdollConstraint* joint : joints) joint->rub(seconds);
+    for (hkRagdollConstraint* joint : joints) joint->prepare(seconds);
     stepSimulation(seconds, 0);
     moveKeyframedBodies(seconds);
     for (hkRigidBody* body : m_passing) body->lookAhead();

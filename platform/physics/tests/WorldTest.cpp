@@ -430,6 +430,24 @@ TEST(World, JoinedBodiesThatNothingTurnsFallAsOne) {
     EXPECT_NEAR(child.getTransform().translation.y, 3, 0.2f);
 }
 
+TEST(World, WhatSleepsOnTheHookOfACraneGoesAlong) {
+    Level level;
+    hkRigidBodyInfo crane = moving(makeBox(1, 1, 1), at(0, 9, 0));
+    crane.motion = hkMotion::Keyframed;
+    hkRigidBody &hook = level.add(crane), &load = level.add(moving(makeBox(1, 1, 1), at(0, 7, 0)));
+    hkRagdollLimits limits;
+    limits.parentFrame.translation = {0, -1, 0};
+    limits.childFrame.translation = {0, 1, 0};
+    hkRagdollConstraint joint(hook, load, limits);
+    level.world.add(joint);
+    load.deactivate();
+    hook.setLinearVelocity({1, 0.5f, 0});
+    level.run(2);
+    const hkVector4 rope =
+        load.getTransform().transform({0, 1, 0}) - hook.getTransform().transform({0, -1, 0});
+    EXPECT_LT(rope.length3(), 0.01f);
+}
+
 TEST(World, AShortStepAfterALongOneThrowsNothing) {
     Level level;
     for (const float height : {0.5f, 1.7f, 2.9f})
