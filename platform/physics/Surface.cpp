@@ -8,7 +8,8 @@ namespace {
 
 constexpr float OnSurface = 0.001f; // what counts as on a triangle
 constexpr float Rise = 0.02f;       // by which a surface must rise over its length
-constexpr float Large = 30;         // sides of a triangle that is cut
+constexpr float Large = 30;         // the longest side of a triangle that is used as it is
+constexpr float Small = 15;         // that of one in its place
 
 } // namespace
 
@@ -35,11 +36,12 @@ bool SurfaceTriangle::contains(const hkVector4& point) const {
     return true;
 }
 
-bool SurfaceTriangle::isLarge() const {
-    const auto isLong = [](const hkVector4& side) { return side.dot3(side) > Large * Large; };
-    return isLong(corners[1] - corners[0]) || isLong(corners[2] - corners[1]) ||
-           isLong(corners[0] - corners[2]);
+float SurfaceTriangle::getLongestSide() const {
+    return std::max({(corners[1] - corners[0]).length3(), (corners[2] - corners[1]).length3(),
+                     (corners[0] - corners[2]).length3()});
 }
+
+bool SurfaceTriangle::isLarge() const { return getLongestSide() > Large; }
 
 hkArray<hkVector4> SurfaceTriangle::cutOut(const hkAabb& box) const {
     constexpr float Around = 1; // so that nothing is nearest to a cut
@@ -57,6 +59,18 @@ hkArray<hkVector4> SurfaceTriangle::cutOut(const hkAabb& box) const {
                 if (before * behind < 0) rest.push_back(from + (to - from) * (before / (before - behind)));
             }
             area.swap(rest);
+        }
+    // Pieces have edges that would lie below what is there. Mostly the whole triangle can shrink towards a
+    // point, and still hold all of the area.
+    const float share = Small / getLongestSide();
+    for (std::size_t i = 0; i < area.size(); ++i)
+        for (std::size_t j = i; j < area.size(); ++j) {
+            const hkVector4 away = (area[i] + area[j]) * (0.5f * (1 - share));
+            const SurfaceTriangle smaller(corners[0] * share + away, corners[1] * share + away,
+                                          corners[2] * share + away);
+            if (std::all_of(area.begin(), area.end(),
+                            [&](const hkVector4& corner) { return smaller.contains(corner); }))
+                return {smaller.corners, smaller.corners + 3};
         }
     return area;
 }

@@ -15,8 +15,8 @@ struct SurfaceTriangle {
     hkVector4 getNormal() const; // of unit length, or zero
     bool contains(const hkVector4& point) const;
 
-    // Bullet errs about triangles of a hundred metres and more. Calls visit(const SurfaceTriangle&) with the
-    // pieces of a large one that lie near a box, and with any other one as it is.
+    // Bullet errs about triangles of a hundred metres and more. Calls visit(const SurfaceTriangle&) with what
+    // of a large one lies near a box, in one or several pieces, and with any other one as it is.
     template <class Visit> void visitNear(const hkAabb& box, Visit&& visit) const {
         if (!isLarge()) {
             visit(*this);
@@ -29,8 +29,9 @@ struct SurfaceTriangle {
     hkVector4 corners[3];
 
 private:
+    float getLongestSide() const;
     bool isLarge() const;
-    hkArray<hkVector4> cutOut(const hkAabb& box) const; // the corners of what lies near it
+    hkArray<hkVector4> cutOut(const hkAabb& box) const; // the corners of an area that holds what lies near it
 };
 
 // Whether the surface rises from a point of one triangle towards where the contact's normal points, so that
