@@ -69,7 +69,9 @@ template <class Visit> void X_FatLineSegmentTest::forEachTriangle(const X_LineSe
                                                                   Visit&& visit) {
     const M_Matrix4x3 frame = makeFrame(segment);
     const M_Vector3 halfExtents(radius, radius, segment.getLength() * 0.5f);
-    for (const hkCollidable* collidable : findNear(makeCapsule(segment, radius))) {
+    const hkArray<hkCollidable*> near = findNear(makeCapsule(segment, radius)); // who visits may ask, too
+    std::vector<int> triangles;
+    for (const hkCollidable* collidable : near) {
         const X_RigidBody* const body = X_RigidBody::get(*collidable);
         if (!filter.accepts(*collidable) || !body || !body->isGeometric()) continue;
         M_Matrix4x3 bodyToWorld;
@@ -82,11 +84,11 @@ template <class Visit> void X_FatLineSegmentTest::forEachTriangle(const X_LineSe
             (worldToGeometry *= bodyToWorld).invert();
             const X_LineSegment local(segment.getStart() * worldToGeometry,
                                       segment.getEnd() * worldToGeometry);
-            geometry->collectTriangles(m_triangles, frame * worldToGeometry, halfExtents);
+            geometry->collectTriangles(triangles, frame * worldToGeometry, halfExtents);
             const auto corner = [&](int triangle, int index) {
                 return geometry->getVertex(geometry->getVertexIndex(triangle, index));
             };
-            for (const int t : m_triangles) visit(Triangle{corner(t, 0), corner(t, 1), corner(t, 2)}, local);
+            for (const int t : triangles) visit(Triangle{corner(t, 0), corner(t, 1), corner(t, 2)}, local);
         }
     }
 }

@@ -24,6 +24,7 @@ private:
     float m_distance = std::numeric_limits<float>::max();
 };
 
+// It may ask further questions, but not free bodies.
 class X_FatRaycastCollisionHandler {
 public:
     virtual ~X_FatRaycastCollisionHandler() = default;
@@ -63,6 +64,5 @@ private:
 
     static std::unique_ptr<X_FatLineSegmentTest> sm_pInstance;
 
-    std::vector<int> m_triangles;
     hkArray<hkCollidable*> m_collidables;
 };

@@ -261,4 +261,27 @@ TEST(FatLineSegmentTest, MeetsWallsFromEveryDirection) {
     }
 }
 
+TEST(FatLineSegmentTest, AnswersWhoeverAsksWhileItAnswers) {
+    struct Counter final : X_FatRaycastCollisionHandler {
+        explicit Counter(bool asks) : asks(asks) {}
+        void handleCollision(float, float) override {
+            ++count;
+            if (!asks) return;
+            X_FatLineSegmentTestResult result;
+            X_FatLineSegmentTest::getInstance()->findClosestPointOfCollision(&result, {{6, 5, 0}, {6, 0, 0}},
+                                                                             0.25f, Everything, 0, nullptr);
+            EXPECT_NEAR(result.getCollisionDistance(), 3.75f, 1e-3f);
+        }
+        bool asks;
+        int count = 0;
+    } silent(false), asking(true);
+    World world;
+    for (const float x : {3.0f, 6.0f}) world.addBox({x - 1, -1, -1}, {x + 1, 1, 1});
+    for (Counter* counter : {&silent, &asking})
+        X_FatLineSegmentTest::getInstance()->findAllCollisions(counter, {{0, 0, 0}, {9, 0, 0}}, 0.25f,
+                                                               Everything, nullptr);
+    EXPECT_GT(silent.count, 3);
+    EXPECT_EQ(asking.count, silent.count);
+}
+
 } // namespace
