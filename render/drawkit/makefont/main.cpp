@@ -24,7 +24,8 @@ constexpr int consoleWidth = 8, cellHeight = 15, baseline = 12, markerRows = 2;
 constexpr float letterSize = 13;
 
 struct Cell {
-    int glyph = 0; // none where the font lacks the letter
+    int glyph = 0;  // none where the font lacks the letter
+    int origin = 0; // further in for letters that reach back, as j does
     int x = 0, width = consoleWidth;
 };
 
@@ -39,11 +40,13 @@ Strip layOut(const stbtt_fontinfo& font, float scale) {
         const auto code = static_cast<unsigned char>(platform::fromUnicode(char32_t(character)));
         const int glyph = stbtt_FindGlyphIndex(&font, character);
         if (glyph == 0 || (code == '?' && character != '?')) continue;
-        int advance = 0, right = 0;
-        stbtt_GetGlyphHMetrics(&font, glyph, &advance, nullptr);
+        int advance = 0, left = 0, right = 0;
+        stbtt_GetGlyphHMetrics(&font, glyph, &advance, &left);
         stbtt_GetGlyphBitmapBox(&font, glyph, scale, scale, nullptr, nullptr, &right, nullptr);
+        const int origin = int(std::lround(std::max(-left * scale, 0.0f)));
         constexpr int narrowest = 2; // of which one column is marked
-        strip.cells[code] = {glyph, 0, std::max({narrowest, int(std::lround(advance * scale)), right})};
+        strip.cells[code] = {glyph, origin, 0,
+                             std::max({narrowest, int(std::lround(advance * scale)), origin + right})};
     }
     for (Cell& cell : strip.cells) {
         cell.x = strip.width;
@@ -65,7 +68,7 @@ G_Image drawLetters(const stbtt_fontinfo& font, float scale, const Strip& strip)
         for (int row = 0; row < rows; ++row) {
             const int y = baseline + above + row;
             for (int column = 0; column < columns; ++column) {
-                const int x = left + column;
+                const int x = cell.origin + left + column;
                 const std::uint8_t cover = letter[row * columns + column];
                 if (x >= 0 && x < cell.width && y >= 0 && y < cellHeight)
                     image.getPixel(cell.x + x, markerRows + y) = {cover, cover, cover, cover};
