@@ -3,6 +3,7 @@
 #include "bedrock/System.h"
 #include "drivers/dx8drv/Map.h"
 #include "drivers/dx8drv/OutputPrimitive.h"
+#include "drivers/dx8drv/VideoTextures.h"
 #include "outside/enginecore/geometry/Buffer.h"
 
 void P_D3D::DRV_init(const P_HWAccelerationLevel& level) {
@@ -100,6 +101,7 @@ void P_D3D::open(const char* createContext) {
 
 void P_D3D::DRV_freeMode() {
     if (!m_device) return;
+    m_filmTextures.reset();
     freeDeviceResources();
     if (const unsigned references = std::exchange(m_device, nullptr)->Release())
         P_Device::verbose(R_STR("P_D3D::deleteBuffers - device->Release ref count = %u\n", references));

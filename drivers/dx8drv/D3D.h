@@ -111,7 +111,7 @@ private:
     void createRenderTarget(P_Map& map);
 
     bool playFilm(const char* fileName, bool withSound);
-    void showFrame(const P_D3DVideoTextures& textures, int width, int height);
+    void showFrame(int width, int height);
     void setFilmStates();
 
     static P_D3D* sm_running;
@@ -128,6 +128,7 @@ private:
     P_D3DStateCache m_states;
     std::unique_ptr<P_D3DVertexBufferManager> m_vertexBuffers;
     std::unique_ptr<P_D3DIndexBufferManager> m_indexBuffers;
+    std::unique_ptr<P_D3DVideoTextures> m_filmTextures; // while one plays
 };
 
 // Tells the log in which operation something failed, and lets the error go on.

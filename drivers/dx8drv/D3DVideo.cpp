@@ -78,15 +78,15 @@ void P_D3D::setFilmStates() {
 }
 
 // As large as the screen lets it, with black beside it or above and below.
-void P_D3D::showFrame(const P_D3DVideoTextures& textures, int width, int height) {
+void P_D3D::showFrame(int width, int height) {
     const ScreenMode& screen = getScreenMode();
     DRV_beginScene();
     if (!m_inScene) return; // the device is lost; the film goes on
     DRV_clearBuffer({0, 0, 0}, {0, 0, screen.width, screen.height}, CLEAR_TARGET);
     setFilmStates();
     const float scale = std::min(float(screen.width) / float(width), float(screen.height) / float(height));
-    textures.draw((float(screen.width) - float(width) * scale) / 2,
-                  (float(screen.height) - float(height) * scale) / 2, scale);
+    m_filmTextures->draw((float(screen.width) - float(width) * scale) / 2,
+                         (float(screen.height) - float(height) * scale) / 2, scale);
     DRV_endScene();
     DRV_swapBuffer({0, 0, screen.width, screen.height});
 }
@@ -95,15 +95,17 @@ bool P_D3D::playFilm(const char* fileName, bool withSound) {
     const Film film = openFilm(fileName, withSound);
     if (!film) return false;
     const int width = int(film->Width), height = int(film->Height);
-    P_D3DVideoTextures textures(*m_device, width, height);
     while (film->FrameNum <= film->Frames) {
         if (endsFilm(direct3d::handleEvent(m_parameters.hDeviceWindow))) break;
+        if (!m_device) break; // whoever answered the event has closed the screen
         if (PLAYER(BinkWait)(film.get())) {
             std::this_thread::sleep_for(std::chrono::microseconds(500));
             continue;
         }
         PLAYER(BinkDoFrame)(film.get());
-        if (loadFrame(film.get(), textures)) showFrame(textures, width, height);
+        // They go with the device, which programs make anew when their window gets another size.
+        if (!m_filmTextures) m_filmTextures = std::make_unique<P_D3DVideoTextures>(*m_device, width, height);
+        if (loadFrame(film.get(), *m_filmTextures)) showFrame(width, height);
         PLAYER(BinkNextFrame)(film.get());
     }
     return true;
@@ -125,6 +127,7 @@ bool P_D3D::DRV_playVideo(const char* fileName, bool withSound) {
         if (m_renderTarget) setRenderTarget(nullptr);
         return playFilm(fileName, withSound);
     });
+    m_filmTextures.reset();
     // Whatever became of the film, the caller goes on drawing.
     const bool restored = succeeds([&] {
         DRV_endScene(); // of a frame that failed

@@ -4,6 +4,7 @@
 #include "drivers/dx8drv/D3D.h"
 #include "drivers/dx8drv/DDIndexBuffer.h"
 #include "drivers/dx8drv/DDVertexBuffer.h"
+#include "drivers/dx8drv/VideoTextures.h"
 #include "outside/enginecore/geometry/PrimitiveInstance.h"
 
 IDirect3D8* P_D3D::m_direct3D = nullptr;

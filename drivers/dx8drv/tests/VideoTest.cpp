@@ -106,6 +106,19 @@ TEST_F(Video, EndsWithAKeyOrTheWindowAndLeavesTheSceneAsItWas) {
     }
 }
 
+// Games open the device anew for it, in the middle of the film.
+TEST_F(Video, GoesOnInAWindowThatGetsAnotherSize) {
+    open(SIZE, SIZE);
+    const std::string name = write({});
+    direct3d::setEventHandler(&window, [&]() -> UINT {
+        if (pictures.size() == 1) open(2 * SIZE, SIZE);
+        return 0;
+    });
+    EXPECT_TRUE(driver.playVideo(name.c_str(), false));
+    EXPECT_EQ(pictures.back().getWidth(), 2 * SIZE);
+    EXPECT_GT(pictures.back().getPixel(SIZE, SIZE / 2).r, 100);
+}
+
 TEST_F(Video, FillsTheScreenUntilItsWindowIsClosedWhichThenGoes) {
     CWnd program;
     program.Create(nullptr, "Film", WS_OVERLAPPEDWINDOW, {100, 50, 400, 250}, nullptr, 0);
