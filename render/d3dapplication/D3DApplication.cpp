@@ -10,7 +10,6 @@
 
 #include <QCoreApplication>
 #include <QWidget>
-#include <QWindow>
 #include <chrono>
 #include <cstdlib>
 #include <optional>
@@ -48,15 +47,6 @@ public:
         m_frames.emplace(this);
         ShowWindow(SW_SHOWNOACTIVATE);
         return TRUE;
-    }
-
-    // A desktop shows a window when it finds the time, and what is painted before that is lost.
-    void waitUntilShown() const {
-        const double start = Sys->getAppAge();
-        while (!widget()->windowHandle()->isExposed() && Sys->getAppAge() < start + 0.5) {
-            QCoreApplication::processEvents();
-            std::this_thread::sleep_for(1ms);
-        }
     }
 
 protected:
@@ -124,7 +114,6 @@ bool CD3DApplication::createApplication(int& argc, char** argv) {
         m_session = std::make_unique<Session>(argc, argv);
         m_window = std::make_unique<Window>(*this);
         if (!m_window->create()) R_throw<D::Exception_Direct3DInitFailed>("there is no window");
-        m_window->waitUntilShown();
         m_direct3D = std::make_unique<D::Direct3D>();
         m_direct3D->createDevice(m_window->GetSafeHwnd(), m_width, m_height, D::Direct3D::Windowed);
         checkDevice(*m_direct3D->getD3D());

@@ -36,10 +36,9 @@ FrameView::FrameView(CWnd* window)
         std::memcpy(m_picture->bits(), frame.pixels,
                     std::size_t(frame.width) * std::size_t(frame.height) * 4);
         if (std::exchange(m_fillsScreen, frame.fillsScreen) != frame.fillsScreen) m_placing->start();
-        if (m_placing->remainingTime() == 0) { // timers wait while a film plays
+        if (m_placing->remainingTime() == 0) { // timers wait while a film plays or a level loads
             m_placing->stop();
-            QMetaObject::invokeMethod(
-                m_placing.get(), [this] { placeWindow(); }, Qt::QueuedConnection);
+            placeWindow();
         }
         if (m_painting) return;
         m_isNew = true;

@@ -46,4 +46,8 @@ TEST(FrameView, ShowsAtOnceWhatIsDrawn) {
         direct3d::present(game.GetSafeHwnd(), {&pixel, 1, 1});
         EXPECT_GT(game.paints, before) << frame;
     }
+    direct3d::present(game.GetSafeHwnd(), {&pixel, 1, 1, true});
+    QThread::msleep(60); // as long as the window system may take over an earlier change
+    direct3d::present(game.GetSafeHwnd(), {&pixel, 1, 1, true});
+    EXPECT_EQ(game.widget()->geometry(), game.widget()->screen()->geometry());
 }
