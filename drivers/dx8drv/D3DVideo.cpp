@@ -1,3 +1,4 @@
+#include "bedrock/File.h"
 #include "bedrock/System.h"
 #include "drivers/dx8drv/D3D.h"
 #include "drivers/dx8drv/VideoTextures.h"
@@ -31,7 +32,13 @@ Film openFilm(const char* fileName, bool withSound) {
     if (!loadPlayer()) return nullptr;
     PLAYER(BinkSetSoundSystem)(PLAYER(BinkOpenDirectSound), 0);
     if (!withSound) PLAYER(BinkSetSoundTrack)(0, nullptr);
-    return Film(PLAYER(BinkOpen)(fileName, withSound ? 0 : BINKSNDTRACK));
+    R_String path; // films lie where all files of the program do, but in no archive
+    R_File::absolutePathToDirStructure(path, R_File::getFullPathName(fileName));
+    Film film(PLAYER(BinkOpen)(path.c_str(), withSound ? 0 : BINKSNDTRACK));
+    if (!film)
+        P_Device::verbose(R_STR("The film %s cannot be played%s\n", platform::shownName(path).c_str(),
+                                R_File::where(fileName) == R_File::InArchive ? " from an archive" : ""));
+    return film;
 }
 
 // A key, the middle mouse button, another window, or the end of the program.
