@@ -16,14 +16,43 @@
 P_Scene::~P_Scene() { removeAll(); }
 
 void P_Scene::forgetCamera(const P_Camera* camera) {
-    for (P_Scene* scene = getFirst(); scene; scene = scene->getNext())
+    for (P_Scene* scene = getFirst(); scene; scene = scene->getNext()) {
         if (scene->m_camera == camera) scene->m_camera = nullptr;
+        for (WaitingFrame& frame : scene->m_waitingFrames)
+            if (frame.camera == camera) frame.camera = nullptr;
+    }
 }
+
+// One that begins while another is under way gives the scene back as it found it.
+class P_Scene::Frame {
+public:
+    explicit Frame(P_Scene& scene) : m_scene(scene), m_isWithinAnother(!scene.m_frame.empty()) {
+        if (!m_isWithinAnother) return;
+        scene.m_waitingFrames.push_back({scene.m_camera, std::exchange(scene.m_frame, {})});
+        ++scene.m_framesWithin;
+    }
+    ~Frame() {
+        m_scene.m_frame.clear();
+        if (!m_isWithinAnother) return;
+        WaitingFrame& waiting = m_scene.m_waitingFrames.back();
+        m_scene.m_camera = waiting.camera;
+        m_scene.m_frame = std::move(waiting.objects);
+        m_scene.m_waitingFrames.pop_back();
+        for (unsigned i = 0; i < m_scene.m_frame.size(); ++i)
+            if (P_BaseObject* const object = m_scene.m_frame[i]) object->m_frameIndex = i;
+    }
+
+private:
+    P_Scene& m_scene;
+    const bool m_isWithinAnother;
+};
 
 void P_Scene::forget(P_BaseObject* object) {
     if (m_frame.empty()) return;
     if (object->m_frameIndex < m_frame.size() && m_frame[object->m_frameIndex] == object)
         m_frame[object->m_frameIndex] = nullptr;
+    for (WaitingFrame& frame : m_waitingFrames)
+        std::replace(frame.objects.begin(), frame.objects.end(), object, static_cast<P_BaseObject*>(nullptr));
     for (P_BaseObject* child = object->getFirstObject(); child; child = child->getNextObject()) forget(child);
 }
 
@@ -40,34 +69,50 @@ void P_Scene::list(const P_ObjectContainer& container, bool onlyDrawn) {
     }
 }
 
+// Whoever draws the scene when it is asked leaves the others as the camera of that frame wants them, with
+// other levels of detail and other places before it. So they are asked once more.
+template <class Ask> void P_Scene::askAll(Ask ask) {
+    std::vector<std::size_t> drawers;
+    for (std::size_t i = 0; i < m_frame.size(); ++i) {
+        const unsigned framesWithin = m_framesWithin;
+        if (m_frame[i]) ask(i);
+        if (m_framesWithin != framesWithin) drawers.push_back(i);
+    }
+    for (std::size_t i = 0; !drawers.empty() && i < m_frame.size(); ++i)
+        if (m_frame[i] && std::ranges::find(drawers, i) == drawers.end()) ask(i);
+}
+
 void P_Scene::render(P_Camera* camera) {
+    const Frame frame(*this);
     m_camera = camera;
     // A texture of another size may be shown anywhere in a level. So its camera keeps the shape that it has.
     P_Driver& driver = *P_Driver::m_initializedDriver;
     const P_Driver::ScreenMode& screen = driver.getScreenMode();
     if (camera && driver.getWidth() == screen.width && driver.getHeight() == screen.height)
         camera->setScreenShape(screen.width, screen.height);
-    // What an earlier frame left behind that ended with an exception.
-    m_frame.clear();
-    m_lights.clear();
-    m_objects.clear();
-    m_sortBuffer.clear();
 
     // Objects may do what they like when they are asked: add and remove others, or delete them. So all are
     // listed before the first one is asked, and forget() takes out those that leave.
     list(*this, false);
-    for (std::size_t i = 0; i < m_frame.size(); ++i)
-        if (P_BaseObject* const object = m_frame[i])
-            object->setFlag(P_BaseObject::LEFT_OUT, !object->executeAlways());
+    askAll([this](std::size_t i) {
+        P_BaseObject* const object = m_frame[i];
+        object->setFlag(P_BaseObject::LEFT_OUT, !object->executeAlways());
+    });
 
     m_frame.clear();
     list(*this, true);
-    for (std::size_t i = 0; m_camera && i < m_frame.size(); ++i)
-        if (P_BaseObject* const object = m_frame[i])
-            if (!object->isInsideViewVolume(m_camera) || !object->executeVisible()) m_frame[i] = nullptr;
+    askAll([this](std::size_t i) {
+        P_BaseObject* const object = m_frame[i];
+        if (m_camera && (!object->isInsideViewVolume(m_camera) || !object->executeVisible()))
+            m_frame[i] = nullptr;
+    });
 
     if (m_camera) {
-        // From here on nobody is asked until all is drawn.
+        // From here on nobody is asked until all is drawn. What an earlier frame left behind may have ended
+        // with an exception.
+        m_lights.clear();
+        m_objects.clear();
+        m_sortBuffer.clear();
         for (P_BaseObject* object : m_frame)
             if (object) object->submit(this);
         // The next frame is cleared within the driver's viewport, and the camera's may be a part of it.
@@ -80,7 +125,6 @@ void P_Scene::render(P_Camera* camera) {
         }
         driver.setViewport(viewport);
     }
-    m_frame.clear();
 }
 
 void P_Scene::draw() {

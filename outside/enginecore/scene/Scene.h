@@ -24,7 +24,8 @@ public:
 
     P_Scene* getScene() override { return this; }
 
-    // Between beginScene and endScene of the driver, whose viewport stays as it was.
+    // Between beginScene and endScene of the driver, whose viewport stays as it was. An object that is asked
+    // in a frame may draw the scene itself, as a mirror does into its texture.
     void render(P_Camera* camera);
     // The one that it was rendered with last; null once that is gone.
     P_Camera* getCamera() const { return m_camera; }
@@ -52,6 +53,11 @@ private:
     friend P_BaseObject;
     friend P_Registered<P_Scene>;
 
+    class Frame;
+    struct WaitingFrame {
+        P_Camera* camera;
+        std::vector<P_BaseObject*> objects;
+    };
     struct Draw {
         bool sorting;
         unsigned priority;
@@ -61,6 +67,7 @@ private:
     };
 
     void list(const P_ObjectContainer& container, bool onlyDrawn);
+    template <class Ask> void askAll(Ask ask);
     void forget(P_BaseObject* object); // it leaves the scene, with all that is below it
     void draw();
     void setView();
@@ -73,6 +80,8 @@ private:
     // Of this frame: all that are asked, where those that leave meanwhile become null, and what they
     // submitted.
     std::vector<P_BaseObject*> m_frame;
+    std::vector<WaitingFrame> m_waitingFrames; // in which somebody is asked and draws this one
+    unsigned m_framesWithin = 0;               // drawn so since the scene was made
     std::vector<P_VirtualLight*> m_lights;
     std::vector<P_VirtualObject*> m_objects;
     std::vector<Draw> m_draws;

@@ -370,6 +370,31 @@ TEST_F(Scene, LetsObjectsDieInTheMiddleOfAFrame) {
     EXPECT_EQ(asked, 1);
 }
 
+// As a mirror does, into its texture. Its camera sees other levels of detail.
+TEST_F(Scene, IsDrawnByAnObjectInTheMiddleOfAFrame) {
+    start();
+    P_Camera farAway;
+    farAway.setPosition(0, 0, -50);
+    P_LODObject figure(2);
+    Thing fine("fine", material, {}), coarse("coarse", material, {}), mirror("mirror", material, {0, 0, 10});
+    figure.setPosition(0, 0, 10);
+    figure.setLODObject(0, &fine, 20);
+    figure.setLODObject(1, &coarse, 100);
+    figure.addTo(&scene);
+    mirror.addTo(&scene);
+    bool isDrawing = false;
+    const auto draw = [&] {
+        if (!std::exchange(isDrawing, true)) scene.render(&farAway);
+        isDrawing = false;
+    };
+    for (auto* const asked : {&mirror.m_always, &mirror.m_visible}) {
+        *asked = draw;
+        EXPECT_THAT(rendered(), ElementsAre("coarse", "mirror", "fine", "mirror"));
+        EXPECT_EQ(scene.getCamera(), &camera);
+        *asked = nullptr;
+    }
+}
+
 TEST_F(Scene, ForgetsACameraThatDies) {
     std::optional<P_Camera> other(std::in_place); // in no scene
     scene.render(&*other);
