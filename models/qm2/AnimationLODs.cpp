@@ -129,6 +129,7 @@ void QM_VertexAnimationLODs::buildSkins(MakeFirst&& makeFirst, int levels, R_Scr
             addLevel(std::move(level), distances[i]);
         }
         getSkeleton()->addTo(this); // not below a level, which may be hidden
+        getEngineLODObject()->measureAt(getSkeleton()->getMesh(0));
         m_animated = {getLODObject(0)};
         setName(R_STR("QM_VertexAnimationLODs %s; %s, %s", getSkeleton()->getName(),
                       skinScript->staticNesting(), skinScript->getBlockName(unsigned(skinBlocks[0]))));
@@ -175,6 +176,7 @@ void QM_VertexAnimationLODs::construct(const QM_VertexAnimationLODs& other,
                      other.getEngineLODObject()->getRange(i));
         }
         getSkeleton()->addTo(this);
+        getEngineLODObject()->measureAt(getSkeleton()->getMesh(0));
         m_animated = {getLODObject(0)};
     });
 }

@@ -21,6 +21,9 @@ public:
     void removeLODObject(int level);
     P_BaseObject* getLODObject(int level) const { return m_levels[level].object; }
     float getRange(int level) const { return m_levels[level].range; }
+    // Takes the distance of another object, which lives as long as this one: a figure's hips may be far from
+    // where it began. Null for its own.
+    void measureAt(const P_BaseObject* object) { m_measured = object; }
 
     // Chooses the level for the scene's camera and answers it; -1 for none. The scene does this each frame.
     int calculateLOD();
@@ -37,5 +40,6 @@ private:
     };
 
     std::vector<Level> m_levels;
+    const P_BaseObject* m_measured = nullptr;
     int m_used = -1;
 };
