@@ -70,9 +70,9 @@ public:
     void open() {
         CreateEx(0, nullptr, "Game", WS_OVERLAPPEDWINDOW, CRect({0, 0}, PictureSize), nullptr, 0);
         m_frames = std::make_unique<FrameView>(this);
+        ShowWindow(SW_SHOW); // now, so that an X_ProgressBar is seen while the level loads
         m_game = std::make_unique<Game>(GetSafeHwnd());
         SetTimer(1, Milliseconds);
-        ShowWindow(SW_SHOW);
     }
 
 private:
