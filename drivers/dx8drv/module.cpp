@@ -4,8 +4,10 @@
 
 // What P_Device looks for in this file.
 
+static int attached = 0; // to one device, or also to the next one before the first goes
+
 extern "C" void P_detachDriver() {
-    if (!P_D3D::m_direct3D) return;
+    if (!attached || --attached) return;
     if (const unsigned references = P_D3D::m_direct3D->Release())
         P_Device::verbose(R_STR("P_D3D::deinitialize - D3D ref count %u\n", references));
     P_D3D::m_direct3D = nullptr;
@@ -25,8 +27,9 @@ static bool linkAdapter(unsigned adapter) {
 }
 
 extern "C" bool P_attachDriver() {
-    P_D3D::m_direct3D = Direct3DCreate8(D3D_SDK_VERSION_8);
+    if (!attached) P_D3D::m_direct3D = Direct3DCreate8(D3D_SDK_VERSION_8);
     if (!P_D3D::m_direct3D) return false;
+    ++attached;
     bool linked = false;
     for (unsigned adapter = 0; adapter < P_D3D::m_direct3D->GetAdapterCount(); ++adapter)
         linked |= linkAdapter(adapter);

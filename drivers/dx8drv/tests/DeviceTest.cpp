@@ -128,6 +128,17 @@ TEST_F(Screen, FillsAScreenOfAnyModeThatItOffers) {
 }
 
 // Whatever happens to the device and to textures in between, the scene comes back as it was.
+// As with `device = std::make_unique<P_Device>()`.
+TEST_F(Screen, IsOpenedByADeviceThatCameBeforeTheLastOneWent) {
+    auto last = std::make_unique<P_Device>();
+    const P_Device next;
+    last.reset();
+    EXPECT_EQ(P_Device::getInstance(), &next);
+    next.getFirstDriver()->init();
+    next.getFirstDriver()->setWindowMode(nullptr, SIZE, SIZE, 0);
+    EXPECT_TRUE(next.getFirstDriver()->hasMode());
+}
+
 TEST_F(Screen, OutlivesWhateverHappensToTheDevice) {
     start();
     auto pick = [random = 7u](int count) mutable {

@@ -8,6 +8,7 @@
 #include "platform/services/Files.h"
 
 #include <algorithm>
+#include <utility>
 
 P_Device* P_Device::sm_instance = nullptr;
 
@@ -23,11 +24,14 @@ P_Device::P_Device() {
 }
 
 P_Device::~P_Device() {
-    P_Driver::m_initializedDriver->deinit();
-    P_CPUDriver::m_initializedCPUDriver->deinit();
+    // A program that starts anew may have made the next one already. Drivers leave the present one.
+    P_Device* const next = std::exchange(sm_instance, this);
+    if (std::ranges::count(m_drivers, P_Driver::m_initializedDriver)) P_Driver::m_initializedDriver->deinit();
+    if (std::ranges::count(m_cpuDrivers, P_CPUDriver::m_initializedCPUDriver))
+        P_CPUDriver::m_initializedCPUDriver->deinit();
     deleteDriversFrom(0, 0);
     for (; !m_modules.empty(); m_modules.pop_back()) m_modules.back().function<void()>("P_detachDriver")();
-    sm_instance = nullptr;
+    sm_instance = next == this ? nullptr : next;
 }
 
 void P_Device::deleteDriversFrom(std::size_t driver, std::size_t cpuDriver) {
