@@ -11,11 +11,12 @@ void X_TimeInterval::construct() {
 }
 
 void X_TimeInterval::update(const X_TimeUpdate& clock) {
-    const float time = m_state.time += clock.getRelativeTime();
-    if (!(time >= m_state.length)) return;
+    const double time = m_state.time += clock.getRelativeTime();
+    if (!(getTime() >= m_state.length)) return;
     const float span = m_state.length - m_state.loopToTime;
     if (m_state.looping && span != 0) {
-        m_state.time = m_state.loopToTime + float(std::fmod(double(time - m_state.loopToTime), double(span)));
+        m_state.time = m_state.loopToTime + std::fmod(time - m_state.loopToTime, double(span));
+        if (span > 0 && getTime() >= m_state.length) m_state.time = m_state.loopToTime; // rounded up
         m_state.stateStartTime += m_state.time - time;
     } else {
         m_state.time = m_state.length;
@@ -24,13 +25,16 @@ void X_TimeInterval::update(const X_TimeUpdate& clock) {
 
 void X_TimeInterval::load(R_MemoryFile& file) {
     R_MemoryFile::Chunk chunk = file.openChunk(0);
-    chunk.getMemoryFile() >> m_state.time >> m_state.length >> m_state.loopToTime >> m_state.stateStartTime >>
+    float time, stateStartTime;
+    chunk.getMemoryFile() >> time >> m_state.length >> m_state.loopToTime >> stateStartTime >>
         m_state.looping;
+    m_state.time = time;
+    m_state.stateStartTime = stateStartTime;
     file.skipChunk();
 }
 
 void X_TimeInterval::save(R_MemoryFile& file) const {
     file.createChunk(0, 1);
-    file << m_state.time << m_state.length << m_state.loopToTime << m_state.stateStartTime << m_state.looping;
+    file << getTime() << m_state.length << m_state.loopToTime << getStateStartTime() << m_state.looping;
     file.closeChunk();
 }

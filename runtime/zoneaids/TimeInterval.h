@@ -16,14 +16,14 @@ public:
 
     void update(const X_TimeUpdate& clock);
 
-    float getTime() const { return m_state.time; }
+    float getTime() const { return float(m_state.time); }
     void setTime(float time) { m_state.time = time; }
     float getLength() const { return m_state.length; }
     void setLength(float length) { m_state.length = length; }
     float getLoopToTime() const { return m_state.loopToTime; }
     void setLoopToTime(float time) { m_state.loopToTime = time; }
     // Where the current state began; it goes back as far as the time does when that loops.
-    float getStateStartTime() const { return m_state.stateStartTime; }
+    float getStateStartTime() const { return float(m_state.stateStartTime); }
     void setStateStartTime(float time) { m_state.stateStartTime = time; }
     bool getLooping() const { return m_state.looping; }
     void setLooping(bool looping) { m_state.looping = looping; }
@@ -34,7 +34,8 @@ public:
 private:
     struct State {
         bool constructed = false;
-        float time = 0, length = 0, loopToTime = 0, stateStartTime = 0;
+        double time = 0, stateStartTime = 0; // in an interval of hours, a frame is too short for a float
+        float length = 0, loopToTime = 0;
         bool looping = false;
     } m_state;
 };

@@ -52,6 +52,11 @@ TEST(TimeInterval, StopsOrLoopsAtItsEnd) {
         EXPECT_EQ(interval.getTime(), test.newTime) << test.time << ' ' << test.step;
         EXPECT_EQ(interval.getStateStartTime(), test.newStateStart) << test.time << ' ' << test.step;
     }
+    X_TimeInterval day;
+    day.setLength(86'400);
+    day.setTime(36'000);
+    for (int i = 0; i < 6000; ++i) day.update(X_TimeUpdate(1 / 60.0f, 0, 1));
+    EXPECT_NEAR(day.getTime(), 36'100, 0.01f);
 }
 
 TEST(Time, IsSavedInChunks) {
