@@ -1,6 +1,7 @@
 #include "outside/enginecore/scene/Text.h"
 
 #include "outside/enginecore/geometry/TriangleMesh.h"
+#include "outside/enginecore/scene/Camera.h"
 #include "outside/enginecore/scene/Font.h"
 #include "outside/enginecore/scene/Scene.h"
 
@@ -43,18 +44,28 @@ bool P_Text::executeVisible() {
     setObjectToWorldMatrix(getScreenToWorldMatrix(*getScene()->getCamera()));
     if (!takeChanged()) return true;
 
+    // Only the letters on the screen: a mesh holds 16384, and licences and credits are longer.
+    const M_Vector2 topLeft = getTopLeft();
+    const auto layOutSeen = [&](auto visit) {
+        layOut(m_text, *m_font, [&](const P_Font::Glyph& glyph, const M_Vector2& place) {
+            const M_Vector2 start = topLeft + place,
+                            end = start + M_Vector2(glyph.width, m_font->getLineHeight());
+            if (end.x > 0 && end.y > 0 && start.x < P_Camera::SCREEN_WIDTH &&
+                start.y < P_Camera::SCREEN_HEIGHT)
+                visit(glyph, start, end);
+        });
+    };
     unsigned letters = 0;
-    layOut(m_text, *m_font, [&](const P_Font::Glyph&, const M_Vector2&) { ++letters; });
+    layOutSeen([&](const P_Font::Glyph&, const M_Vector2&, const M_Vector2&) { ++letters; });
     P_TriangleMesh& mesh = *getTriangleMesh(0);
     allocateQuads(mesh, letters);
     letters = 0;
-    layOut(m_text, *m_font, [&](const P_Font::Glyph& glyph, const M_Vector2& place) {
+    layOutSeen([&](const P_Font::Glyph& glyph, const M_Vector2& start, const M_Vector2& end) {
         const M_Vector2 &from = glyph.topLeft, &to = glyph.bottomRight;
         // In whole pixels, the last of which would otherwise show what lies beside the letter in the font.
-        const M_Vector2 start = getTopLeft() + place;
-        const M_Vector2 topLeft = alignToPixels(start);
-        const M_Vector2 end = alignToPixels(start + M_Vector2(glyph.width, m_font->getLineHeight()));
-        setQuad(mesh, letters++, topLeft, end - topLeft, {from, {to.x, from.y}, to, {from.x, to.y}});
+        const M_Vector2 corner = alignToPixels(start);
+        setQuad(mesh, letters++, corner, alignToPixels(end) - corner,
+                {from, {to.x, from.y}, to, {from.x, to.y}});
     });
     return true;
 }

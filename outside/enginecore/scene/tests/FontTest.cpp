@@ -73,6 +73,11 @@ TEST_F(Font, LaysOutTexts) {
     EXPECT_EQ(mesh.getTriangleBuffer().getVertexIndex(7, 2), 15);
     EXPECT_EQ(mesh.getVertexBuffer().getPosition(4), M_Vector3(636, 20, 0));
     EXPECT_EQ(mesh.getVertexBuffer().getPosition(12 + 2), M_Vector3(640, 32, 0));
+    std::string licence;
+    for (int line = 0; line < 10'000; ++line) licence += "ab\n"; // more than a mesh could hold
+    text.setText(licence.c_str());
+    scene.render(&camera);
+    EXPECT_EQ(text.getTriangleMesh(0)->getVertexCount(), 4 * 2 * 77u); // down to the edge of the screen
     text.setText("");
     scene.render(&camera);
     EXPECT_EQ(text.getTriangleMesh(0)->getVertexCount(), 0u);
