@@ -21,7 +21,7 @@
 
 // What else than the material decides how the device is told of it.
 struct Circumstances {
-    bool lighting = false, volumeLighting = false, fog = false, unlitColors = false;
+    bool lighting = false, volumeLighting = false, fog = false, unlitColors = false, onScreen = false;
     bool operator==(const Circumstances&) const = default;
 };
 static Circumstances current; // with the material that was applied last
@@ -58,8 +58,7 @@ static bool hasHoles(const P_Material& material) {
 
 // Whether an unlit surface takes its colour or its alpha from the material. The device by itself shows those
 // of the vertices, or white. Sprites and texts have a colour of their own, which lies in their vertices.
-static bool hasUnlitColors(const P_Material& material, const P_VertexFormat& vertices,
-                           const P_VirtualObject& object) {
+static bool hasUnlitColors(const P_Material& material, const P_VertexFormat& vertices, bool onScreen) {
     if (material.getVertexShader() && !P_Material::getShadowMaterial()) return false;
     const unsigned flags = material.getInfoBlock()->getFlags();
     const bool color =
@@ -68,8 +67,7 @@ static bool hasUnlitColors(const P_Material& material, const P_VertexFormat& ver
         flags & P_MaterialInfo::USES_ALPHA && material.getAlphaSource() == P_Material::SOURCE_MATERIAL;
     const G_FColor& own = material.getDiffuseColor();
     const bool isWhite = own.r == 255 && own.g == 255 && own.b == 255 && own.a == 255;
-    return (color || alpha) && (vertices.hasDiffuseAndAlpha() || !isWhite) &&
-           !dynamic_cast<const P_BitmapInterface*>(&object);
+    return (color || alpha) && (vertices.hasDiffuseAndAlpha() || !isWhite) && !onScreen;
 }
 
 // The surface shines by itself, in no other light.
@@ -97,9 +95,9 @@ void P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
     const auto& passes = static_cast<P_D3DMaterialInfo&>(info->getDeviceInfo());
 
     const bool passChanged = info != m_currentMaterialInfo || pass != m_currentPass;
-    const bool unlitColors =
-        usesD3DPipeline() && !usesD3DLighting() &&
-        hasUnlitColors(material, getAnyVertices().getFormat(), *getPrimitiveInstance()->getObject());
+    const bool onScreen = dynamic_cast<const P_BitmapInterface*>(getPrimitiveInstance()->getObject());
+    const bool unlitColors = usesD3DPipeline() && !usesD3DLighting() &&
+                             hasUnlitColors(material, getAnyVertices().getFormat(), onScreen);
     if (unlitColors) {
         m_driver.setRenderState(D3DRS_LIGHTING, true);
         for (DWORD i = 0; i < P_Scene::FIRST_LIGHT_SLOT; ++i) // the others are off between two objects
@@ -107,7 +105,7 @@ void P_D3DOutputPrimitive::applyMaterialPass(P_Material& material, int pass) {
     }
     const Circumstances circumstances{usesD3DLighting(),
                                       getPrimitiveInstance()->getObject()->getVolumeLighting().enabled,
-                                      P_Material::getRuntimeFogEnable(), unlitColors};
+                                      P_Material::getRuntimeFogEnable(), unlitColors, onScreen};
     const bool materialChanged =
         &material != m_currentMaterial || material.isChanged() || !(circumstances == current);
     if (passChanged) {
@@ -165,7 +163,9 @@ void P_D3DOutputPrimitive::applyMaterialColors(P_Material& material) {
 void P_D3DOutputPrimitive::applyPass(P_Material& material, int pass) {
     const P_D3DDriverCaps& caps = m_driver.getD3DCaps();
     const DEPTH_BUFFER_MODE depth = material.getDepthBufferMode();
+    // Nothing lies before the screen, but an earlier scene may have left what was on it in the depth buffer.
     const DWORD comparison = pass > 0 && hasHoles(material) ? D3DCMP_EQUAL
+                             : current.onScreen             ? D3DCMP_ALWAYS
                              : caps.compareLessEqual        ? D3DCMP_LESSEQUAL
                                                             : D3DCMP_LESS;
     m_driver.setRenderState(D3DRS_ZFUNC, depth & DEPTH_TEST ? comparison : DWORD(D3DCMP_ALWAYS));

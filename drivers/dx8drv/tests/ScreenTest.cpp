@@ -4,6 +4,7 @@
 #include "outside/enginecore/scene/Font.h"
 #include "outside/enginecore/scene/Sprite.h"
 #include "outside/enginecore/scene/Text.h"
+#include "runtime/zoneaids/AdvSprite.h"
 #include "runtime/zoneaids/ProgressBar.h"
 #include "testkit/TemporaryFolder.h"
 
@@ -90,8 +91,14 @@ TEST_F(Flat, TheProgressBarLiesAtItsPlace) {
                       toDo = save("toDo.tga", makePlain(64, 8, black));
     X_ProgressBar::GlobalSettings settings{20, 400, 600, 16, done.c_str(), toDo.c_str()};
     X_ProgressBar::Parameters parameters{background.c_str(), {{"all", 1}}};
+    P_Scene game;
+    P_Camera farSighted;
+    farSighted.setRange(0.1f, 5000);
+    X_AdvSprite health(done.c_str(), false, P_Material::FILTER_BILINEAR, P_Material::ADDRESS_CLAMP, false);
+    health.addTo(&game);
     for (const auto& [width, height] : windows) {
         driver.setWindowMode(nullptr, width, height, 0);
+        draw(game, farSighted); // of which nothing is left behind the bar
         X_ProgressBar::setGlobalSettings(&settings);
         X_ProgressBar::init(&parameters, false);
         X_ProgressBar::updateProgressBar(0.5f, false);
