@@ -167,7 +167,7 @@ HRESULT IDirect3DDevice9::Present(const RECT* source) {
     for (DWORD& pixel : pixels) pixel |= 0xFF000000;
     direct3d::present(window, {pixels.data(), static_cast<int>(width), static_cast<int>(height),
                                !m_core->parameters.Windowed});
-    return D3D_OK;
+    return D3D_OK; // whoever answers for the window may have closed this device meanwhile
 }
 
 HRESULT IDirect3DDevice9::GetBackBuffer(IDirect3DSurface9** surface) {

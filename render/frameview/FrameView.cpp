@@ -24,8 +24,8 @@ static void waitUntilShown(const CWnd& window) {
 FrameView::FrameView(CWnd* window)
     : m_window(window->GetSafeHwnd()), m_picture(std::make_unique<QImage>()),
       m_place(std::make_unique<QRect>()), m_placing(std::make_unique<QTimer>()) {
-    // Not at once: what answers the new size may open the device anew, which is in the middle of a frame. And
-    // window systems answer late: a change that comes before the answer to the last one can get lost.
+    // Not at once: window systems answer late, and a change that comes before the answer to the last one can
+    // get lost.
     m_placing->setSingleShot(true);
     m_placing->setInterval(50);
     QObject::connect(m_placing.get(), &QTimer::timeout, [this] { placeWindow(); });
@@ -45,7 +45,10 @@ FrameView::FrameView(CWnd* window)
         if (CWnd* const target = CWnd::FromHandle(m_window)) {
             target->InvalidateRect(nullptr, FALSE);
             // Who loads a level behind a progress bar lets no paint through before the end.
-            if (isFirst && target->IsWindowVisible()) waitUntilShown(*target);
+            if (isFirst && target->IsWindowVisible()) {
+                waitUntilShown(*target);
+                placeWindow();
+            }
             target->UpdateWindow();
         }
     });
