@@ -160,8 +160,16 @@ void P_Driver::setGamma(float gamma) { DRV_setGamma(gamma); }
 
 // --- a frame
 
+// Effects that begin with the next level would be over before they are seen.
+void P_Driver::beginFrameTimeAnew() {
+    m_frameTimer.sample();
+    m_frameTimer.sample();
+}
+
 void P_Driver::beginScene() {
     if (m_insideScene) return;
+    constexpr double longestPause = 0.5; // in seconds; whoever plays takes less between two frames
+    if (m_frameTimer.getAge() - m_frameTimer.getSampledAge() > longestPause) beginFrameTimeAnew();
     DRV_beginScene();
     m_insideScene = true;
 }
@@ -173,6 +181,12 @@ void P_Driver::endScene() {
 void P_Driver::swapScreen() {
     DRV_swapBuffer({0, 0, m_screen.width, m_screen.height});
     m_frameTimer.sample();
+}
+
+bool P_Driver::playVideo(const char* fileName, bool withSound) {
+    const bool played = DRV_playVideo(fileName, withSound);
+    beginFrameTimeAnew();
+    return played;
 }
 
 void P_Driver::clear(const G_Color& color, ClearMode mode) { DRV_clearBuffer(color, m_viewport, mode); }

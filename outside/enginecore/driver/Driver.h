@@ -97,6 +97,7 @@ public:
     void endScene();
     bool isInsideScene() const { return m_insideScene; }
     void swapScreen(); // shows the frame and samples the frame timer
+    // A level that loads between two frames, or a film, is none of its time.
     const R_Timer& getFrameTimer() const { return m_frameTimer; }
     R_Timer& accessFrameTimer() { return m_frameTimer; }
     void clear(const G_Color& color, ClearMode mode); // within the viewport
@@ -108,7 +109,7 @@ public:
     void getScreen(G_Image& image) { DRV_getScreen(image, {0, 0, m_screen.width, m_screen.height}); }
     void getBackBuffer(G_Image& image) { DRV_getBackBuffer(image, {0, 0, m_screen.width, m_screen.height}); }
     // Returns when the film has ended or the user stopped it; false when it cannot be played.
-    bool playVideo(const char* fileName, bool withSound) { return DRV_playVideo(fileName, withSound); }
+    bool playVideo(const char* fileName, bool withSound);
 
     // --- textures
     // Throws out what the device can load again.
@@ -181,6 +182,7 @@ protected:
 
 private:
     void stop();
+    void beginFrameTimeAnew();
     void setMode(ScreenMode screen, void (P_Driver::*open)());
     void freeMode();
     void setScreen(const ScreenMode& screen);

@@ -233,3 +233,18 @@ TEST_F(Device, CompressesATextureAgainForANewWindow) {
     EXPECT_TRUE(map.m_device.compressed);
     EXPECT_EQ(map.m_device.bytes, 32u);
 }
+
+TEST_F(Device, TakesALevelThatLoadsForNoFrame) {
+    driver.init();
+    driver.setWindowMode(nullptr, 640, 480, 0);
+    const auto passes = [&](double seconds) {
+        driver.accessFrameTimer().setAge(seconds);
+        driver.beginScene();
+        const float atBeginning = driver.getFrameTimer().getDelta();
+        driver.endScene();
+        driver.swapScreen();
+        return std::pair(atBeginning < 0.1f, driver.getFrameTimer().getDelta() < 0.1f);
+    };
+    EXPECT_EQ(passes(10), std::pair(true, true));
+    EXPECT_EQ(passes(0.2), std::pair(true, false)); // which is a slow frame
+}
