@@ -26,12 +26,20 @@ struct Circumstances {
 };
 static Circumstances current; // with the material that was applied last
 
+// A camera that looks out of a mirror shows all faces the other way round, but for what it carries before it.
+static bool isTurnedRound(P_VirtualObject& object) {
+    return object.getScene()->getCamera()->getObjectToWorldMatrix().rotation.determinant() < 0 &&
+           !dynamic_cast<const P_BitmapInterface*>(&object);
+}
+
 void P_D3DOutputPrimitive::render(const std::vector<unsigned>* triangles) {
     if (!m_driver.getDirect3DDevice() || !containsData() || (triangles && triangles->empty())) return;
     P_PrimitiveInstance& instance = *getPrimitiveInstance();
     P_Material& material = *instance.getMaterial();
 
-    constexpr DWORD culling[] = {D3DCULL_NONE, D3DCULL_CCW, D3DCULL_CW};
+    const bool turned = usesD3DPipeline() && isTurnedRound(*instance.getObject());
+    const DWORD culling[] = {D3DCULL_NONE, turned ? D3DCULL_CW : D3DCULL_CCW,
+                             turned ? D3DCULL_CCW : D3DCULL_CW};
     m_driver.setRenderState(D3DRS_CULLMODE, culling[getCullingMode()]);
     if (!(usesD3DPipeline() ? setupPipeline() : setupScreenVertices())) return;
 

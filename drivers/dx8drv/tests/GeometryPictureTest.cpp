@@ -372,6 +372,21 @@ TEST_F(GeometryPicture, ShadersSeeTheSamePlanesAndLightAsThePipeline) {
 }
 
 // What a program puts on the screen itself, and what is left of triangles that it cut.
+TEST_F(GeometryPicture, AMirroredCameraSeesTheSameSides) {
+    startLarge();
+    P_VirtualObject wall(1);
+    P_VertexFormat format;
+    format.setHasPosition();
+    format.setHasNormal();
+    buildWall(*wall.createTriangleMesh(0, &white, format), 1, 2);
+    wall.setPosition(1, 0, 4);
+    wall.addTo(&scene);
+    scene.setAmbientColor({255, 255, 255});
+    EXPECT_GT(draw().getPixel(200, 120).g, 200);
+    camera.setObjectMatrix({M_Matrix3(-1, 0, 0, 0, 1, 0, 0, 0, 1), {}});
+    EXPECT_GT(draw().getPixel(119, 120).g, 200);
+}
+
 TEST_F(GeometryPicture, VerticesOnTheScreenAreDrawnWhereTheyLie) {
     startLarge();
     P_Material colored;
