@@ -127,7 +127,6 @@ TEST_F(Screen, FillsAScreenOfAnyModeThatItOffers) {
     EXPECT_TRUE(P_MaterialHelpers::makeTexture(&material, P_Material::FILTER_BILINEAR));
 }
 
-// Whatever happens to the device and to textures in between, the scene comes back as it was.
 // As with `device = std::make_unique<P_Device>()`.
 TEST_F(Screen, IsOpenedByADeviceThatCameBeforeTheLastOneWent) {
     auto last = std::make_unique<P_Device>();
@@ -139,6 +138,7 @@ TEST_F(Screen, IsOpenedByADeviceThatCameBeforeTheLastOneWent) {
     EXPECT_TRUE(next.getFirstDriver()->hasMode());
 }
 
+// Whatever happens to the device and to textures in between, the scene comes back as it was.
 TEST_F(Screen, OutlivesWhateverHappensToTheDevice) {
     start();
     auto pick = [random = 7u](int count) mutable {

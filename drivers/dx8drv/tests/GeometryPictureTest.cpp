@@ -371,7 +371,6 @@ TEST_F(GeometryPicture, ShadersSeeTheSamePlanesAndLightAsThePipeline) {
     EXPECT_LE(getDifference(pictures[0], pictures[1]), 3);
 }
 
-// What a program puts on the screen itself, and what is left of triangles that it cut.
 TEST_F(GeometryPicture, AMirroredCameraSeesTheSameSides) {
     startLarge();
     P_VirtualObject wall(1);
@@ -387,6 +386,7 @@ TEST_F(GeometryPicture, AMirroredCameraSeesTheSameSides) {
     EXPECT_GT(draw().getPixel(119, 120).g, 200);
 }
 
+// What a program puts on the screen itself, and what is left of triangles that it cut.
 TEST_F(GeometryPicture, VerticesOnTheScreenAreDrawnWhereTheyLie) {
     startLarge();
     P_Material colored;
