@@ -7,12 +7,14 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/ModeMgr.h"
+#include "kavro/framework/Resources.h"
 #include "kavro/framework/SceneView.h"
 #include "platform/windows/CmdUI.h"
 #include "platform/windows/DocTemplate.h"
 #include "platform/windows/Keys.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Messages.h"
+#include "platform/windows/Resource.h"
 #include "scenedoc/entities/KavroLevel.h"
 
 #include <algorithm>
@@ -24,7 +26,9 @@ IMPLEMENT_DYNCREATE(KV_GraphEditView, CGraphEditView)
 BEGIN_MESSAGE_MAP(KV_GraphEditView, CGraphEditView)
 ON_WM_KEYDOWN()
 ON_COMMAND(ID_EDIT_UNDO, &KV_GraphEditView::OnEditUndo)
+ON_COMMAND(ID_EDIT_CLEAR, &KV_GraphEditView::OnDeleteNode)
 ON_UPDATE_COMMAND_UI(ID_EDIT_UNDO, &KV_GraphEditView::OnUpdateEditUndo)
+ON_UPDATE_COMMAND_UI(ID_EDIT_CLEAR, &KV_GraphEditView::OnUpdateDeleteNode)
 END_MESSAGE_MAP()
 
 void KV_GraphEditView::open(KV_LevelEntity* entity, KV_MeshAnimation* animation, bool rotation) {
@@ -134,7 +138,40 @@ KV_GraphEditFrame::~KV_GraphEditFrame() {
     if (level) level->MDIMaximize();
 }
 
+// What the level's own menu holds is mostly for the scene view.
+static HMENU getCurveMenu() {
+    static CMenu menu;
+    if (menu.m_hMenu) return menu.m_hMenu;
+    constexpr UINT id = 130;
+    const MenuTemplate::Line line;
+    resources<MenuTemplate>().add(
+        id, {{"&File",
+              {{"&Save\tCtrl+S", ID_FILE_SAVE},
+               {"Save &As...", ID_FILE_SAVE_AS},
+               line,
+               {"&Export...", KV_ID_EXPORT_LEVEL},
+               line,
+               {"E&xit", ID_APP_EXIT}}},
+             {"&Edit",
+              {{"&Undo\tCtrl+Z", ID_EDIT_UNDO},
+               line,
+               {"&Copy\tCtrl+C", ID_EDIT_COPY},
+               {"&Paste\tCtrl+V", ID_EDIT_PASTE},
+               {"&Delete Point\tDel", ID_EDIT_CLEAR}}},
+             {"&View",
+              {{"&Hierarchy View\tF9", KV_ID_HIERARCHY_PANE},
+               {"&Material View\tShift+F9", KV_ID_MATERIAL_PANE},
+               {"&Output Window\tF10", KV_ID_OUTPUT_PANE},
+               {"&Status Bar", AFX_IDW_STATUS_BAR},
+               {"&Toolbar", KV_ID_TOOLBAR}}},
+             {"&Window", {{"&Cascade", ID_WINDOW_CASCADE}, {"&Tile", ID_WINDOW_TILE_HORZ}}},
+             {"&Help", {{"&About Kavro...", ID_APP_ABOUT}}}});
+    menu.LoadMenu(id);
+    return menu.m_hMenu;
+}
+
 BOOL KV_GraphEditFrame::PreCreateWindow(CREATESTRUCT& create) {
+    m_menu = getCurveMenu();
     if (const MFC_SceneView* const view = KV_findSceneView()) {
         CRect place;
         view->GetWindowRect(place);

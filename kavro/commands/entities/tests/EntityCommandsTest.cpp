@@ -395,9 +395,16 @@ TEST_F(EntityCommandsTest, ACurveIsEditedInAWindowOfItsOwn) {
     EXPECT_EQ(animation.getPositionGraph()->nodes.count(), 3);
     EXPECT_TRUE(document()->IsModified());
     gui::picture(frame(), "curve");
-    gui::key(*graph(), Qt::Key_Delete);
-    EXPECT_EQ(animation.getPositionGraph()->nodes.count(), 2);
-    gui::key(*graph(), Qt::Key_Z, Qt::ControlModifier);
+    const std::function<void()> deletions[] = {[] { gui::key(*graph(), Qt::Key_Delete); },
+                                               [] {
+                                                   gui::choose(frame(), {"&Edit", "&Delete Point"});
+                                               }};
+    for (const auto& deletePoint : deletions) {
+        deletePoint();
+        EXPECT_EQ(animation.getPositionGraph()->nodes.count(), 2);
+        gui::show(frame());
+        gui::key(*graph(), Qt::Key_Z, Qt::ControlModifier);
+    }
     gui::key(*graph(), Qt::Key_S, Qt::ControlModifier);
     EXPECT_FALSE(document()->IsModified()) << "the level is saved from here, too";
     gui::key(*graph(), Qt::Key_R, Qt::ControlModifier);
