@@ -169,6 +169,8 @@ std::vector<PSE_Page*> CEditorDoc::getPages() const {
     return pages;
 }
 
+bool CEditorDoc::holdsInput() const { return std::ranges::any_of(getPages(), &PSE_Page::holdsInput); }
+
 bool CEditorDoc::takeOverPages() {
     for (PSE_Page* page : getPages()) {
         if (page->takeOver()) continue;
@@ -267,8 +269,7 @@ void CEditorDoc::restore(void (PSE_History::*step)(PSE_Configuration&)) {
 }
 
 void CEditorDoc::OnUpdateEditUndo(CCmdUI* ui) {
-    ui->Enable(m_history.getUndoCount() || m_hasPendingEdit ||
-               std::ranges::any_of(getPages(), &PSE_Page::holdsInput));
+    ui->Enable(m_history.getUndoCount() || m_hasPendingEdit || holdsInput());
 }
 
 void CEditorDoc::OnUpdateEditRedo(CCmdUI* ui) { ui->Enable(m_history.getRedoCount() != 0); }

@@ -36,6 +36,7 @@ public:
     void finishEdit(); // as it stands
     // Before another edit: what was typed and not applied is one of its own. False when a field refuses.
     bool finishTyping();
+    bool holdsInput() const; // was anything typed that is not applied
     void curveEdited();
 
     // The effect's particles or emitters.

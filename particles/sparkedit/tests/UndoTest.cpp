@@ -70,13 +70,17 @@ TEST_F(UndoTest, GoesOneStepForEachPress) {
 // However old it is, what was typed into a page and not applied is no later than the edit after it.
 TEST_F(UndoTest, LeavesWhatWasTypedBeforeTheLatestEdit) {
     openSample("fire.pse");
+    const auto choose = [](std::initializer_list<const char*> path) {
+        ASSERT_TRUE(gui::choose(frame(), path));
+    };
+    openObject(1);
+    CView& changed = activeView();
+    document()->openGraph(*effect().particles.at(1), 0);
+    choose({"&Graph", "&Reset"});
     document()->openGraph(*effect().particles.at(0), 0);
     CFrameWnd& curve = *frame().MDIGetActive();
     openObject(0);
     CView& page = activeView();
-    const auto choose = [](std::initializer_list<const char*> path) {
-        ASSERT_TRUE(gui::choose(frame(), path));
-    };
     const std::pair<const char*, std::function<void()>> edits[] = {
         {"curve",
          [&] {
@@ -99,6 +103,11 @@ TEST_F(UndoTest, LeavesWhatWasTypedBeforeTheLatestEdit) {
              activateMainPage();
              gui::key(*mainPage().GetDlgItem(objectList), Qt::Key_End);
              gui::press(mainPage(), cloneObjects);
+         }},
+        {"cancel",
+         [&] {
+             changed.GetParentFrame()->ActivateFrame();
+             gui::press(changed, IDCANCEL);
          }},
     };
     for (const auto& [name, edit] : edits) {
