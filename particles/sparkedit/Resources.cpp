@@ -56,6 +56,10 @@ static void addMenus() {
                          {"&Grid Resolution\tCtrl+G", PSE_GRAPH_GRID_RESOLUTION},
                          {"&Curve Representation\tCtrl+Q", PSE_GRAPH_CURVE},
                          line,
+                         {"F&ewer Samples\tCtrl+-", PSE_GRAPH_FEWER_SAMPLES},
+                         {"&More Samples\tCtrl++", PSE_GRAPH_MORE_SAMPLES},
+                         {"Node Co&lor...", PSE_GRAPH_NODE_COLOR},
+                         line,
                          {"&Reset\tCtrl+R", PSE_GRAPH_RESET}}),
         window("&Window", {{"&Cascade", ID_WINDOW_CASCADE}, {"&Tile", ID_WINDOW_TILE_HORZ}});
 
@@ -92,6 +96,9 @@ static void addKeys() {
                                       {control, 'F', PSE_GRAPH_NODE_FILLING},
                                       {control, 'G', PSE_GRAPH_GRID_RESOLUTION},
                                       {control, 'Q', PSE_GRAPH_CURVE},
+                                      {control, VK_OEM_MINUS, PSE_GRAPH_FEWER_SAMPLES},
+                                      {control, VK_OEM_PLUS, PSE_GRAPH_MORE_SAMPLES},
+                                      {control | FSHIFT, VK_OEM_PLUS, PSE_GRAPH_MORE_SAMPLES},
                                       {control, 'R', PSE_GRAPH_RESET}});
 }
 
@@ -141,6 +148,9 @@ static void addTexts() {
     texts.add(PSE_GRAPH_GRID_RESOLUTION,
               "Cycle through different grid resolutions\nGrid resolution (Ctrl+G)");
     texts.add(PSE_GRAPH_CURVE, "Switch curve representation that connects the nodes\nCurve (Ctrl+Q)");
+    texts.add(PSE_GRAPH_FEWER_SAMPLES, "Export the curve with half as many values");
+    texts.add(PSE_GRAPH_MORE_SAMPLES, "Export the curve with twice as many values, for short peaks");
+    texts.add(PSE_GRAPH_NODE_COLOR, "Choose the color of the selected node");
     texts.add(PSE_GRAPH_RESET, "Give the curve its first form again");
 }
 

@@ -4,6 +4,8 @@
 
 #include <gmock/gmock.h>
 
+#include <QColorDialog>
+
 class PagesTest : public SparkEditTest {};
 
 // For a person to look at, with GUI_PICTURES.
@@ -79,6 +81,13 @@ TEST_F(PagesTest, ANodeTakesItsValuesAsNumbers) {
     });
     gui::key(view, Qt::Key_N);
     EXPECT_EQ(view.getGraph()->getSelectedNode()->values[1], 200);
+    gui::whenModal([](QWidget& dialog) {
+        dynamic_cast<QColorDialog&>(dialog).setCurrentColor(Qt::blue);
+        dynamic_cast<QColorDialog&>(dialog).accept();
+    });
+    ASSERT_TRUE(gui::choose(frame(), {"&Graph", "Node Co&lor..."}));
+    EXPECT_EQ(view.getGraph()->getSelectedNode()->values[2], 255);
+    ASSERT_TRUE(gui::choose(frame(), {"&Edit", "&Undo"}));
     ASSERT_TRUE(gui::choose(frame(), {"&Edit", "&Undo"}));
     EXPECT_EQ(view.getGraph()->nodes[0].values[1], 127);
 

@@ -87,6 +87,11 @@ TEST_F(UndoTest, LeavesWhatWasTypedBeforeTheLatestEdit) {
              curve.ActivateFrame();
              choose({"&Graph", "Node &Texts"});
          }},
+        {"samples",
+         [&] {
+             curve.ActivateFrame();
+             choose({"&Graph", "&More Samples"});
+         }},
         {"color",
          [&] {
              gui::whenModal([](QWidget& dialog) {
