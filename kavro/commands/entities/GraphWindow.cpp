@@ -21,14 +21,22 @@
 
 // --- the view
 
+enum { fewerSamples = 0x8020, moreSamples, gridResolution, evenCurves };
+
 IMPLEMENT_DYNCREATE(KV_GraphEditView, CGraphEditView)
 
 BEGIN_MESSAGE_MAP(KV_GraphEditView, CGraphEditView)
 ON_WM_KEYDOWN()
 ON_COMMAND(ID_EDIT_UNDO, &KV_GraphEditView::OnEditUndo)
 ON_COMMAND(ID_EDIT_CLEAR, &KV_GraphEditView::OnDeleteNode)
+ON_COMMAND(fewerSamples, &KV_GraphEditView::OnHalveSampleRate)
+ON_COMMAND(moreSamples, &KV_GraphEditView::OnDoubleSampleRate)
+ON_COMMAND(gridResolution, &KV_GraphEditView::OnNextGridResolution)
+ON_COMMAND(evenCurves, &KV_GraphEditView::OnResetAnimation)
 ON_UPDATE_COMMAND_UI(ID_EDIT_UNDO, &KV_GraphEditView::OnUpdateEditUndo)
 ON_UPDATE_COMMAND_UI(ID_EDIT_CLEAR, &KV_GraphEditView::OnUpdateDeleteNode)
+ON_UPDATE_COMMAND_UI(fewerSamples, &KV_GraphEditView::OnUpdateHalveSampleRate)
+ON_UPDATE_COMMAND_UI(moreSamples, &KV_GraphEditView::OnUpdateDoubleSampleRate)
 END_MESSAGE_MAP()
 
 void KV_GraphEditView::open(KV_LevelEntity* entity, KV_MeshAnimation* animation, bool rotation) {
@@ -77,12 +85,8 @@ void KV_GraphEditView::OnKeyDown(UINT key, UINT repeats, UINT flags) {
     if (key == VK_DELETE) return OnDeleteNode();
     if (GetAsyncKeyState(VK_CONTROL) >= 0) return CGraphEditView::OnKeyDown(key, repeats, flags);
     if (flags & KF_REPEAT && key >= 'A' && key <= 'Z') return; // once for each press, as all commands
-    if (key == 'R' && m_animation) {
-        const double length = m_animation->getLength();
-        OnReset();
-        m_animation->reset();
-        m_animation->setLength(length);
-        MFC_KavroDoc::getActive()->notifyDocObservers(nullptr); // both curves are even now
+    if (key == 'R') {
+        OnResetAnimation();
     } else if (key == 'Z') {
         OnEditUndo();
     } else if (key == 'G') {
@@ -94,6 +98,15 @@ void KV_GraphEditView::OnKeyDown(UINT key, UINT repeats, UINT flags) {
     } else {
         CGraphEditView::OnKeyDown(key, repeats, flags);
     }
+}
+
+void KV_GraphEditView::OnResetAnimation() {
+    if (!m_animation) return;
+    const double length = m_animation->getLength();
+    OnReset();
+    m_animation->reset();
+    m_animation->setLength(length);
+    MFC_KavroDoc::getActive()->notifyDocObservers(nullptr); // both curves are even now
 }
 
 // Of what came before this window one would not see what goes.
@@ -158,6 +171,12 @@ static HMENU getCurveMenu() {
                {"&Copy\tCtrl+C", ID_EDIT_COPY},
                {"&Paste\tCtrl+V", ID_EDIT_PASTE},
                {"&Delete Point\tDel", ID_EDIT_CLEAR}}},
+             {"&Graph",
+              {{"&Fewer Samples", fewerSamples},
+               {"&More Samples", moreSamples},
+               {"&Grid Resolution\tCtrl+G", gridResolution},
+               line,
+               {"&Reset\tCtrl+R", evenCurves}}},
              {"&View",
               {{"&Hierarchy View\tF9", KV_ID_HIERARCHY_PANE},
                {"&Material View\tShift+F9", KV_ID_MATERIAL_PANE},

@@ -25,6 +25,7 @@ public:
 protected:
     void edited() override;
     void OnKeyDown(UINT key, UINT repeats, UINT flags);
+    void OnResetAnimation();
     void OnEditUndo();
     void OnUpdateEditUndo(CCmdUI* ui);
 

@@ -405,6 +405,9 @@ TEST_F(EntityCommandsTest, ACurveIsEditedInAWindowOfItsOwn) {
         gui::show(frame());
         gui::key(*graph(), Qt::Key_Z, Qt::ControlModifier);
     }
+    EXPECT_TRUE(gui::choose(frame(), {"&Graph", "&More Samples"}));
+    gui::show(frame());
+    EXPECT_EQ(animation.getPositionGraph()->sampleRate, 32);
     gui::key(*graph(), Qt::Key_S, Qt::ControlModifier);
     EXPECT_FALSE(document()->IsModified()) << "the level is saved from here, too";
     gui::key(*graph(), Qt::Key_R, Qt::ControlModifier);
