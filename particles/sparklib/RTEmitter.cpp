@@ -56,10 +56,10 @@ void PS_RTEmitter::reset(const PS_Emitter& emitter) {
 }
 
 float PS_RTEmitter::advance(float dt) {
-    progressStart = time * inverseDuration;
+    progressStart = float(time * inverseDuration);
     time += dt;
-    const float used = time < duration ? dt : dt - (time - duration);
-    progressEnd = time * inverseDuration;
+    const float used = time < duration ? dt : dt - float(time - duration);
+    progressEnd = float(time * inverseDuration);
     if (progressStart < 1) progressEnd = std::min(progressEnd, 1.0f);
     progressDelta = progressEnd - progressStart;
     return used;

@@ -7,7 +7,7 @@ class PS_ParticleSystem;
 
 // The clock of an emitter that plays.
 struct PS_RTEmitter {
-    float time = 0; // seconds since the last reset
+    double time = 0; // seconds since the last reset; after hours, a frame is too short for a float
     float duration = 0, inverseDuration = 0;
     bool finished = false;
     // Of the current step, in parts of the duration.
