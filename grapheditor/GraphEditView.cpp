@@ -55,10 +55,14 @@ bool CGraphEditView::canZoom(float factor, int step) const {
     });
 }
 
-void CGraphEditView::zoom(float factor, int step) {
-    if (!canZoom(factor, step)) return;
+void CGraphEditView::scaleRange(float factor, int step) {
     for (float& end : m_graph->valueRange) end *= factor;
     m_graph->valueZoom += step;
+}
+
+void CGraphEditView::zoom(float factor, int step) {
+    if (!canZoom(factor, step)) return;
+    scaleRange(factor, step);
     changed();
 }
 
@@ -124,6 +128,9 @@ void CGraphEditView::OnChooseColor() {
     node->values[0] = GetRValue(color);
     node->values[1] = GetGValue(color);
     node->values[2] = GetBValue(color);
+    // What lies beyond the range would not count.
+    const float brightest = *std::max_element(node->values, node->values + 3);
+    while (brightest > m_graph->valueRange[1] && m_graph->valueZoom < 16) scaleRange(2, 1);
     changed();
 }
 

@@ -65,6 +65,7 @@ protected:
 
 private:
     bool canZoom(float factor, int step) const;
+    void scaleRange(float factor, int step);
     void zoom(float factor, int step);
     bool canDeleteNode() const;
     void changed(); // by a command, which ends a drag

@@ -331,6 +331,7 @@ TEST_F(GraphEditorTest, ANodeOfAColorGraphGetsItsColorFromADialog) {
         EXPECT_EQ(graph.nodes[1].values[0], accepts ? 10 : 300);
     }
     EXPECT_EQ(graph.nodes[1].values[2], 30);
+    EXPECT_EQ(graph.evaluate(2, graph.nodes[1].x), 30) << "also in a curve that was zoomed in";
 }
 
 TEST(GraphEditFrameTest, HoldsAViewWithoutADocumentAndTellsItsHostThatItCloses) {
