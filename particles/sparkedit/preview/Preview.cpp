@@ -86,13 +86,14 @@ PSE_Preview::~PSE_Preview() = default;
 
 bool PSE_Preview::start() {
     m_scene->models.reset(); // their files may have changed
+    m_scene->particles.reset();
     const bool changed = m_scene->build();
     reset();
     return changed;
 }
 
 bool PSE_Preview::Scene::build() {
-    particles.reset();
+    const auto before = std::move(particles); // whose textures serve again when their pictures are the same
     R_MemoryFile set(8192);
     effect.writeRuntimeSet(set);
     set.seek(0, R_MemoryFile::SeekAbsolute);
