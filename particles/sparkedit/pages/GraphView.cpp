@@ -45,8 +45,18 @@ void CGraphView::showGraph(PSE_Base& object, std::size_t index) {
     setGraph(object.getGraphs()[index]);
 }
 
+// Ends a drag.
+void CGraphView::finish() {
+    setGraph(getGraph());
+    m_layer = getGraph()->activeLayer;
+    m_node = getGraph()->selectedNode;
+    m_nodeCount = getGraph()->nodes.count();
+}
+
 void CGraphView::setObject(PSE_Base& object) {
     showGraph(object, m_index);
+    getGraph()->activeLayer = m_layer;
+    if (m_nodeCount == getGraph()->nodes.count()) getGraph()->selectedNode = m_node; // or it is another one
     GetParentFrame()->OnUpdateFrameTitle(TRUE); // it may have another name
 }
 

@@ -17,7 +17,7 @@ public:
 
     PSE_Base* getObject() const override { return m_object; }
     void setObject(PSE_Base& object) override;
-    void finish() override { setGraph(getGraph()); } // ends a drag
+    void finish() override;
 
 private:
     CEditorDoc& document() const;
@@ -31,7 +31,8 @@ private:
 
     PSE_Base* m_object = nullptr;
     std::size_t m_index = 0;
-    bool m_hasScaled = false; // when the key that is down was pressed
+    int m_layer = 0, m_node = -1, m_nodeCount = 0; // what the user works on, while undo reads it anew
+    bool m_hasScaled = false;                      // when the key that is down was pressed
 };
 
 class CGraphFrame : public CGraphEditFrame {

@@ -90,6 +90,8 @@ TEST_F(PagesTest, ANodeTakesItsValuesAsNumbers) {
     ASSERT_TRUE(gui::choose(frame(), {"&Edit", "&Undo"}));
     ASSERT_TRUE(gui::choose(frame(), {"&Edit", "&Undo"}));
     EXPECT_EQ(view.getGraph()->nodes[0].values[1], 127);
+    EXPECT_EQ(view.getGraph()->activeLayer, 1); // or the mouse would move another line
+    EXPECT_EQ(view.getGraph()->selectedNode, 0);
 
     CRect before, after;
     view.GetParentFrame()->GetWindowRect(before);
