@@ -237,7 +237,7 @@ void CConfigurationFormView::OnUpdate(CView*, LPARAM, CObject*) {
     m_preview = document().getEffect().preview;
     UpdateData(FALSE);
     showModelFiles();
-    showLists();
+    showLists(true);
 }
 
 void CConfigurationFormView::showCameraFollows() {

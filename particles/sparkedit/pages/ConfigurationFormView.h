@@ -37,7 +37,8 @@ public:
     bool takeOver() override;
     bool holdsInput() override;
 
-    void showLists(); // anew, with what was selected
+    // Anew, with what was selected. Once undo has read the effect, that is the emission in the same place.
+    void showLists(bool afterUndo = false);
     void showCameraFollows();
     void showModelFiles();
     void select(const PSE_Base* object); // where it is emitted, and in the list

@@ -55,10 +55,11 @@ HTREEITEM CConfigurationFormView::findItem(const PSE_Emission* emission) const {
 }
 
 // Items whose texts change stay the same items, so that the user's place in the lists does not move.
-void CConfigurationFormView::showLists() {
+void CConfigurationFormView::showLists(bool afterUndo) {
     const PSE_System& system = document().getEffect().system;
     CTreeCtrl& emissions = tree();
     const bool hadSelection = emissions.GetSelectedItem() != nullptr;
+    const int count = emissions.GetCount();
     const PSE_Emission* const selected = getSelectedEmission();
     HTREEITEM root = emissions.GetRootItem();
     if (!root) root = emissions.InsertItem(system.name);
@@ -73,7 +74,10 @@ void CConfigurationFormView::showLists() {
     }
     while (item) emissions.DeleteItem(std::exchange(item, emissions.GetNextSiblingItem(item)));
     emissions.Expand(root, TVE_EXPAND);
-    if (hadSelection) emissions.SelectItem(findItem(selected));
+    if (hadSelection && !afterUndo)
+        emissions.SelectItem(findItem(selected));
+    else if (hadSelection && emissions.GetCount() != count)
+        emissions.SelectItem(root); // another one may stand there now
     enableEmissionButtons();
 
     GetTopLevelFrame()->SetMessageText(AFX_IDS_IDLEMESSAGE);

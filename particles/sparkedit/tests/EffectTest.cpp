@@ -328,6 +328,8 @@ TEST_F(EffectTest, EmissionsAreMadeDisabledAndDeleted) {
     EXPECT_EQ(text(), "(X) Flame/Torch");
     mainPage().GetDlgItemText(toggleEmission, button);
     EXPECT_EQ(button, "Enable");
+    for (const char* step : {"&Undo", "&Redo"}) ASSERT_TRUE(gui::choose(frame(), {"&Edit", step}));
+    gui::show(frame());
     gui::press(mainPage(), toggleEmission);
     EXPECT_EQ(text(), "Flame/Torch");
     gui::press(mainPage(), deleteEmission);
