@@ -115,8 +115,14 @@ bool KV_GraphEditView::canUndo() const {
     return dynamic_cast<KV_ChangeAnimationsUndo*>(steps->getLast()) && steps->getLastNumber() > m_earlierStep;
 }
 
+// The curve comes back with the point that was chosen then. What the user works on now stays chosen, or the
+// next key would delete another one.
 void KV_GraphEditView::OnEditUndo() {
-    if (canUndo()) KV_ModeMgr::instance().executeCommand("KV_UndoCommand");
+    if (!canUndo()) return;
+    const HWND window = this; // which goes when its animation does
+    const int chosen = getGraph()->selectedNode, count = getGraph()->nodes.count();
+    KV_ModeMgr::instance().executeCommand("KV_UndoCommand");
+    if (IsWindow(window) && getGraph()->nodes.count() == count) getGraph()->selectedNode = chosen;
 }
 
 void KV_GraphEditView::OnUpdateEditUndo(CCmdUI* ui) { ui->Enable(canUndo()); }

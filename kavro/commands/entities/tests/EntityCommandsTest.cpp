@@ -372,6 +372,25 @@ TEST_F(EntityCommandsTest, APastedCurveGoesAsFarAsItsAnimation) {
     EXPECT_NEAR(halfway.translation.y - animation.getStartMatrix().translation.y, 2, 0.01);
 }
 
+TEST_F(EntityCommandsTest, UndoLeavesThePointOfACurveChosen) {
+    KV_MeshAnimation& animation = *door->accessAnimations()->find("open");
+    KV_GraphEditView::open(door, &animation, false);
+    gui::settle();
+    CRect area;
+    graph()->GetClientRect(area);
+    const CPoint first(area.Width() / 3, area.Height() / 3), second(area.Width() * 2 / 3, area.Height() / 2);
+    for (const CPoint place : {first, second}) {
+        gui::doubleClick(*graph(), place);
+        gui::release(*graph(), place);
+    }
+    gui::drag(*graph(), first, first + CSize(20, 40));
+    gui::key(*graph(), Qt::Key_Z, Qt::ControlModifier);
+    gui::key(*graph(), Qt::Key_Delete);
+    const auto& nodes = animation.getPositionGraph()->nodes;
+    ASSERT_EQ(nodes.count(), 3);
+    EXPECT_GT(nodes[1].x, 0.5f) << "the first one is gone, not the one that was made last";
+}
+
 TEST_F(EntityCommandsTest, ACurveIsEditedInAWindowOfItsOwn) {
     const LevelState before = level();
     KV_UndoOperation* const earlier = createChangeAnimationsUndo(door);
