@@ -65,7 +65,7 @@ private:
     void OnNewEmission();
     void OnDeleteEmission();
     void OnToggleEmission();
-    void OnKindChosen() { showLists(); }
+    void OnKindChosen();
     void OnNewObject();
     void OnCloneObjects();
     void OnDeleteObjects();
@@ -88,5 +88,6 @@ private:
     PSE_RuntimeSettings m_runtime;
     PSE_PreviewSettings m_preview;
 
+    std::vector<unsigned> m_rows;     // the identities of the objects in the list
     bool m_emissionsAreInUse = false; // of the two lists, which the user went to last
 };

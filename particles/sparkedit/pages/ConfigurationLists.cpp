@@ -9,6 +9,7 @@
 #include "platform/windows/FrameWnd.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 static constexpr const char *particleKind = "Particle", *emitterKind = "Particle Emitter";
@@ -82,12 +83,18 @@ void CConfigurationFormView::showLists(bool afterUndo) {
 
     GetTopLevelFrame()->SetMessageText(AFX_IDS_IDLEMESSAGE);
 
+    // Another object in a chosen row is not chosen.
     CListCtrl& objects = list();
+    std::set<unsigned> chosen;
+    for (int row = -1; (row = objects.GetNextItem(row, LVNI_SELECTED)) != -1;) chosen.insert(m_rows.at(row));
+    m_rows.clear();
     const std::vector<PSE_Base*> shown = getObjects(showsEmitters());
     for (int row = 0; row != static_cast<int>(shown.size()); ++row) {
         const PSE_Base& object = *shown[static_cast<std::size_t>(row)];
         if (row == objects.GetItemCount()) objects.InsertItem(row, object.name);
         objects.SetItemText(row, 0, object.name);
+        objects.SetItemState(row, chosen.contains(object.identity) ? LVIS_SELECTED : 0, LVIS_SELECTED);
+        m_rows.push_back(object.identity);
     }
     while (objects.GetItemCount() > static_cast<int>(shown.size()))
         objects.DeleteItem(objects.GetItemCount() - 1);
@@ -191,6 +198,11 @@ std::vector<PSE_Base*> CConfigurationFormView::getSelectedObjects() const {
         if (static_cast<std::size_t>(row) < objects.size())
             selected.push_back(objects[static_cast<std::size_t>(row)]);
     return selected;
+}
+
+void CConfigurationFormView::OnKindChosen() {
+    list().DeleteAllItems(); // so that keys begin at the first one
+    showLists();
 }
 
 void CConfigurationFormView::OnNewObject() {

@@ -297,6 +297,12 @@ TEST_F(EffectTest, OnlyWhatNobodyUsesIsDeleted) {
     ASSERT_EQ(effect().particles.size(), 3u);
     EXPECT_EQ(effect().particles[2]->name, "(Clone 2) Flame");
     list.SetFocus();
+    gui::key(list, Qt::Key_End);
+    gui::key(list, Qt::Key_Up);
+    for (int click = 0; click != 2; ++click) gui::press(mainPage(), deleteObjects);
+    ASSERT_EQ(effect().particles.size(), 2u);
+    EXPECT_EQ(effect().particles[1]->name, "(Clone 2) Flame");
+    list.SetFocus();
     gui::key(list, Qt::Key_A, Qt::ControlModifier);
     gui::press(mainPage(), deleteObjects);
     EXPECT_EQ(effect().particles.size(), 1u);
