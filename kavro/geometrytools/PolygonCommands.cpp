@@ -19,8 +19,9 @@ static KV_CommandResult change(KV_Polygon& polygon, KV_Command* command, KV_Seri
                                const std::function<bool()>& act) {
     auto& mesh = static_cast<KV_LevelEntityMesh&>(*polygon.accessParent());
     const KV_UndoStack& undoStack = *MFC_KavroDoc::getActive()->getUndoStack();
-    if (series.continues(undoStack, &polygon) ? act() : changeMeshWithUndo(mesh, command, act)) {
-        series.goOn(undoStack, &polygon);
+    // The step holds the whole mesh, so it does for each wall that the mouse passes meanwhile.
+    if (series.continues(undoStack, &mesh) ? act() : changeMeshWithUndo(mesh, command, act)) {
+        series.goOn(undoStack, &mesh);
         return KV_DOCUMENT_CHANGED;
     }
     playRefuseSound();

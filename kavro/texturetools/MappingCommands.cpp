@@ -9,12 +9,12 @@
 
 #include <numbers>
 
-// The step to undo of a change that comes now. What a held key does is one.
-static KV_UVChangeUndo& beginChange(const KV_Polygon& polygon, KV_Command* command) {
+// The step to undo of a change that comes now. What a held key does is one, whatever the mouse passes.
+static KV_UVChangeUndo& beginChange(KV_Command* command) {
     static KV_Series changes;
     KV_UndoStack& undoStack = *MFC_KavroDoc::getActive()->getUndoStack();
-    if (!changes.continues(undoStack, &polygon)) undoStack.push(R_new<KV_UVChangeUndo>(command));
-    changes.goOn(undoStack, &polygon);
+    if (!changes.continues(undoStack, &undoStack)) undoStack.push(R_new<KV_UVChangeUndo>(command));
+    changes.goOn(undoStack, &undoStack);
     return static_cast<KV_UVChangeUndo&>(*undoStack.getLast());
 }
 
@@ -25,7 +25,7 @@ KV_CommandResult KV_MappingCommand::execute(KV_CommandParams*) {
     const int layer = polygon.getUVSpaceID();
     const M_PlanarSpace3d space =
         change(KV_anchorTexture(polygon.getUVSpace(layer), KV_getPickedPoint(polygon)));
-    beginChange(polygon, this).recordPolygon(&polygon);
+    beginChange(this).recordPolygon(&polygon);
     polygon.editUVSpace(layer) = space;
     return KV_DOCUMENT_CHANGED;
 }
@@ -62,6 +62,6 @@ KV_CommandResult KV_MoveTextureCommand::execute(KV_CommandParams*) {
                      v = M_Vector3d(space.basis[1]).normalize() * unit;
     const M_Vector3d ways[] = {-u, u, -v, v};
     space.origin += ways[m_direction];
-    KV_setMapping(polygon, space, beginChange(polygon, this));
+    KV_setMapping(polygon, space, beginChange(this));
     return KV_DOCUMENT_CHANGED;
 }

@@ -288,6 +288,29 @@ TEST_F(PolygonEditorTest, KeysWorkOnThePolygonUnderTheMouse) {
     EXPECT_EQ(differences(stateOf(*document()), before), "");
 }
 
+// Wherever the mouse goes meanwhile. Ten steps would be all that undo keeps.
+TEST_F(PolygonEditorTest, WhatAHeldArrowDoesToWallsIsOneStep) {
+    lookAt({3, 1, 3}, {7, 5, 9});
+    const LevelState before = stateOf(*document());
+    const auto press = [](Qt::Key key, bool isRepeated) {
+        QKeyEvent event(QEvent::KeyPress, key, {}, {}, isRepeated);
+        QApplication::sendEvent(view().widget(), &event);
+    };
+    for (const Qt::Key key : {Qt::Key_Up, Qt::Key_Left}) {
+        pointAt({2, 1, 3.98});
+        press(key, false);
+        press(key, true);
+        const LevelState one = stateOf(*document());
+        pointAt({4, 0.5, 2});
+        press(key, true);
+        QTest::keyRelease(view().widget(), key);
+        EXPECT_NE(differences(stateOf(*document()), one), "");
+        EXPECT_EQ(document()->getUndoStack()->getStepCount(), 1);
+        undo();
+        EXPECT_EQ(differences(stateOf(*document()), before), "");
+    }
+}
+
 // Clicks an entry in a menu of the next context menu.
 static void whenMenu(const QString& menu, const QString& entry, bool isOpen = false) {
     QTimer::singleShot(0, [=] {

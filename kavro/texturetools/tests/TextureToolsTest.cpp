@@ -429,9 +429,10 @@ TEST_F(TextureToolsTest, TheStatusBarSaysHowElse) {
 TEST_F(TextureToolsTest, WhatAHeldKeyDoesIsOneStep) {
     const std::vector<double> before = state();
     for (const Qt::Key key : {Qt::Key_Left, Qt::Key_PageUp}) {
-        moveTo({8, 1, 6});
-        for (const bool isRepeated : {false, true, true}) {
-            QKeyEvent press(QEvent::KeyPress, key, {}, {}, isRepeated);
+        bool isRepeated = false;
+        for (const Vector& place : {Vector(8, 1, 6), Vector(8, 1, 5), Vector(6, 1, 8), Vector(8, 1, 6)}) {
+            moveTo(place);
+            QKeyEvent press(QEvent::KeyPress, key, {}, {}, std::exchange(isRepeated, true));
             QApplication::sendEvent(view().widget(), &press);
         }
         QTest::keyRelease(view().widget(), key);
