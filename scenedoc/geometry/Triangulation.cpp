@@ -111,6 +111,17 @@ struct Output : triangulateio {
     }
 };
 
+// Whether a convex quad is better cut from a to c than from b to d, by the smallest angle, as the library
+// does. The shorter way may cut off a corner that lies on a side, and such triangles have no area.
+bool isWellCut(const Point& a, const Point& b, const Point& c, const Point& d) {
+    const Point ba = a - b, bc = c - b, da = a - d, dc = c - d;
+    const double sineAtB = ba.x * bc.y - ba.y * bc.x, sineAtD = dc.x * da.y - dc.y * da.x;
+    // Below 0 when the two angles together are more than half a turn. In a rectangle they are just that.
+    const double sum = std::abs(sineAtB) * da.dot(dc) + std::abs(sineAtD) * ba.dot(bc);
+    return sum >= 0 || sum * sum <= 1e-18 * ba.lengthSquared() * bc.lengthSquared() * da.lengthSquared() *
+                                        dc.lengthSquared();
+}
+
 // Triangles and quads are most of a level. Only what is no convex quad is left to the library.
 std::vector<int> triangulateSmall(const std::vector<Point>& points, const std::vector<int>& ring) {
     const auto clockwise = [&](int a, int b, int c) {
@@ -119,8 +130,7 @@ std::vector<int> triangulateSmall(const std::vector<Point>& points, const std::v
     if (ring.size() == 3 && clockwise(0, 1, 2)) return ring;
     if (ring.size() == 4 && clockwise(0, 1, 2) && clockwise(2, 3, 0) && clockwise(1, 2, 3) &&
         clockwise(3, 0, 1)) {
-        const Point across = points[ring[2]] - points[ring[0]], other = points[ring[3]] - points[ring[1]];
-        if (across.lengthSquared() <= other.lengthSquared())
+        if (isWellCut(points[ring[0]], points[ring[1]], points[ring[2]], points[ring[3]]))
             return {ring[0], ring[1], ring[2], ring[2], ring[3], ring[0]};
         return {ring[1], ring[2], ring[3], ring[3], ring[0], ring[1]};
     }

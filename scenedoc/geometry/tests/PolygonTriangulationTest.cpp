@@ -71,6 +71,18 @@ TEST_F(PolygonTriangulationTest, CoversRandomPolygonsExactlyOnce) {
     EXPECT_TRUE(messages.empty());
 }
 
+// As neighbours leave them there. The exporter refuses triangles without an area.
+TEST_F(PolygonTriangulationTest, ACornerOnASideCutsNothingOff) {
+    for (const double beside : {0.0, 1e-14, 1e-6}) {
+        const std::vector<M_Vector2d> points = {{0, 2.5}, {1, 0}, {0, -beside}, {-0.25, 0}};
+        const std::vector<int> corners = triangulateRegion(points, {{0, 1}, {1, 2}, {2, 3}, {3, 0}});
+        ASSERT_EQ(corners.size(), 6);
+        for (const std::size_t i : {0, 3})
+            EXPECT_LT(orientation(points[corners[i]], points[corners[i + 1]], points[corners[i + 2]]), -0.1)
+                << beside;
+    }
+}
+
 // A wall as long as it gets, with hundreds of niches: the ways for large outlines.
 TEST_F(PolygonTriangulationTest, ManyCorners) {
     std::vector<Vector> comb = {{0, 0, 0}, {0, 0, 5}};
