@@ -193,8 +193,8 @@ void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& room, const std::vector
     KV_PolygonValidator::instance()->enumeratePolygons(document.getDocument(), nullptr);
 
     undo.push(meshUndo);
+    undo.push(removedLights); // undone after the new ones, which may bear their names
     undo.push(newLights);
-    undo.push(removedLights);
 
     for (KV_LevelEntityPortal* portal : portals) mesh->add(portal, true);
     undo.push(newPortals);

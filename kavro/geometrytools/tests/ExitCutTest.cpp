@@ -19,7 +19,8 @@
 
 namespace {
 
-// A room of four metres with a light and a group on its floor, and something standing in each half.
+// A room of four metres with a light on its floor and on its ceiling, a group, and something standing in each
+// half.
 class ExitCutTest : public testing::Test {
 protected:
     ExitCutTest() {
@@ -27,7 +28,8 @@ protected:
         room = static_cast<KV_LevelEntityMesh*>(document.accessLevel()->getNewMesh());
         faces = addRoom(*room, {0, 0, 0}, {4, 2, 2});
         room->invalidateObject(true);
-        add<KV_LevelEntityRadiosityLight>(room, "Lamp")->setRadiosityPolygon(faces[0]);
+        add<KV_LevelEntityRadiosityLight>(room, "Lamp01")->setRadiosityPolygon(faces[0]);
+        add<KV_LevelEntityRadiosityLight>(room, "Lamp")->setRadiosityPolygon(faces[1]);
         add<KV_LevelEntityPolygonGroup>(room, "Floor")->addPolygon(faces[0]);
         add<KV_LevelEntityWaypoint>(room, "Left")->setPosition({1, 1, 1});
         add<KV_LevelEntityWaypoint>(room, "Right")->setPosition({3, 1, 1});
@@ -103,9 +105,11 @@ TEST_F(ExitCutTest, HandsOutTheChildrenAndOneUndoBringsAllBack) {
             ASSERT_EQ(portals.size(), 1u);
             EXPECT_NE(portals[0]->getPortalPolygon()->getExitDestinationMesh(), half);
             const auto lights = childrenOf<KV_LevelEntityRadiosityLight>(half);
-            ASSERT_EQ(lights.size(), 1u);
-            EXPECT_EQ(lights[0]->getRadiosityPolygon()->getParent(), half);
-            EXPECT_NEAR(lights[0]->getRadiosityPolygon()->calcArea(), 4, 1e-9);
+            ASSERT_EQ(lights.size(), 2u);
+            for (const KV_LevelEntityRadiosityLight* light : lights) {
+                EXPECT_EQ(light->getRadiosityPolygon()->getParent(), half);
+                EXPECT_NEAR(light->getRadiosityPolygon()->calcArea(), 4, 1e-9);
+            }
             const auto things = childrenOf<KV_LevelEntityWaypoint>(half);
             ASSERT_EQ(things.size(), 1u);
             EXPECT_EQ(things[0]->getName(), half->getBBoxMin().x < 1 ? "Left" : "Right");
