@@ -4,6 +4,7 @@
 #include "kavro/edits/Edits.h"
 #include "kavro/edits/MaterialController.h"
 #include "kavro/framework/Contributions.h"
+#include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/tests/Editor.h"
 #include "kavro/rendering/Grid.h"
 #include "kavro/texturetools/TextureMode.h"
@@ -442,28 +443,36 @@ TEST_F(TextureToolsTest, WhatAHeldKeyDoesIsOneStep) {
     }
 }
 
-TEST_F(TextureToolsTest, DrawsWhatLiesAroundAnEntity) {
-    gui::key(view(), Qt::Key_F5);
+class ReflectionMapTest : public TextureToolsTest {
+protected:
+    // As the command draws it around an entity.
+    G_Image drawAround(KV_LevelEntity* entity) {
+        gui::key(view(), Qt::Key_F5);
+        document()->accessSelection()->clear();
+        document()->accessSelection()->add(entity);
+        (void)picture();
+        const std::string path = folder / "around.tga";
+        gui::whenModal([&](QWidget& sizes) {
+            sizes.findChild<QComboBox*>()->setCurrentText("128");
+            gui::press(*CWnd::fromWidget(&sizes), IDOK);
+            gui::whenModal([&](QWidget& files) {
+                files.findChild<QLineEdit*>("fileNameEdit")->setText(QString::fromStdString(path));
+                QTest::keyClick(files.findChild<QLineEdit*>("fileNameEdit"), Qt::Key_Return);
+            });
+        });
+        modes().executeCommand("KV_GenerateCubeMapCommand");
+        gui::show(frame());
+        return G_Image(path.c_str());
+    }
+};
+
+TEST_F(ReflectionMapTest, DrawsWhatLiesAroundAnEntity) {
     KV_LevelEntity* const lamp = room->addNew(KV_TYPE_FSM, "Centre");
     lamp->setPosition({3, 1.2, 5.5});
     room->addNew(KV_TYPE_WAYPOINT, "Ball")->setPosition({5, 1.2, 5.5}); // which is not there in the game
-    document()->accessSelection()->clear();
-    document()->accessSelection()->add(lamp);
-    (void)picture();
     const M_Vector3d eye = document()->getCamera()->readPosition();
     const double fov = document()->getPreferences()->getFOV();
-    const std::string path = folder / "around.tga";
-    gui::whenModal([&](QWidget& sizes) {
-        sizes.findChild<QComboBox*>()->setCurrentText("128");
-        gui::press(*CWnd::fromWidget(&sizes), IDOK);
-        gui::whenModal([&](QWidget& files) {
-            files.findChild<QLineEdit*>("fileNameEdit")->setText(QString::fromStdString(path));
-            QTest::keyClick(files.findChild<QLineEdit*>("fileNameEdit"), Qt::Key_Return);
-        });
-    });
-    modes().executeCommand("KV_GenerateCubeMapCommand");
-    gui::show(frame());
-    const G_Image map(path.c_str());
+    const G_Image map = drawAround(lamp);
     EXPECT_EQ(map.getWidth(), 6 * 128);
     EXPECT_EQ(map.getHeight(), 128);
     const G_Color& ahead = map.getPixel(64, 64);
@@ -480,6 +489,31 @@ TEST_F(TextureToolsTest, DrawsWhatLiesAroundAnEntity) {
     }
     EXPECT_EQ(document()->getCamera()->readPosition(), eye);
     EXPECT_EQ(document()->getPreferences()->getFOV(), fov);
+}
+
+// Where the designer stands, the next room is not shown.
+TEST_F(ReflectionMapTest, DrawsRoomsThatAreHiddenFromHere) {
+    int& shown = MFC_DisplayFilterDlg::instance().accessFilter().RoomsCount;
+    const int before = std::exchange(shown, 0);
+    const auto find = [](const char* path) {
+        return const_cast<KV_LevelEntity*>(document()->accessLevel()->mapNameToObject(path));
+    };
+    const auto middleOf = [](const KV_LevelEntity* entity) {
+        return (entity->getBBoxMin() + entity->getBBoxMax()) / 2;
+    };
+    KV_LevelEntity* const store = find("::Store");
+    KV_LevelEntity* const thing = store->addNew(KV_TYPE_FSM, "Thing");
+    thing->setPosition(store->worldToObject(middleOf(store)));
+    document()->accessCamera()->setPosition(middleOf(find("::Hall")));
+    (void)picture();
+    KV_RoomTracker& rooms = document()->getRenderingContext()->accessRooms();
+    EXPECT_TRUE(rooms.isHidden(store));
+    const G_Image map = drawAround(thing);
+    const G_Color &up = map.getPixel(2 * 128 + 64, 64), &down = map.getPixel(3 * 128 + 64, 64);
+    EXPECT_GT(up.r + up.g + up.b + down.r + down.g + down.b, 0);
+    (void)picture();
+    EXPECT_TRUE(rooms.isHidden(store));
+    shown = before;
 }
 
 class RandomTexturesTest : public TextureToolsTest, protected testkit::Random {};
