@@ -177,6 +177,24 @@ TEST_F(MeshToolsTest, SeparatesWhatDoesNotHangTogether) {
     }
 }
 
+TEST_F(MeshToolsTest, WhatStandsInASplitHallBelongsToItsHalf) {
+    KV_LevelEntityMesh* const hall = addBox(root, "Hall", {0, 0, 0}, {8, 4, 8});
+    for (const double height : {0.5, 3.5}) add<KV_LevelEntityWaypoint>(hall, "Thing", {4, height, 4});
+    const LevelState before = level();
+    document.getGrid()->origin = {4, 2, 4};
+    ASSERT_TRUE(splitMesh(hall, &label));
+    int halves = 0;
+    for (KV_LevelEntity* half : root->getChildren()) {
+        if (!dynamic_cast<KV_LevelEntityMesh*>(half)) continue;
+        ++halves;
+        ASSERT_EQ(half->getChildren().size(), 1u);
+        const double height = half->getChildren().front()->getWorldPosition().y;
+        EXPECT_TRUE(half->getBBoxMin().y < height && height < half->getBBoxMax().y);
+    }
+    EXPECT_EQ(halves, 2);
+    expectUndo(before);
+}
+
 // A block that was cut out of a hall and taken out of it is solid, as if it had been made so.
 TEST_F(MeshToolsTest, WhatWasCutOutOfAHallCountsAsFlipped) {
     const auto meshes = [&] { // those that are flipped come first
