@@ -217,6 +217,15 @@ void MFC_KavroApp::AddToRecentFileList(const char* path) {
     if (!isSample(path)) CWinApp::AddToRecentFileList(path);
 }
 
+void MFC_KavroApp::returnToFolderOf(const CString& level) {
+    KV_DirectoryPreference& folder = m_preferences.levelDir;
+    folder.current = folder.setting;
+    for (const char* const entry : {"File4", "File3", "File2", "File1"}) // the last one counts
+        if (const CString path = GetProfileString("Recent File List", entry);
+            level == platform::fileNameOf(path).c_str())
+            folder.current = getDirectoryFromPath(path);
+}
+
 void MFC_KavroApp::OnUpdateRecentFiles(CCmdUI* ui) {
     OnUpdateRecentFileMenu(ui);
     if (!ui->m_pMenu) return;

@@ -48,6 +48,8 @@ public:
     bool reportRemaps(); // which names of the database were replaced since the last time; false: none
     void chooseDatabaseFor(const char* level); // before that level is opened
     void keepSharedDatabase();
+    // Begins the next dialog for levels where the user last had one of this name.
+    void returnToFolderOf(const CString& level);
 
     // Plays an animation of an entity in a view; all null ends it.
     void startAnimation(KV_MeshAnimation* animation, KV_LevelEntity* entity, MFC_SceneView* view,

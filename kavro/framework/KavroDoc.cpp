@@ -3,6 +3,7 @@
 #include "bedrock/File.h"
 #include "bedrock/MemoryFile.h"
 #include "bedrock/System.h"
+#include "kavro/framework/Autosaves.h"
 #include "kavro/framework/BusyCursor.h"
 #include "kavro/framework/CommandsMgr.h"
 #include "kavro/framework/Contributions.h"
@@ -248,23 +249,13 @@ BOOL MFC_KavroDoc::DoFileSave() {
     return DoSave(nullptr);
 }
 
-// The name that a level had when an autosave kept it; empty for other files.
-static CString nameBeforeAutosave(const char* path) {
-    const std::string name = platform::fileNameOf(path);
-    constexpr std::size_t mark = std::string_view("AUTOSAVE0_").size();
-    const bool isCopy = name.size() > mark && name.starts_with("AUTOSAVE") && name[mark - 1] == '_' &&
-                        platform::fileNameOf(platform::folderOf(path)) == "Autosave";
-    return isCopy ? name.substr(mark).c_str() : "";
-}
-
 void MFC_KavroDoc::SetPathName(const char* path, BOOL addToRecentFiles) {
-    if (const CString name = nameBeforeAutosave(path); !name.IsEmpty()) {
+    if (const CString name = KV_nameBeforeAutosave(path); !name.IsEmpty()) {
         // Saving it asks where to: there, later autosaves would replace it.
         CDocument::SetPathName("", FALSE);
         SetTitle(name);
-        markChanged();
-        KV_DirectoryPreference& levels = MFC_KavroApp::accessPreferences().levelDir;
-        levels.current = levels.setting;
+        SetModifiedFlag(TRUE);
+        MFC_KavroApp::getInstance()->returnToFolderOf(name);
         return;
     }
     CDocument::SetPathName(path, addToRecentFiles);

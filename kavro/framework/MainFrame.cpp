@@ -1,6 +1,7 @@
 #include "kavro/framework/MainFrame.h"
 
 #include "bedrock/MemoryFile.h"
+#include "kavro/framework/Autosaves.h"
 #include "kavro/framework/CommandsMgr.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/DisplayFilter.h"
@@ -340,25 +341,6 @@ void MFC_MainFrame::OnTimer(UINT_PTR id) {
         CMDIFrameWnd::OnTimer(id);
 }
 
-// Of the ten copies that levels of one name have, the place of the first that is free, else of the oldest. A
-// copy may be all that another editor has left of its level.
-static CString placeForAutosave(const CString& level) {
-    const std::string folder = platform::storedName(platform::writableFolder("Autosave"));
-    CString oldest;
-    platform::FileTime written = 0;
-    for (int number = 0; number < 10; ++number) {
-        CString file;
-        file.Format("%s\\AUTOSAVE%d_%s", folder.c_str(), number, level.GetString());
-        const std::optional<platform::FileInfo> info = platform::fileInfo(file);
-        if (!info) return file;
-        if (oldest.IsEmpty() || info->written < written) {
-            oldest = file;
-            written = info->written;
-        }
-    }
-    return oldest;
-}
-
 void MFC_MainFrame::autosave() {
     if (!m_document || !m_document->isAutosavePending()) return;
     // A flight of the camera changes nothing; any other tool may be in the middle of a change.
@@ -379,7 +361,7 @@ void MFC_MainFrame::autosave() {
     const CString name = !path.IsEmpty()            ? CString(platform::fileNameOf(path))
                          : title.Right(4) == ".lv2" ? title
                                                     : "Untitled.lv2";
-    const CString file = placeForAutosave(name);
+    const CString file = KV_placeForAutosave(name);
     KV_OutputWindowController::instance().print("Autosaving to " + platform::shownName(file) + ".");
     if (!m_document->writeAutosave(file)) return;
     m_document->setAutosavePending(false);

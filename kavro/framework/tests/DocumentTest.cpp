@@ -117,13 +117,41 @@ TEST_F(DocumentTest, AutosavesReplaceTheOldestAlone) {
     EXPECT_GT(std::filesystem::file_size(copy(4)), 0u);
     EXPECT_EQ(readFile(copy(0)), "of another editor");
 
-    open(copy(4));
-    EXPECT_EQ(document()->GetPathName(), "") << "saving it there would be no use";
-    EXPECT_EQ(document()->GetTitle(), "level.lv2");
-    EXPECT_TRUE(document()->IsModified());
-    std::filesystem::remove(copy(7));
+    for (const auto& saved : autosaves("_level.lv2")) std::filesystem::remove(saved);
+}
+
+// Among the autosaves, later ones would replace it.
+TEST_F(DocumentTest, WhatComesFromAnAutosaveIsSavedAsTheLevelItself) {
+    change();
     frame().autosave();
-    EXPECT_TRUE(std::filesystem::exists(copy(7))) << "it keeps the level's name";
+    const std::filesystem::path copy = autosaves("_level.lv2").at(0);
+    const std::string kept = readFile(copy), own = folder.write("AUTOSAVE0_Hall.lv2", kept);
+    std::filesystem::create_symlink(copy.parent_path(), folder / "link");
+    for (const std::filesystem::path& place :
+         {copy.parent_path(), copy.parent_path() / ".", std::filesystem::path(folder / "link")}) {
+        const std::string path = place / copy.filename();
+        open(path);
+        EXPECT_EQ(document()->GetTitle(), "level.lv2") << path;
+        EXPECT_TRUE(document()->IsModified()) << "nothing else holds this state";
+        EXPECT_FALSE(document()->isAutosavePending()) << "but this copy does";
+    }
+    change();
+    frame().autosave();
+    EXPECT_EQ(autosaves("_level.lv2").size(), 2u) << "it keeps the level's name";
+
+    std::filesystem::remove(file); // whose name is proposed, in its folder
+    gui::whenModal([&](QWidget& dialog) {
+        auto& files = dynamic_cast<QFileDialog&>(dialog);
+        EXPECT_EQ(files.selectedFiles(), QStringList(QString::fromStdString(file)));
+        QTest::keyClick(files.findChild<QLineEdit*>(), Qt::Key_Return);
+    });
+    gui::key(view(), Qt::Key_S, Qt::ControlModifier);
+    EXPECT_EQ(platform::diskPath(document()->GetPathName()), file);
+    EXPECT_FALSE(document()->IsModified());
+    EXPECT_EQ(readFile(copy), kept);
+
+    open(own); // a level may be called so, too
+    EXPECT_EQ(platform::diskPath(document()->GetPathName()), own);
     for (const auto& saved : autosaves("_level.lv2")) std::filesystem::remove(saved);
 }
 
