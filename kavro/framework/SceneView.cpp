@@ -452,19 +452,9 @@ LRESULT MFC_SceneView::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
 
 void MFC_SceneView::playPreview() {
     MFC_KavroApp* const app = MFC_KavroApp::getInstance();
-    KV_LevelEntity* const entity = app ? app->getPlayingEntity() : nullptr;
     KV_MeshAnimation* const animation = app ? app->getPlayingAnimation() : nullptr;
-    if (!entity || !animation) return;
-    const float age = static_cast<float>(animation->accessTimer().getAge());
-    if (age > animation->getLength()) {
-        animation->accessTimer().reset();
-        if (auto* const animated = dynamic_cast<KV_AnimationInterface*>(entity))
-            animated->gotoKeyframe(animation->getEndFrame());
+    if (!animation) return;
+    if (animation->accessTimer().getAge() > animation->getLength())
         app->startAnimation(nullptr, nullptr, nullptr, nullptr);
-    } else {
-        const M_Matrix4x3 place = animation->getMatrixAt(age);
-        entity->setPosition(M_Vector3d(place.translation));
-        entity->setRotation(M_Matrix3d(place.rotation));
-    }
-    InvalidateRect(nullptr, FALSE);
+    InvalidateRect(nullptr, FALSE); // which draws it where it is by now
 }

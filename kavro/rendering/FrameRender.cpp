@@ -1,5 +1,6 @@
 #include "bedrock/Profile.h"
 #include "bedrock/System.h"
+#include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/SceneView.h"
 #include "kavro/rendering/Overlays.h"
@@ -10,6 +11,7 @@
 #include "render/drawkit/TextRenderer.h"
 #include "render/dxshim/Direct3D.h"
 #include "render/dxshim/Stats.h"
+#include "scenedoc/animation/MeshAnimation.h"
 #include "scenedoc/entities/LevelEntity.h"
 
 #include <QWidget>
@@ -44,6 +46,35 @@ void KV_RenderingContext::paint(CDC& dc) { m_frames.paint(dc, {m_areaWidth, m_ar
 
 void KV_RenderingContext::grabFrame(G_Image* image) const { D::Device::getInstance()->grabScreen(image); }
 
+// For the length of a frame, where a playback has something. The level holds it where it arrives: what is
+// saved or changed meanwhile must not find it on its way.
+class PlayedPlace {
+public:
+    PlayedPlace() {
+        const MFC_KavroApp* const app = MFC_KavroApp::getInstance();
+        KV_MeshAnimation* const animation = app ? app->getPlayingAnimation() : nullptr;
+        if (!animation) return;
+        m_entity = app->getPlayingEntity();
+        m_place = {m_entity->getRotation(), m_entity->getPosition()};
+        const M_Matrix4x3 now = animation->getMatrixAt(static_cast<float>(animation->accessTimer().getAge()));
+        put({M_Matrix3d(now.rotation), M_Vector3d(now.translation)});
+    }
+    ~PlayedPlace() {
+        if (m_entity) put(m_place);
+    }
+    PlayedPlace(const PlayedPlace&) = delete;
+    PlayedPlace& operator=(const PlayedPlace&) = delete;
+
+private:
+    void put(const M_Matrix4x3d& place) {
+        m_entity->setPosition(place.translation);
+        m_entity->setRotation(place.rotation);
+    }
+
+    KV_LevelEntity* m_entity = nullptr;
+    M_Matrix4x3d m_place;
+};
+
 void KV_RenderingContext::render() {
     if (!m_enabled || m_rendering || !m_view->getKavroDoc() || !m_view->getKavroDoc()->getLevel()) return;
     if (KV_RenderingPause::isActive()) {
@@ -67,6 +98,7 @@ void KV_RenderingContext::render() {
             }
             m_redrawWanted = true;
         } else {
+            const PlayedPlace played;
             D::Stats::getInstance()->clear();
             collect();
             profiling.draw();

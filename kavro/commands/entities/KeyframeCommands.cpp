@@ -90,12 +90,11 @@ KV_CommandResult KV_PlayAnimationCommand::execute(KV_CommandParams* params) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     MFC_SceneView* const view = KV_findSceneView();
     if (!params->animation || !params->parent || !view) return KV_NOT_EXECUTED;
-    if (const KV_MeshAnimation* const playing = app->getPlayingAnimation())
-        dynamic_cast<KV_AnimationInterface&>(*app->getPlayingEntity()).gotoKeyframe(playing->getEndFrame());
-
     auto* const undo = R_new<KV_GotoKeyframeUndo>(this);
     undo->add(params->parent);
     document->getUndoStack()->push(undo);
+    // There it stands from now on; only pictures have it on its way.
+    dynamic_cast<KV_AnimationInterface&>(*params->parent).gotoKeyframe(params->animation->getEndFrame());
     app->startAnimation(params->animation, params->parent, view, document);
     return KV_DOCUMENT_CHANGED;
 }

@@ -336,7 +336,9 @@ TEST_F(EntityCommandsTest, APlaybackEndsAtItsKeyframeOrWithItsStep) {
         return door->getCurrentKeyframe() == "Keyframe_Open" || app.getPlayingAnimation() == &animation;
     };
     ASSERT_TRUE(play());
-    EXPECT_NE(differences(level(), before), "");
+    const QImage onItsWay = picture("door on its way");
+    // What is saved or moved meanwhile stands where it arrives.
+    EXPECT_EQ(door->getRotation(), door->getKeyframes()->find("Keyframe_Open")->getMatrix().rotation);
     undo();
     EXPECT_EQ(app.getPlayingAnimation(), nullptr);
     EXPECT_EQ(differences(level(), before), "");
@@ -345,7 +347,7 @@ TEST_F(EntityCommandsTest, APlaybackEndsAtItsKeyframeOrWithItsStep) {
     ASSERT_TRUE(play());
     EXPECT_TRUE(QTest::qWaitFor([&] { return !app.getPlayingAnimation(); }, 10000));
     EXPECT_EQ(door->getCurrentKeyframe(), "Keyframe_Open");
-    picture("open door");
+    EXPECT_NE(picture("open door"), onItsWay);
     EXPECT_TRUE(modes().executeCommand("KV_GotoDefaultKeyframesCommand"));
     EXPECT_EQ(door->getCurrentKeyframe(), "Keyframe_0");
     undo();
