@@ -396,6 +396,19 @@ TEST(FileDialogTest, ChoosesFilesAndFolders) {
         EXPECT_EQ(untold.DoModal(), IDCANCEL);
     }
     QDir::setCurrent(program);
+    // Nor where this user may not write.
+    std::filesystem::permissions(elsewhere.path(), std::filesystem::perms(0555));
+    const uid_t user = ::getuid(), nobody = 65534, same = static_cast<uid_t>(-1);
+    ASSERT_EQ(::setreuid(user == 0 ? nobody : user, same), 0);
+    CFileDialog sample(FALSE, "lv2", nullptr, 0, "Kavro files|*.lv2||");
+    sample.m_ofn.lpstrInitialDir = platform::storedName(elsewhere.path().string());
+    gui::whenModal([&](QWidget& widget) {
+        EXPECT_EQ(dynamic_cast<QFileDialog&>(widget).directory().path().toStdString(),
+                  documents.path().string());
+        dynamic_cast<QDialog&>(widget).reject();
+    });
+    EXPECT_EQ(sample.DoModal(), IDCANCEL);
+    ASSERT_EQ(::setreuid(user, same), 0);
     qputenv("XDG_CONFIG_HOME", settings);
 
     CFolderDialog choose("Browse for shared database", stored);
