@@ -11,6 +11,7 @@
 #include <csignal>
 
 using platform::Answer;
+using testing::ContainsRegex;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -42,7 +43,8 @@ TEST(MiniDumperTest, TheUserDecidesOnTheDump) {
     const std::string dump = testkit::readFile(file);
     EXPECT_THAT(dump, HasSubstr("Thread " + id + ", which crashed"));
     EXPECT_THAT(dump, HasSubstr("pause")) << "the calls have names";
-    EXPECT_THAT(dump, HasSubstr("kavro_framework.so")) << "the loaded files are listed";
+    EXPECT_THAT(dump, ContainsRegex("kavro_framework.so [0-9a-f]+\n"))
+        << "the loaded files and their builds are listed";
     std::filesystem::remove(file);
     kill(program, SIGKILL);
     waitpid(program, nullptr, 0);
