@@ -12,6 +12,8 @@
 #include "scenedoc/document/LoadScope.h"
 #include "scenedoc/entities/KavroLevel.h"
 
+#include <algorithm>
+
 // --- what the menus show
 
 static constexpr const char* names[] = {"Cut", "Copy", "Paste"};
@@ -37,8 +39,9 @@ unsigned KV_CutCopyPasteCommand::findTarget() const {
 }
 
 const char* KV_CutCopyPasteCommand::getRefusal() const {
-    const bool isElsewhere = m_kind != Paste && MFC_KavroDoc::getActive() &&
-                             !KV_ModeMgr::instance().isSubModeActive() && findTarget() == 0;
+    KV_ModeMgr& modes = KV_ModeMgr::instance();
+    if (const unsigned target = findTarget()) return modes.findCommand(target)->getRefusal();
+    const bool isElsewhere = m_kind != Paste && MFC_KavroDoc::getActive() && !modes.isSubModeActive();
     return isElsewhere ? "Things are copied in the object mode (F5)." : "";
 }
 
@@ -55,9 +58,22 @@ KV_CommandResult KV_CutCopyPasteCommand::execute(KV_CommandParams* params) {
 
 // --- copying
 
+static bool isCopied(const KV_LevelEntity* entity) {
+    return entity->getParent() &&
+           (!KV_isVirtualNode(entity->getEntityId()) || entity->getParent()->selected());
+}
+
 bool KV_CopyEntitiesCommand::canExecute() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    return document && document->accessSelection()->getCount() > 0;
+    return document && std::ranges::any_of(document->accessSelection()->getEntities(), isCopied);
+}
+
+// Who does not hear it gets with the next "Paste" what was copied before.
+const char* KV_CopyEntitiesCommand::getRefusal() const {
+    const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
+    return document && document->accessSelection()->getCount() > 0
+               ? "A portal, a light or a polygroup is copied with its mesh."
+               : "";
 }
 
 // Only what was copied goes: portals, lights and groups of a mesh that stays remain, and stay selected.

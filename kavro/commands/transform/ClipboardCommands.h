@@ -23,6 +23,7 @@ private:
 class KV_CopyEntitiesCommand : public KV_Command {
 public:
     bool canExecute() override;
+    const char* getRefusal() const override;
     KV_CommandResult execute(KV_CommandParams* params) override;
 };
 

@@ -445,6 +445,10 @@ TEST_F(EditorCommandsTest, CutAndPaste) {
     EXPECT_EQ(statusText(), "Things are copied in the object mode (F5).");
     gui::key(view(), Qt::Key_F5);
     EXPECT_THAT(statusText(), testing::HasSubstr("Click an object"));
+    document()->accessSelection()->clear();
+    document()->accessSelection()->add(entity("::Hall::Exit0"));
+    gui::key(view(), Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(statusText(), "A portal, a light or a polygroup is copied with its mesh.");
 
     click(lamp);
     gui::key(view(), Qt::Key_X, Qt::ControlModifier);
