@@ -3,9 +3,9 @@
 #include "platform/services/DiskPath.h"
 #include "platform/windows/App.h"
 
-#include <cstdio>
 #include <cstdlib>
-#include <type_traits>
+#include <map>
+#include <string>
 
 namespace {
 
@@ -51,25 +51,29 @@ struct Reader {
     }
 };
 
-struct Writer {
-    CWinApp* app;
+// The values as this run has read or written them. Those that it has not changed itself are not written
+// again: another editor may have changed them meanwhile.
+std::map<std::string, std::string> known;
 
-    void operator()(const char* name, int value) const { app->WriteProfileInt(section, name, value); }
-    void operator()(const char* name, bool value) const { app->WriteProfileInt(section, name, value); }
-    void operator()(const char* name, double value) const {
-        CString text;
-        text.Format("%f", value);
-        app->WriteProfileString(section, name, text);
-    }
-    void operator()(const char* name, const CString& value) const {
-        app->WriteProfileString(section, name, value);
-    }
+struct Writer {
+    CWinApp* app; // null: the profile holds these values
+
+    void operator()(const char* name, int value) const { write(name, std::to_string(value)); }
+    void operator()(const char* name, bool value) const { write(name, value ? "1" : "0"); }
+    void operator()(const char* name, double value) const { write(name, std::to_string(value)); }
+    void operator()(const char* name, const CString& value) const { write(name, std::string(value)); }
     void operator()(const char* name, const KV_DirectoryPreference& value) const {
         (*this)(name, value.setting);
     }
     void operator()(const char* name, const G_Color& value) const {
         const int parts[] = {value.r, value.g, value.b};
-        for (int i = 0; i < 3; ++i) app->WriteProfileInt(section, Reader::component(name, i), parts[i]);
+        for (int i = 0; i < 3; ++i) (*this)(Reader::component(name, i), parts[i]);
+    }
+
+    void write(const std::string& name, const std::string& text) const {
+        std::string& last = known[name];
+        if (last != text && (!app || app->WriteProfileString(section, name.c_str(), text.c_str())))
+            last = text;
     }
 };
 
@@ -101,7 +105,10 @@ template <class Preferences, class Visitor> void visit(Preferences& p, const Vis
 
 } // namespace
 
-void KV_SystemPreferences::readProfile(CWinApp* app) { visit(*this, Reader{app}); }
+void KV_SystemPreferences::readProfile(CWinApp* app) {
+    visit(*this, Reader{app});
+    visit(*this, Writer{nullptr});
+}
 void KV_SystemPreferences::writeProfile(CWinApp* app) const { visit(*this, Writer{app}); }
 
 CString getDirectoryFromPath(const CString& path) { return platform::folderOf(path); }

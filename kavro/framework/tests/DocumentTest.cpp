@@ -4,6 +4,7 @@
 #include "kavro/framework/tests/Editor.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
+#include "platform/services/Settings.h"
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/document/tests/NewerLevel.h"
 #include "scenedoc/entities/HierarchyUtils.h"
@@ -380,6 +381,20 @@ TEST_F(DocumentTest, TheSamplesDatabaseServesNoOtherLevel) {
     stored.readProfile(MFC_KavroApp::getInstance());
     EXPECT_EQ(stored.getSharedDBPath(), database.current) << "however this run ends";
     database.set(sample);
+}
+
+TEST_F(DocumentTest, PreferencesThatAnotherEditorHasChangedStay) {
+    CWinApp* const app = AfxGetApp();
+    KV_SystemPreferences own, stored;
+    own.readProfile(app);
+    const KV_SystemPreferences usual = own;
+    platform::Settings("Kavro2.0").setInteger("Local preferences", "AutoSaveInterval", 5);
+    own.textureIncrement = 0.5;
+    own.writeProfile(app);
+    stored.readProfile(app);
+    EXPECT_EQ(stored.autoSaveInterval, 5);
+    EXPECT_EQ(stored.textureIncrement, 0.5);
+    usual.writeProfile(app);
 }
 
 // Somebody renames a record while the editor is open, and the next level still has the old name.
