@@ -17,6 +17,7 @@
 #include <QSessionManager>
 #include <QTimer>
 #include <algorithm>
+#include <utility>
 
 IMPLEMENT_DYNAMIC(CWinApp, CCmdTarget)
 
@@ -261,33 +262,42 @@ void CWinApp::CloseAllDocuments() {
 
 static constexpr const char* recentSection = "Recent File List";
 
+static CString recentEntry(UINT number) {
+    CString name;
+    name.Format("File%u", number);
+    return name;
+}
+
+// Behind the others, unless it is among them.
+void CWinApp::appendRecentFile(const CString& file) {
+    const bool isKnown = std::ranges::any_of(
+        m_recentFiles, [&](const CString& known) { return known.CompareNoCase(file) == 0; });
+    if (!file.IsEmpty() && !isKnown && m_recentFiles.size() < m_maxRecentFiles) m_recentFiles.push_back(file);
+}
+
 void CWinApp::LoadStdProfileSettings(UINT maxRecentFiles) {
     m_maxRecentFiles = std::min(maxRecentFiles, ID_FILE_MRU_LAST - ID_FILE_MRU_FILE1 + 1);
     m_recentFiles.clear();
-    for (UINT i = 1; i <= m_maxRecentFiles; ++i) {
-        CString name;
-        name.Format("File%u", i);
-        if (const CString file = GetProfileString(recentSection, name); !file.IsEmpty())
-            m_recentFiles.push_back(file);
-    }
+    for (UINT i = 1; i <= m_maxRecentFiles; ++i)
+        appendRecentFile(GetProfileString(recentSection, recentEntry(i)));
 }
 
 void CWinApp::AddToRecentFileList(const char* path) {
     if (!m_maxRecentFiles) return;
     if (!m_recentFiles.empty() && m_recentFiles.front() == path) return; // as with every save
-    std::erase_if(m_recentFiles, [&](const CString& file) { return file.CompareNoCase(path) == 0; });
-    m_recentFiles.insert(m_recentFiles.begin(), path);
-    if (m_recentFiles.size() > m_maxRecentFiles) m_recentFiles.resize(m_maxRecentFiles);
+    const std::vector<CString> former = std::exchange(m_recentFiles, {path});
+    // The same program may run twice, and have opened others there.
+    const platform::Settings settings{std::string_view(m_pszProfileName)};
+    for (UINT i = 1; i <= m_maxRecentFiles; ++i)
+        appendRecentFile(settings.string(recentSection, recentEntry(i)).value_or(""));
+    for (const CString& file : former) appendRecentFile(file);
     saveRecentFiles();
 }
 
 void CWinApp::saveRecentFiles() {
-    for (UINT i = 0; i != m_maxRecentFiles; ++i) {
-        CString name;
-        name.Format("File%u", i + 1);
-        WriteProfileString(recentSection, name,
+    for (UINT i = 0; i != m_maxRecentFiles; ++i)
+        WriteProfileString(recentSection, recentEntry(i + 1),
                            i < m_recentFiles.size() ? m_recentFiles[i].GetString() : nullptr);
-    }
 }
 
 void CWinApp::OnUpdateRecentFileMenu(CCmdUI* ui) {

@@ -1,5 +1,6 @@
 #include "platform/mfc/Archive.h"
 #include "platform/services/DiskPath.h"
+#include "platform/services/Settings.h"
 #include "platform/windows/Button.h"
 #include "platform/windows/DC.h"
 #include "platform/windows/DocTemplate.h"
@@ -412,6 +413,10 @@ TEST_F(FrameTest, DocumentsKeepWhatTheyHold) {
     ASSERT_TRUE(note());
     EXPECT_EQ(note()->text, "*");
     EXPECT_EQ(app->OpenDocumentFile(path), note());
+    platform::Settings(std::string_view(app->m_pszProfileName))
+        .setString("Recent File List", "File1", "opened in another run");
+    app->AddToRecentFileList("opened in this one");
+    EXPECT_EQ(app->GetProfileString("Recent File List", "File2"), "opened in another run");
 
     folder.write("broken.note", "\x7f");
     testkit::Messages boxes;
