@@ -8,6 +8,8 @@
 #include <gmock/gmock.h>
 
 #include <QHeaderView>
+#include <QHelpEvent>
+#include <QToolTip>
 #include <QTreeView>
 #include <climits>
 #include <functional>
@@ -387,6 +389,11 @@ TEST_F(ListCtrlTest, TheNewestRowIsSeenInASingleColumn) {
     gui::picture(owner, "log");
     list.GetItemRect(19, newest);
     EXPECT_LE(newest.bottom, client.bottom);
+    const QPoint middle = toQt(newest.CenterPoint());
+    QHelpEvent rest(QEvent::ToolTip, middle, list.clientWidget()->mapToGlobal(middle));
+    QApplication::sendEvent(list.clientWidget(), &rest);
+    EXPECT_TRUE(QToolTip::text().endsWith("as they often are")) << "what is cut off can be read";
+    QToolTip::hideText();
     list.InsertColumn(1, "Source", LVCFMT_LEFT, 80);
     EXPECT_EQ(list.GetColumnWidth(0), 300);
 }
