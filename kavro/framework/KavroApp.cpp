@@ -72,8 +72,8 @@ static CString& sharedDatabasePath() {
         CFolderDialog dialog("Browse for shared database", last.IsEmpty() ? KV_sampleDatabase() : last);
         while (dialog.DoModal() == IDOK)
             if (holdsSharedDatabase(dialog.GetPathName())) {
-                preferences.setSharedDBPath(dialog.GetPathName());
-                MFC_KavroApp::getInstance()->keepSharedDatabase();
+                preferences.sharedDBPath.set(dialog.GetPathName());
+                preferences.writeProfile(MFC_KavroApp::getInstance());
                 break;
             }
     }
@@ -235,21 +235,25 @@ void MFC_KavroApp::OnUpdateRecentFiles(CCmdUI* ui) {
         ui->m_pMenu->EnableMenuItem(id, MF_BYCOMMAND | (closed ? MF_ENABLED : MF_GRAYED));
 }
 
-// The sample brings its own. Another level would lose the names that this one lacks, so its user is asked for
-// the right one.
+// The sample has its own: the user's may be that of another game. Another level would lose the names that the
+// sample's lacks, so who has none is asked for the right one. New levels begin with whatever there is.
 void MFC_KavroApp::chooseDatabaseFor(const char* level) {
     KV_DirectoryPreference& folder = m_preferences.sharedDBPath;
-    const bool bringsOwn = isSample(level);
-    if (bringsOwn && folder.current.IsEmpty()) folder.current = KV_sampleDatabase();
-    if (bringsOwn || folder.setting == folder.current || folder.current != KV_sampleDatabase()) return;
+    const CString ofSample = KV_sampleDatabase();
+    CString wanted = folder.current;
+    if (level && isSample(level))
+        wanted = ofSample;
+    else if (folder.current == ofSample && (level || folder.hasSetting()))
+        wanted = folder.setting;
+    if (wanted == folder.current) return;
     KV_SharedDB::deleteInstance();
-    folder.current = "";
+    folder.current = wanted;
 }
 
-// Who has chosen a database, or saved a level with it, finds it again, however this run ends.
+// Who has saved a level with the sample's database, and has no other, finds it again, however this run ends.
 void MFC_KavroApp::keepSharedDatabase() {
     KV_DirectoryPreference& folder = m_preferences.sharedDBPath;
-    if (folder.setting == folder.current || folder.current.IsEmpty()) return;
+    if (folder.hasSetting() || folder.current.IsEmpty()) return;
     folder.setting = folder.current;
     m_preferences.writeProfile(this);
 }

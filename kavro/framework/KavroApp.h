@@ -46,7 +46,7 @@ public:
     // it may name what is new.
     void updateSharedDatabase();
     bool reportRemaps(); // which names of the database were replaced since the last time; false: none
-    void chooseDatabaseFor(const char* level); // before that level is opened
+    void chooseDatabaseFor(const char* level); // before it is opened; null: a new one
     void keepSharedDatabase();
     // Begins the next dialog for levels where the user last had one of this name.
     void returnToFolderOf(const CString& level);

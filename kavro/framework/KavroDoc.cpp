@@ -81,6 +81,10 @@ void MFC_KavroDoc::stepBusyCursor() { KV_WaitCursor::step(); }
 
 BOOL MFC_KavroDoc::OnNewDocument() {
     if (!CDocument::OnNewDocument()) return FALSE;
+    if (MFC_KavroApp* const app = MFC_KavroApp::getInstance()) {
+        app->chooseDatabaseFor(nullptr);
+        if (!app->accessPreferences().getSharedDBPath().IsEmpty()) app->loadSharedDatabase();
+    }
     m_level->createKavroLevelEntities();
     CString title = GetTitle();
     title.Replace("Kavro", "Untitled");

@@ -10,6 +10,7 @@ struct KV_DirectoryPreference {
     CString setting, current;
 
     void set(const char* folder) { setting = current = folder; }
+    bool hasSetting() const { return !setting.IsEmpty(); }
     bool operator==(const KV_DirectoryPreference&) const = default;
 };
 

@@ -359,6 +359,20 @@ TEST_F(DocumentTest, TheSamplesDatabaseServesNoOtherLevel) {
     EXPECT_THAT(messages.texts, testing::IsEmpty());
     close();
 
+    // Whoever has that of another game keeps it for his own levels, and is asked nothing about the sample.
+    std::filesystem::copy(testkit::source("samples/shareddb"), folder / "db");
+    folder.write("db/Skin.txt", "[Skin] { [general] name = \"Knight\"; }");
+    database.set((folder / "db").c_str());
+    KV_SharedDB::deleteInstance();
+    open(link);
+    EXPECT_EQ(database.current, sample);
+    EXPECT_TRUE(document()->OnSaveDocument(file.c_str()));
+    close();
+    AfxGetApp()->OnCmdMsg(ID_FILE_NEW, CN_COMMAND, nullptr, nullptr);
+    EXPECT_TRUE(KV_SharedDB::instance()->skins.count("Knight"));
+    close();
+    database = {"", sample};
+
     // A folder that holds none is told, and the question comes again.
     const auto choose = [](QWidget& folders, const std::string& chosen) {
         auto* const name = folders.findChild<QLineEdit*>("fileNameEdit");
