@@ -1,8 +1,5 @@
 #include "gi/stream/FileBinStream.h"
 
-#include "platform/services/DiskPath.h"
-
-#include <fcntl.h>
 #include <sys/stat.h>
 
 #include <exception>
@@ -14,18 +11,13 @@ namespace {
 constexpr std::size_t BufferSize = 1 << 16;
 
 // The streams have a buffer of their own, from which single numbers are taken without a call.
-std::FILE* unbuffered(std::FILE* file, std::uint64_t& size) {
+std::FILE* openUnbuffered(std::string_view fileName, const char* mode, std::uint64_t& size) {
+    std::FILE* file = platform::openFile(fileName, mode);
     if (!file) return nullptr;
     std::setvbuf(file, nullptr, _IONBF, 0);
     struct stat status;
     size = ::fstat(::fileno(file), &status) == 0 ? std::uint64_t(status.st_size) : 0;
     return file;
-}
-
-// Not by way of a link: where others may write as well, theirs could lead to any file of this user.
-std::FILE* openForUpdate(std::string_view fileName) {
-    const int file = ::open(platform::diskPath(fileName).c_str(), O_RDWR | O_NOFOLLOW | O_CLOEXEC);
-    return file < 0 ? nullptr : ::fdopen(file, "r+b");
 }
 
 } // namespace
@@ -36,7 +28,7 @@ InFileBinStream::InFileBinStream(std::string_view fileName, bool throwOnFailure)
 
 void InFileBinStream::open(std::string_view fileName) {
     if (m_file) return fail();
-    m_file.reset(unbuffered(platform::openFile(fileName, "rb"), m_size));
+    m_file.reset(openUnbuffered(fileName, "rb", m_size));
     if (!m_file) return fail();
     if (!m_buffer) m_buffer = std::make_unique_for_overwrite<char[]>(BufferSize);
     m_offset = 0;
@@ -73,7 +65,7 @@ OutFileBinStream::OutFileBinStream(std::string_view fileName, Mode mode, bool th
     m_to = m_buffer.get();
     m_writable = BufferSize;
     if (mode == Mode::Update)
-        m_existing = unbuffered(openForUpdate(fileName), m_size);
+        m_existing = openUnbuffered(fileName, "r+b", m_size);
     else
         m_new.open(fileName);
     m_state = State::Good;

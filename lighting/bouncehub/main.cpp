@@ -4,7 +4,6 @@
 #include "lighting/serverkit/ConfigFile.h"
 #include "lighting/serverkit/MainLoop.h"
 #include "lighting/serverkit/ShareFiles.h"
-#include "platform/services/Files.h"
 #include "platform/services/Process.h"
 
 #include <optional>
@@ -44,7 +43,6 @@ int main(int argc, char** argv) {
                       "ShareDir=FOLDER\nX_SharedDBDir=FOLDER\nPort=NUMBER\nHTTPPort=NUMBER\n");
         return 0;
     }
-    platform::ReplacingFile::followsLinks = false; // into the share, where others may leave some
     const std::optional<CalculationServer::Settings> settings = readSettings();
     if (!settings) return 1;
     try {

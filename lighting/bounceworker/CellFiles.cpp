@@ -59,6 +59,7 @@ void CellClient::handleCellTask(const N_Message& message) {
     if (m_task) abortCell();
     try {
         const auto [share, name, dispatch] = contentOf<CellTask>(message);
+        platform::distrustLinksBelow(share);
         m_task.reset(new Task{share, inFolder(share, name), dispatch, Patience(m_limits.arrival)});
     } catch (const StreamError&) {
         consolePrintf("UNKNOWN MESSAGE\n");

@@ -1,6 +1,5 @@
 #include "gi/stream/Console.h"
 #include "lighting/bounceworker/CellClient.h"
-#include "platform/services/Files.h"
 #include "platform/services/Process.h"
 
 #include <sys/resource.h>
@@ -19,7 +18,6 @@ int main(int argc, char** argv) {
             "Reads config.txt in the current folder: the server's address, and below it the port.\n");
         return 0;
     }
-    platform::ReplacingFile::followsLinks = false; // into the share, where others may leave some
     // It may go at any time. As the first process of a container it hears only the signals that it handles; a
     // shell elsewhere wants to know that Ctrl+C has ended it.
     const auto end = [](int) { std::_Exit(0); };

@@ -1,12 +1,10 @@
 #include "bedrock/System.h"
 #include "lighting/lightprep/Arguments.h"
-#include "platform/services/Files.h"
 #include "platform/services/Text.h"
 
 #include <cstdio>
 
 int main(int argc, char** argv) {
-    platform::ReplacingFile::followsLinks = false; // into the share, where others may leave some
     Sys->clearVerbose();
     try {
         CV_Arguments arguments;

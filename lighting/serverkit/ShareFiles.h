@@ -15,7 +15,8 @@ public:
 };
 
 // Tries out what servers do in the share: makes, writes and removes files and folders. Throws an
-// InvalidShareDirException for what does not work.
+// InvalidShareDirException for what does not work. From now on no link in there is followed, also not by the
+// programs that the server starts: whoever sends levels could have it read or replace any file of its user.
 void checkShareDir(const std::string& shareDirectory);
 
 // The share's own file that a message or a scene names: whatever folders the name leads through, only its

@@ -2,6 +2,7 @@
 
 #include "platform/services/DiskPath.h"
 #include "platform/services/Failure.h"
+#include "platform/services/FilePath.h"
 #include "platform/services/Text.h"
 
 #include <dirent.h>
@@ -12,6 +13,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -34,9 +36,9 @@ bool succeeded(const std::error_code& error) { return !error || fail(error.value
 
 // What `path` below the open folder is. The system asks for one bit, "read-only", which stands for a file
 // that this user may not write, whatever the reason.
-std::optional<FileInfo> inspect(int folder, const char* path) {
+std::optional<FileInfo> inspect(int folder, const char* path, int flags = 0) {
     struct stat status;
-    if (::fstatat(folder, path, &status, 0) != 0) {
+    if (::fstatat(folder, path, &status, flags) != 0) {
         fail();
         return {};
     }
@@ -66,9 +68,10 @@ std::string lastError() {
 }
 
 std::optional<FileInfo> fileInfo(std::string_view name) {
-    const std::string path = diskPath(name);
-    std::optional<FileInfo> info = inspect(AT_FDCWD, path.c_str());
-    if (info) info->name = storedName(fileNameOf(path));
+    const FilePath path(diskPath(name));
+    std::optional<FileInfo> info =
+        inspect(AT_FDCWD, path.c_str(), path.distrustsLinks() ? AT_SYMLINK_NOFOLLOW : 0);
+    if (info) info->name = storedName(fileNameOf(path.string()));
     return info;
 }
 
@@ -117,11 +120,13 @@ std::vector<FileInfo> listFolder(std::string_view pattern) {
 }
 
 bool createFolder(std::string_view name) {
-    const std::string path = diskPath(name);
+    const FilePath path(diskPath(name));
     if (::mkdir(path.c_str(), 0777) == 0) return true;
     const int error = errno;
     std::error_code ignored;
-    return std::filesystem::is_directory(path, ignored) || fail(error);
+    if (path.distrustsLinks() && std::filesystem::is_symlink(path.string(), ignored))
+        return succeeded(::unlink(path.c_str())) && succeeded(::mkdir(path.c_str(), 0777));
+    return std::filesystem::is_directory(path.string(), ignored) || fail(error);
 }
 
 bool createFolders(std::string_view name) {
@@ -130,13 +135,15 @@ bool createFolders(std::string_view name) {
     return succeeded(error);
 }
 
-bool removeFolder(std::string_view name) { return succeeded(::rmdir(diskPath(name).c_str())); }
+bool removeFolder(std::string_view name) { return succeeded(::rmdir(FilePath(diskPath(name)).c_str())); }
 
 bool removeFile(std::string_view name) {
-    const std::string path = diskPath(name);
+    const FilePath path(diskPath(name));
     struct stat status;
     // Only the mark keeps a file. Whether others may delete what somebody has written, its folder says.
-    if (::stat(path.c_str(), &status) == 0 && !(status.st_mode & 0222)) return fail("The file is read-only");
+    if (::fstatat(AT_FDCWD, path.c_str(), &status, path.distrustsLinks() ? AT_SYMLINK_NOFOLLOW : 0) == 0 &&
+        !(status.st_mode & 0222))
+        return fail("The file is read-only");
     return succeeded(::unlink(path.c_str()));
 }
 
@@ -271,20 +278,33 @@ std::string writableFolder(std::string_view name) {
     return isWritable(folder) ? folder : std::string();
 }
 
+// As fopen does it, but follows no link and waits for no pipe that a stranger has put there.
+static std::FILE* openUnfollowed(const char* path, const char* mode) {
+    const auto has = [&](char c) { return std::strchr(mode, c) != nullptr; };
+    const int access = has('+') ? O_RDWR : has('r') ? O_RDONLY : O_WRONLY;
+    const int creation = has('r') ? 0 : O_CREAT | (has('a') ? O_APPEND : O_TRUNC) | (has('x') ? O_EXCL : 0);
+    const int file = ::open(path, access | creation | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, 0666);
+    return file < 0 ? nullptr : ::fdopen(file, mode);
+}
+
 std::FILE* openFile(std::string_view name, const char* mode) {
-    std::FILE* file = std::fopen(diskPath(name).c_str(), (std::string(mode) + "e").c_str());
+    const FilePath path(diskPath(name));
+    std::FILE* file = path.distrustsLinks() ? openUnfollowed(path.c_str(), mode)
+                                            : std::fopen(path.c_str(), (std::string(mode) + "e").c_str());
     if (!file) {
-        fail();
+        if (path.distrustsLinks() && errno == ELOOP)
+            fail("A link is not followed there");
+        else
+            fail();
         return nullptr;
     }
     // The system opens folders for reading, only to fail at the first read.
     struct stat status;
-    if (::fstat(::fileno(file), &status) == 0 && S_ISDIR(status.st_mode)) {
-        std::fclose(file);
-        fail(EISDIR);
-        return nullptr;
-    }
-    return file;
+    const bool isFolder = ::fstat(::fileno(file), &status) == 0 && S_ISDIR(status.st_mode);
+    if (!isFolder && (!path.distrustsLinks() || S_ISREG(status.st_mode))) return file;
+    std::fclose(file);
+    isFolder ? fail(EISDIR) : fail("Not a plain file");
+    return nullptr;
 }
 
 std::optional<std::string> fileContent(std::string_view name) {

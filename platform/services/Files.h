@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <cstdio>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -49,6 +50,12 @@ bool waitForDisk(std::string_view name);
 bool setReadOnly(std::string_view name, bool readOnly);
 bool setFileTime(std::string_view name, FileTime written);
 
+// Where strangers may write as well, their links could lead to any file of this user. So the functions here
+// follow none below this folder from now on, nor do programs that this one starts: a link there is no file
+// that can be read, and what is written takes its place. Elsewhere links are followed, and there too again
+// once this is called without a folder.
+void distrustLinksBelow(std::string_view folder);
+
 std::string currentFolder();
 bool changeFolder(std::string_view name);
 std::string temporaryFolder();
@@ -86,9 +93,6 @@ public:
     ReplacingFile(const ReplacingFile&) = delete;
     ReplacingFile& operator=(const ReplacingFile&) = delete;
 
-    // Not where strangers may write as well: theirs could lead to any file of this user. They are replaced.
-    static inline bool followsLinks = true;
-
     // Keeps the permissions of an existing target; fails on a target that is read-only.
     bool open(std::string_view name);
     // The same for a path on the disk, taken as it is: no file of another letter case is looked for.
@@ -108,8 +112,9 @@ public:
 private:
     std::FILE* m_file = nullptr;
     std::string m_target;
-    std::string m_beside; // the new file's name, empty while it has none
-    int m_error = 0;      // of the first failure
+    std::shared_ptr<const void> m_folder; // keeps the target's path valid
+    std::string m_beside;                 // the new file's name, empty while it has none
+    int m_error = 0;                      // of the first failure
 };
 
 } // namespace platform

@@ -1,5 +1,6 @@
 #include "platform/services/DiskPath.h"
 #include "platform/services/Failure.h"
+#include "platform/services/FilePath.h"
 #include "platform/services/Files.h"
 
 #include <fcntl.h>
@@ -53,8 +54,9 @@ bool ReplacingFile::openPath(const std::string& diskPath) {
     discard();
     // Absolute, as the current folder may change before the commit.
     std::error_code error;
-    const std::filesystem::path name = std::filesystem::absolute(diskPath, error),
-                                target = followsLinks ? followLinks(name) : name;
+    const FilePath path(diskPath);
+    const std::filesystem::path name = std::filesystem::absolute(path.string(), error),
+                                target = path.distrustsLinks() ? name : followLinks(name);
     if (!target.has_filename()) return fail(ENOENT);
     struct stat old;
     const bool exists = ::lstat(target.c_str(), &old) == 0 && !S_ISLNK(old.st_mode); // a link is replaced
@@ -74,6 +76,7 @@ bool ReplacingFile::openPath(const std::string& diskPath) {
     if (file < 0) return fail();
 
     m_target = target;
+    m_folder = path.folder();
     m_error = 0;
     if (exists) {
         // Where the system does not let us pass the file's group on, no other group takes its place.

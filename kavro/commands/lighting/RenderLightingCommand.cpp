@@ -57,6 +57,13 @@ public:
     const std::string name;
 };
 
+// Others who send levels may leave links in the share, but designers follow their own wherever they keep
+// levels.
+struct DistrustedShare {
+    explicit DistrustedShare(const std::string& share) { platform::distrustLinksBelow(share); }
+    ~DistrustedShare() { platform::distrustLinksBelow({}); }
+};
+
 // Whoever answers at the server's port names a folder on this machine: the designer looks at it once.
 // Each server of a machine has a share of its own.
 bool isShareConfirmed(const std::string& server, unsigned port, const std::string& share) {
@@ -75,6 +82,7 @@ bool isShareConfirmed(const std::string& server, unsigned port, const std::strin
 // The file is complete when this returns. The servers find the level's own name in that of the copy. Empty
 // when there is none.
 std::string writeCopy(MFC_KavroDoc& document, const std::string& share, bool allRooms) {
+    const DistrustedShare distrusted(share);
     const ReservedFile reserved(share);
     if (reserved.name.empty()) {
         tell("Couldn't create temp file for transfer in server share '%s'\n", share);
@@ -94,8 +102,9 @@ std::string writeCopy(MFC_KavroDoc& document, const std::string& share, bool all
         // The server is another user, also for those who keep their own files to themselves.
         using std::filesystem::perms;
         std::error_code ignored;
-        std::filesystem::permissions(platform::diskPath(copy), perms::group_read | perms::others_read,
-                                     std::filesystem::perm_options::add, ignored);
+        std::filesystem::permissions(
+            platform::diskPath(copy), perms::group_read | perms::others_read,
+            std::filesystem::perm_options::add | std::filesystem::perm_options::nofollow, ignored);
         return copy;
     } catch (const R_Exception* error) {
         AfxMessageBox(error->getErrorMessage());

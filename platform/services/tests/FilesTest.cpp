@@ -198,12 +198,34 @@ TEST_P(ReplacingFileTest, WritesWhereALinkPoints) {
         EXPECT_TRUE(fs::is_symlink(folder / name));
         EXPECT_EQ(readFile(folder.path() / "real" / name), "text");
     }
-    ReplacingFile::followsLinks = false;
-    ReplacingFile file(folder / "old");
-    ReplacingFile::followsLinks = true;
-    EXPECT_TRUE(file.write("own", 3) && file.commit());
-    EXPECT_FALSE(fs::is_symlink(folder / "old"));
-    EXPECT_EQ(readFile(folder.path() / "real" / "old"), "text");
+}
+
+TEST_P(ReplacingFileTest, FollowsNoLinkWhereStrangersWrite) {
+    folder.write("own/secret", "secret");
+    folder.write("share/level", "level");
+    fs::create_symlink("../own/secret", folder / "share/file");
+    fs::create_symlink("../own", folder / "share/folder");
+    fs::create_symlink("share", folder / "mount");
+    ASSERT_EQ(::mkfifo((folder / "share/pipe").c_str(), 0666), 0);
+    distrustLinksBelow(folder / "mount\\");
+    const std::string share = folder / "MOUNT\\";
+    EXPECT_EQ(fileContent(share + "LEVEL"), "level");
+    for (const char* mode : {"rb", "r+b", "wb"}) {
+        EXPECT_FALSE(openFile(share + "file", mode)) << mode;
+        EXPECT_FALSE(openFile(share + "folder\\secret", mode)) << mode;
+        EXPECT_FALSE(openFile(share + "pipe", mode)) << mode;
+    }
+    EXPECT_FALSE(removeFile(share + "folder\\secret") || ReplacingFile(share + "folder\\secret").isOpen());
+    EXPECT_EQ(fileContent(folder / "share/file"), "secret"); // not by way of the share's name
+
+    for (const char* name : {"file", "new"}) {
+        ReplacingFile file(share + name);
+        EXPECT_TRUE(file.write("text", 4) && file.commit()) << lastError();
+        EXPECT_EQ(fileContent(share + name), "text");
+    }
+    EXPECT_TRUE(createFolder(share + "folder") && ReplacingFile(share + "folder\\new").commit());
+    EXPECT_EQ(names(folder / "own/*"), std::vector<std::string>{"secret"});
+    EXPECT_EQ(readFile(folder / "own/secret"), "secret");
 }
 
 TEST_P(ReplacingFileTest, TakesAPathOnTheDiskAsItIs) {

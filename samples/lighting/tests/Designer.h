@@ -41,8 +41,11 @@ public:
         const std::string copy = levelCopyName(contentOf<ShareLocation>(*answer).share + "\\SCE1F.tmp", name);
         R_MemoryFile file(0x80000, copy.c_str());
         level.save(file);
-        m_service.send(messageOf(SentLevel{copy, "DESIGNER", name}), m_connection);
+        announce(copy, name);
         std::this_thread::sleep_for(std::chrono::seconds(1)); // the file is closed only now
+    }
+    void announce(const std::string& copy, const std::string& name) {
+        m_service.send(messageOf(SentLevel{copy, "DESIGNER", name}), m_connection);
     }
 
 private:

@@ -37,4 +37,19 @@ TEST_F(Designer, GetsTheLevelLitAlthoughAClientDies) {
     }
 }
 
+// Who leaves a link in the share does not get what only the server's user may read.
+TEST_F(Designer, GetsNoLevelByWayOfALink) {
+    platform::Process server;
+    const Ports ports = start(server, SERVER, "server");
+    const std::string copy = levelCopyName(folder / "server/share/SCE1F.tmp", "tworooms.lv2");
+    std::filesystem::create_symlink(testkit::source("samples/lighting/tworooms.lv2"), copy);
+    Editor editor(ports.editors);
+    editor.announce(copy, "tworooms.lv2");
+    std::this_thread::sleep_for(std::chrono::seconds(1)); // the server opens its page last
+    EXPECT_TRUE(eventually([&] { return ask(ports.pages).find("<finishedtask>") != std::string::npos; }));
+    EXPECT_NE(ask(ports.pages).find("<status>failed"), std::string::npos);
+    EXPECT_FALSE(hasArrived(sceneName(copy)));
+    server.terminate();
+}
+
 } // namespace
