@@ -6,6 +6,7 @@
 #include "lighting/bouncehub/CoverageMapGenerator.h"
 #include "lighting/bouncehub/ServerFailure.h"
 #include "lighting/exchange/CellFile.h"
+#include "lighting/exchange/SharedTexels.h"
 #include "lighting/serverkit/Patience.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
@@ -227,6 +228,8 @@ TaskScene::Result TaskScene::takeResult(std::uint32_t id, const std::string& fil
             sum[i].b += light.pixels()[i].b;
         }
     }
+    for (auto& [id, texture] : result.coverageMaps)
+        if (hasShared(texture.intensityF[0])) m_shared[id] = std::move(texture.intensityF[0]);
     for (std::size_t i = 0; i < cell.portalIDs.size(); ++i)
         if (result.portalLight[i]) passOn(cell.portalIDs[i], *result.portalLight[i]);
 
@@ -274,6 +277,9 @@ void TaskScene::takeBack(std::uint32_t id) {
 void TaskScene::finish() {
     const char* const failure = "Couldn't save finished document, exiting..\n";
     if (!waitForShare()) throw ServerFailure("%s", failure);
+    for (const auto& [id, coverage] : m_shared)
+        darkenShared(m_scene.lightMaps.at(id).imagesF[0], coverage,
+                     m_scene.stripIDMaps.at(id).intensity32.at(0));
     removePortalLight(); // first: a full disk needs its room
     const bool written = writeWorkingFile();
     removeFolder();

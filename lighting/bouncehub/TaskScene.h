@@ -69,6 +69,7 @@ private:
     std::chrono::milliseconds m_shareLimit;
     PortalLight m_portalLight;
     Scene::LightMapOffsets m_lightMapOffsets;             // in the working file
+    std::map<std::uint32_t, ImageIntensityF> m_shared;    // coverage of the light maps with shared texels
     std::map<std::uint32_t, std::uint32_t> m_portalCells; // the cell of each portal
     CellQueue m_queue;
     std::map<std::uint32_t, QueuedCell> m_sent; // by cell

@@ -150,7 +150,7 @@ void CellClient::work() {
 
 void CellClient::light() {
     if (!m_task->solver->step()) {
-        m_task->solver->finishCell();
+        m_task->scene.coverageMaps = m_task->solver->finishCell();
         for (auto& [id, lumigraph] : m_task->outgoingLumigraphs) lumigraph.move(-m_task->way);
         m_task->stage = Task::Stage::Leaving;
         m_task->patience = Patience(m_limits.result);

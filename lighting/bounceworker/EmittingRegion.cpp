@@ -1,6 +1,6 @@
 #include "lighting/bounceworker/EmittingRegion.h"
 
-#include "lighting/bounceworker/Colour.h"
+#include "gi/scene/Colour.h"
 
 #include <algorithm>
 #include <cmath>

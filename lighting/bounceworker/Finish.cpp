@@ -1,6 +1,7 @@
-#include "lighting/bounceworker/Colour.h"
-#include "lighting/bounceworker/LightmapGutter.h"
+#include "gi/scene/Colour.h"
 #include "lighting/bounceworker/RadiositySolver.h"
+#include "lighting/exchange/LightmapGutter.h"
+#include "lighting/exchange/SharedTexels.h"
 
 #include <cmath>
 #include <map>
@@ -65,33 +66,13 @@ void RadiositySolver::reachEdges(const StripSurface& strip) {
     });
 }
 
-// Light must not come through a wall, so texels that are shown on both sides of one turn dark with the
-// darker.
-void RadiositySolver::darkenShared(const StripSurface& strip) {
-    ImageF& map = m_scene.lightMaps[strip.source->lightmapID].imagesF[0];
-    std::vector<ColorF> lights;
-    for (const StripSurface::SharedTexel& texel : strip.shared) {
-        const ColorF& own = map.pixel(texel.x, texel.y);
-        ColorF darkest = own;
-        for (int y = std::max(texel.y - 1, strip.rect.y0); y <= std::min(texel.y + 1, strip.rect.y1); ++y)
-            for (int x = std::max(texel.x - 1, strip.rect.x0); x <= std::min(texel.x + 1, strip.rect.x1); ++x)
-                if (m_surfaces.texels[strip.texelIndex(x, y)].weight > 0 &&
-                    luminance(map.pixel(x, y)) < luminance(darkest))
-                    darkest = map.pixel(x, y);
-        lights.push_back(own * texel.kept + darkest * (1 - texel.kept));
-    }
-    for (std::size_t i = 0; i < lights.size(); ++i)
-        map.pixel(strip.shared[i].x, strip.shared[i].y) = lights[i];
-}
-
-void RadiositySolver::finishCell() {
+Scene::Table<Texture> RadiositySolver::finishCell() {
     std::map<std::uint32_t, ImageIntensityF> lit; // 1 for the texels of each light map that have light
     for (std::uint32_t i = 0; i < m_strips.size(); ++i) {
         commitShooter(i);
         const StripSurface& strip = m_surfaces.strips[i];
         if (strip.rect.empty()) continue;
         reachEdges(strip);
-        darkenShared(strip);
         const std::uint32_t id = strip.source->lightmapID;
         const ImageF& map = m_scene.lightMaps[id].imagesF[0];
         ImageIntensityF& isLit = lit.try_emplace(id, map.width(), map.height()).first->second;
@@ -100,6 +81,13 @@ void RadiositySolver::finishCell() {
                 if (m_surfaces.texels[strip.texelIndex(x, y)].weight > 0) isLit.pixel(x, y) = 1;
     }
     for (const auto& [id, isLit] : lit) fillLightmapGutter(m_scene.lightMaps[id].imagesF[0], isLit);
+
+    for (const StripSurface& strip : m_surfaces.strips)
+        for (const StripSurface::SharedTexel& texel : strip.shared)
+            lit.at(strip.source->lightmapID).pixel(texel.x, texel.y) = sharedCoverage(texel.kept);
+    Scene::Table<Texture> coverage = m_scene.coverageMaps;
+    for (auto& [id, texels] : lit) coverage.at(id).intensityF[0] = std::move(texels);
+    return coverage;
 }
 
 } // namespace GI

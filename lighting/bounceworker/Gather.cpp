@@ -1,5 +1,5 @@
+#include "gi/scene/Colour.h"
 #include "lighting/bounceworker/Bands.h"
-#include "lighting/bounceworker/Colour.h"
 
 #include <tbb/parallel_for.h>
 

@@ -1,6 +1,6 @@
 #include "lighting/bounceworker/HiddenParts.h"
 
-#include "lighting/bounceworker/Colour.h"
+#include "gi/scene/Colour.h"
 
 #include <tbb/parallel_for.h>
 

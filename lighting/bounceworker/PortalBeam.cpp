@@ -1,7 +1,7 @@
 #include "lighting/bounceworker/PortalBeam.h"
 
+#include "gi/scene/Colour.h"
 #include "lighting/bounceworker/CellSurfaces.h"
-#include "lighting/bounceworker/Colour.h"
 
 #include <algorithm>
 #include <cmath>

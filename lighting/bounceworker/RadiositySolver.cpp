@@ -1,7 +1,7 @@
 #include "lighting/bounceworker/RadiositySolver.h"
 
+#include "gi/scene/Colour.h"
 #include "gi/stream/Console.h"
-#include "lighting/bounceworker/Colour.h"
 #include "lighting/bounceworker/HiddenParts.h"
 
 #include <cmath>

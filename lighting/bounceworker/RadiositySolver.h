@@ -27,8 +27,9 @@ public:
 
     // A bounded piece of work. False when the cell is done.
     bool step();
-    // Puts the light into the scene's light maps.
-    void finishCell();
+    // Puts the light into the scene's light maps. Returns the coverage maps for the server, which tell what
+    // it has to do in the end: see SharedTexels.h.
+    Scene::Table<Texture> finishCell();
 
     // Lights the strips that ask for rays.
     void gather(const ShotLight& light);
@@ -101,7 +102,6 @@ private:
 
     // --- light maps
     void reachEdges(const StripSurface& strip);
-    void darkenShared(const StripSurface& strip);
 
     Scene& m_scene;
     const Cell& m_cell;

@@ -1,5 +1,5 @@
+#include "gi/scene/Colour.h"
 #include "gi/stream/Console.h"
-#include "lighting/bounceworker/Colour.h"
 #include "lighting/bounceworker/RadiositySolver.h"
 #include "lighting/bounceworker/StepTimer.h"
 

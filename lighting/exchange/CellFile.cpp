@@ -125,6 +125,7 @@ void FinishedCell::read(BinStream& file, const Scene& scene, const Cell& cell) {
     Scene result;
     result.read(file);
     lightMaps = std::move(result.lightMaps);
+    coverageMaps = std::move(result.coverageMaps);
     const std::set<std::uint32_t> expected = lightMapsOf(cell);
     require(file, lightMaps.size() == expected.size());
     for (const std::uint32_t id : expected) {
@@ -134,6 +135,12 @@ void FinishedCell::read(BinStream& file, const Scene& scene, const Cell& cell) {
         require(file, light.width() == own.width() && light.height() == own.height() &&
                           std::all_of(light.pixels(), light.pixels() + light.pixelCount(),
                                       [](const ColorF& colour) { return isLight(colour); }));
+        const ImageIntensityF& coverage = coverageMaps.at(id).intensityF.at(0);
+        const ImageIntensity32& strips = scene.stripIDMaps.at(id).intensity32.at(0);
+        require(file, coverage.width() == own.width() && coverage.height() == own.height() &&
+                          strips.width() == own.width() && strips.height() == own.height() &&
+                          std::all_of(coverage.pixels(), coverage.pixels() + coverage.pixelCount(),
+                                      [](float covered) { return covered >= -1 && covered <= 1; }));
     }
 
     portalLight.clear();

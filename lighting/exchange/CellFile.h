@@ -38,6 +38,7 @@ void writeLeavingLight(BinStream& file, Lumigraph* light);
 // Both, as the server reads them.
 struct FinishedCell {
     Scene::Table<Texture> lightMaps;
+    Scene::Table<Texture> coverageMaps;                // with the shared texels: see SharedTexels.h
     std::vector<std::optional<Lumigraph>> portalLight; // in the order of the cell's portals
 
     // Throws a StreamError unless everything is there and consists of sound numbers that fit the cell.

@@ -1,4 +1,5 @@
 #include "lighting/bouncehub/tests/Farm.h"
+#include "lighting/exchange/SharedTexels.h"
 #include "platform/webpages/WebPage.h"
 #include "testkit/Source.h"
 
@@ -29,6 +30,17 @@ TEST_F(Farm, SpreadsAllLightOverTheCells) {
     EXPECT_THAT(filesInShare(), IsEmpty());
 }
 
+TEST_F(Farm, DarkensSharedTexelsInTheEnd) {
+    server.addSceneTask(saveScene(chainScene(1)));
+    StandInClient& client = addBusyClient(); // which lights one texel alone
+    for (auto& [id, map] : client.work->scene.coverageMaps)
+        for (std::size_t i = 0; i < map.intensityF[0].pixelCount(); ++i)
+            map.intensityF[0].pixels()[i] = sharedCoverage(0.25f);
+    client.answer();
+    runUntilEnded();
+    EXPECT_NEAR(lightIn(loadScene(ended[0].file)), Light / 4, 1);
+}
+
 TEST_F(Farm, LosesNoLightWithItsClients) {
     server.addSceneTask(saveScene(chainScene(3)));
     addBusyClient("vanishing").vanish();
@@ -52,6 +64,7 @@ TEST_F(Farm, LosesNoLightWithItsClients) {
         StandInClient& client = addBusyClient("broken");
         Scene result;
         result.lightMaps = client.work->scene.lightMaps;
+        result.coverageMaps = client.work->scene.coverageMaps;
         std::vector<std::optional<Lumigraph>> leaving(client.work->arrived.size());
         change(result, leaving);
         client.sendResult(result, leaving);
@@ -61,6 +74,7 @@ TEST_F(Farm, LosesNoLightWithItsClients) {
     sendBroken([](Scene& result, auto&) {
         result.lightMaps.begin()->second.imagesF[0].pixel(0, 0).r = std::numeric_limits<float>::quiet_NaN();
     });
+    sendBroken([](Scene& result, auto&) { result.coverageMaps.begin()->second.intensityF[0].create(1, 1); });
     sendBroken([](Scene&, auto& leaving) { leaving[0].emplace().build(LumigraphSettings()); });
     sendBroken([](Scene&, auto& leaving) { leaving.clear(); });
     for (const char* name : {"", "tworooms.lv2", "..", "FFFFFFFFx"}) addBusyClient("liar").sendFinished(name);

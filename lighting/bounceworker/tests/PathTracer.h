@@ -1,7 +1,7 @@
 #pragma once
 
+#include "gi/scene/Colour.h"
 #include "lighting/bounceworker/CellSurfaces.h"
-#include "lighting/bounceworker/Colour.h"
 #include "lighting/bounceworker/Embree.h"
 #include "lighting/bounceworker/Random.h"
 

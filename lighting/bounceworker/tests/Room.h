@@ -1,7 +1,7 @@
 #pragma once
 
+#include "gi/scene/Colour.h"
 #include "gi/scene/Scene.h"
-#include "lighting/bounceworker/Colour.h"
 
 #include <bit>
 #include <cmath>

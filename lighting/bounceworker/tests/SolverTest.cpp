@@ -1,6 +1,7 @@
 #include "lighting/bouncehub/CoverageMapGenerator.h"
 #include "lighting/bounceworker/RadiositySolver.h"
 #include "lighting/bounceworker/tests/Room.h"
+#include "lighting/exchange/SharedTexels.h"
 
 #include <gtest/gtest.h>
 
@@ -12,13 +13,25 @@ namespace {
 
 using Lumigraphs = RadiositySolver::Lumigraphs;
 
-void light(Scene& scene, float energy, const Lumigraphs& incoming, Lumigraphs& outgoing) {
+// One visit of a client. Returns the coverage maps that it hands back.
+Scene::Table<Texture> visit(Scene& scene, float energy, const Lumigraphs& incoming, Lumigraphs& outgoing) {
     testing::internal::CaptureStdout();
     RadiositySolver solver(scene, energy, incoming, outgoing);
     while (solver.step()) {
     }
-    solver.finishCell();
+    Scene::Table<Texture> coverage = solver.finishCell();
     testing::internal::GetCapturedStdout();
+    return coverage;
+}
+
+// What the server does when all light is there.
+void finish(Scene& scene, const Scene::Table<Texture>& coverage) {
+    for (auto& [id, map] : scene.lightMaps)
+        darkenShared(map.imagesF[0], coverage.at(id).intensityF[0], scene.stripIDMaps[id].intensity32[0]);
+}
+
+void light(Scene& scene, float energy, const Lumigraphs& incoming, Lumigraphs& outgoing) {
+    finish(scene, visit(scene, energy, incoming, outgoing));
 }
 
 void light(Scene& scene, const Room& room) {
@@ -220,6 +233,40 @@ TEST_P(Solver, noLightComesThroughAThinWall) {
                   0.05f * shownAt(scene, room, floor, {place - 0.5f, 0, 1.3f}))
             << place << ' ' << thickness;
     }
+}
+
+// Where one visit lights this side of a wall and the next one the other, its foot is as light as if they were
+// one.
+TEST_P(Solver, theFootOfAWallHasTheLightOfAllVisits) {
+    const auto footOf = [&](const std::vector<std::vector<float>>& visits) {
+        Scene scene;
+        Room room(scene);
+        const std::uint32_t floor = room.addBox({0, 0, 0}, {4, 3, 3}, true, wall) + 2;
+        room.addBox({1.9f, 0, 0}, {1.95f, 3, 3}, false, wall);
+        Room::Surface lamp = wall;
+        lamp.emission = 1;
+        for (const float x : {0.5f, 3.0f}) room.add({x, 2.9f, 1}, {0.5f, 0, 0}, {0, 0, 0.5f}, lamp);
+        Scene::Table<Texture> coverage;
+        ImageF& light = scene.lightMaps.at(room.cell().strips[floor].lightmapID).imagesF[0];
+        ImageF sum(light.width(), light.height());
+        for (const std::vector<float>& lamps : visits) {
+            for (std::size_t i = 0; i < 4; ++i) {
+                const float power = lamps[i / 2];
+                room.cell().polygons.end()[int(i) - 4].radiosity = {power, power, power};
+            }
+            Lumigraphs none;
+            light = ImageF(light.width(), light.height());
+            coverage = visit(scene, 0.25f * (lamps[0] + lamps[1]), none, none);
+            for (std::size_t i = 0; i < sum.pixelCount(); ++i) sum.pixels()[i] += light.pixels()[i];
+        }
+        light = sum;
+        finish(scene, coverage);
+        return shownAt(scene, room, floor, {1.88f, 0, 1.3f});
+    };
+    const float atOnce = footOf({{10000, 8000}});
+    EXPECT_GT(atOnce, 100);
+    EXPECT_NEAR(footOf({{10000, 0}, {0, 8000}}) / atOnce, 1, 0.1);
+    EXPECT_NEAR(footOf({{0, 8000}, {10000, 0}}) / atOnce, 1, 0.1);
 }
 
 // A roof from wall to wall, whose two sides lie in one place.

@@ -1,4 +1,4 @@
-#include "lighting/bounceworker/LightmapGutter.h"
+#include "lighting/exchange/LightmapGutter.h"
 
 #include <gtest/gtest.h>
 

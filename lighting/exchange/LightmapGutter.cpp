@@ -1,6 +1,6 @@
-#include "lighting/bounceworker/LightmapGutter.h"
+#include "lighting/exchange/LightmapGutter.h"
 
-#include "lighting/bounceworker/Colour.h"
+#include "gi/scene/Colour.h"
 
 namespace GI {
 

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-// What the solver does with colours.
+// What one does with light.
 namespace GI {
 
 inline ColorF operator+(const ColorF& a, const ColorF& b) { return {a.r + b.r, a.g + b.g, a.b + b.b}; }
