@@ -11,6 +11,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -30,6 +31,9 @@ struct Failure {
     char reason[512] = ""; // instead of the error's own text
 };
 thread_local Failure t_lastFailure;
+
+// A file that may not grow so large is told like a full disk, in place of ending the program.
+[[maybe_unused]] const auto s_formerHandler = std::signal(SIGXFSZ, SIG_IGN);
 
 bool succeeded(int result) { return result == 0 || fail(); }
 bool succeeded(const std::error_code& error) { return !error || fail(error.value()); }

@@ -12,7 +12,6 @@
 #include <QThread>
 #include <QWindow>
 #include <clocale>
-#include <csignal>
 #include <cstdlib>
 #include <exception>
 #include <utility>
@@ -98,7 +97,6 @@ WindowSession::WindowSession(int& argc, char** argv) {
     m_application = makeApplication(argc, argv);
     reportHeldKeysAsHeld();
     std::setlocale(LC_NUMERIC, "C"); // Qt has set the user's
-    std::signal(SIGXFSZ, SIG_IGN);   // a file that grows larger than the user may is told, like a full disk
     QApplication::setQuitOnLastWindowClosed(false);
     m_application->installEventFilter(&WindowEvents::instance());
     m_application->installNativeEventFilter(&WindowEvents::instance());

@@ -244,7 +244,7 @@ TEST_F(Packtool, TellsOfLinksThatLeadNowhere) {
 TEST_F(Packtool, LeavesEverythingAsItWasWhenTheDiskIsFull) {
     folder.write("data/a.txt", "a");
     folder.write("data/b.bin", std::string(200'000, 'b'));
-    const std::string old("ZAS\0 of yesterday", 17), fullDisk = "trap '' XFSZ; ulimit -f 64;";
+    const std::string old("ZAS\0 of yesterday", 17), fullDisk = "ulimit -f 64;";
     folder.write("data.zas", old);
     EXPECT_EQ(run("-m data data.zas", fullDisk), 0);
     EXPECT_THAT(output, HasSubstr("Error: Could not write archive \"data.zas\"\n"));
