@@ -3,6 +3,8 @@
 #include "gi/stream/Console.h"
 #include "platform/services/Files.h"
 
+#include <cstring>
+
 namespace GI {
 
 LevelProgram::~LevelProgram() {
@@ -21,7 +23,9 @@ std::string LevelProgram::takeReason() {
     platform::removeFile(m_errors);
     m_errors.clear();
     consolePrintf("%s", text.c_str());
-    if (exitCode() == 0) return {}; // what went wrong then came later
+    const int code = exitCode().value_or(0);
+    if (code == 0) return {}; // what went wrong then came later
+    if (code > 128) return std::string("ended by the system: ") + ::strsignal(code - 128); // out of memory?
     text.erase(text.find_last_not_of("\r\n") + 1);
     return text.substr(text.rfind('\n') + 1);
 }

@@ -24,6 +24,7 @@ constexpr const char* Calculation = "file() { printf %s \"$1\" | tr '\\\\' /; }\
                                     "case $level in\n"
                                     "fail) exit 3;;\n"
                                     "explain) echo first >&2; echo 'gridbake: <dark>' >&2; exit 1;;\n"
+                                    "crash) kill -SEGV $$;;\n"
                                     "hang) echo $$ > \"$(file \"$4\")\"; exec sleep 1000;;\n"
                                     "lose) [ -e lost ] || { echo $$ > lost; mv share share~; exit 1; };;\n"
                                     "esac\n"
@@ -115,6 +116,9 @@ TEST_F(Gridhub, ShowsFailuresAndCancelsOnRequest) {
     send("d__orig_d.lv2", "explain");
     runUntilPageShows("), FAILED: gridbake: &lt;dark&gt;<br>\n");
     std::filesystem::remove(share + "/d__orig_d.lv2");
+    send("e__orig_e.lv2", "crash");
+    runUntilPageShows("), FAILED: ended by the system: Segmentation fault<br>\n");
+    std::filesystem::remove(share + "/e__orig_e.lv2");
 
     send("b__orig_b.lv2", "hang");
     send("c__orig_c.lv2", "light");
