@@ -8,6 +8,7 @@
 #include <malloc.h>
 
 #include <algorithm>
+#include <climits>
 #include <utility>
 
 namespace GI {
@@ -98,11 +99,15 @@ bool CalculationServer::isShareAway() {
 }
 
 void CalculationServer::startLighting(Task& task) {
-    const std::string name = platform::fileNameOf(task.sceneFile);
+    const std::string folder = m_settings.shareDirectory + "\\temp_" + platform::fileNameOf(task.sceneFile);
+    // No waiting would make room for it, and it is the longest name that lighting a level takes.
+    if (platform::fileNameOf(platform::diskPath(folder)).size() > NAME_MAX) {
+        task.reason = "The level's name is too long";
+        return endTask(task, Task::Outcome::Failed);
+    }
     try {
         task.scene =
-            std::make_unique<TaskScene>(task.sceneFile, task.workingSceneFile,
-                                        m_settings.shareDirectory + "\\temp_" + name, m_settings.shareLimit);
+            std::make_unique<TaskScene>(task.sceneFile, task.workingSceneFile, folder, m_settings.shareLimit);
     } catch (const VersionConflictException&) {
         consolePrintf("version conflict, skipping task..\n");
         return endTask(task, Task::Outcome::Failed);
@@ -157,7 +162,7 @@ void CalculationServer::finishConversion(Task& task) {
 void CalculationServer::endTask(Task& task, Task::Outcome outcome) {
     const std::string reason = m_conversion.takeReason();
     if (outcome == Task::Outcome::Failed) {
-        task.reason = reason;
+        if (task.reason.empty()) task.reason = reason;
         if (task.stage == Task::Stage::Importing) releaseResult(task.outputFile);
         task.outputFile = leftOf(task);
     } else {

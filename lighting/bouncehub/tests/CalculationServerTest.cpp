@@ -291,10 +291,15 @@ TEST_F(Conversions, KeepLevelAndLightWhenTheyFail) {
     runUntilEnded(3);
     EXPECT_THAT(get("/"), HasSubstr("/d__orig_d.lv2</outputfile><filename>"));
 
+    // Longer than its scene's name may be with what comes before or behind it.
+    submit(saveLevel("e__orig_" + std::string(235, 'e') + ".lv2"));
+    runUntilEnded(4);
+    EXPECT_THAT(get("/"), HasSubstr("<reason>The level's name is too long</reason>"));
+
     lightprep.remove();
     submit(saveLevel("c__orig_c.lv2"));
-    runUntilEnded(4);
-    EXPECT_EQ(ended[3].outcome, Task::Outcome::Failed);
+    runUntilEnded(5);
+    EXPECT_EQ(ended[4].outcome, Task::Outcome::Failed);
     EXPECT_THAT(get("/"), HasSubstr("<finishedtask><status>failed</status>"));
 }
 
