@@ -18,6 +18,7 @@ public:
     // Points to measure the light at, all over the opening and as many as the lumigraph has samples there.
     // They are others each time, or some samples would never get any.
     std::vector<M_Vector3> spreadPoints();
+    void restart() { m_random = {}; } // with the same points as at first
     float area() const { return m_area; }
 
 private:

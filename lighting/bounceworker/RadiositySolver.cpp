@@ -140,8 +140,11 @@ bool RadiositySolver::chooseShooter() {
         m_strips[m_shooter].emission = {};
         m_strips[m_shooter].unshot = {};
         commitShooter(m_shooter);
-    } else if (m_lamps.empty()) {
-        consolePrintf("NO LIGHT SOURCES -- moving on to regular polygons\n");
+    } else {
+        // What the cell's own lamps light shall not depend on what has come in before.
+        m_random = {};
+        for (Exit& exit : m_exits) exit.restart();
+        if (m_lamps.empty()) consolePrintf("NO LIGHT SOURCES -- moving on to regular polygons\n");
     }
     if (!m_lamps.empty()) {
         m_shooter = m_lamps.back();
