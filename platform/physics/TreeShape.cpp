@@ -242,9 +242,18 @@ bool hkTreeShape::castRay(const hkVector4& from, const hkVector4& to, hkRayResul
         const float step = way[i] * scale[i];
         inverse[i] = step != 0 ? 1 / step : 1e30f;
     }
+    // Short rays reach few nodes, and whole numbers tell that sooner.
+    unsigned short least[3], most[3];
+    btVector3 min = ::toBullet(from), max = min;
+    min.setMin(::toBullet(to));
+    max.setMax(::toBullet(to));
+    tree.quantizeWithClamp(least, min, 0);
+    tree.quantizeWithClamp(most, max, 1);
     bool hit = false;
     tree.walk(
         [&](const unsigned short* low, const unsigned short* high) {
+            for (int i = 0; i < 3; ++i)
+                if (low[i] > most[i] || high[i] < least[i]) return false;
             float first = 0, last = results.fraction;
             for (int i = 0; i < 3; ++i) {
                 const float a = (static_cast<float>(low[i]) - Slack - start[i]) * inverse[i];
