@@ -181,6 +181,7 @@ private:
 
     // In the game nobody would get there, or away. A waypoint of which no enemy is told may be a camera's.
     void warnOfLonelyNodes() {
+        if (m_level.options.partial) return; // its neighbours may stay behind
         std::vector<bool> isReached(m_nodes.size());
         for (std::size_t i = 0; i < m_nodes.size(); ++i)
             for (const std::uint16_t target : m_links.get(i)) isReached[target] = isReached[i] = true;
