@@ -10,6 +10,9 @@
 #include "scenedoc/document/Scenedoc.h"
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/HierarchyUtils.h"
+#include "scenedoc/entities/LevelEntityAINode.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
+#include "scenedoc/entities/LevelEntityWaypoint.h"
 #include "zoneforge/export/LevelExport.h"
 #include "zoneforge/export/PlacedObjects.h"
 #include "zoneforge/export/Verbose.h"
@@ -66,9 +69,26 @@ bool writeGeometry(LevelExport& level, void (*write)(LevelExport&)) {
     return level.errors.fatal.empty();
 }
 
+// The file numbers them in 16 bits. False, with a fatal error, when they do not reach.
+bool checkCounts(LevelExport& level) {
+    const ObjectSelection& objects = level.objects;
+    const std::pair<std::size_t, const char*> counts[] = {
+        {level.materials.getCount(), "materials, of which each counts anew in every room"},
+        {objects.collect<KV_LevelEntityPortal>().size(), "exits"},
+        {objects.collect<KV_LevelEntityWaypoint>().size() + objects.collect<KV_LevelEntityAINode>().size(),
+         "waypoints and nodes"}};
+    constexpr std::size_t Most = 65535;
+    for (const auto& [count, what] : counts)
+        if (count > Most)
+            level.errors.fatal.push_back("The level has " + std::to_string(count) + " " + what + " (max " +
+                                         std::to_string(Most) + ")");
+    return level.errors.fatal.empty();
+}
+
 // All sections of the body. False when the export ends within them.
 bool writeBody(LevelExport& level) {
     level.materials.collect(level);
+    if (!checkCounts(level)) return false;
     level.materials.write(level);
     SizeReport report(level);
 

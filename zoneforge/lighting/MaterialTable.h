@@ -39,6 +39,7 @@ public:
     void collect(LevelExport& level); // what the exported meshes use
     void write(LevelExport& level);   // textures, lightmaps and materials, the first section
 
+    std::size_t getCount() const { return m_infos.size(); }
     int indexOf(const MaterialKey& key) const { return m_indices.at(key); }
     const X_LevelMaterialInfo& getInfo(int index) const { return m_infos[std::size_t(index)]; }
 

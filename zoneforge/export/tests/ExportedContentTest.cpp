@@ -442,6 +442,13 @@ TEST_F(ContentTest, TooManyVerticesAreToldAndLeftOut) {
     EXPECT_EQ(countMost(game.level), unsigned(Most));
 }
 
+// It counts much else in 16 bits, too.
+TEST_F(ContentTest, MoreThanTheGameCanCountEndsTheExport) {
+    for (int i = 0; i <= 65535; ++i) hall.addNew(KV_TYPE_AI_NODE, "Node");
+    EXPECT_EQ(exportLevel({"-x"}), "");
+    EXPECT_THAT(lines, Contains("The level has 65536 waypoints and nodes (max 65535)"));
+}
+
 TEST_F(ContentTest, MaterialsThatTheDatabaseLacksEndTheExport) {
     KV_LevelEntityTriMesh& statue = addTriangles(1, addMaterial("Cheese"));
     for (const bool ofPolygon : {false, true}) {
