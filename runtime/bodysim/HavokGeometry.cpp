@@ -122,7 +122,7 @@ bool X_HavokGeometry::testIsApproximatelyConvex() const { return hkTestConvexity
 unsigned X_HavokGeometry::testIsValidPolytope() const { return hkTestPolytope(getMesh()); }
 
 bool X_HavokGeometry::testContainsZeroAreaTriangles(std::vector<int>* triangles) const {
-    std::vector<int> found = hkFindZeroAreaTriangles(getMesh(), hkMinimumArea * 0.2f);
+    std::vector<int> found = hkFindZeroAreaTriangles(getMesh(), SmallestArea);
     const bool contains = !found.empty();
     if (triangles) *triangles = std::move(found);
     return contains;

@@ -26,7 +26,8 @@ public:
     struct TriangleIndices {
         std::uint16_t corners[3] = {0, 0, 0};
     };
-    static constexpr int MaximumCount = 32767; // of vertices, and of triangles
+    static constexpr int MaximumCount = 32767;   // of vertices, and of triangles
+    static constexpr float SmallestArea = 2e-6f; // of a triangle; below that it counts as none
 
     static X_HavokGeometry* allocateGeometry();
     static void freeGeometry(const X_HavokGeometry* geometry); // without its arrays; null does nothing

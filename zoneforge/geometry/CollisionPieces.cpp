@@ -181,8 +181,15 @@ void CollisionPieces::addMesh(const KV_LevelEntityMesh& mesh) {
             std::vector<int> corners;
             for (int i = 0; i < part.size(); ++i)
                 corners.push_back(piece->indexOf(M_Vector3(part.getVertexLocal(i) * toObject)));
-            for (const auto& [a, b, c] : triangulate(piece->vertices, corners))
-                if (a != b && b != c && c != a) piece->triangles.push_back({{a, b, c}, index, &mesh});
+            for (const std::array<int, 3>& triangle : triangulate(piece->vertices, corners)) {
+                const auto [a, b, c] = triangle;
+                // Whoever cuts a room may leave faces of a millimetre, which nobody finds again. Nothing gets
+                // through where they are missing.
+                const bool isLeftOut = m_mode == CollisionMode::Room &&
+                                       areaOf(piece->vertices, triangle) < X_HavokGeometry::SmallestArea;
+                if (a != b && b != c && c != a && !isLeftOut)
+                    piece->triangles.push_back({{a, b, c}, index, &mesh});
+            }
         }
     }
     if (materialIndex >= 0) addBoundingBoxHull(&mesh, static_cast<unsigned char>(materialIndex), toObject);

@@ -415,6 +415,12 @@ TEST_F(ContentTest, ADoorwayIntoAnExcludedRoomIsWall) {
     }
 }
 
+// Cutting a room along a plane that passes a corner leaves such faces.
+TEST_F(ContentTest, AFaceOfOneMillimetreKeepsNoLevelFromTheGame) {
+    hall.addFace({{2, 1, 2}, {2.001, 1, 2}, {2, 1.001, 2}}, builder.bricks);
+    EXPECT_NE(exportLevel(), "") << testing::PrintToString(lines);
+}
+
 // The game counts a material's vertices in 16 bits.
 TEST_F(ContentTest, TooManyVerticesAreToldAndLeftOut) {
     constexpr int Most = 65535 / 3;
