@@ -23,6 +23,11 @@ MaterialKey keyOf(const KV_Material* material, int lightmap, const KV_LevelEntit
     return {material, lightmap, isAnimated ? findDynamicMeshAncestor(owner) : nullptr};
 }
 
+// Of a number that the editor or the database allows to be larger.
+unsigned char toByte(std::int64_t value) {
+    return static_cast<unsigned char>(std::clamp<std::int64_t>(value, 0, 255));
+}
+
 unsigned short findTemplate(const KV_Material& material) {
     const DiffuseBlendType blend = material.getBlendType();
     const int alphaTest =
@@ -104,8 +109,8 @@ void MaterialTable::add(LevelExport& level, const MaterialKey& key) {
     }
     info.firstTexture = indexOf(m_textures, frames);
     info.lastTexture = static_cast<unsigned short>(info.firstTexture + frames.size() - 1);
-    info.animationFPS = static_cast<unsigned char>(material.getFramerate());
-    info.animationDefaultFrame = static_cast<unsigned char>(material.getVisibleFrame());
+    info.animationFPS = toByte(material.getFramerate());
+    info.animationDefaultFrame = toByte(material.getVisibleFrame());
     info.lightmap = static_cast<unsigned short>(key.lightmap);
 
     info.materialTemplate = findTemplate(material);
@@ -122,8 +127,8 @@ void MaterialTable::add(LevelExport& level, const MaterialKey& key) {
     }
 
     info.alphaReference = static_cast<unsigned char>(material.getAlphaTestValue());
-    info.sortPriority = static_cast<unsigned char>(surface.getSortPriority());
-    info.detailOffset = static_cast<unsigned char>(surface.getDetailOffset());
+    info.sortPriority = toByte(surface.getSortPriority());
+    info.detailOffset = toByte(surface.getDetailOffset());
     info.writesDepth = surface.writesZBuffer();
     info.twoSided = material.isDoubleSided();
     m_infos.push_back(info);

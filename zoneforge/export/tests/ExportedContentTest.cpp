@@ -327,6 +327,7 @@ TEST_F(ContentTest, MovingPicturesShowTheirFrames) {
     for (KV_Material* material : {builder.plaster, builder.bricks, builder.lamp})
         frames.push_back(material->getDiffuseTextures().front());
     fire->setDiffuseTextures(frames);
+    fire->setFramerate(1000);
     for (int i = 0; i < 2; ++i) {
         auto* const prefab = hall.addNew<KV_LevelEntityPrefab>(KV_TYPE_PREFAB, "Lantern");
         prefab->setPrefabType("Lantern");
@@ -346,8 +347,11 @@ TEST_F(ContentTest, MovingPicturesShowTheirFrames) {
         }
         return std::string();
     };
-    for (const int lantern : {0, 1})
-        ASSERT_EQ(game.level.getDynamicMesh(lantern)->getLevelMesh()->getTextureAnimationFrameCount(), 3);
+    for (const int lantern : {0, 1}) {
+        const X_LevelMesh& mesh = *game.level.getDynamicMesh(lantern)->getLevelMesh();
+        ASSERT_EQ(mesh.getTextureAnimationFrameCount(), 3);
+        EXPECT_EQ(mesh.getTextureAnimationFPS(), 255) << "the most that the game knows";
+    }
     for (unsigned char i = 0; i < 3; ++i) {
         game.level.getDynamicMesh(0)->getLevelMesh()->setTextureAnimationFrame(i);
         EXPECT_EQ(pictureOf(0), std::string("LDB: ") + frames[i]->name().GetString());
