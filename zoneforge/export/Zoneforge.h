@@ -6,7 +6,8 @@
 class KV_Document;
 
 // Turns a level into the file that the game loads. One export at a time; everything happens on the caller's
-// thread.
+// thread. An export takes the simulated world for itself and ends it, so a program that plays a level ends
+// that before.
 namespace zoneforge {
 
 int getBuildNumber();
