@@ -33,22 +33,22 @@ bool refersToAny(const E_FSM::Message& message, const std::unordered_set<const K
     return isOne(message.m_pTarget) || std::ranges::any_of(message.m_argumentEntities, isOne);
 }
 
-static KV_MessageTest firstArgument(const KV_LevelEntity* entity, const E_FSM::Names& names,
-                                    E_FSM::Names calls) {
-    return [entity, &names, calls = std::move(calls)](const E_FSM::Message& message) {
-        return !message.isCommentMessage() && message.m_pTarget == entity && calls.count(message.m_name) &&
-               !message.m_arguments.empty() && names.count(message.m_arguments.front());
+static KV_MessageTest refersToItem(E_FSM::Item item, const KV_LevelEntity* entity,
+                                   const E_FSM::Names& names) {
+    return [=, &names](const E_FSM::Message& message) {
+        return std::ranges::any_of(
+            names, [&](const E_FSM::Name& name) { return message.refersTo(item, entity, name); });
     };
 }
 
 KV_MessageTest FSMPred_EntityStateReferenced(const KV_LevelEntity* entity, const E_FSM::Names& states) {
-    return firstArgument(entity, states, {"FSM_Switch"});
+    return refersToItem(E_FSM::Item::State, entity, states);
 }
 KV_MessageTest FSMPred_EntityCustomEventReferenced(const KV_LevelEntity* entity, const E_FSM::Names& events) {
-    return firstArgument(entity, events, {"FSM_Send"});
+    return refersToItem(E_FSM::Item::CustomEvent, entity, events);
 }
 KV_MessageTest FSMPred_EntityTimerReferenced(const KV_LevelEntity* entity, const E_FSM::Names& timers) {
-    return firstArgument(entity, timers, {"FSM_StartTimer", "FSM_PauseTimer", "FSM_ResumeTimer"});
+    return refersToItem(E_FSM::Item::Timer, entity, timers);
 }
 
 void KV_ReferringMessages::collect(KV_LevelEntity* entity) {
