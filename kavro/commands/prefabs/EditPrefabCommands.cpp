@@ -86,21 +86,27 @@ static KV_HideUndo* showAll(KV_LevelEntityPrefab* prefab) {
     return nullptr;
 }
 
-// A lever whose door has stayed outside.
+// A lever whose door has stayed outside. The next level may have none of that name, or another one.
 static void warnOfMessagesThatLeave(const KV_LevelEntityPrefab& prefab) {
     const auto isOutside = [&](const KV_LevelEntity* entity) {
         return entity && entity != &prefab && !entity->isParent(&prefab) &&
                entity->getEntityId() != KV_TYPE_PLAYER;
     };
-    const auto leaves = [&](const E_FSM::Message& message) {
-        return !message.isCommentMessage() &&
-               (isOutside(message.m_pTarget) || std::ranges::any_of(message.m_argumentEntities, isOutside));
-    };
     prefab.getPrefabContent()->visitTree([&](const KV_LevelEntity* entity) {
-        if (entity->hasFSM() && entity->getFSM()->anyMessage(leaves))
+        const KV_LevelEntity* outside = nullptr;
+        const auto look = [&](const KV_LevelEntity* named) {
+            if (!outside && isOutside(named)) outside = named;
+        };
+        if (entity->hasFSM())
+            entity->getFSM()->forEachMessage([&](const E_FSM::Message& message) {
+                if (message.isCommentMessage()) return;
+                look(message.m_pTarget);
+                for (const KV_LevelEntity* argument : message.m_argumentEntities) look(argument);
+            });
+        if (outside)
             KV_OutputWindowController::instance().warning(
-                R_STR("%s speaks to something outside the prefab. In other levels nobody hears it.",
-                      entity->getQualifiedName().c_str()));
+                R_STR("%s speaks to %s, which is no part of the prefab. Other levels may lack it.",
+                      entity->getQualifiedName().c_str(), outside->getQualifiedName().c_str()));
     });
 }
 

@@ -74,6 +74,11 @@ protected:
         press(Qt::Key_R, Qt::ControlModifier);
     }
 
+    static std::string output() {
+        KV_OutputWindowController::instance().copyToClipboard(true);
+        return QApplication::clipboard()->text().toStdString();
+    }
+
     // In the dialog that opens over another one.
     static void chooseFile(const std::string& path) {
         QTimer::singleShot(0, qApp, [path] {
@@ -233,11 +238,10 @@ TEST_F(PrefabEditorTest, WarnsOfMessagesToWhatStaysOutside) {
         select(first);
         KV_OutputWindowController::instance().clear();
         close();
-        KV_OutputWindowController::instance().copyToClipboard(true);
-        return QApplication::clipboard()->text().toStdString();
+        return output();
     };
     EXPECT_THAT(saveWith("::Hall::DoorTrigger"),
-                testing::HasSubstr("::First::prefab::DoorTrigger speaks to something outside"));
+                testing::HasSubstr("::First::prefab::DoorTrigger speaks to ::Store::Door"));
     EXPECT_THAT(saveWith("::Store::Door"), testing::Not(testing::HasSubstr("speaks to")));
 }
 
