@@ -173,6 +173,22 @@ KV_EntitySet KV_PrefabRefresh::removeContent(KV_LevelEntity& content,
     return replaced;
 }
 
+// What an instance itself does at an event goes with that event, and nobody else knows it.
+static void reportLostAnswers(const E_FSM& before, const E_FSM& after) {
+    for (const auto& [name, handler] : before.getHandlers()) {
+        const auto report = [&, &event = name](const E_FSM::Message& message) {
+            reportDeletedMessage(before, event, message);
+        };
+        const E_FSM::MessageHandler* const left = after.getMessageHandler(name);
+        if (!left) {
+            handler.forEachMessage(report);
+            continue;
+        }
+        for (const auto& [state, messages] : handler.sendOnState)
+            if (!left->sendOnState.count(state)) std::ranges::for_each(messages, report);
+    }
+}
+
 void KV_PrefabRefresh::applyNames(KV_LevelEntityPrefab& prefab, const KV_PrefabNames& names,
                                   const std::vector<KV_LevelEntity*>& owners, KV_EntityTransfer& transfer) {
     E_FSM& fsm = *prefab.accessFSM();
@@ -195,8 +211,10 @@ void KV_PrefabRefresh::applyNames(KV_LevelEntityPrefab& prefab, const KV_PrefabN
     if (!stale.events.empty()) clean(FSMPred_EntityCustomEventReferenced(&prefab, stale.events));
     if (!stale.states.empty()) clean(FSMPred_EntityStateReferenced(&prefab, stale.states));
     if (!stale.timers.empty()) clean(FSMPred_EntityTimerReferenced(&prefab, stale.timers));
+    const E_FSM before = fsm;
     for (const E_FSM::Name& name : stale.events) fsm.deleteCustomEvent(name);
     for (const E_FSM::Name& name : stale.states) fsm.deleteState(name);
     fsm.ensureDefaultState();
     for (const E_FSM::Name& name : stale.timers) fsm.deleteTimer(name);
+    reportLostAnswers(before, fsm);
 }

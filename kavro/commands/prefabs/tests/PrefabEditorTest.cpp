@@ -9,6 +9,7 @@
 #include "kavro/rendering/Grid.h"
 #include "platform/services/DiskPath.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
+#include "scenedoc/fsm/FSM.h"
 #include "scenedoc/geometry/tests/MeshFixture.h"
 #include "testkit/FullDisk.h"
 
@@ -243,6 +244,26 @@ TEST_F(PrefabEditorTest, WarnsOfMessagesToWhatStaysOutside) {
     EXPECT_THAT(saveWith("::Hall::DoorTrigger"),
                 testing::HasSubstr("::First::prefab::DoorTrigger speaks to ::Store::Door"));
     EXPECT_THAT(saveWith("::Store::Door"), testing::Not(testing::HasSubstr("speaks to")));
+}
+
+// Each instance has its own, so nobody could write them again.
+TEST_F(PrefabEditorTest, TellsWhichAnswersGoWithTheirEvents) {
+    E_FSM& machine = *second->accessFSM();
+    machine.addCustomEvent("pre_break"); // the file knows neither
+    machine.addState("pre_old");
+    const auto note = [](const char* text) {
+        E_FSM::Message message;
+        message.m_text = text;
+        return E_FSM::Messages{message};
+    };
+    machine.accessMessageHandler("FSM_Send(pre_break)")->sendBefore = note("# falls");
+    machine.accessMessageHandler("Startup")->sendOnState = {{"pre_old", note("# creaks")},
+                                                            {"own", note("# stays")}};
+    KV_OutputWindowController::instance().clear();
+    EXPECT_TRUE(document()->getPrefabState()->refreshPrefab(second, false));
+    EXPECT_THAT(output(), testing::AllOf(testing::HasSubstr("::Second (handler FSM_Send(pre_break)) # falls"),
+                                         testing::HasSubstr("::Second (handler Startup) # creaks"),
+                                         testing::Not(testing::HasSubstr("stays"))));
 }
 
 TEST_F(PrefabEditorTest, SomePrefabsCannotBeWritten) {
