@@ -48,7 +48,8 @@ bool KV_PrefabRefresh::refresh(KV_LevelEntityPrefab* prefab, bool takeName) {
         if (read(*prefab, takeName)) {
             m_refreshed.emplace_back(prefab);
             MFC_KavroDoc::stepBusyCursor();
-            return refreshInner(*prefab);
+            refreshInner(*prefab);
+            return true;
         }
     } catch (const R_Exception* error) {
         AfxMessageBox(error->getErrorMessage());
@@ -57,8 +58,9 @@ bool KV_PrefabRefresh::refresh(KV_LevelEntityPrefab* prefab, bool takeName) {
     return false;
 }
 
-// A file keeps the prefabs in it as they were when it was saved. They follow their own files.
-bool KV_PrefabRefresh::refreshInner(KV_LevelEntityPrefab& prefab) {
+// This editor saves no prefabs in prefabs, but others did. A file keeps them as they were then. They follow
+// their own files, and stay as they are where these cannot be read.
+void KV_PrefabRefresh::refreshInner(KV_LevelEntityPrefab& prefab) {
     KV_PrefabUpdater& updater = *m_document.getPrefabState();
     std::vector<KV_LevelEntityPrefab*> inner;
     for (KV_PreIterator i = prefab.accessPrefabContent()->createIterator(); !i.end(); ++i) {
@@ -68,7 +70,10 @@ bool KV_PrefabRefresh::refreshInner(KV_LevelEntityPrefab& prefab) {
             updater.checkPrefabFile(found, ignored))
             inner.push_back(found);
     }
-    return std::ranges::all_of(inner, [&](KV_LevelEntityPrefab* found) { return refresh(found, false); });
+    for (KV_LevelEntityPrefab* found : inner)
+        if (const R_StringI& type = found->getPrefabType();
+            !m_unreadable.count(type) && !refresh(found, false))
+            m_unreadable.insert(type); // one message is enough
 }
 
 static R_MemoryFile::Chunk takeChunk(R_MemoryFile& file, unsigned newest) {

@@ -24,7 +24,7 @@ public:
 
 private:
     bool read(KV_LevelEntityPrefab& prefab, bool takeName);
-    bool refreshInner(KV_LevelEntityPrefab& prefab);
+    void refreshInner(KV_LevelEntityPrefab& prefab);
     KV_EntitySet removeContent(KV_LevelEntity& content, const std::vector<KV_LevelEntity*>& owners,
                                KV_EntityTransfer& transfer);
     void applyNames(KV_LevelEntityPrefab& prefab, const KV_PrefabNames& names,
@@ -34,6 +34,7 @@ private:
     MFC_KavroDoc& m_document;
     std::optional<KV_PrefabReferences> m_references; // made for the first instance
     std::vector<KV_Reference<KV_LevelEntity>> m_refreshed;
-    KV_EntitySet m_keptMachines; // by their owners
-    bool m_hasWarned = false;    // of a newer editor's file
+    KV_EntitySet m_keptMachines;      // by their owners
+    bool m_hasWarned = false;         // of a newer editor's file
+    std::set<R_StringI> m_unreadable; // types of prefabs in prefabs
 };

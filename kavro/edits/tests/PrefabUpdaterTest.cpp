@@ -239,14 +239,26 @@ TEST_F(PrefabUpdaterTest, WhatLiesInAnotherGoesWithItsContent) {
 
 TEST_F(PrefabUpdaterTest, WhatLiesInAFileFollowsItsOwn) {
     KV_LevelEntityPrefab* const inner = addPrefab("Inner", {11, 0, 6}, "Inner.pre");
-    addBox(inner->accessPrefabContent(), "Old", {11, 0, 6}, {12, 1, 7});
+    KV_LevelEntityPrefab* const innermost = addPrefab("Innermost", {11, 0, 6}, "Innermost.pre");
+    addBox(inner->accessPrefabContent(), "Old", {11, 0, 6}, {12, 1, 7})->add(innermost, true);
     find("::One::prefab::Post")->add(inner, true);
     save(one);
     addBox(inner->accessPrefabContent(), "New", {11, 1, 6}, {12, 2, 7});
     save(inner);
+    addBox(innermost->accessPrefabContent(), "Newest", {11, 1, 6}, {12, 2, 7});
+    save(innermost);
     const LevelState before = level();
     ASSERT_TRUE(refresh(two));
     EXPECT_TRUE(find("::Two::prefab::Post::Inner::prefab::New"));
+    EXPECT_TRUE(find("::Two::prefab::Post::Inner::prefab::Old::Innermost::prefab::Newest"));
+    undo();
+    EXPECT_EQ(differences(level(), before), "");
+
+    folder.write("Inner.pre", "damaged");
+    const Messages messages;
+    EXPECT_TRUE(refreshAll({one, two}));
+    EXPECT_EQ(messages.texts.size(), 1u);
+    EXPECT_TRUE(find("::Two::prefab::Post::Inner::prefab::Old"));
     undo();
     EXPECT_EQ(differences(level(), before), "");
 }
