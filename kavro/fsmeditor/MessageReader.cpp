@@ -82,10 +82,7 @@ bool KV_MessageReader::read(const E_FSM& fsm, const Name& handler, const char* l
     message->m_memo.clear();
     message->m_arguments = m_validator.getArgumentTexts();
     message->m_argumentEntities = m_validator.getArgumentTargets();
-    // The game knows entities by their paths in the level, however the designer calls them.
-    for (std::size_t i = 0; i < message->m_arguments.size(); ++i)
-        if (const KV_LevelEntity* const entity = message->m_argumentEntities[i])
-            message->m_arguments[i] = entity->getQualifiedName();
+    message->nameArguments(); // however the designer calls them
     return true;
 }
 

@@ -43,6 +43,9 @@ public:
         void updateTargetName(const E_FSM* fsm);
         // The target as the text may name it from the owner: a path relative to it.
         Name nameRelative(const KV_LevelEntity* owner) const;
+        // Calls the entities among the arguments by their paths in the level, as the game does. False when
+        // there are none.
+        bool nameArguments();
         void updateArguments(bool spaced = true); // in the text, from the argument strings
         // An argument as it stands in a line: in quotes, unless it can be read without them.
         static Name written(const Name& argument);

@@ -61,16 +61,7 @@ struct ForEach_FSMUpdateArgumentEntityReferences : ForEach_FSM {
     ForEach_FSMUpdateArgumentEntityReferences()
         : ForEach_FSM([](E_FSM& fsm) {
               fsm.forEachMessage([](E_FSM::Message& message) {
-                  if (message.isCommentMessage()) return;
-                  bool any = false;
-                  for (std::size_t i = 0;
-                       i < message.m_argumentEntities.size() && i < message.m_arguments.size(); ++i) {
-                      if (!message.m_argumentEntities[i]) continue;
-                      // One that was taken out of the level keeps the name that it had there.
-                      message.m_arguments[i] = message.m_argumentEntities[i]->getQualifiedName();
-                      any = true;
-                  }
-                  if (any) message.updateArguments();
+                  if (!message.isCommentMessage() && message.nameArguments()) message.updateArguments();
               });
           }) {}
 };

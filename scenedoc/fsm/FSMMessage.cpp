@@ -126,6 +126,17 @@ E_FSM::Name E_FSM::Message::written(const Name& argument) {
     return isPlain || argument.find('"') != Name::npos ? argument : '"' + argument + '"';
 }
 
+bool E_FSM::Message::nameArguments() {
+    bool any = false;
+    for (std::size_t i = 0; i < m_argumentEntities.size() && i < m_arguments.size(); ++i) {
+        if (!m_argumentEntities[i]) continue;
+        // One that was taken out of the level keeps the name that it had there.
+        m_arguments[i] = m_argumentEntities[i]->getQualifiedName();
+        any = true;
+    }
+    return any;
+}
+
 void E_FSM::Message::updateArguments(bool spaced) {
     const char* const blank = spaced && !m_arguments.empty() ? " " : "";
     m_text = m_text.substr(0, m_text.find('(')) + "(";
