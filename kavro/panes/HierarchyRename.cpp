@@ -3,19 +3,27 @@
 #include "kavro/edits/EntityProperties.h"
 #include "kavro/framework/EditStep.h"
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/OutputWindow.h"
 #include "kavro/panes/HierarchyController.h"
 #include "kavro/panes/HierarchyTree.h"
 #include "platform/mfc/MessageBox.h"
+#include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/NameValidator.h"
 #include "scenedoc/fsm/FSMChangeManager.h"
 
-// A level and the content of a prefab have no names of their own.
+// A level and the content of a prefab have no names of their own. The parts of a closed prefab have those of
+// its file: the next refresh would take new ones back, and what others send to these would go.
 bool MFC_HierarchyTree::canEditLabel(HTREEITEM item) const {
-    return item && GetParentItem(item) && entityOf(item)->getEntityId() != KV_TYPE_PREFAB_CONTENT;
+    return item && GetParentItem(item) && !KV_HierarchyUtils::isNonEditablePrefabContent(entityOf(item));
 }
 
 void MFC_HierarchyTree::beginLabelEdit(HTREEITEM item) {
-    if (!GetEditControl() && canEditLabel(item)) EditLabel(item);
+    if (GetEditControl()) return;
+    if (canEditLabel(item))
+        EditLabel(item);
+    else if (item && KV_HierarchyUtils::getParentPrefab(entityOf(item), false))
+        KV_OutputWindowController::instance().warning(
+            "This belongs to a closed prefab. Open it to rename its parts.");
 }
 
 void MFC_HierarchyTree::OnBeginLabelEdit(NMHDR* header, LRESULT* result) {

@@ -239,6 +239,15 @@ TEST_F(HierarchyTest, RenamesInPlace) {
     EXPECT_EQ(door->getName(), "Gate");
     undo();
     EXPECT_FALSE(tree().canEditLabel(tree().GetRootItem()));
+
+    KV_LevelEntity* const part = add("Part", addPrefab("Prefab", document()->accessLevel()));
+    auto* const prefab = static_cast<KV_LevelEntityPrefab*>(entity("::Prefab"));
+    document()->notifyDocObservers(nullptr);
+    for (const bool isOpen : {true, false}) {
+        prefab->setEditable(isOpen);
+        EXPECT_EQ(tree().canEditLabel(tree().findItem(part)), isOpen);
+        EXPECT_TRUE(tree().canEditLabel(tree().findItem(prefab)));
+    }
 }
 
 TEST_F(HierarchyTest, DragsTheSelectionBelowAnotherEntity) {
