@@ -6,7 +6,7 @@
 #include "kavro/edits/PrefabUpdater.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
-#include "kavro/fsmeditor/FSMEditUndo.h"
+#include "kavro/fsmeditor/FSMReferences.h"
 #include "platform/mfc/MessageBox.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
@@ -114,6 +114,13 @@ KV_CommandResult KV_RefreshPrefabCommand::execute(KV_CommandParams*) {
 
 // --- no file
 
+// The machine of an instance goes with it, and nobody else knows what it said.
+static void reportMessages(const E_FSM& fsm) {
+    for (const auto& [name, handler] : fsm.getHandlers())
+        handler.forEachMessage(
+            [&, &event = name](const E_FSM::Message& message) { reportDeletedMessage(fsm, event, message); });
+}
+
 bool KV_RemovePrefabsCommand::canExecute() { return isPrefabSelected(); }
 
 KV_CommandResult KV_RemovePrefabsCommand::execute(KV_CommandParams*) {
@@ -131,6 +138,7 @@ KV_CommandResult KV_RemovePrefabsCommand::execute(KV_CommandParams*) {
         KV_FSMEditUndo* const machines = KV_deleteMessagesTo(removed, document.accessLevel());
         auto* const deleted = R_new<KV_DeleteEntitySelectionUndo>(false);
         for (KV_LevelEntityPrefab* prefab : prefabs) {
+            if (prefab->hasFSM()) reportMessages(*prefab->getFSM());
             KV_LevelEntity *const parent = prefab->getParent(), *const content =
                                                                     prefab->accessPrefabContent();
             if (content)

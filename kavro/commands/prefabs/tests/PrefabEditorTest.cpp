@@ -264,6 +264,9 @@ TEST_F(PrefabEditorTest, TellsWhichAnswersGoWithTheirEvents) {
     EXPECT_THAT(output(), testing::AllOf(testing::HasSubstr("::Second (handler FSM_Send(pre_break)) # falls"),
                                          testing::HasSubstr("::Second (handler Startup) # creaks"),
                                          testing::Not(testing::HasSubstr("stays"))));
+    select(second);
+    modes().executeCommand("KV_RemovePrefabsCommand");
+    EXPECT_THAT(output(), testing::HasSubstr("::Second (handler Startup) # stays"));
 }
 
 TEST_F(PrefabEditorTest, SomePrefabsCannotBeWritten) {
