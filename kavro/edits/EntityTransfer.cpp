@@ -10,6 +10,7 @@
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/rendering/Grid.h"
 #include "kavro/rendering/RenderingContext.h"
+#include "platform/services/DiskPath.h"
 #include "scenedoc/entities/EntityFactory.h"
 #include "scenedoc/entities/ExitDestinationPointerDeserializer.h"
 #include "scenedoc/entities/KavroLevel.h"
@@ -18,6 +19,7 @@
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 #include "scenedoc/fsm/FSMChangeManager.h"
 
+#include <algorithm>
 #include <memory>
 #include <ranges>
 #include <utility>
@@ -60,6 +62,12 @@ void KV_EntityTransfer::commit(KV_Command* command) {
 
 // --- materials
 
+// Whatever the letter case of their names.
+static bool haveSamePicture(const KV_Texture& a, const KV_Texture& b) {
+    return std::equal(a.getSource(), a.getSource() + a.getSourceSize(), b.getSource(),
+                      b.getSource() + b.getSourceSize());
+}
+
 static void loadTextures(R_MemoryFile& file, KV_EntityTransfer& transfer, bool reload) {
     KV_TextureList& list = *openDocument().accessTextures();
     int known = list.list().count();
@@ -67,7 +75,11 @@ static void loadTextures(R_MemoryFile& file, KV_EntityTransfer& transfer, bool r
     for (auto at = list.list().begin(); at != list.list().end();) {
         KV_Texture* const texture = &*at++;
         if (known-- > 0) continue;
-        if (list.get(texture->name()) != texture) {
+        if (const KV_Texture* const older = list.get(texture->name()); older != texture) {
+            if (!reload && !haveSamePicture(*older, *texture)) // files of prefabs are allowed to be behind
+                KV_OutputWindowController::instance().warning(
+                    "The level has another picture of the name " + platform::shownName(texture->name()) +
+                    " already. It is shown in place of the one that came in.");
             list.remove(texture);
             continue;
         }

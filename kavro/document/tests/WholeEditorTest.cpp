@@ -1,4 +1,5 @@
 #include "kavro/document/DocumentTools.h"
+#include "kavro/document/InsertDocumentCommand.h"
 #include "kavro/document/LevelFindings.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/properties/NodeOptions.h"
@@ -121,6 +122,16 @@ TEST_F(WholeEditorTest, InsertsALevelThatTheUserChooses) {
     undo();
     EXPECT_TRUE(levelBytes() == before);
     EXPECT_THAT(messages.texts, ElementsAre());
+}
+
+TEST_F(WholeEditorTest, TellsOfPicturesThatAreOthersHere) {
+    const std::string lamp = testkit::readFile(testkit::source("samples/textures/lamp.dds"));
+    document()->accessTextures()->list().begin()->editName().MakeUpper(); // which is no other one
+    for (const bool isOther : {false, true}) {
+        if (isOther) document()->accessTextures()->list().begin()->setSource({lamp.begin(), lamp.end()});
+        ASSERT_TRUE(insertDocument(file.c_str(), false, nullptr));
+        EXPECT_EQ(output().contains("another picture of the name textures/bricks.dds"), isOther);
+    }
 }
 
 TEST_F(WholeEditorTest, TellsWhatAFrameTakes) {
