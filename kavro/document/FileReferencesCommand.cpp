@@ -67,7 +67,9 @@ KV_CommandResult KV_ChangeFileReferencesCommand::execute(KV_CommandParams*) {
     if (!KV_movedLevels.apply(path))
         KV_OutputWindowController::instance().warning("Document not saved; path doesn't begin with " +
                                                       platform::shownName(KV_movedLevels.from));
-    else if (KV_mayReplace(path, {})) // nobody has chosen this name, and the level there may be another one
+    else if (KV_mayReplace(path, {})) { // nobody has chosen this name, and the level there may be another one
+        platform::createFolders(platform::folderOf(std::string(path)));
         document->DoSave(path);
+    }
     return KV_DONE;
 }

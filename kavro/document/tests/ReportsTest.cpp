@@ -125,7 +125,6 @@ TEST_F(ReportsTest, SavesTheLevelWhereLevelsLieNow) {
     const testkit::TemporaryFolder drive;
     ASSERT_TRUE(platform::sharedSettings().setString("Drives", "X:", drive.path().string()));
     std::filesystem::create_directories(drive / "Art/Levels");
-    std::filesystem::create_directories(drive / "Art/PS2/Levels");
     document.SetPathName("x:\\art\\levels\\one.lv2", FALSE);
     KV_Texture* const chosen = document.accessTextures()->addNew();
     chosen->setName(platform::storedName(drive / "Textures/a.dds").c_str());
@@ -140,10 +139,11 @@ TEST_F(ReportsTest, SavesTheLevelWhereLevelsLieNow) {
     moveReferences({platform::Answer::Yes, platform::Answer::No});
     EXPECT_EQ(testkit::readFile(other), "somebody else's");
     EXPECT_TRUE(document.IsModified());
-    std::filesystem::remove(other);
+    std::filesystem::remove_all(drive / "Art/PS2");
     moveReferences({platform::Answer::Yes});
-    EXPECT_TRUE(std::filesystem::exists(other));
-    EXPECT_EQ(platform::diskPath(document.GetPathName().GetString()), drive / "Art/PS2/Levels/one.lv2");
+    const std::string saved = drive / "Art/ps2/levels/one.lv2";
+    EXPECT_TRUE(std::filesystem::exists(saved));
+    EXPECT_EQ(platform::diskPath(document.GetPathName().GetString()), saved);
     EXPECT_FALSE(document.IsModified());
     EXPECT_EQ(chosen->name(), "x:\\art\\ps2\\textures\\a.dds");
     EXPECT_TRUE(platform::sharedSettings().setString("Drives", "X:", "/"));
