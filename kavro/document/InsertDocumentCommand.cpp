@@ -7,6 +7,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/SelectionUndo.h"
+#include "platform/mfc/MessageBox.h"
 #include "platform/services/DiskPath.h"
 #include "platform/windows/Dialog.h"
 #include "platform/windows/FileDialog.h"
@@ -67,8 +68,12 @@ KV_CommandResult KV_InsertDocumentCommand::execute(KV_CommandParams*) {
     if (!folder.IsEmpty()) preferences.setLevelDirectory(folder);
 
     const CWaitCursor wait;
-    if (insertDocument(path, m_materialsOnly, this)) return KV_DOCUMENT_CHANGED;
-    KV_OutputWindowController::instance().error("Couldn't insert " + platform::shownName(path) +
-                                                ": a part of it cannot be made.");
+    CString reason = "A part of it cannot be made.";
+    try {
+        if (insertDocument(path, m_materialsOnly, this)) return KV_DOCUMENT_CHANGED;
+    } catch (const R_Exception* error) {
+        reason = error->getErrorMessage();
+    }
+    AfxMessageBox("Couldn't insert " + platform::shownName(path) + "\n\n" + reason);
     return KV_NOT_EXECUTED;
 }

@@ -99,8 +99,9 @@ static void mergePlayer(KV_LevelEntity* merged, KV_LevelEntity* kept, KV_KavroLe
         kept->createFSM();
         mergeMachines(*merged->accessFSM(), *kept->accessFSM(), level, *machines);
         if (merged->getFSM()->hasMessages())
-            KV_OutputWindowController::instance().warning("What the inserted level's player sends is a "
-                                                          "comment now, in the FSM of this level's player.");
+            KV_OutputWindowController::instance().warning(
+                "What the inserted level's player sends is a comment now, in the FSM of this level's player. "
+                "Shift+B opens it in the tree.");
     }
     ForEach_FSMReplaceMergedPlayer replace(kept, merged, *machines);
     level.forEachEntity(&replace);

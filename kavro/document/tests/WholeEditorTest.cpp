@@ -5,6 +5,7 @@
 #include "kavro/properties/NodeOptions.h"
 #include "kavro/properties/tests/SheetTest.h"
 #include "scenedoc/entities/LevelEntityEnemy.h"
+#include "scenedoc/fsm/FSM.h"
 
 #include <QClipboard>
 #include <QLineEdit>
@@ -104,24 +105,34 @@ TEST_F(WholeEditorTest, TheGroupsInASheetAreThoseOfItsEnemies) {
 
 TEST_F(WholeEditorTest, InsertsALevelThatTheUserChooses) {
     KV_LevelEntity* const hero = document()->getDocument()->accessPlayer();
+    hero->createFSM();
+    hero->accessFSM()->createMessageHandler("Startup")->sendAfter.emplace_back().m_text = "this->Begin();";
+    const std::string other = folder.write("other.lv2", levelBytes()),
+                      broken = folder.write("broken.lv2", "");
     hero->setName("hero", true);
     const std::string before = levelBytes();
-    const std::string other = folder / "other.lv2";
-    std::filesystem::copy_file(file, other);
-    gui::whenModal([&](QWidget& widget) {
-        auto* const field = widget.findChild<QLineEdit*>("fileNameEdit");
-        field->setText(QString::fromStdString(other));
-        QTest::keyClick(field, Qt::Key_Return);
-    });
-    ASSERT_TRUE(gui::choose(frame(), {"&File", "Insert Document..."}));
+    const auto insert = [&](const std::string& path) {
+        gui::whenModal([&](QWidget& widget) {
+            auto* const field = widget.findChild<QLineEdit*>("fileNameEdit");
+            field->setText(QString::fromStdString(path));
+            QTest::keyClick(field, Qt::Key_Return);
+        });
+        return gui::choose(frame(), {"&File", "Insert Document..."});
+    };
+    ASSERT_TRUE(insert(broken));
+    EXPECT_FALSE(document()->IsModified());
+    EXPECT_THAT(messages.texts, ElementsAre(StartsWith("Couldn't insert " + broken + "\n\nInvalid file")));
+
+    ASSERT_TRUE(insert(other));
     EXPECT_TRUE(document()->IsModified());
     EXPECT_NE(entity("::Hall01::guard1"), nullptr);
     EXPECT_EQ(entity("::player"), nullptr);
     EXPECT_EQ(document()->getDocument()->accessPlayer(), hero);
+    EXPECT_TRUE(output().contains("What the inserted level's player sends is a comment now"));
     (void)picture("merged");
     undo();
     EXPECT_TRUE(levelBytes() == before);
-    EXPECT_THAT(messages.texts, ElementsAre());
+    EXPECT_EQ(messages.texts.size(), 1u);
 }
 
 TEST_F(WholeEditorTest, TellsOfPicturesThatAreOthersHere) {
