@@ -29,13 +29,25 @@ static void skipRoot(R_MemoryFile& file, KV_Document& document) {
         document.accessLevel();
 }
 
-bool insertDocument(const char* path, bool materialsOnly, KV_Command* command) {
+static int countMaterials(const KV_MaterialWrapper& materials) { // empty categories among them
+    int count = materials.categories().count();
+    for (const KV_MaterialsCategory& category : materials.categories()) count += category.numMaterials();
+    return count;
+}
+
+KV_CommandResult insertDocument(const char* path, bool materialsOnly, KV_Command* command) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    const int known = countMaterials(*document.accessMaterials());
     R_MemoryFile file(path, R_MemoryFile::FileMethod);
     const int newer = KV_countNewerRecords();
     const KV_LoadScope scope(KV_LoadScope::PartOfLevel);
     KV_EntityTransfer transfer;
-    if (!loadMaterialsFromMemoryFile(file, transfer, false)) return false;
+    if (!loadMaterialsFromMemoryFile(file, transfer, false)) return KV_NOT_EXECUTED;
+    if (materialsOnly && countMaterials(*document.accessMaterials()) == known) {
+        KV_OutputWindowController::instance().print("This level has all materials of " +
+                                                    platform::shownName(path) + " already.");
+        return KV_DONE;
+    }
     if (!materialsOnly) {
         loadLightmapsFromMemoryFile(file, transfer);
         KV_DocumentPreferences ofTheOther;
@@ -43,7 +55,7 @@ bool insertDocument(const char* path, bool materialsOnly, KV_Command* command) {
         skipRoot(file, *document.getDocument());
         transfer.addRecord(createSelectionUndo());
         const std::optional<KV_Selection> inserted = loadEntitiesFromMemoryFile(file, transfer, {});
-        if (!inserted) return false;
+        if (!inserted) return KV_NOT_EXECUTED;
         selectOnly(*inserted);
         mergePlayers(*document.accessLevel(), transfer);
     }
@@ -52,7 +64,7 @@ bool insertDocument(const char* path, bool materialsOnly, KV_Command* command) {
             "A newer editor has saved " + platform::shownName(path) +
             ". What that one has added to it is missing in this level.");
     transfer.commit(command);
-    return true;
+    return KV_DOCUMENT_CHANGED;
 }
 
 bool KV_InsertDocumentCommand::canExecute() { return MFC_KavroDoc::getActive(); }
@@ -70,7 +82,8 @@ KV_CommandResult KV_InsertDocumentCommand::execute(KV_CommandParams*) {
     const CWaitCursor wait;
     CString reason = "A part of it cannot be made.";
     try {
-        if (insertDocument(path, m_materialsOnly, this)) return KV_DOCUMENT_CHANGED;
+        const KV_CommandResult result = insertDocument(path, m_materialsOnly, this);
+        if (result != KV_NOT_EXECUTED) return result;
     } catch (const R_Exception* error) {
         reason = error->getErrorMessage();
     }

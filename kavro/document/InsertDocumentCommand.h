@@ -15,5 +15,6 @@ private:
     bool m_materialsOnly;
 };
 
-// One step for undo. False, or an exception, and the open level is as it was.
-bool insertDocument(const char* path, bool materialsOnly, KV_Command* command);
+// One step for undo. The open level is as it was after an exception, when a part of the other one cannot be
+// made (KV_NOT_EXECUTED), and when it has no new materials and nothing else was wanted (KV_DONE).
+KV_CommandResult insertDocument(const char* path, bool materialsOnly, KV_Command* command);

@@ -156,6 +156,8 @@ TEST_F(InsertDocumentTest, MaterialsComeAlone) {
     ASSERT_TRUE(insertDocument(other.c_str(), true, &command));
     EXPECT_EQ(differences(level(), before), "");
     EXPECT_NE(materials.find("Stone", "Idle"), nullptr);
+    EXPECT_EQ(insertDocument(other.c_str(), true, &command), KV_DONE) << "there is nothing new";
+    EXPECT_EQ(document.getUndoStack()->getStepCount(), 1);
     undo();
     EXPECT_EQ(materials.find("Stone", "Idle"), nullptr);
 }
