@@ -13,11 +13,7 @@ const X_SharedDB* X_SharedDB::m_pInstance = nullptr;
 namespace {
 
 // The records of a kind stand in a script of its name, each in a block of that name.
-template <class Record>
-bool read(const std::string& directory, const char* kind, X_SharedDBContainer<Record>& records) {
-    const std::string fileName = directory + "\\" + kind + ".txt";
-    if (!R_File::exists(fileName.c_str())) return false;
-
+template <class Record> std::vector<Record> readScript(const std::string& fileName, const char* kind) {
     R_Script script(fileName.c_str());
     const R_Script::Blocks blocks[] = {{kind, 0, UINT_MAX}, {}};
     script.blockCheck(blocks, false);
@@ -27,8 +23,22 @@ bool read(const std::string& directory, const char* kind, X_SharedDBContainer<Re
         const R_ScriptLock block(script, i);
         read.emplace_back(script);
     }
-    records = X_SharedDBContainer<Record>(std::move(read));
-    return true;
+    return read;
+}
+
+template <class Record>
+bool read(const std::string& directory, const char* kind, X_SharedDBContainer<Record>& records) {
+    const std::string fileName = directory + "\\" + kind + ".txt";
+    if (!R_File::exists(fileName.c_str())) return false;
+    try {
+        records = X_SharedDBContainer<Record>(readScript<Record>(fileName, kind));
+        return true;
+    } catch (const R_Exception* error) {
+        // Some mistakes are told with their block alone, and several scripts have blocks of the same name.
+        const std::string reason = error->getErrorMessage();
+        if (reason.find(std::string(kind) + ".txt") != std::string::npos) throw;
+        R_throw<X_SharedDBException_Script>(platform::shownName(fileName).c_str(), reason.c_str());
+    }
 }
 
 } // namespace

@@ -93,3 +93,7 @@ public:
         setError("The folder \"%s\" holds no shared database", directory);
     }
 };
+class X_SharedDBException_Script : public R_Exception {
+public:
+    X_SharedDBException_Script(const char* file, const char* reason) { setError("%s\n%s", file, reason); }
+};

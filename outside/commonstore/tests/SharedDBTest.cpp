@@ -121,7 +121,8 @@ TEST_F(SharedDB, MistakesAreReportedWithTheirFile) {
     EXPECT_THAT(errorOf(folder.path().string()), HasSubstr("holds no shared database"));
     EXPECT_EQ(X_SharedDB::getInstance(), nullptr);
     for (const char* script :
-         {"[Weapon] name = \"Pistol\"; damge = 3;", "[Weapon] damage = 3;", "[Weapons] name = 1;"}) {
+         {"[Weapon] name = \"Pistol\"; damge = 3;", "[Weapon] damage = 3;", "[Weapons] name = 1;",
+          "[Weapon] name = Old Pistol;", "[Weapon] name = \"Pistol\""}) {
         folder.write("Weapon.txt", script);
         EXPECT_THAT(errorOf(folder.path().string()), HasSubstr("Weapon.txt")) << script;
     }
