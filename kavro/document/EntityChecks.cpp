@@ -3,6 +3,7 @@
 #include "kavro/edits/PrefabFolder.h"
 #include "kavro/fsmeditor/FSMMsgEditorController.h"
 #include "scenedoc/document/Document.h"
+#include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPortal.h"
@@ -151,4 +152,5 @@ void testLevel(KV_Document& document, bool quick, ArgumentReplacementMap* unknow
     testEntities(*document.getLevel(), found);
     testMaterials(*document.getMaterials(), quick, found);
     found.missingCategories = KV_findMissingCategories(*document.getMaterials());
+    if (!quick) found.withoutRoom = KV_HierarchyUtils::describeEntitiesWithoutRoom(&document, false);
 }

@@ -46,5 +46,8 @@ CString KV_LevelFindings::write() const {
         addTitle("Material categories that the game database lacks (what uses them cannot be exported):");
     for (const std::string& category : missingCategories) text += " '" + CString(category) + "'\r\n";
 
+    if (!withoutRoom.empty()) addTitle("What the export refuses:");
+    for (const std::string& line : withoutRoom) text += " " + CString(line) + "\r\n";
+
     return text.IsEmpty() ? text : "Level integrity warnings\r\n========================\r\n" + text;
 }

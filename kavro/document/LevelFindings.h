@@ -29,10 +29,12 @@ struct KV_LevelFindings {
     std::vector<std::pair<const KV_Material*, CString>> missingTextures; // the names of their files
     std::vector<KV_MissingRecord> missingRecords;                        // of the game database
     std::vector<std::string> missingCategories;
+    std::vector<std::string> withoutRoom; // with what to do about each
 };
 
-// Looks at everything but the places of entities. The quick look asks the disk for no texture. The names in
-// messages that the game database lacks go to `unknownNames`, unless it is null.
+// Looks at everything but the places of entities. The quick look asks the disk for no texture, and lets
+// things lie beside rooms, as they do while a level is built. The names in messages that the game database
+// lacks go to `unknownNames`, unless it is null.
 void testLevel(KV_Document& document, bool quick, ArgumentReplacementMap* unknownNames,
                KV_LevelFindings& found);
 

@@ -110,9 +110,13 @@ TEST_F(IntegrityTest, LooksForEntitiesInOtherRooms) {
     addBox(left, "beside the wall", {3, 1, 1}, {4, 2, 2});
     addBox(right, "wrong", {1, 1, 1}, {2, 2, 2});
     addBox(left, "moving", {3, 1, 1}, {5, 2, 2})->setDynamic(true);
+    add<KV_LevelEntityWaypoint>(document.accessLevel(), "homeless", {1, 1, 2});
     const KV_LevelFindings found = test();
     EXPECT_THAT(names(found.inSeveralRooms), ElementsAre("astride"));
     EXPECT_THAT(names(found.outsideTheirRoom), ElementsAre("away", "wrong"));
+    EXPECT_THAT(found.write(),
+                testing::HasSubstr("\r\nWhat the export refuses:\r\n ::homeless is not grouped to a room"));
+    EXPECT_THAT(test(true).withoutRoom, ElementsAre()) << "each time a level is opened";
 }
 
 TEST_F(IntegrityTest, NamesMaterialsAndTheirPictures) {
