@@ -63,8 +63,8 @@ MaterialKey mirrorKeyOf(const KV_Material& material) { return {&material, Combin
 // --- collecting
 
 void MaterialTable::collect(LevelExport& level) {
-    int leftOut = 0; // exits need no material
     level.objects.visit([&](const KV_LevelEntity* entity) {
+        int leftOut = 0; // exits need no material
         if (const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity))
             for (const KV_Polygon& polygon : mesh->m_polygons) {
                 add(level, materialKeyOf(level, polygon));
@@ -79,9 +79,11 @@ void MaterialTable::collect(LevelExport& level) {
                 add(level, materialKeyOf(level, *mesh, triangle));
                 leftOut += !triangle.getMaterial();
             }
+        if (leftOut)
+            level.errors.warnings.push_back(
+                getEntityPath(entity) +
+                ": polygons without a material are left out: " + std::to_string(leftOut));
     });
-    if (leftOut)
-        level.errors.warnings.push_back("Left out polygons without a material: " + std::to_string(leftOut));
 }
 
 // Several frames stand one after the other, so the list is searched for the whole run of them.

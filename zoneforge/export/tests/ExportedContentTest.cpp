@@ -11,6 +11,7 @@
 #include "runtime/zonert/LevelRoom.h"
 #include "runtime/zonert/LevelTrigger.h"
 #include "samples/levels/RoomBuilder.h"
+#include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
@@ -21,6 +22,7 @@
 #include <gmock/gmock.h>
 
 using testing::Contains;
+using testing::HasSubstr;
 using testing::Key;
 using testing::Not;
 using testing::StartsWith;
@@ -78,21 +80,23 @@ TEST(DrawnRooms, AreAllThereInTheGame) {
     R_MemoryFile file(testkit::source("zoneforge/export/tests/drawnrooms.lv2"), R_MemoryFile::FileMethod);
     document.load(file);
     fixture.exportLevel();
-    int unpainted = 0;
+    std::map<std::string, int> unpainted;
     KV_Material* const paint = RoomBuilder(document).plaster;
     document.accessLevel()->visitTree([&](KV_LevelEntity* entity) {
         if (auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(entity))
             for (KV_Polygon& polygon : mesh->m_polygons)
                 if (!polygon.isExitPolygon()) {
-                    unpainted += !polygon.getMaterial();
+                    unpainted[KV_HierarchyUtils::getFullyQualifiedName(mesh)] += !polygon.getMaterial();
                     polygon.setMaterial(paint);
                 }
     });
-    EXPECT_THAT(fixture.lines,
-                Contains("Warning: Left out polygons without a material: " + std::to_string(unpainted)));
+    for (const auto& [name, count] : unpainted)
+        EXPECT_THAT(fixture.lines,
+                    Contains("Warning: " + name +
+                             ": polygons without a material are left out: " + std::to_string(count)));
     fixture.lines.clear();
     const ExportedLevel::Game game(fixture.exportLevel());
-    EXPECT_THAT(fixture.lines, Not(Contains(StartsWith("Warning: Left out")))) << "openings need none";
+    EXPECT_THAT(fixture.lines, Not(Contains(HasSubstr("without a material")))) << "openings need none";
     ASSERT_TRUE(game.level.isConstructed());
     ASSERT_EQ(game.level.getRoomCount(), 2);
     EXPECT_EQ(game.level.getExitCount(), 2);
