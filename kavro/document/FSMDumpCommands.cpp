@@ -1,6 +1,7 @@
 #include "kavro/document/FSMDumpCommands.h"
 
 #include "kavro/framework/KavroDoc.h"
+#include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/TextDialogs.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
@@ -80,6 +81,13 @@ void writeMachinesAsXML(std::ostream& os, const KV_Document& document, const cha
 // Beside the program, or among their own data for users who may not write there.
 static std::string reportPath(const char* fileName) { return platform::writableFolder() + "/" + fileName; }
 
+// Something nearly always is, and what is missing in a report looks as if it were not in the level.
+static void tellOfSelection(const KV_Document& document) {
+    if (document.getSelection()->getCount() > 0)
+        KV_OutputWindowController::instance().print(
+            "The report is about what is selected alone. Escape in the view clears the selection.");
+}
+
 static bool write(const std::string& path, const std::string& text) {
     platform::ReplacingFile file;
     const bool written = file.openPath(path) && file.write(text.data(), text.size()) && file.commit();
@@ -96,6 +104,7 @@ bool KV_DumpFSMDataCommand::canExecute() { return MFC_KavroDoc::getActive(); }
 
 KV_CommandResult KV_DumpFSMDataCommand::execute(KV_CommandParams*) {
     std::ostringstream text;
+    tellOfSelection(*MFC_KavroDoc::getActiveLevelDocument());
     writeAnimationMessages(text, *MFC_KavroDoc::getActiveLevelDocument());
     if (text.str().empty())
         text << "Here would stand what the state machines of the level, or of what is selected, send when\n"
@@ -111,6 +120,7 @@ KV_CommandResult KV_DumpFSMsCommand::execute(KV_CommandParams*) {
     if (dialog.DoModal() != IDOK) return KV_NOT_EXECUTED;
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     std::ostringstream text;
+    tellOfSelection(*document.getDocument());
     writeMachinesAsXML(text, *document.getDocument(), platform::shownName(document.GetPathName()).c_str(),
                        dialog.getText());
     const std::string xml = reportPath("fsm_dump.xml"), stylesheet = reportPath("fsm_stylesheet.xsl");

@@ -82,8 +82,9 @@ TEST_F(StatisticsTest, CountsWhatIsThereAndWhatIsSelected) {
     EXPECT_THAT(text, HasSubstr("width   256 x height   128         2 pcs      256.0 kb\r\n"));
 
     select({box});
-    EXPECT_THAT(write(true), AllOf(HasSubstr(line("Objects: ", 1)), HasSubstr(line("Materials: ", 1)),
-                                   Not(HasSubstr("Unused")), Not(HasSubstr("A.tga"))));
+    EXPECT_THAT(write(true),
+                AllOf(HasSubstr("Of what is selected alone"), HasSubstr(line("Objects: ", 1)),
+                      HasSubstr(line("Materials: ", 1)), Not(HasSubstr("Unused")), Not(HasSubstr("A.tga"))));
     R_MemoryFile file(8192u);
     KV_CommandParams params;
     params.stream = &file;
