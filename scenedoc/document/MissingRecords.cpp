@@ -8,6 +8,8 @@
 #include "scenedoc/entities/LevelEntityTrigger.h"
 #include "scenedoc/materials/MaterialWrapper.h"
 
+#include <algorithm>
+
 std::string KV_MissingRecord::describe() const {
     const std::string path = KV_HierarchyUtils::getFullyQualifiedName(entity);
     return path + (name.empty() ? std::string(": no ") + kind + " is chosen"
@@ -57,10 +59,11 @@ void KV_findMissingRecords(const KV_LevelEntity& entity, std::vector<KV_MissingR
 
 std::vector<std::string> KV_findMissingCategories(const KV_MaterialWrapper& materials) {
     std::vector<std::string> missing;
-    for (const KV_MaterialsCategory& category : materials.categories()) {
-        const KV_Material* const first = category.getFirstMaterial();
-        if (first && KV_SharedDB::instance() && !first->getX_SharedDBSurfaceMaterial())
+    for (const KV_MaterialsCategory& category : materials.categories())
+        if (KV_SharedDB::instance() &&
+            std::ranges::any_of(category.accessList(), [](const KV_Material* material) {
+                return material->getUseCount() > 0 && !material->getX_SharedDBSurfaceMaterial();
+            }))
             missing.emplace_back(category.name().GetString());
-    }
     return missing;
 }

@@ -19,5 +19,6 @@ struct KV_MissingRecord {
 // Those of one entity. Without a database only names that were never chosen.
 void KV_findMissingRecords(const KV_LevelEntity& entity, std::vector<KV_MissingRecord>& found);
 
-// Names of categories with materials that the database does not know: what uses them cannot be exported.
+// Names of categories that the database does not know, and that something is painted with: it cannot be
+// exported. Old levels have many others.
 std::vector<std::string> KV_findMissingCategories(const KV_MaterialWrapper& materials);

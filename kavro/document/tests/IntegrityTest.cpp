@@ -138,7 +138,8 @@ TEST_F(IntegrityTest, NamesMaterialsAndTheirPictures) {
 TEST_F(IntegrityTest, NamesWhatTheGameDatabaseLacks) {
     useSampleDatabase();
     add<KV_LevelEntityItem>(left, "kit", {1, 1, 1});
-    document.accessMaterials()->addCategory("Cheese")->add();
+    document.accessMaterials()->addCategory("Ham")->add();
+    left->m_polygons[0].setMaterial(document.accessMaterials()->addCategory("Cheese")->add());
     EXPECT_EQ(test(true).write(),
               "Level integrity warnings\r\n========================\r\n"
               "\r\nNames that the game needs and does not find:\r\n ::Left::kit: no item is chosen\r\n"

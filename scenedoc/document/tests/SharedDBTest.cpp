@@ -123,8 +123,9 @@ TEST_F(SharedDatabase, TellsWhatTheGameWouldNotFind) {
                             "::guard: the game database has no use animation 'fly'",
                             "::crate: the game database has no physical material 'Cheese'"));
 
-    level.accessMaterials()->addCategory("Cheese")->add();
-    level.accessMaterials()->addCategory("Unused");
+    level.accessMaterials()->addCategory("Unused")->add();
+    KV_Polygon face;
+    face.setMaterial(level.accessMaterials()->addCategory("Cheese")->add());
     EXPECT_THAT(KV_findMissingCategories(*level.getMaterials()), ElementsAre("Cheese"));
 }
 
