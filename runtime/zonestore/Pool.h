@@ -1,27 +1,49 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <vector>
 
-// One array for the lists of many objects. It only grows: copies of an object share its list. References to
-// items last until then.
+// The lists of many objects, one behind the other in a few pages. Copies of an object share its list. A page
+// goes with the last list in it.
 template <class T> class X_LevelDBPool {
 public:
-    bool holds(int first, int count) const {
-        return first >= 0 && count >= 0 && std::size_t(first) + std::size_t(count) <= m_items.size();
-    }
-    T& operator[](std::size_t index) { return m_items[index]; }
-    const T& operator[](std::size_t index) const { return m_items[index]; }
+    struct Page {
+        int first;            // where in the pool it begins
+        std::vector<T> items; // no more than there was room for at first, so that they stay where they are
+    };
 
-    int add(std::span<const T> items) { // answers where they begin
-        const int first = int(m_items.size());
-        m_items.insert(m_items.end(), items.begin(), items.end());
-        return first;
+    // The page in which a stored list lies; null when the pool does not have it.
+    std::shared_ptr<Page> find(int first, int count) const {
+        for (const std::weak_ptr<Page>& entry : m_pages)
+            if (std::shared_ptr<Page> page = entry.lock();
+                page && first >= page->first && count >= 0 &&
+                std::size_t(first - page->first) + std::size_t(count) <= page->items.size())
+                return page;
+        return nullptr;
+    }
+
+    std::shared_ptr<Page> add(std::span<const T> items) { // to the end of the page
+        std::shared_ptr<Page> page = getLast();
+        if (!page || page->items.capacity() - page->items.size() < items.size()) {
+            std::erase_if(m_pages, [](const std::weak_ptr<Page>& entry) { return entry.expired(); });
+            const std::shared_ptr<Page> last = getLast();
+            page = std::make_shared<Page>(last ? last->first + int(last->items.capacity()) : 0);
+            page->items.reserve(std::max(SmallestPage, items.size()));
+            m_pages.push_back(page);
+        }
+        page->items.insert(page->items.end(), items.begin(), items.end());
+        return page;
     }
 
 private:
-    std::vector<T> m_items;
+    static constexpr std::size_t SmallestPage = 4096;
+
+    std::shared_ptr<Page> getLast() const { return m_pages.empty() ? nullptr : m_pages.back().lock(); }
+
+    std::vector<std::weak_ptr<Page>> m_pages;
 };
 
 // The part of a pool that belongs to one object. One that was read from a file and does not lie in the pool
@@ -30,33 +52,44 @@ template <class T> class X_LevelDBPoolRange {
 public:
     explicit X_LevelDBPoolRange(X_LevelDBPool<T>& pool) : m_pool(&pool) {}
     // A copy has no part in the room behind the items.
-    X_LevelDBPoolRange(const X_LevelDBPoolRange& other)
-        : m_pool(other.m_pool), m_first(other.m_first), m_count(other.m_count) {}
+    X_LevelDBPoolRange(const X_LevelDBPoolRange& other) : m_pool(other.m_pool) { *this = other; }
     X_LevelDBPoolRange& operator=(const X_LevelDBPoolRange& other) {
-        m_pool = other.m_pool;
-        set(other.m_first, other.m_count);
+        m_page = other.m_page;
+        m_first = other.m_first, m_count = other.m_count, m_room = 0;
         return *this;
     }
 
     int getFirst() const { return m_first; }
-    int getCount() const { return m_pool->holds(m_first, m_count) ? m_count : 0; }
-    const T& operator[](int index) const { return (*m_pool)[std::size_t(m_first + index)]; }
-    T& operator[](int index) { return (*m_pool)[std::size_t(m_first + index)]; }
+    int getCount() const { return m_page ? m_count : 0; }
+    const T& operator[](int index) const {
+        return m_page->items[std::size_t(m_first - m_page->first + index)];
+    }
+    T& operator[](int index) { return m_page->items[std::size_t(m_first - m_page->first + index)]; }
     std::vector<T> copy() const {
         std::vector<T> items;
         for (int i = 0; i < getCount(); ++i) items.push_back((*this)[i]);
         return items;
     }
 
-    void set(int first, int count) { m_first = first, m_count = count, m_room = 0; }
-    void set(std::span<const T> items) { set(items.empty() ? -1 : m_pool->add(items), int(items.size())); }
-    void add(T item) { // by value: it may lie in the pool, which moves
+    void set(int first, int count) {
+        m_page = m_pool->find(first, count);
+        m_first = first, m_count = count, m_room = 0;
+    }
+    void set(std::span<const T> items) {
+        set(-1, 0);
+        if (items.empty()) return;
+        m_page = m_pool->add(items);
+        m_count = int(items.size());
+        m_first = m_page->first + int(m_page->items.size()) - m_count;
+    }
+    void add(T item) { // by value: it may lie in the pool
         if (getCount() >= m_room) {
             // Twice the room each time, because lists grow by turns and none can grow where it lies.
             std::vector<T> items = copy();
             const int count = int(items.size());
             items.resize(2 * items.size() + 4);
-            set(m_pool->add(items), count);
+            set(items);
+            m_count = count;
             m_room = int(items.size());
         }
         (*this)[m_count++] = item;
@@ -64,6 +97,7 @@ public:
 
 private:
     X_LevelDBPool<T>* m_pool;
+    std::shared_ptr<typename X_LevelDBPool<T>::Page> m_page;
     int m_first = -1, m_count = 0;
     int m_room = 0; // for how many items there is a place, in a list that grows
 };

@@ -99,6 +99,21 @@ TEST(LevelDBBSPTest, ListsGrowByTurns) {
     EXPECT_LT(first, 10 * Count);
 }
 
+// Levels come and go for hours, each with a tree of its own, and the next one often before the last one goes.
+TEST(LevelDBBSPTest, ListsLeaveThePoolWithTheirOwners) {
+    constexpr int Count = 10000;
+    const auto item = std::make_shared<int>();
+    X_LevelDBPool<std::shared_ptr<int>> pool;
+    X_LevelDBPoolRange last(pool);
+    for (int level = 0; level < 3; ++level) {
+        X_LevelDBPoolRange next(pool);
+        next.set(std::vector(Count, item));
+        last = next;
+        EXPECT_EQ(last[Count - 1], item);
+    }
+    EXPECT_EQ(item.use_count(), 1 + Count);
+}
+
 TEST(LevelDBBSPTest, SpheresGrowAroundOthers) {
     X_LevelDBBSP_BoundingSphere sphere;
     sphere.unify({{1, 0, 0}, 1});
