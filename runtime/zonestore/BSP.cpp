@@ -1,5 +1,7 @@
 #include "runtime/zonestore/BSP.h"
 
+#include <set>
+
 X_LevelDBPool<int> X_LevelDBBSP_HalfSpace::sm_polygonIndexPool;
 X_LevelDBPool<X_LevelDBBSP_Node> X_LevelDBBSP::sm_nodePool;
 X_LevelDBPool<X_LevelDBBSP_Polygon> X_LevelDBBSP::sm_polygonPool;
@@ -47,6 +49,63 @@ void X_LevelDBBSP::loadBase(R_MemoryFile& file) {
 }
 void X_LevelDBBSP::saveBase(R_MemoryFile& file) const {
     file << m_polygons.getFirst() << m_polygons.getCount() << m_nodes.getFirst() << m_nodes.getCount();
+}
+
+constexpr X_LevelDBBSP_Node::HalfSpace BothSides[] = {X_LevelDBBSP_Node::HALFSPACE_FRONT,
+                                                      X_LevelDBBSP_Node::HALFSPACE_BACK};
+
+void X_LevelDBBSP::save(R_MemoryFile& file) const {
+    saveBase(file);
+    for (int i = 0; i < getPolygonCount(); ++i) {
+        const X_LevelDBBSP_Polygon& polygon = getPolygon(i);
+        file << polygon << polygon.getVertices() << polygon.getCollisionMask().getMask();
+    }
+    for (int i = 0; i < getNodeCount(); ++i) {
+        const X_LevelDBBSP_Node& node = getNode(i);
+        const X_LevelDBBSP_BoundingSphere& sphere = node.getHalfspaceBoundingSphere();
+        file << node << sphere.getCenter() << sphere.getRadius();
+        for (const auto side : BothSides) file << node.getHalfSpace(side).getPolygonIndices();
+    }
+}
+
+void X_LevelDBBSP::load(R_MemoryFile& file) {
+    clear();
+    int firstPolygon, polygonCount, firstNode, nodeCount;
+    file >> firstPolygon >> polygonCount >> firstNode >> nodeCount;
+    std::vector<X_LevelDBBSP_Polygon> polygons;
+    while (int(polygons.size()) < polygonCount) {
+        X_LevelDBBSP_Polygon& polygon = polygons.emplace_back();
+        Vertices vertices;
+        std::uint32_t mask;
+        file >> polygon >> vertices >> mask;
+        polygon.setVertices(vertices);
+        polygon.calculateBoundingSphere();
+        polygon.setCollisionMask(X_CollisionMask::ofMask(mask));
+    }
+    std::vector<X_LevelDBBSP_Node> nodes;
+    std::set<int> reached{0}; // each from one other alone, so that whoever goes down arrives
+    while (int(nodes.size()) < nodeCount) {
+        X_LevelDBBSP_Node& node = nodes.emplace_back();
+        M_Vector3 center;
+        float radius;
+        file >> node >> center >> radius;
+        node.setHalfspaceBoundingSphere({center, radius});
+        for (const auto side : BothSides) {
+            X_LevelDBBSP_HalfSpace& halfSpace = node.getHalfSpace(side);
+            std::vector<int> indices;
+            file >> indices;
+            for (const int polygon : indices)
+                if (polygon < 0 || polygon >= polygonCount) file.throwDataError();
+            halfSpace.setPolygonIndices(indices);
+            const int next = halfSpace.getNodeIndex();
+            if (!halfSpace.isTerminal() && (next < 0 || next >= nodeCount || !reached.insert(next).second))
+                file.throwDataError();
+        }
+    }
+    setPolygons(polygons);
+    for (X_LevelDBBSP_Node& node : nodes)
+        for (const auto side : BothSides) node.getHalfSpace(side).calculatePolygonsBoundingSphere(this);
+    setNodes(nodes);
 }
 
 // --- building

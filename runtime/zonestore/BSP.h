@@ -12,6 +12,7 @@ public:
 
     int getPolygonCount() const { return m_polygonIndices.getCount(); }
     int getPolygonIndex(int index) const { return m_polygonIndices[index]; }
+    std::vector<int> getPolygonIndices() const { return m_polygonIndices.copy(); }
     void addPolygonIndex(int index) { m_polygonIndices.add(index); }
     void setPolygonIndices(const std::vector<int>& indices) { m_polygonIndices.set(indices); }
 
@@ -57,8 +58,10 @@ private:
 };
 
 // A tree of planes that divides space, with the polygons on either side, for those who ask what collides or
-// can be seen. The nodes and polygons of all trees lie in two pools. A stored tree tells only where; read
-// where the pools do not reach that far it is empty.
+// can be seen. The nodes and polygons of all trees lie in two pools.
+//
+// The base form of a stored tree tells only where; read where the pools do not reach that far it is empty.
+// The full form holds all but the surface materials.
 class X_LevelDBBSP : public X_LevelDBObjectBase {
 public:
     using Vertices = std::vector<M_Vector3>;
@@ -75,6 +78,8 @@ public:
 
     void loadBase(R_MemoryFile& file) override;
     void saveBase(R_MemoryFile& file) const override;
+    void load(R_MemoryFile& file) override;
+    void save(R_MemoryFile& file) const override;
 
     void clear();
     bool isRootValid() const { return m_nodes.getCount() > 0; }

@@ -22,7 +22,7 @@ void X_LevelDBBSP_BoundingSphere::unify(const X_LevelDBBSP_BoundingSphere& other
 
 // Around the middle of its vertices.
 void X_LevelDBBSP_Polygon::calculateBoundingSphere() {
-    const std::vector<M_Vector3> vertices = m_vertices.copy();
+    const std::vector<M_Vector3> vertices = getVertices();
     M_Vector3 sum;
     for (const M_Vector3& vertex : vertices) sum += vertex;
     const M_Vector3 center = divideSafe(sum, float(vertices.size()));

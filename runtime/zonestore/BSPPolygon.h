@@ -36,6 +36,7 @@ public:
 
     int getVertexCount() const { return m_vertices.getCount(); }
     const M_Vector3& getVertex(int index) const { return m_vertices[index]; }
+    std::vector<M_Vector3> getVertices() const { return m_vertices.copy(); }
     void setVertex(int index, const M_Vector3& vertex) { m_vertices[index] = vertex; }
     void addVertex(const M_Vector3& vertex) { m_vertices.add(vertex); }
     void setVertices(const std::vector<M_Vector3>& vertices) { m_vertices.set(vertices); }

@@ -24,6 +24,11 @@ public:
     X_CollisionMask operator|(const X_CollisionMask& other) const { return ofMask(m_mask | other.m_mask); }
     X_CollisionMask operator~() const { return ofMask(~m_mask); }
 
+    static X_CollisionMask ofMask(std::uint32_t bits) {
+        X_CollisionMask mask;
+        mask.m_mask = bits;
+        return mask;
+    }
     static const X_CollisionMask& getCollideAll() {
         static const X_CollisionMask all;
         return all;
@@ -35,11 +40,6 @@ public:
 
 private:
     static constexpr std::uint32_t bit(StateType state) { return 1u << state; }
-    static X_CollisionMask ofMask(std::uint32_t bits) {
-        X_CollisionMask mask;
-        mask.m_mask = bits;
-        return mask;
-    }
 
     std::uint32_t m_mask = ~0u;
 };

@@ -1,5 +1,6 @@
 #include "runtime/zonestore/BSP.h"
 
+#include "testkit/Errors.h"
 #include "testkit/Streams.h"
 
 #include <gmock/gmock.h>
@@ -146,9 +147,9 @@ TEST(LevelDBBSPTest, StoresWhereItsPartsLie) {
               1);
 
     const std::string bytes =
-        testkit::written([&](R_MemoryFile& file) { tree.save(file), file << node << polygon; });
+        testkit::written([&](R_MemoryFile& file) { tree.saveBase(file), file << node << polygon; });
     testkit::Reading file(bytes);
-    copy.load(file);
+    copy.loadBase(file);
     EXPECT_EQ(&copy.getRoot(), &tree.getRoot());
     EXPECT_EQ(copy.getPolygon(1).getMeshIndex(), 4);
     X_LevelDBBSP_Node readNode;
@@ -164,9 +165,44 @@ TEST(LevelDBBSPTest, StoresWhereItsPartsLie) {
     for (const int first : {-1, 1, 0x7FFFFFFF}) { // where the pools do not reach
         const std::string stray = testkit::written([&](R_MemoryFile& to) { to << 0 << 1 << first << 5; });
         testkit::Reading from(stray);
-        copy.load(from);
+        copy.loadBase(from);
         EXPECT_FALSE(copy.isRootValid());
         EXPECT_EQ(copy.getPolygonCount(), 0);
+    }
+}
+
+// The next start of the program has none of the pools that a tree was made in.
+TEST(LevelDBBSPTest, TheFullFormHoldsAWholeTree) {
+    const auto saveTree = [](int next) {
+        X_LevelDBBSP_Polygon polygon;
+        polygon.setVertices(square());
+        polygon.setCollisionMask(X_CollisionMask::getCollideNone());
+        X_LevelDBBSP_Node root, leaf;
+        root.setHalfspaceBoundingSphere({{}, 9});
+        root.getHalfSpace(X_LevelDBBSP_Node::HALFSPACE_BACK).setNodeIndex(next);
+        leaf.getHalfSpace(X_LevelDBBSP_Node::HALFSPACE_FRONT).addPolygonIndex(0);
+        BSP tree;
+        tree.setPolygons({polygon});
+        tree.setNodes({root, leaf});
+        return testkit::written([&](R_MemoryFile& file) { tree.save(file); });
+    };
+    BSP tree;
+    const std::string bytes = saveTree(1);
+    testkit::Reading file(bytes);
+    tree.load(file);
+    EXPECT_EQ(file.getRemaining(), 0u);
+    EXPECT_EQ(tree.getRoot().getHalfspaceBoundingSphere().getRadius(), 9);
+    const X_LevelDBBSP_HalfSpace& below = tree.getNode(1).getHalfSpace(X_LevelDBBSP_Node::HALFSPACE_FRONT);
+    EXPECT_GT(below.getPolygonsBoundingSphere().getRadius(), 1);
+    const X_LevelDBBSP_Polygon& polygon = tree.getPolygon(below.getPolygonIndex(0));
+    EXPECT_EQ(polygon.getVertices(), square());
+    EXPECT_EQ(polygon.getCollisionMask(), X_CollisionMask::getCollideNone());
+
+    for (const int next : {0, 2, -2}) { // whoever went down there would never arrive
+        const std::string damaged = saveTree(next);
+        testkit::Reading from(damaged);
+        EXPECT_NE(testkit::errorOf([&] { tree.load(from); }), "") << next;
+        EXPECT_FALSE(tree.isRootValid());
     }
 }
 
