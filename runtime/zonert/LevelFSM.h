@@ -25,7 +25,8 @@
 // AI_AddCommand(PATROL, NOTHING, "wpA&wpB"), and of EnableExit a call on the game itself:
 // Vantor_GameMode->GM_EnableExit( ::Hall::Exit0, yes );
 //
-// Yes and no arrive as the designer wrote them: yes, true, on or 1, and no, false, off or 0.
+// Yes and no arrive as the designer wrote them: yes, true, on or 1, and no, false, off or 0, in any letter
+// case.
 class X_LevelFSM : public X_LevelRecord<X_LevelFSM> {
 public:
     static constexpr unsigned SmallestSize = 119; // of a stored record
