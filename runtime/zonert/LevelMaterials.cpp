@@ -156,6 +156,7 @@ void X_LevelMaterials::makeVisualizationMaps() {
         add(nextVisualizationColor(), "Primitive visualization");
         info.firstTexture = info.lastTexture = static_cast<unsigned short>(m_visualizationMaps.size() - 1);
         info.lightmap = 0;
+        info.materialTemplate = X_LevelMaterialInfo::MT_DIFFUSE; // nothing lies over the colour
     }
 }
 

@@ -233,6 +233,7 @@ TEST_F(LevelTest, ShowsEachMaterialInItsOwnColourWhenAsked) {
     const G_Color second =
         hall.getPrimitiveInstance(1)->getMaterial()->getTexture(0)->getImage()->getPixel(0, 0);
     EXPECT_FALSE(first == second);
+    EXPECT_FALSE(hall.getPrimitiveInstance(1)->getMaterial()->isTranslucent()) << "nothing shows through";
 }
 
 } // namespace
