@@ -21,7 +21,12 @@ void X_LevelMesh::constructDynamicObject(X_LevelReading& reading, const DynamicO
     m_object = object.ownPrimitives ? std::make_unique<P_VirtualObject>()
                                     : std::make_unique<P_VirtualObject>(*object.shared->getObject());
     reading.file >> m_midpoint;
-    if (object.ownPrimitives) readPrimitives(reading);
+    if (object.ownPrimitives) {
+        readPrimitives(reading);
+    } else { // the same materials
+        m_materials = object.shared->m_materials;
+        m_animatedMaterials = object.shared->m_animatedMaterials;
+    }
 
     if (object.sharedBody) {
         m_bodies.emplace_back(X_RigidBodyDynamicObject::allocateRigidBodyDynamicObject(*object.sharedBody));

@@ -117,8 +117,8 @@ TEST_F(LevelTest, TwinsShareTheirGeometry) {
     const X_LevelDynamicMesh &door = *level.getDynamicMesh(0), &twin = *level.getDynamicMesh(1);
     EXPECT_EQ(twin.getMesh()->getPrimitiveCount(), 2);
     EXPECT_EQ(twin.getRigidBody()->getGeometry(0), door.getRigidBody()->getGeometry(0));
-    EXPECT_TRUE(door.getLevelMesh()->hasTextureAnimation());
-    EXPECT_EQ(door.getLevelMesh()->getTextureAnimationFrameCount(), 2);
+    for (const X_LevelDynamicMesh* const mesh : {&door, &twin})
+        EXPECT_EQ(mesh->getLevelMesh()->getTextureAnimationFrameCount(), 2);
     P_Material& fire = *door.getMesh()->getPrimitiveInstance(1)->getMaterial();
     for (const int i : {0, 1}) EXPECT_EQ(door.getMesh()->getPrimitiveInstance(i)->isSorting(), i == 1);
     EXPECT_STREQ(fire.getTexture(0)->getName(), "LDB: fire2.tga"); // its default frame
