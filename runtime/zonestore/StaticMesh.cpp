@@ -3,8 +3,6 @@
 #include "runtime/zonestore/MeshContainers.h"
 #include "runtime/zonestore/Vertices.h"
 
-#include <numeric>
-
 X_LevelDBStaticMesh::X_LevelDBStaticMesh(X_LevelDBLevel* level) : X_LevelDBLevelPointerImplementation(level) {
     construct();
 }
@@ -43,8 +41,9 @@ void X_LevelDBStaticMesh::setPool(X_LevelDBMeshPolygon::VertexPool* pool) { m_po
 void X_LevelDBStaticMesh::freeSourceData() { m_polygons->freeSourceData(); }
 
 M_Vector3 X_LevelDBStaticMesh::getMidPoint() const {
-    return divideSafe(std::accumulate(m_vertices.begin(), m_vertices.end(), M_Vector3()),
-                      float(m_vertices.size()));
+    M_Vector3d sum; // which a float rounds by metres in a large mesh away from the origin
+    for (const M_Vector3& vertex : m_vertices) sum += M_Vector3d(vertex);
+    return M_Vector3(divideSafe(sum, double(m_vertices.size())));
 }
 
 void X_LevelDBStaticMesh::read(R_MemoryFile& file, Load form) {
