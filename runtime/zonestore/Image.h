@@ -43,7 +43,7 @@ class X_LevelDBTextureImage : public X_LevelDBImage {};
 
 class X_LevelDBLightmap : public X_LevelDBImage {
 public:
-    // Made when it is first asked for. Null when the picture was freed before.
+    // Made when it is first asked for. Null when the picture was freed before; throws as decode() does.
     virtual P_Map* getEngineLightmap();
 
     // For all that are made from then on.
