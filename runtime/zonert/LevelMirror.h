@@ -5,6 +5,9 @@
 
 class P_Map;
 
+// What reflects. All of it lies in the level's space, and the plane faces whoever looks into it. The room's
+// mesh has the same triangles, with their own picture: a game lays over them what a camera behind the plane
+// sees.
 class X_LevelMirror : public X_LevelRecord<X_LevelMirror> {
 public:
     static constexpr unsigned SmallestSize = 63; // of a stored record
