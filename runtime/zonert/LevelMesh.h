@@ -42,7 +42,8 @@ public:
     int getRigidBodyCount() const { return int(m_bodies.size()); }
     X_RigidBody* getRigidBody(int index) const { return m_bodies[index].get(); }
 
-    // Textures with several frames. The numbers are those of the first one; the frame is shown by all.
+    // Textures with several frames. The numbers are those of the first one; the frame is shown by all. It is
+    // texture 0 of the level's materials: a game that shows others in their place hands it on to them.
     bool hasTextureAnimation() const { return !m_animatedMaterials.empty(); }
     int getTextureAnimationFrameCount() const;
     int getTextureAnimationFPS() const;
