@@ -27,6 +27,16 @@ void X_LevelDBMaterial::saveBase(R_MemoryFile& file) const {
     file << m_textureName << m_alphaTextureName << m_alphaTest << m_adultContent;
 }
 
+X_LevelDBMaterial::MapID X_LevelDBMaterial::getMapID(const X_LevelDBImage* image,
+                                                     const X_LevelDBImage* alpha) const {
+    const auto hash = [](const X_LevelDBImage* of) {
+        if (!of) return std::size_t(0);
+        const auto* const bytes = reinterpret_cast<const char*>(of->getSourceData());
+        return std::hash<std::string_view>()({bytes, std::size_t(of->getSourceLength())});
+    };
+    return {m_textureName, m_alphaTextureName, hash(image), hash(alpha)};
+}
+
 void X_LevelDBMaterial::createMap(const X_LevelDBImage* image, const X_LevelDBImage* alpha) {
     if (m_adultContent && m_container->adultMapsSet()) {
         m_map = m_container->shareAdultMap(isAlpha());
@@ -34,7 +44,7 @@ void X_LevelDBMaterial::createMap(const X_LevelDBImage* image, const X_LevelDBIm
     }
     // Of the whole process, and never taken down: a level may outlive it.
     static auto& maps = *new std::map<MapID, std::weak_ptr<P_Map>>;
-    const MapID id = getMapID();
+    const MapID id = getMapID(image, alpha);
     if (const auto found = maps.find(id); found != maps.end()) {
         m_map = found->second.lock();
         return;

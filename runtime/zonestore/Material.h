@@ -3,13 +3,16 @@
 #include "runtime/zonestore/ArrayContainer.h"
 #include "runtime/zonestore/MapCreation.h"
 
+#include <tuple>
+
 class X_LevelDBImage;
 class X_LevelDBMaterialCategory;
 class X_LevelDBMaterialContainer;
 class X_SharedDBSurfaceMaterial;
 
 // The textures of a surface, and the engine's map made from them. Materials with the same two textures share
-// one map, whichever level they belong to; it goes with the last of them.
+// one map, whichever level they belong to; it goes with the last of them. Textures are the same when they
+// bear one name and show one picture: two levels may each have a "wall".
 class X_LevelDBMaterial : public X_LevelDBObjectBase {
 public:
     static constexpr unsigned SmallestSize = 8;
@@ -48,8 +51,8 @@ public:
     static std::unique_ptr<P_Map> makeMap(const G_Image* image, const G_Image* alpha, const char* name);
 
 private:
-    using MapID = std::pair<R_String, R_String>;
-    MapID getMapID() const { return {m_textureName, m_alphaTextureName}; }
+    using MapID = std::tuple<R_String, R_String, std::size_t, std::size_t>;
+    MapID getMapID(const X_LevelDBImage* image, const X_LevelDBImage* alpha) const;
     void createMap(const X_LevelDBImage* image, const X_LevelDBImage* alpha);
 
     static X_LevelDBMapCreation sm_creation;

@@ -13,6 +13,7 @@ public:
     int version = 32;
     bool adultContent = false;
     unsigned pictureFormat = G_Image::TGA;
+    G_Color wallColor{0, 100, 0};
     std::string skin = "Guard", levelItem = "Pistol", category = "Glass";
 
     std::string write() {
@@ -100,7 +101,7 @@ private:
         file << 2 << string("pane");
         picture({100, 0, 0});
         file << string("Wall");
-        picture({0, 100, 0});
+        picture(wallColor);
         map(2);
         file << 0;
         pair("concrete", "wall");

@@ -299,6 +299,12 @@ TEST_F(LevelDBTest, LevelsShareTheMapsOfTheirMaterials) {
         EXPECT_EQ(map(*first, "Glass", "window"), window);
         ASSERT_NE(errorOf(level, bytes.substr(0, bytes.size() - 1)), "");
         EXPECT_EQ(map(*first, "glass", "WINDOW")->getWidth(), 2); // still there
+
+        LevelFile other; // with another picture of the same name
+        other.wallColor = {0, 0, 200};
+        X_LevelDBLevel next(&database);
+        ASSERT_EQ(errorOf(next, other.write()), "");
+        EXPECT_EQ(map(next, "Concrete", "wall")->getImage()->getPixel(0, 0).b, 200);
     }
     EXPECT_EQ(P_Map::getFirstMap(), nullptr);
 }
