@@ -63,8 +63,6 @@ void X_Level::Content::read(R_MemoryFile& file, const X_SharedDB* database) {
     texts = X_LevelStringPool::share();
     file >> worldSize;
     if (!std::isfinite(worldSize) || worldSize < 0) reading.refuse();
-    if (X_PhysicalSimulation* const simulation = X_PhysicalSimulation::getInstance())
-        simulation->createWorld(worldSize);
 
     materials.construct(reading);
     reading.materials = &materials;
@@ -100,6 +98,10 @@ void X_Level::Content::read(R_MemoryFile& file, const X_SharedDB* database) {
     readRecords(triggers, reading);
     readRecords(dynamicMeshes, reading);
     if (reading.version >= 28) readRecords(mirrors, reading);
+
+    // Last: whoever cannot enter this level may stay in the one before.
+    if (X_PhysicalSimulation* const simulation = X_PhysicalSimulation::getInstance())
+        simulation->createWorld(worldSize);
 }
 
 X_Level::X_Level() = default;
@@ -109,7 +111,13 @@ X_Level::~X_Level() = default;
 void X_Level::construct(R_MemoryFile& file, const X_SharedDB* database) {
     destruct();
     auto content = std::make_unique<Content>();
-    content->read(file, database);
+    const std::shared_ptr<const std::string> texts = X_LevelStringPool::share(); // of another level
+    try {
+        content->read(file, database);
+    } catch (...) {
+        X_LevelStringPool::use(texts);
+        throw;
+    }
     m_content = std::move(content);
 }
 

@@ -34,8 +34,8 @@ public:
     X_Level(const X_Level&) = delete;
     X_Level& operator=(const X_Level&) = delete;
 
-    // Makes the simulated world of the level's size first, which drops the one before it: destruct the old
-    // level before. Throws an R_Exception* and leaves the level empty.
+    // Makes the simulated world of the level's size in the end, which drops the one before it, and all bodies
+    // of another level with it. Throws an R_Exception* and leaves this level empty and others as they were.
     void construct(R_MemoryFile& file, const X_SharedDB* database);
     void destruct();
     bool isConstructed() const { return m_content != nullptr; }

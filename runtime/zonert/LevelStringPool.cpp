@@ -18,6 +18,7 @@ void X_LevelStringPool::construct(R_MemoryFile& file) {
 void X_LevelStringPool::destruct() { pool.reset(); }
 bool X_LevelStringPool::isConstructed() { return pool != nullptr; }
 std::shared_ptr<const std::string> X_LevelStringPool::share() { return pool; }
+void X_LevelStringPool::use(std::shared_ptr<const std::string> texts) { pool = std::move(texts); }
 
 // The string ends with a zero of its own, so even a text that is cut off ends.
 const char* X_LevelStringPool::getString(int offset) {

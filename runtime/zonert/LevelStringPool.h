@@ -21,5 +21,6 @@ int readShort();
 
 // For levels, so that their texts outlive the next level's reading.
 std::shared_ptr<const std::string> share();
+void use(std::shared_ptr<const std::string> texts); // in place of those that were read last
 
 } // namespace X_LevelStringPool

@@ -173,6 +173,20 @@ TEST_F(LevelTest, TextsLiveAsLongAsTheirLevel) {
     EXPECT_STREQ(level.getFlare(0)->getSharedDBName(), "Sun");
 }
 
+// Whoever cannot go on to the next one stays there, on its floor.
+TEST_F(LevelTest, ADamagedLevelLeavesTheLastOneAlone) {
+    const std::string bytes = LevelFile().write();
+    read(bytes);
+    const hkWorld* const world = X_PhysicalSimulation::getWorld();
+    for (const std::size_t length : {std::size_t(20), bytes.size() - 1}) {
+        X_Level next;
+        EXPECT_NE(testkit::errorOf([&] { read(next, bytes.substr(0, length)); }), "");
+        EXPECT_EQ(X_PhysicalSimulation::getWorld(), world);
+        X_LevelStringPool::setReadID(level.getWaypoint(0)->getAILinkID());
+        EXPECT_EQ(X_LevelStringPool::readShort(), 1);
+    }
+}
+
 TEST_F(LevelTest, RefusesWhatIsNoLevel) {
     EXPECT_EQ(errorOf("LDB3"), "X_Level: File 'test.ldb' is not a valid level file");
     EXPECT_THAT(errorOf(LevelFile(X_LevelFormat::OldestVersion - 1).write()),
