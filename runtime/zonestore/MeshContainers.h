@@ -49,6 +49,7 @@ protected:
         mesh.setPool(&m_pool);
     }
     void read(R_MemoryFile& file, typename Base::Load form) override {
+        this->allocateData(0); // the old meshes go before their vertices
         file.readTag(R_MemoryFile::TypeList);
         m_pool.resize(file.readCount(sizeof(X_LevelDBMeshPolygon::Vertex)));
         file.read(m_pool.data(), unsigned(m_pool.size() * sizeof(X_LevelDBMeshPolygon::Vertex)));
