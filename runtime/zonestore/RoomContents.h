@@ -18,7 +18,9 @@ public:
     void remove(const Key& key) {
         const auto found = std::find(m_keys.begin(), m_keys.end(), key);
         if (found == m_keys.end()) return;
-        m_elements.erase(m_elements.begin() + (found - m_keys.begin()));
+        const auto index = std::size_t(found - m_keys.begin());
+        if (index <= m_cursor) --m_cursor; // whoever removes while he iterates misses none
+        m_elements.erase(m_elements.begin() + std::ptrdiff_t(index));
         m_keys.erase(found);
     }
 

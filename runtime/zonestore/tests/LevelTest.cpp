@@ -366,6 +366,10 @@ TEST_F(LevelDBTest, RoomsTakeWhatTheLevelHas) {
     room.deleteStaticMesh(6);
     EXPECT_EQ(room.getStaticMeshCount(), 2);
     EXPECT_EQ(room.getFirstStaticMesh(), level.getStaticMeshContainer().find(7));
+    room.deleteStaticMesh(7); // in the middle of a loop
+    room.addStaticMesh(7);
+    EXPECT_EQ(room.getNextStaticMesh(), nullptr) << "9, which the level lacks";
+    EXPECT_EQ(room.getNextStaticMesh(), level.getStaticMeshContainer().find(7));
     room.addCharacter("GUARD");
     EXPECT_EQ(room.getFirstCharacter(), level.getCharacterContainer().getFirst());
 }
