@@ -98,7 +98,9 @@ void hkWorld::Simulation::step(float seconds) {
     for (hkRagdollConstraint* joint : joints) joint->prepare(seconds);
     stepSimulation(seconds, 0);
     moveKeyframedBodies(seconds);
-    for (hkRigidBody* body : m_passing) body->lookAhead();
+    for (const auto* bodies : {&m_passing, &m_goingAlong})
+        for (hkRigidBody* body : *bodies) body->lookAhead();
+    m_goingAlong.clear();
     followBodies();
     m_passing.clear();
     if (overflowListener) reportOverflows();
@@ -229,6 +231,26 @@ void hkWorld::Simulation::solveConstraints(btContactSolverInfo& info) {
     const Stopwatch solve(times.solve);
     limitPressure(info.m_timeStep);
     btDiscreteDynamicsWorld::solveConstraints(info);
+    for (int i = 0; i < dispatcher.getNumManifolds(); ++i)
+        letGoAlong(*dispatcher.getManifoldByIndexInternal(i), info.m_timeStep);
+}
+
+// Bullet looks ahead for fast bodies as if all others stood still. On a fast lift each crate of a pile would
+// stop at the next one, until the lift has passed through it.
+void hkWorld::Simulation::letGoAlong(const btPersistentManifold& manifold, float seconds) {
+    if (manifold.getNumContacts() == 0) return;
+    hkRigidBody &a = getBody(manifold.getBody0()), &b = getBody(manifold.getBody1());
+    const auto getWay = [&](const hkVector4& velocity) { return velocity.length3() * seconds; };
+    const float little = std::min(a.m_form->innerRadius, b.m_form->innerRadius) / 4;
+    if (a.getMotion() == hkMotion::Fixed || b.getMotion() == hkMotion::Fixed ||
+        getWay(a.getLinearVelocity()) < little)
+        return;
+    const hkVector4 place = fromBullet(manifold.getContactPoint(0).getPositionWorldOnB());
+    if (getWay(a.getPointVelocity(place) - b.getPointVelocity(place)) > little) return;
+    for (hkRigidBody* body : {&a, &b}) {
+        body->m_body->setCcdMotionThreshold(0);
+        m_goingAlong.push_back(body);
+    }
 }
 
 // Nothing stops a door. It would press whatever is between it and a wall ever harder, also through others,

@@ -430,6 +430,26 @@ TEST(World, JoinedBodiesThatNothingTurnsFallAsOne) {
     EXPECT_NEAR(child.getTransform().translation.y, 3, 0.2f);
 }
 
+TEST(World, APileGoesAlongWithAFastLift) {
+    for (const float speed : {-6.0f, 6.0f}) {
+        Level level;
+        level.world.remove(*level.floor);
+        hkRigidBodyInfo info = moving(makeBox(4, 0.4f, 4), {});
+        info.motion = hkMotion::Keyframed;
+        hkRigidBody& lift = level.add(info);
+        for (int i = 0; i < 3; ++i)
+            level.add(moving(makeBox(0.3f, 0.3f, 0.3f), at(0, 0.35f + 0.3f * static_cast<float>(i), 0)));
+        for (int frame = 1; frame <= 120; ++frame) {
+            lift.setLinearVelocity({0, speed * std::min(static_cast<float>(frame) / 60, 1.0f), 0});
+            level.world.step(1 / 30.0f);
+        }
+        for (std::size_t i = 1; i < level.bodies.size(); ++i)
+            EXPECT_NEAR((level.bodies[i]->getTransform().translation - lift.getTransform().translation).y,
+                        0.05f + 0.3f * static_cast<float>(i), 0.01f)
+                << speed;
+    }
+}
+
 TEST(World, WhatSleepsOnTheHookOfACraneGoesAlong) {
     Level level;
     hkRigidBodyInfo crane = moving(makeBox(1, 1, 1), at(0, 9, 0));
