@@ -30,8 +30,10 @@ X_PhysicalLevelItem::~X_PhysicalLevelItem() { X_RigidBody::freeRigidBodyAndGeome
 void X_PhysicalLevelItem::addToSimulation(const M_Matrix4x3& transform) {
     if (isAddedToSimulation()) removeFromSimulation();
     m_body->addToWorld(transform);
-    if (std::exchange(m_wasAdded, true) || m_startsActive)
-        m_body->forceActivate(); // it may have slept where it lay before, and falls when somebody drops it
+    if (!std::exchange(m_wasAdded, true)) m_firstPlace = transform;
+    // A level that begins again puts it back there. Elsewhere somebody has dropped it.
+    if (m_startsActive || !(transform == m_firstPlace))
+        m_body->forceActivate(); // it may have slept where it lay before
     else
         m_body->forceDeactivate();
 }

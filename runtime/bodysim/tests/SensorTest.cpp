@@ -122,13 +122,13 @@ TEST(LevelItem, FallsAndTellsWhatItHit) {
         EXPECT_LT(item.getCurrentPosition().y, 1.5f);
     }
 
-    // One that hangs where the level has put it, until it is picked up.
+    // One that hangs where the level has put it, also when that begins again, and falls elsewhere.
     X_PhysicalLevelItem picture(makeGeometry(makeBox({-0.1f, -0.1f, -0.1f}, {0.1f, 0.1f, 0.1f}), 0, true), 1,
                                 0, 0.5f, nullptr, false);
-    for (const float height : {2.0f, 1.2f}) {
-        picture.addToSimulation(at(-3, 2, 0));
+    for (const auto& [x, height] : {std::pair(-3.0f, 2.0f), {-4.0f, 1.2f}, {-3.0f, 2.0f}}) {
+        picture.addToSimulation(at(x, 2, 0));
         world.run(0.4f);
-        EXPECT_NEAR(picture.getCurrentPosition().y, height, 0.1f);
+        EXPECT_NEAR(picture.getCurrentPosition().y, height, 0.1f) << x;
         picture.removeFromSimulation();
     }
 }
