@@ -117,6 +117,14 @@ bool QM_ObjectAnimationLODs::updateVisibilityFrame(int index, float frame) {
 
 // --- skins
 
+void QM_VertexAnimationLODs::placeSkeleton() {
+    getSkeleton()->addTo(this); // not below a level, which may be hidden
+    getEngineLODObject()->measureAt([this]() -> const P_BaseObject* {
+        const QM_ObjectAnimation* const skeleton = getSkeleton(); // the first level may have got another one
+        return skeleton ? skeleton->getMesh(0) : nullptr;
+    });
+}
+
 template <class MakeFirst>
 void QM_VertexAnimationLODs::buildSkins(MakeFirst&& makeFirst, int levels, R_Script* skinScript,
                                         const int* skinBlocks, const float* distances) {
@@ -128,8 +136,7 @@ void QM_VertexAnimationLODs::buildSkins(MakeFirst&& makeFirst, int levels, R_Scr
                                  skinScript->getBlockName(unsigned(skinBlocks[i]))));
             addLevel(std::move(level), distances[i]);
         }
-        getSkeleton()->addTo(this); // not below a level, which may be hidden
-        getEngineLODObject()->measureAt(getSkeleton()->getMesh(0));
+        placeSkeleton();
         m_animated = {getLODObject(0)};
         setName(R_STR("QM_VertexAnimationLODs %s; %s, %s", getSkeleton()->getName(),
                       skinScript->staticNesting(), skinScript->getBlockName(unsigned(skinBlocks[0]))));
@@ -175,8 +182,7 @@ void QM_VertexAnimationLODs::construct(const QM_VertexAnimationLODs& other,
                        : std::make_unique<QM_VertexAnimation>(source, materials),
                      other.getEngineLODObject()->getRange(i));
         }
-        getSkeleton()->addTo(this);
-        getEngineLODObject()->measureAt(getSkeleton()->getMesh(0));
+        placeSkeleton();
         m_animated = {getLODObject(0)};
     });
 }
@@ -192,7 +198,7 @@ bool QM_VertexAnimationLODs::updateVisibilityFrame(int index, float frame) {
 
 // Beyond the last distance what a figure carries goes with it.
 bool QM_VertexAnimationLODs::executeAlways() {
-    if (isConstructed()) getSkeleton()->setFlag(VISIBLE, calculateLOD() >= 0);
+    if (QM_ObjectAnimation* const skeleton = bounded()) skeleton->setFlag(VISIBLE, calculateLOD() >= 0);
     return true;
 }
 

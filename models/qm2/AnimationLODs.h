@@ -124,6 +124,7 @@ protected:
     QM_ObjectAnimation* bounded() const override { return isConstructed() ? getSkeleton() : nullptr; }
 
 private:
+    void placeSkeleton();
     template <class MakeFirst> void buildSkins(MakeFirst&& makeFirst, int levels, R_Script* skinScript,
                                                const int* skinBlocks, const float* distances);
 };

@@ -254,6 +254,21 @@ TEST_F(Skins, TakeWhatTheyCarryAlongWhenTheyAreTooFarAway) {
     }
 }
 
+// Who dresses a figure with levels of detail may give the nearest one other bones, or fail to.
+TEST_F(Skins, ChangeTheirBonesBelowLevelsOfDetail) {
+    R_Script script("figure.qm");
+    const int blocks[] = {1};
+    QM_VertexAnimationLODs levels(&script, 0, 1, &script, blocks);
+    P_Scene scene;
+    P_Camera camera;
+    levels.addTo(&scene);
+    levels.getLODObject(0)->construct("figure.qm", "bones", "skin");
+    scene.render(&camera);
+    EXPECT_TRUE(levels.getUsedLODObject());
+    EXPECT_NE(errorOf([&] { levels.getLODObject(0)->construct("figure.qm", "bones", "none"); }), "");
+    scene.render(&camera);
+}
+
 // Whatever damage the files of a model have, loading it ends in an error or in a model that plays.
 TEST_F(Skins, SurviveDamage) {
     std::mt19937 random(3);

@@ -26,8 +26,9 @@ void P_LODObject::objectRemoved(P_BaseObject* object) {
 int P_LODObject::calculateLOD() {
     P_Scene* const scene = getScene();
     if (!scene || !scene->getCamera()) return m_used;
+    const P_BaseObject* const measured = m_findMeasured ? m_findMeasured() : nullptr;
     const float distance =
-        ((m_measured ? m_measured : this)->getPosition() - scene->getCamera()->getPosition()).length();
+        ((measured ? measured : this)->getPosition() - scene->getCamera()->getPosition()).length();
     m_used = -1;
     for (int i = 0; i < getLevelCount(); ++i) {
         P_BaseObject* const object = m_levels[i].object;

@@ -2,6 +2,7 @@
 
 #include "outside/enginecore/scene/BaseObject.h"
 
+#include <functional>
 #include <vector>
 
 // Shows one of several objects, by its distance from the camera. Each serves up to its range; beyond the last
@@ -21,9 +22,9 @@ public:
     void removeLODObject(int level);
     P_BaseObject* getLODObject(int level) const { return m_levels[level].object; }
     float getRange(int level) const { return m_levels[level].range; }
-    // Takes the distance of another object, which lives as long as this one: a figure's hips may be far from
-    // where it began. Null for its own.
-    void measureAt(const P_BaseObject* object) { m_measured = object; }
+    // Takes the distance of another object: a figure's hips may be far from where it began. It is looked for
+    // each time, and without one this object's own distance counts.
+    void measureAt(std::function<const P_BaseObject*()> find) { m_findMeasured = std::move(find); }
 
     // Chooses the level for the scene's camera and answers it; -1 for none. The scene does this each frame.
     int calculateLOD();
@@ -40,6 +41,6 @@ private:
     };
 
     std::vector<Level> m_levels;
-    const P_BaseObject* m_measured = nullptr;
+    std::function<const P_BaseObject*()> m_findMeasured;
     int m_used = -1;
 };

@@ -313,9 +313,9 @@ TEST_F(Scene, ShowsOneLevelOfDetail) {
         levels.setPosition(0, 0, 60);
         EXPECT_THAT(rendered(), IsEmpty());
         EXPECT_EQ(levels.calculateLOD(), -1);
-        levels.measureAt(&camera);
+        levels.measureAt([this] { return &camera; });
         EXPECT_EQ(levels.calculateLOD(), 0);
-        levels.measureAt(nullptr);
+        levels.measureAt({});
         levels.setPosition(0, 0, 10);
         levels.removeLODObject(0);
         EXPECT_THAT(rendered(), ElementsAre("coarse"));
