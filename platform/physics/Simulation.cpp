@@ -27,6 +27,9 @@ private:
 // How far something may enter a body before that counts as pressed, as a share of the ball inside it.
 constexpr float Deep = 0.25f;
 
+// What is thinner than twice this sinks deeper than its middle also by itself.
+constexpr float Thin = 0.02f;
+
 // Bullet takes back a share of every error in each step, however short. After a long one bodies are deep in
 // each other, and a very short one would throw them out. From here on the share shrinks with the step.
 constexpr btScalar ShortStep = 1 / 144.0f;
@@ -356,8 +359,8 @@ void hkWorld::Simulation::keepInFront(hkRigidBody& body) {
     const hkVector4 from = (body.m_transform * body.m_form->centre).transform(heart),
                     to = fromBullet(body.m_body->getWorldTransform()).transform(heart);
     // Between its heart and what it touches there is more than this, unless it is pressed.
-    const float way = (to - from).length3();
-    if (way < (body.m_isPressed ? 1e-6f : body.m_form->innerRadius * Deep)) return;
+    const float radius = body.m_form->innerRadius, way = (to - from).length3();
+    if (way < (body.m_isPressed || radius < Thin ? 1e-6f : radius * Deep)) return;
     const hkVector4 ahead = to + (to - from) * (1e-4f / way); // it must not get onto the surface either
     bool crosses = false;
     boxes.castRay(toBullet(from), toBullet(ahead), false, [&](Broadphase::Proxy& proxy) {

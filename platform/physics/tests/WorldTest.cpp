@@ -125,6 +125,23 @@ TEST(World, BodiesLieOnFloorsOfAnySize) {
     }
 }
 
+// Letters and cards turn fast, and sink deeper than their middle without being pressed.
+TEST(World, ThinThingsStayAboveGutters) {
+    Mesh gutter;
+    gutter.addRectangle({-50, 0.5f, -5}, {0, -0.5f, 5}, {100, 0, 0});
+    gutter.addRectangle({-50, 0, 0}, {0, 0.5f, 5}, {100, 0, 0});
+    for (const auto& [turn, along] : {std::pair(7, 8), {4, 9}, {16, 11}, {6, 13}}) {
+        Level level;
+        level.world.remove(*level.floor);
+        level.add(fixed(gutter.makeShape()));
+        const float speed = 0.37f * static_cast<float>(turn), z = 0.41f * static_cast<float>(along) - 4;
+        hkRigidBody& letter = level.add(moving(makeBox(0.06f, 0.01f, 0.09f), at(0, 1.5f, z), 0.1f));
+        letter.setAngularVelocity({speed, 0, 3 - speed});
+        for (int i = 0; i < 340; ++i) level.world.step(1 / 85.0f);
+        EXPECT_GE(letter.getTransform().translation.y, 0) << turn;
+    }
+}
+
 // Of a window, upright.
 std::shared_ptr<const hkShape> makeFrame() {
     const auto bar = [](float width, float height, float x, float y) {
