@@ -269,16 +269,11 @@ private:
         closest.triangle = index;
         btVector3 across = toBullet(triangle.getNormal());
         if (across.dot(place.getOrigin() - corners.m_vertices1[0]) < 0) across = -across;
-        if (closest.normal.dot(across) > SameDirection) {
+        if (closest.normal.dot(across) > SameDirection ||
+            surfaceRises(mesh, m_near, fromBullet(closest.point), fromBullet(closest.normal)))
             closest.normal = across;
-        } else if (surfaceRises(mesh, m_near, fromBullet(closest.point), fromBullet(closest.normal))) {
-            // The way out over the edge was shorter, but there is none.
-            closest.normal = across;
-            const btVector3 deepest = place * hull.localGetSupportingVertex(-across * place.getBasis());
-            closest.distance = std::min(closest.distance, across.dot(deepest - corners.m_vertices1[0]));
-        } else {
+        else
             takeNormal(*hull.getConvexPolyhedron(), place, -1, closest.normal);
-        }
         m_polygon.resize(0);
         for (const btVector3& corner : corners.m_vertices1) m_polygon.push_back(corner);
         addArea(closest, *hull.getConvexPolyhedron(), place, reach);
