@@ -2,7 +2,8 @@
 
 #include "platform/physics/Collidable.h"
 
-// Hears what comes and goes. It may move phantoms and bodies, but not take them out of the world.
+// Hears what comes and goes. It may move phantoms and bodies and take them out of the world, but not free
+// them.
 class hkPhantomListener {
 public:
     virtual ~hkPhantomListener() = default;

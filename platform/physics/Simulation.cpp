@@ -164,7 +164,9 @@ void hkWorld::Simulation::updateOverlaps(hkCollidable& collidable) {
     const auto boxOf = [](const hkCollidable& any) {
         return static_cast<Broadphase::Proxy*>(any.m_proxy)->getBox();
     };
-    const auto isNear = [&](const hkCollidable& other) { return boxOf(other).overlaps(boxOf(collidable)); };
+    const auto isNear = [&](const hkCollidable& other) {
+        return other.m_proxy && collidable.m_proxy && boxOf(other).overlaps(boxOf(collidable));
+    };
     const auto isKnown = [&](const hkCollidable& other) {
         return collidable.isPhantom() ? contains(other.m_overlappedBy, &collidable)
                                       : contains(collidable.m_overlappedBy, &other);
@@ -187,7 +189,7 @@ void hkWorld::Simulation::updateOverlaps(hkCollidable& collidable) {
         collect(collidable.m_overlappedBy);
         boxes.queryPhantoms(boxOf(collidable), consider);
     }
-    // A listener may move things, also this one, and then the rest is no longer so.
+    // A listener may move things or take them out, also this one, and then the rest is no longer so.
     for (hkCollidable* other : gone)
         if (isKnown(*other) && !isNear(*other)) hkPhantom::part(collidable, *other);
     for (hkCollidable* other : come)
@@ -383,16 +385,18 @@ void hkWorld::Simulation::keepInFront(hkRigidBody& body) {
 
 void hkWorld::Simulation::followBodies() {
     const hkAabb& border = m_world.m_info.broadphaseBox;
-    std::vector<hkRigidBody*> changed; // whose listeners may change the bodies
-    for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
-        hkRigidBody& body = getBody(m_nonStaticRigidBodies[i]);
-        if (body.isActive()) {
+    std::vector<hkRigidBody*> all, changed; // listeners may take bodies out, as somebody who picks up an item
+    for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i)
+        all.push_back(&getBody(m_nonStaticRigidBodies[i]));
+    for (hkRigidBody* each : all) {
+        hkRigidBody& body = *each;
+        if (body.m_proxy && body.isActive()) {
             if (body.getMotion() == hkMotion::Dynamic && !contains(m_passing, &body)) keepInFront(body);
             body.m_isPressed = false;
             body.followBullet();
             updateSingleAabb(body.m_body.get());
             updateOverlaps(body);
-            if (body.getMotion() == hkMotion::Dynamic && !body.getAabb().overlaps(border)) {
+            if (body.m_proxy && body.getMotion() == hkMotion::Dynamic && !body.getAabb().overlaps(border)) {
                 // Nothing would ever stop it.
                 body.deactivate();
                 if (hkErrorHandler* handler = hkSystem::getErrorHandler())

@@ -45,8 +45,8 @@ public:
     void load(R_MemoryFile& file) override;
     void save(R_MemoryFile& file) override;
 
-    // Called when a body enters the box or leaves it. They may move bodies, but not take them out of the
-    // world.
+    // Called when a body enters the box or leaves it. They may move bodies and take them out of the world,
+    // but not free them.
     virtual void addOverlappingRigidBody(X_RigidBody*) {}
     virtual void removeOverlappingRigidBody(X_RigidBody*) {}
 

@@ -92,6 +92,28 @@ TEST(Phantom, KnowsNobodyWhomAListenerHasMovedAway) {
         EXPECT_THAT(phantom->getOverlaps(), IsEmpty());
 }
 
+// Such as somebody who picks up an item that falls at his feet.
+TEST(Phantom, MayTakeOutWhoeverComes) {
+    struct Taker final : hkPhantomListener {
+        void overlapAdded(hkCollidable& other) override {
+            if (!other.isPhantom()) other.getWorld()->remove(static_cast<hkRigidBody&>(other));
+        }
+        void overlapRemoved(hkCollidable&) override {}
+    } taker;
+    hkWorld world{{}};
+    const auto box = makeBox(1, 1, 1);
+    hkPhantom before(box, {}, 0, nullptr), person(box, {}, 0, &taker), behind(box, {}, 0, nullptr);
+    for (hkPhantom* phantom : {&before, &person, &behind}) world.add(*phantom);
+    hkRigidBody item(moving(box, at(0, 1.2f, 0))), other(moving(box, at(5, 1, 0)));
+    world.add(item);
+    world.add(other);
+    for (int i = 0; i < 30; ++i) world.step(1 / 60.0f);
+    EXPECT_FALSE(item.getWorld());
+    EXPECT_LT(other.getTransform().translation.y, 0);
+    EXPECT_THAT(before.getOverlaps(), ElementsAre(&person, &behind));
+    EXPECT_THAT(behind.getOverlaps(), ElementsAre(&before, &person));
+}
+
 TEST(Phantom, QueriesFindWhatABruteForceSearchFinds) {
     hkWorld world{{}};
     std::mt19937 random(4);
