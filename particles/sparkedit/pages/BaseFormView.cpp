@@ -100,8 +100,8 @@ bool CBaseFormView::accept() {
 void CBaseFormView::OnCancel() {
     CEditorDoc& owner = document();
     PSE_Base& object = *m_object;
-    show(); // what was typed here goes, but what was typed on other pages came before
-    if (owner.holdsInput() && !owner.finishTyping()) return;
+    show(); // what was typed here goes, but what was typed on other pages came before, unless a field refuses
+    if (owner.holdsInput()) owner.finishTyping();
     // An object that was made for this page goes with it.
     if (object.isNew) {
         bool isGone = false;

@@ -97,6 +97,12 @@ TEST_F(EffectTest, WhatIsTypedIsPartOfTheEffectWhenItIsSavedOrClosed) {
     EXPECT_THAT(messages.texts, ElementsAre(HasSubstr("between 0.05 and 1000")));
     ASSERT_NE(document(), nullptr);
     EXPECT_EQ(effect().emitters[0]->values.falloff, 0.1f);
+    // But another page can still be cancelled.
+    chooseKind(0);
+    openObject(0);
+    const HWND other = &activeView();
+    gui::press(activeView(), IDCANCEL);
+    EXPECT_FALSE(IsWindow(other));
 }
 
 TEST_F(EffectTest, AnotherOneAsksOnlyForChanges) {
