@@ -5,6 +5,7 @@
 #include "particles/sparklib/SetPicture.h"
 
 #include <algorithm>
+#include <set>
 #include <string_view>
 
 bool PS_ParticleMaterialManager::sm_saveCombinedImages = false;
@@ -21,6 +22,16 @@ std::shared_ptr<PS_ParticleMaterialManager> PS_ParticleMaterialManager::get() {
 void PS_ParticleMaterialManager::flushMaterialLoadCache() {
     if (const auto manager = current.lock())
         for (auto& [key, picture] : manager->m_pictures) picture.image.reset();
+}
+
+void PS_ParticleMaterialManager::forgetUnusedPictures() {
+    const auto manager = current.lock();
+    if (!manager) return;
+    std::set<const PS_Picture*> used;
+    for (const Group& group : manager->m_groups)
+        for (const auto& [name, place] : group)
+            if (const auto entry = place.lock()) used.insert({entry->color, entry->alpha});
+    std::erase_if(manager->m_pictures, [&](const auto& picture) { return !used.contains(&picture.second); });
 }
 
 // One that the device cannot draw stays without layers; the log tells of it.

@@ -23,6 +23,8 @@ public:
     static void setCombinedImageSavePath(const std::string& path) { sm_savePath = path; }
     // Frees the pictures as they were read. Sets that come later decode theirs anew.
     static void flushMaterialLoadCache();
+    // Forgets those that belong to no set any more, as editors read new ones for hours.
+    static void forgetUnusedPictures();
 
     // --- for sets while they are read
     using Entry = std::shared_ptr<const PS_MaterialEntry>;

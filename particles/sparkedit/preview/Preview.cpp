@@ -8,6 +8,7 @@
 #include "particles/sparkedit/preview/ModelImport.h"
 #include "particles/sparkedit/preview/Pace.h"
 #include "particles/sparkedit/preview/Stage.h"
+#include "particles/sparklib/ParticleMaterialManager.h"
 #include "particles/sparklib/ParticleSystem.h"
 
 #include <algorithm>
@@ -93,11 +94,13 @@ bool PSE_Preview::start() {
 }
 
 bool PSE_Preview::Scene::build() {
-    const auto before = std::move(particles); // whose textures serve again when their pictures are the same
+    auto before = std::move(particles); // whose textures serve again when their pictures are the same
     R_MemoryFile set(8192);
     effect.writeRuntimeSet(set);
     set.seek(0, R_MemoryFile::SeekAbsolute);
     auto built = std::make_unique<PS_ParticleSystem>(set, effect.preview.gravity);
+    before.reset();
+    PS_ParticleMaterialManager::forgetUnusedPictures();
     built->setManualUpdate(true);
     built->addTo(&stage.system);
 

@@ -84,9 +84,12 @@ TEST(ParticleMaterials, ShareEqualPicturesAndNoOthers) {
     EXPECT_NE(&entry, &firstEntry(green));
     EXPECT_EQ(firstEntry(green).texture->map.getImage()->getPixel(0, 0), G_Color(0, 255, 0));
 
-    // Read anew after a flush, the picture is still the same.
-    PS_ParticleMaterialManager::flushMaterialLoadCache();
-    EXPECT_EQ(&firstEntry(PS_ParticleSystem(set.write(), 1)), &firstEntry(green));
+    // Read anew after a flush, the picture is still the same, and so it is beside others that are forgotten.
+    for (auto* const forget : {&PS_ParticleMaterialManager::flushMaterialLoadCache,
+                               &PS_ParticleMaterialManager::forgetUnusedPictures}) {
+        forget();
+        EXPECT_EQ(&firstEntry(PS_ParticleSystem(set.write(), 1)), &firstEntry(green));
+    }
     set.imageSets[0].push_back({"b.tga", SetFile::paint(8, 8, {0, 0, 255})});
     const PS_ParticleSystem more(set.write(), 1);
     EXPECT_EQ(firstEntry(more).texture->map.getImage()->getPixel(0, 0), G_Color(0, 255, 0));
