@@ -38,6 +38,13 @@ bool KV_FlipNormalsCommand::canExecute() {
     return mesh && !mesh->hasExits();
 }
 
+// What stands on a floor and is still seen from inside shares it with the room, which is picked there.
+const char* KV_FlipNormalsCommand::getRefusal() const {
+    return getActiveMesh()
+               ? "A room with a portal stays as it is. To turn what stands on its floor, raise it first (F5)."
+               : "";
+}
+
 KV_CommandResult KV_FlipNormalsCommand::execute(KV_CommandParams*) {
     KV_LevelEntityMesh* const mesh = getActiveMesh();
     auto* const undo = R_new<KV_FlipNormalsUndo>(this, mesh);

@@ -7,6 +7,7 @@ class KV_FlipNormalsCommand : public KV_Command {
 public:
     KV_FlipNormalsCommand() : KV_Command("Flip Normals") {}
     bool canExecute() override;
+    const char* getRefusal() const override;
     KV_CommandResult execute(KV_CommandParams* params) override;
 };
 
