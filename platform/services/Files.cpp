@@ -11,6 +11,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <chrono>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -20,6 +21,7 @@
 #include <functional>
 #include <memory>
 #include <system_error>
+#include <thread>
 
 namespace platform {
 
@@ -287,7 +289,12 @@ static std::FILE* openUnfollowed(const char* path, const char* mode) {
     const auto has = [&](char c) { return std::strchr(mode, c) != nullptr; };
     const int access = has('+') ? O_RDWR : has('r') ? O_RDONLY : O_WRONLY;
     const int creation = has('r') ? 0 : O_CREAT | (has('a') ? O_APPEND : O_TRUNC) | (has('x') ? O_EXCL : 0);
-    const int file = ::open(path, access | creation | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, 0666);
+    const auto patience = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+    int file;
+    // Another machine may hold the file. It is asked for it now, and has to give it back within that time.
+    while ((file = ::open(path, access | creation | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, 0666)) < 0 &&
+           errno == EWOULDBLOCK && std::chrono::steady_clock::now() < patience)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
     return file < 0 ? nullptr : ::fdopen(file, mode);
 }
 

@@ -228,6 +228,20 @@ TEST_P(ReplacingFileTest, FollowsNoLinkWhereStrangersWrite) {
     EXPECT_EQ(readFile(folder / "own/secret"), "secret");
 }
 
+// As a share does whose files other machines keep for a while.
+TEST_P(ReplacingFileTest, GetsBackWhatAnotherMachineHolds) {
+    static int held;
+    held = ::open(folder.write("level", "text").c_str(), O_RDONLY);
+    if (::fcntl(held, F_SETLEASE, F_RDLCK) != 0) GTEST_SKIP() << "nobody can hold a file on this disk";
+    const auto former = ::signal(SIGIO, [](int) { ::fcntl(held, F_SETLEASE, F_UNLCK); });
+    distrustLinksBelow(folder.path().string());
+    std::FILE* const file = openFile(folder / "level", "r+b");
+    distrustLinksBelow({});
+    EXPECT_TRUE(file && std::fclose(file) == 0) << lastError();
+    ::signal(SIGIO, former);
+    ::close(held);
+}
+
 TEST_P(ReplacingFileTest, TakesAPathOnTheDiskAsItIs) {
     folder.write("README", "old");
     ReplacingFile file;
