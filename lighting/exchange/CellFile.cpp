@@ -127,7 +127,7 @@ void FinishedCell::read(BinStream& file, const Scene& scene, const Cell& cell) {
     lightMaps = std::move(result.lightMaps);
     coverageMaps = std::move(result.coverageMaps);
     const std::set<std::uint32_t> expected = lightMapsOf(cell);
-    require(file, lightMaps.size() == expected.size());
+    require(file, lightMaps.size() == expected.size() && coverageMaps.size() == expected.size());
     for (const std::uint32_t id : expected) {
         const auto found = lightMaps.find(id);
         require(file, found != lightMaps.end() && !found->second.imagesF.empty());

@@ -75,6 +75,11 @@ TEST_F(Farm, LosesNoLightWithItsClients) {
         result.lightMaps.begin()->second.imagesF[0].pixel(0, 0).r = std::numeric_limits<float>::quiet_NaN();
     });
     sendBroken([](Scene& result, auto&) { result.coverageMaps.begin()->second.intensityF[0].create(1, 1); });
+    sendBroken([](Scene& result, auto&) { // of another cell, or of none
+        Texture map = result.coverageMaps.begin()->second;
+        map.intensityF[0].pixel(0, 0) = sharedCoverage(0.5f);
+        result.coverageMaps.emplace(12345, map);
+    });
     sendBroken([](Scene&, auto& leaving) { leaving[0].emplace().build(LumigraphSettings()); });
     sendBroken([](Scene&, auto& leaving) { leaving.clear(); });
     for (const char* name : {"", "tworooms.lv2", "..", "FFFFFFFFx"}) addBusyClient("liar").sendFinished(name);
