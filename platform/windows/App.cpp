@@ -17,7 +17,6 @@
 #include <QSessionManager>
 #include <QTimer>
 #include <algorithm>
-#include <utility>
 
 IMPLEMENT_DYNAMIC(CWinApp, CCmdTarget)
 
@@ -268,33 +267,38 @@ static CString recentEntry(UINT number) {
     return name;
 }
 
-// Behind the others, unless it is among them.
-void CWinApp::appendRecentFile(const CString& file) {
-    const bool isKnown = std::ranges::any_of(
-        m_recentFiles, [&](const CString& known) { return known.CompareNoCase(file) == 0; });
-    if (!file.IsEmpty() && !isKnown && m_recentFiles.size() < m_maxRecentFiles) m_recentFiles.push_back(file);
+// The same program may run twice, and have opened others there.
+void CWinApp::readRecentFiles() {
+    std::vector<CString> files;
+    const platform::Settings settings{std::string_view(m_pszProfileName)};
+    for (UINT i = 1; i <= m_maxRecentFiles; ++i)
+        files.push_back(settings.string(recentSection, recentEntry(i)).value_or("").c_str());
+    files.insert(files.end(), m_recentFiles.begin(), m_recentFiles.end());
+    m_recentFiles.clear();
+    for (const CString& file : files) {
+        const bool isKnown = std::ranges::any_of(
+            m_recentFiles, [&](const CString& known) { return known.CompareNoCase(file) == 0; });
+        if (!file.IsEmpty() && !isKnown) m_recentFiles.push_back(file);
+    }
 }
 
 void CWinApp::LoadStdProfileSettings(UINT maxRecentFiles) {
     m_maxRecentFiles = std::min(maxRecentFiles, ID_FILE_MRU_LAST - ID_FILE_MRU_FILE1 + 1);
     m_recentFiles.clear();
-    for (UINT i = 1; i <= m_maxRecentFiles; ++i)
-        appendRecentFile(GetProfileString(recentSection, recentEntry(i)));
+    readRecentFiles();
 }
 
 void CWinApp::AddToRecentFileList(const char* path) {
     if (!m_maxRecentFiles) return;
     if (!m_recentFiles.empty() && m_recentFiles.front() == path) return; // as with every save
-    const std::vector<CString> former = std::exchange(m_recentFiles, {path});
-    // The same program may run twice, and have opened others there.
-    const platform::Settings settings{std::string_view(m_pszProfileName)};
-    for (UINT i = 1; i <= m_maxRecentFiles; ++i)
-        appendRecentFile(settings.string(recentSection, recentEntry(i)).value_or(""));
-    for (const CString& file : former) appendRecentFile(file);
+    readRecentFiles();
+    std::erase_if(m_recentFiles, [&](const CString& file) { return file.CompareNoCase(path) == 0; });
+    m_recentFiles.insert(m_recentFiles.begin(), path);
     saveRecentFiles();
 }
 
 void CWinApp::saveRecentFiles() {
+    if (m_recentFiles.size() > m_maxRecentFiles) m_recentFiles.resize(m_maxRecentFiles);
     for (UINT i = 0; i != m_maxRecentFiles; ++i)
         WriteProfileString(recentSection, recentEntry(i + 1),
                            i < m_recentFiles.size() ? m_recentFiles[i].GetString() : nullptr);
@@ -323,6 +327,7 @@ BOOL CWinApp::OnOpenRecentFile(UINT id) {
     if (index >= m_recentFiles.size()) return FALSE;
     const CString path = m_recentFiles[index];
     if (!OpenDocumentFile(path) && !platform::fileInfo(path)) { // no use in offering it again
+        readRecentFiles();
         std::erase(m_recentFiles, path);
         saveRecentFiles();
     }

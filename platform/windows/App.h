@@ -98,7 +98,7 @@ private:
 
     void mainWindowDestroyed(); // ends the run
     platform::Settings& settings();
-    void appendRecentFile(const CString& file);
+    void readRecentFiles();
     void saveRecentFiles();
 
     std::vector<std::unique_ptr<CDocTemplate>> m_templates;

@@ -413,10 +413,16 @@ TEST_F(FrameTest, DocumentsKeepWhatTheyHold) {
     ASSERT_TRUE(note());
     EXPECT_EQ(note()->text, "*");
     EXPECT_EQ(app->OpenDocumentFile(path), note());
-    platform::Settings(std::string_view(app->m_pszProfileName))
-        .setString("Recent File List", "File1", "opened in another run");
+    platform::Settings otherRun(std::string_view(app->m_pszProfileName));
+    otherRun.setString("Recent File List", "File1", "opened in another run");
     app->AddToRecentFileList("opened in this one");
     EXPECT_EQ(app->GetProfileString("Recent File List", "File2"), "opened in another run");
+    otherRun.setString("Recent File List", "File1", "opened there later");
+    {
+        const testkit::Messages missing;
+        ASSERT_TRUE(gui::choose(*frame, {"&File", "&1 opened in this one"}));
+    }
+    EXPECT_EQ(app->GetProfileString("Recent File List", "File1"), "opened there later");
 
     folder.write("broken.note", "\x7f");
     testkit::Messages boxes;
