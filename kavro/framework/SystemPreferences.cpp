@@ -56,7 +56,8 @@ struct Reader {
 std::map<std::string, std::string> known;
 
 struct Writer {
-    CWinApp* app; // null: the profile holds these values
+    CWinApp* app;
+    bool isStart = false; // the profile has just been read, and gets what it lacks
 
     void operator()(const char* name, int value) const { write(name, std::to_string(value)); }
     void operator()(const char* name, bool value) const { write(name, value ? "1" : "0"); }
@@ -72,8 +73,8 @@ struct Writer {
 
     void write(const std::string& name, const std::string& text) const {
         std::string& last = known[name];
-        if (last != text && (!app || app->WriteProfileString(section, name.c_str(), text.c_str())))
-            last = text;
+        if (isStart && !app->GetProfileString(section, name.c_str()).IsEmpty()) last = text;
+        if (last != text && app->WriteProfileString(section, name.c_str(), text.c_str())) last = text;
     }
 };
 
@@ -107,7 +108,7 @@ template <class Preferences, class Visitor> void visit(Preferences& p, const Vis
 
 void KV_SystemPreferences::readProfile(CWinApp* app) {
     visit(*this, Reader{app});
-    visit(*this, Writer{nullptr});
+    visit(*this, Writer{app, true});
 }
 void KV_SystemPreferences::writeProfile(CWinApp* app) const { visit(*this, Writer{app}); }
 

@@ -404,10 +404,12 @@ TEST_F(DocumentTest, PreferencesThatAnotherEditorHasChangedStay) {
     const KV_SystemPreferences usual = own;
     platform::Settings("Kavro2.0").setInteger("Local preferences", "AutoSaveInterval", 5);
     own.textureIncrement = 0.5;
+    own.gridMajorColor.r = 7;
     own.writeProfile(app);
     stored.readProfile(app);
     EXPECT_EQ(stored.autoSaveInterval, 5);
     EXPECT_EQ(stored.textureIncrement, 0.5);
+    EXPECT_EQ(stored.gridMajorColor.r, 7);
     usual.writeProfile(app);
 }
 
