@@ -71,7 +71,8 @@ bool KV_CopyEntitiesCommand::canExecute() {
 // Who does not hear it gets with the next "Paste" what was copied before.
 const char* KV_CopyEntitiesCommand::getRefusal() const {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    return document && document->accessSelection()->getCount() > 0
+    const auto belongsToMesh = [](const KV_LevelEntity* e) { return KV_isVirtualNode(e->getEntityId()); };
+    return document && std::ranges::any_of(document->accessSelection()->getEntities(), belongsToMesh)
                ? "A portal, a light or a polygroup is copied with its mesh."
                : "";
 }

@@ -446,6 +446,9 @@ TEST_F(EditorCommandsTest, CutAndPaste) {
     gui::key(view(), Qt::Key_F5);
     EXPECT_THAT(statusText(), testing::HasSubstr("Click an object"));
     document()->accessSelection()->clear();
+    document()->accessSelection()->add(document()->accessLevel());
+    gui::key(view(), Qt::Key_C, Qt::ControlModifier);
+    EXPECT_THAT(statusText(), testing::HasSubstr("Click an object"));
     document()->accessSelection()->add(entity("::Hall::Exit0"));
     gui::key(view(), Qt::Key_C, Qt::ControlModifier);
     EXPECT_EQ(statusText(), "A portal, a light or a polygroup is copied with its mesh.");
