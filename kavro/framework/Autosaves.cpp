@@ -29,10 +29,13 @@ CString KV_nameBeforeAutosave(const CString& path) {
     const CString file = platform::fileNameOf(path);
     const int mark = file.Find('_') + 1;
     if (mark != std::ssize("AUTOSAVE0_") - 1 || file.Left(8) != "AUTOSAVE") return "";
-    // However the user has got there. A level of his own may be called so, too.
+    // However the user has got there, and also where another copy of the editor has put it. A level of his
+    // own may be called so, too.
     std::error_code none;
-    return std::filesystem::equivalent(platform::diskPath(platform::folderOf(path)),
-                                       platform::diskPath(folder()), none)
+    const std::filesystem::path place =
+        std::filesystem::canonical(platform::diskPath(platform::folderOf(path)), none);
+    return place.filename() == "Autosave" ||
+                   std::filesystem::equivalent(place, platform::diskPath(folder()), none)
                ? file.Mid(mark)
                : CString();
 }

@@ -128,8 +128,11 @@ TEST_F(DocumentTest, WhatComesFromAnAutosaveIsSavedAsTheLevelItself) {
     const std::filesystem::path copy = autosaves("_level.lv2").at(0);
     const std::string kept = readFile(copy), own = folder.write("AUTOSAVE0_Hall.lv2", kept);
     std::filesystem::create_symlink(copy.parent_path(), folder / "link");
+    const std::filesystem::path older = folder / "older editor/Autosave";
+    std::filesystem::create_directories(older);
+    std::filesystem::copy(copy, older);
     for (const std::filesystem::path& place :
-         {copy.parent_path(), copy.parent_path() / ".", std::filesystem::path(folder / "link")}) {
+         {copy.parent_path(), copy.parent_path() / ".", std::filesystem::path(folder / "link"), older}) {
         const std::string path = place / copy.filename();
         open(path);
         EXPECT_EQ(document()->GetTitle(), "level.lv2") << path;
