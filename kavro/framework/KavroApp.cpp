@@ -27,6 +27,7 @@
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/LevelEntity.h"
 
+#include <algorithm>
 #include <filesystem>
 
 BEGIN_MESSAGE_MAP(MFC_KavroApp, CWinApp)
@@ -235,15 +236,35 @@ void MFC_KavroApp::OnUpdateRecentFiles(CCmdUI* ui) {
         ui->m_pMenu->EnableMenuItem(id, MF_BYCOMMAND | (closed ? MF_ENABLED : MF_GRAYED));
 }
 
-// The sample has its own: the user's may be that of another game. Another level would lose the names that the
-// sample's lacks, so who has none is asked for the right one. New levels begin with whatever there is.
+// Whether the sample finds all there that its things are, as in that of a course which began with the
+// sample's.
+static bool extendsSampleDatabase(const CString& folder) {
+    const auto hasAll = [](const auto* records, const auto* wanted) {
+        return std::ranges::all_of(
+            *wanted, [&](const auto& record) { return records->find(record.getName().c_str()); });
+    };
+    try {
+        const X_SharedDB own(folder.GetString(), true), sample(KV_sampleDatabase().GetString(), true);
+        return hasAll(own.getSkinContainer(), sample.getSkinContainer()) &&
+               hasAll(own.getLevelItemContainer(), sample.getLevelItemContainer()) &&
+               hasAll(own.getSoundEnvironmentContainer(), sample.getSoundEnvironmentContainer()) &&
+               hasAll(own.getPhysicalMaterialContainer(), sample.getPhysicalMaterialContainer()) &&
+               hasAll(own.getSurfaceMaterialContainer(), sample.getSurfaceMaterialContainer());
+    } catch (const R_Exception*) {
+        return false;
+    }
+}
+
+// The sample has its own, where the user's is that of another game. Another level would lose the names that
+// the sample's lacks, so who has none is asked for the right one. New levels begin with whatever there is.
 void MFC_KavroApp::chooseDatabaseFor(const char* level) {
     KV_DirectoryPreference& folder = m_preferences.sharedDBPath;
     const CString ofSample = KV_sampleDatabase();
     CString wanted = folder.current;
-    if (level && isSample(level))
-        wanted = ofSample;
-    else if (folder.current == ofSample && (level || folder.hasSetting()))
+    if (level && isSample(level)) {
+        KV_SharedDB::deleteInstance(); // there is one at a time
+        wanted = folder.hasSetting() && extendsSampleDatabase(folder.setting) ? folder.setting : ofSample;
+    } else if (folder.current == ofSample && (level || folder.hasSetting()))
         wanted = folder.setting;
     if (wanted == folder.current) return;
     KV_SharedDB::deleteInstance();

@@ -363,10 +363,13 @@ TEST_F(DocumentTest, TheSamplesDatabaseServesNoOtherLevel) {
     close();
 
     // Whoever has that of another game keeps it for his own levels, and is asked nothing about the sample.
+    // One that has grown out of the sample's serves here, too.
     std::filesystem::copy(testkit::source("samples/shareddb"), folder / "db");
-    folder.write("db/Skin.txt", "[Skin] { [general] name = \"Knight\"; }");
     database.set((folder / "db").c_str());
-    KV_SharedDB::deleteInstance();
+    open(link);
+    EXPECT_EQ(database.current, (folder / "db").c_str());
+    close();
+    folder.write("db/Skin.txt", "[Skin] { [general] name = \"Knight\"; }");
     open(link);
     EXPECT_EQ(database.current, sample);
     EXPECT_TRUE(document()->OnSaveDocument(file.c_str()));
