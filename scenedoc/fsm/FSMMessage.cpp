@@ -8,24 +8,16 @@ namespace {
 
 using Name = E_FSM::Name;
 
-// The messages that name an item of their target, and by which argument. AI characters do so when they are
-// told to send themselves an event later.
+// The messages that name an item of their target, and by which argument.
 constexpr struct {
     E_FSM::Item item;
     const char* message;
     std::size_t argument;
-    const char* command = nullptr; // the first argument, where it decides
 } namingMessages[] = {
-    {E_FSM::Item::State, "FSM_Switch", 0},
-    {E_FSM::Item::CustomEvent, "FSM_Send", 0},
-    {E_FSM::Item::CustomEvent, "AI_AddCommand", 2, "FSMSEND"},
-    {E_FSM::Item::CustomEvent, "AI_PushCommand", 2, "FSMSEND"},
-    {E_FSM::Item::Timer, "FSM_StartTimer", 0},
-    {E_FSM::Item::Timer, "FSM_PauseTimer", 0},
-    {E_FSM::Item::Timer, "FSM_ResumeTimer", 0},
-    {E_FSM::Item::Animation, "DO_Animate", 0},
-    {E_FSM::Item::Exit, "EnableExit", 1},
-    {E_FSM::Item::Exit, "EnableExitAIActivation", 1},
+    {E_FSM::Item::State, "FSM_Switch", 0},      {E_FSM::Item::CustomEvent, "FSM_Send", 0},
+    {E_FSM::Item::Timer, "FSM_StartTimer", 0},  {E_FSM::Item::Timer, "FSM_PauseTimer", 0},
+    {E_FSM::Item::Timer, "FSM_ResumeTimer", 0}, {E_FSM::Item::Animation, "DO_Animate", 0},
+    {E_FSM::Item::Exit, "EnableExit", 1},       {E_FSM::Item::Exit, "EnableExitAIActivation", 1},
 };
 
 // Where the text's receiver starts and ends.
@@ -40,8 +32,7 @@ const Name* findItem(const E_FSM::Message& message, E_FSM::Item item, const KV_L
     if (!owner || message.m_pTarget != owner || message.isCommentMessage()) return nullptr;
     for (const auto& naming : namingMessages) {
         if (naming.item != item || message.m_name != naming.message ||
-            naming.argument >= message.m_arguments.size() ||
-            (naming.command && message.m_arguments[0] != naming.command))
+            naming.argument >= message.m_arguments.size())
             continue;
         const Name& argument = message.m_arguments[naming.argument];
         if (item != E_FSM::Item::Exit) return argument == name ? &argument : nullptr;
@@ -104,7 +95,12 @@ bool E_FSM::Message::refersTo(Item item, const KV_LevelEntity* owner, const Name
 }
 
 void E_FSM::Message::renameItem(Item item, const KV_LevelEntity* owner, const Name& from, const Name& to) {
-    auto* const argument = const_cast<Name*>(findItem(*this, item, owner, from));
+    if (!owner || m_pTarget != owner || isCommentMessage()) return;
+    auto* argument = const_cast<Name*>(findItem(*this, item, owner, from));
+    // An AI character can be told to send the event later.
+    if (!argument && item == Item::CustomEvent && (m_name == "AI_AddCommand" || m_name == "AI_PushCommand") &&
+        m_arguments.size() > 2 && m_arguments[0] == "FSMSEND" && m_arguments[2] == from)
+        argument = &m_arguments[2];
     if (!argument || (from.empty() && !argument->empty())) return; // an exit without a name is not every exit
 
     argument->replace(argument->size() - from.size(), from.size(), to);

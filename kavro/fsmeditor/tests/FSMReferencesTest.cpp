@@ -30,8 +30,7 @@ TEST_F(FSMReferencesTest, KnowsWhatAMessageRefersTo) {
     } cases[] = {
         {makeMessage("Door->FSM_Switch( OPEN );", door), "sed"},
         {makeMessage("Door->fsm_send( open, x );", door), "ced"},
-        {makeMessage("Door->AI_AddCommand( FSMSEND, NOTHING, open );", door), "ced"},
-        {makeMessage("Door->AI_AddCommand( PATROL, NOTHING, open );", door), "ed"},
+        {makeMessage("Door->AI_AddCommand( FSMSEND, NOTHING, open );", door), "ed"},
         {makeMessage("Door->FSM_PauseTimer( open );", door), "ted"},
         {makeMessage("Door->FSM_Switch();", door), "ed"},
         {makeMessage("# Door->FSM_Switch( open );", door), ""},
