@@ -28,6 +28,7 @@ public:
     void resetLinePull() { m_linePull = DefaultLinePull; }
 
     // --- the mouse on the plane
+    const CPoint& getMousePoint() const { return m_mousePoint; }
     void setMousePoint(const POINT& clientPoint);
     void updateCursor();
     // Where it points now, on the lines of the grid. The last one stays while it points beyond the horizon.

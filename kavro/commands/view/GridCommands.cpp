@@ -66,7 +66,9 @@ void KV_MoveGridUpDownCommand::change(KV_Grid& grid) {
 
 void KV_MoveGridToMouseCommand::change(KV_Grid& grid) { grid.moveOriginToCursor(); }
 void KV_ResetGridCommand::change(KV_Grid& grid) {
+    const CPoint mouse = grid.getMousePoint();
     grid.reset();
+    grid.setMousePoint(mouse);                // it has not moved: the next key is for what lies under it
     grid.setResolution(grid.getResolution()); // the status bar shows it
 }
 

@@ -90,6 +90,13 @@ TEST_F(ViewToolsTest, KeysBelongToTheirModes) {
     EXPECT_FALSE(document()->IsModified());
 }
 
+TEST_F(ViewToolsTest, KeysKnowWhereTheMouseIsAfterTheGridWasReset) {
+    const KV_LevelEntity* const lamp = entity("::Hall::Lamp");
+    gui::move(view(), middleOf(lamp));
+    for (const Qt::Key key : {Qt::Key_F12, Qt::Key_R, Qt::Key_F5}) gui::key(view(), key);
+    EXPECT_EQ(document()->getActiveEntity(), lamp);
+}
+
 TEST_F(ViewToolsTest, TheMouseMovesTheGrid) {
     gui::key(view(), Qt::Key_F12);
     const CPoint from = placeOf({-1, 0, -4}), to = placeOf({1, 0, -4});
