@@ -8,6 +8,8 @@
 
 #include <QDir>
 #include <QFileDialog>
+#include <QLineEdit>
+#include <QListView>
 #include <QStandardPaths>
 #include <filesystem>
 
@@ -47,8 +49,25 @@ static QString usualFolder(const QStringList& filters) {
     return ownFolder();
 }
 
+namespace {
+
+// While somebody types a path, the list selects the folders on its way, and Qt takes what is selected there
+// before what was typed: Enter would open such a folder in place of the file.
+struct TypedPathDialog : QFileDialog {
+    using QFileDialog::QFileDialog;
+
+    void accept() override {
+        const auto* const name = findChild<QLineEdit*>("fileNameEdit");
+        const auto* const list = findChild<QListView*>("listView");
+        if (name && list && QDir::isAbsolutePath(name->text())) list->selectionModel()->clearSelection();
+        QFileDialog::accept();
+    }
+};
+
+} // namespace
+
 int CFileDialog::DoModal() {
-    QFileDialog dialog(ownerOfDialog(m_parent), toQt(m_ofn.lpstrTitle));
+    TypedPathDialog dialog(ownerOfDialog(m_parent), toQt(m_ofn.lpstrTitle));
     dialog.setAcceptMode(m_open ? QFileDialog::AcceptOpen : QFileDialog::AcceptSave);
     if (m_open && m_ofn.Flags & OFN_ALLOWMULTISELECT)
         dialog.setFileMode(QFileDialog::ExistingFiles);
