@@ -86,21 +86,27 @@ R_ZASArchive::R_ZASArchive(std::string_view name) : m_path(fullName(name)) {
                      [](const Directory& a, const Directory& b) { return lessIgnoringCase(a.path, b.path); });
 }
 
-const R_ZASArchive::Directory* R_ZASArchive::findDirectory(std::string_view path) const {
+std::span<const R_ZASArchive::Directory> R_ZASArchive::findDirectories(std::string_view path) const {
     const std::span<const Directory> from = directoriesFrom(path);
-    return !from.empty() && from.front().path.size() == path.size() ? &from.front() : nullptr;
+    const auto last = std::find_if(from.begin(), from.end(),
+                                   [&](const Directory& d) { return d.path.size() != path.size(); });
+    return from.first(static_cast<std::size_t>(last - from.begin()));
 }
 
 const R_ZASArchive::Member* R_ZASArchive::findMember(std::string_view directory,
                                                      std::string_view name) const {
-    const Directory* found = findDirectory(directory);
-    if (!found) return nullptr;
-    const std::span<const Member> members = membersOf(*found);
-    const auto member =
-        std::lower_bound(members.begin(), members.end(), name, [](const Member& m, std::string_view wanted) {
-            return lessIgnoringCase(m.name, wanted);
-        });
-    return member != members.end() && !lessIgnoringCase(name, member->name) ? &*member : nullptr;
+    const Member* found = nullptr;
+    for (const Directory& candidate : findDirectories(directory)) {
+        const std::span<const Member> members = membersOf(candidate);
+        for (auto member = std::lower_bound(
+                 members.begin(), members.end(), name,
+                 [](const Member&m, std::string_view wanted) { return lessIgnoringCase(m.name, wanted); });
+             member != members.end() && !lessIgnoringCase(name, member->name); ++member) {
+            if (member->name == name && candidate.path == directory) return &*member;
+            if (!found) found = &*member;
+        }
+    }
+    return found;
 }
 
 std::span<const R_ZASArchive::Member> R_ZASArchive::membersOf(const Directory& directory) const {

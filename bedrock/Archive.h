@@ -31,8 +31,10 @@ public:
     const R_String& path() const { return m_path; }
     std::uint32_t archiverID() const { return m_archiverID; }
 
-    // Directories are named as the archive names them: "\" or "\data\textures\". Null when there is none.
-    const Directory* findDirectory(std::string_view path) const;
+    // Directories are named as the archive names them: "\" or "\data\textures\". There are several when the
+    // disk that was packed told them apart by letter case. Of such members the one that is spelled as asked
+    // for is found.
+    std::span<const Directory> findDirectories(std::string_view path) const;
     const Member* findMember(std::string_view directory, std::string_view name) const;
 
     std::span<const Member> membersOf(const Directory& directory) const;

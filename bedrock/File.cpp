@@ -105,8 +105,9 @@ bool isArchiveDirectory(R_String absolute) {
     if (!archivesSearched()) return false;
     if (!absolute.ends_with('\\')) absolute += '\\';
     const auto& archives = tree().archives;
-    return std::any_of(archives.begin(), archives.end(),
-                       [&](const R_ZASArchive& archive) { return archive.findDirectory(absolute); });
+    return std::any_of(archives.begin(), archives.end(), [&](const R_ZASArchive& archive) {
+        return !archive.findDirectories(absolute).empty();
+    });
 }
 
 bool directoryExists(const R_String& absolute) {
@@ -368,8 +369,8 @@ const char* R_File::findFirst(const char* pattern) {
                     addIfWanted(name.substr(0, name.size() - 1));
             }
         for (const R_ZASArchive& archive : t.archives)
-            if (const auto* found = archive.findDirectory(directory))
-                for (const R_ZASArchive::Member& member : archive.membersOf(*found)) addIfWanted(member.name);
+            for (const R_ZASArchive::Directory& found : archive.findDirectories(directory))
+                for (const R_ZASArchive::Member& member : archive.membersOf(found)) addIfWanted(member.name);
     }
     return findNext();
 }

@@ -125,6 +125,20 @@ TEST_F(ArchiveTest, ListsDiskThenArchives) {
     EXPECT_EQ(list("data\\*"), Names{"disk.txt"});
 }
 
+TEST_F(ArchiveTest, LosesNothingThatDiffersInLetterCaseAlone) {
+    write("x.zas", ArchiveBuilder()
+                       .add("\\Art\\wall", "Art")
+                       .add("\\art\\floor", "art")
+                       .add("\\art\\Wall", "another")
+                       .add("\\art\\wall", "exact"));
+    reload();
+    EXPECT_EQ(load("art/floor"), "art");
+    EXPECT_EQ(load("ART/FLOOR"), "art");
+    EXPECT_EQ(load("Art/wall"), "Art");
+    EXPECT_EQ(load("art/wall"), "exact");
+    EXPECT_EQ(list("art\\*").size(), 4u);
+}
+
 TEST_F(ArchiveTest, ListsNoEntryThatLeadsBack) {
     ArchiveBuilder archive;
     archive.add("\\data\\good", "").add("\\data\\sub\\x", "");
