@@ -17,7 +17,6 @@
 #include <limits>
 #include <memory>
 #include <optional>
-#include <random>
 #include <span>
 #include <unordered_set>
 #include <vector>
@@ -201,13 +200,14 @@ private:
 
     std::string sealedTables() {
         zas::Header header;
-        header.seed = std::random_device()();
         header.fileCount = static_cast<std::uint32_t>(m_tree.files.size());
         header.directoryCount = static_cast<std::uint32_t>(directoryCount());
         header.fileTableSize = static_cast<std::uint32_t>(m_files.size());
         header.directoryTableSize = static_cast<std::uint32_t>(m_directories.size());
         header.fileTableCRC = zas::crc32(bytesOf(m_files));
         header.directoryTableCRC = zas::crc32(bytesOf(m_directories));
+        // No chance: the same files give the same archive, and nobody loads a patch that changes nothing.
+        header.seed = header.fileTableCRC ^ header.directoryTableCRC;
         std::string text(reinterpret_cast<const char*>(&header), sizeof header);
         header.headerCRC = zas::crc32(bytesOf(text));
         text.assign(reinterpret_cast<const char*>(&header), sizeof header);
