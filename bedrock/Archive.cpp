@@ -27,30 +27,29 @@ bool lessIgnoringCase(std::string_view a, std::string_view b) {
 
 } // namespace
 
-R_ZASArchive::R_ZASArchive(std::string_view name) : m_path(fullName(name)) {
-    const R_DiskFile disk(m_path);
-    if (!disk.isOpen()) R_throw<R_FileException_ArchiveNotFound>(m_path.c_str());
+R_ZASArchive::R_ZASArchive(std::string_view name) : m_disk(fullName(name)) {
+    if (!m_disk.isOpen()) R_throw<R_FileException_ArchiveNotFound>(path().c_str());
     const auto corruptedUnless = [&](bool sound) {
-        if (!sound) R_throw<R_FileException_ArchiveCorrupted>(m_path.c_str());
+        if (!sound) R_throw<R_FileException_ArchiveCorrupted>(path().c_str());
     };
 
     zas::Header header;
-    if (disk.read(0, &header, sizeof header) != sizeof header)
-        R_throw<R_FileException_UnableToReadData>(m_path.c_str());
+    if (m_disk.read(0, &header, sizeof header) != sizeof header)
+        R_throw<R_FileException_UnableToReadData>(path().c_str());
     zas::unscramble(bytesOf(header).subspan(zas::PlainHeaderBytes), header.seed);
     zas::Header unsummed = header;
     unsummed.headerCRC = 0;
     corruptedUnless(zas::crc32(bytesOf(unsummed)) == header.headerCRC);
     if (std::bit_cast<std::uint32_t>(header.version) != std::bit_cast<std::uint32_t>(zas::Version))
-        R_throw<R_FileException_ArchiveVersionConflict>(m_path.c_str(), header.version, zas::Version);
+        R_throw<R_FileException_ArchiveVersionConflict>(path().c_str(), header.version, zas::Version);
     m_archiverID = header.archiverID;
 
     std::uint64_t position = sizeof header;
     const auto readTable = [&](Vector<std::uint8_t>& table, std::uint32_t size, std::uint32_t crc) {
-        if (position + size > disk.size()) R_throw<R_FileException_UnableToReadData>(m_path.c_str());
+        if (position + size > m_disk.size()) R_throw<R_FileException_UnableToReadData>(path().c_str());
         table.resize(size);
-        if (disk.read(position, table.data(), size) != size)
-            R_throw<R_FileException_UnableToReadData>(m_path.c_str());
+        if (m_disk.read(position, table.data(), size) != size)
+            R_throw<R_FileException_UnableToReadData>(path().c_str());
         zas::unscramble(table, header.seed);
         corruptedUnless(zas::crc32(table) == crc);
         position += size;
@@ -127,9 +126,9 @@ std::span<const R_ZASArchive::Directory> R_ZASArchive::directoriesFrom(std::stri
 
 R_StoredFile R_ZASArchive::open(const Member& member) const {
     const zas::FileRecord& record = member.record;
-    R_StoredFile file{R_DiskFile(m_path), member.offset, record.storedSize,
-                      record.size,        record.method, record.seed};
-    if (!file.disk.isOpen()) R_throw<R_FileException_ArchiveNotFound>(m_path.c_str());
+    R_StoredFile file{m_disk.reopened(), member.offset, record.storedSize,
+                      record.size,       record.method, record.seed};
+    if (!file.disk.isOpen()) R_throw<R_FileException_ArchiveNotFound>(path().c_str());
 
     // 17 bytes of a compressed stream make 144 at most. A size that cannot be true must not choose how much
     // is allocated.
@@ -139,6 +138,6 @@ R_StoredFile R_ZASArchive::open(const Member& member) const {
         compressed ? record.storedSize >= head && record.size <= std::uint64_t(record.storedSize - head) * 9
                    : record.method == zas::Stored && record.size == record.storedSize;
     if (!plausible || member.offset + record.storedSize > file.disk.size())
-        R_throw<R_FileException_ArchiveCorrupted>(m_path.c_str());
+        R_throw<R_FileException_ArchiveCorrupted>(path().c_str());
     return file;
 }

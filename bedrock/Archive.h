@@ -10,7 +10,8 @@
 #include <vector>
 
 // One game-data archive: its tables in memory, sorted for look-ups that ignore letter case. The members'
-// bytes stay on the disk until somebody opens one.
+// bytes stay on the disk until somebody opens one. The file stays open: an update may replace it while a game
+// runs, and in another one everything lies elsewhere.
 class R_ZASArchive {
 public:
     struct Member {
@@ -28,7 +29,7 @@ public:
     R_ZASArchive(const R_ZASArchive&) = delete;
     R_ZASArchive& operator=(const R_ZASArchive&) = delete;
 
-    const R_String& path() const { return m_path; }
+    const R_String& path() const { return m_disk.name(); }
     std::uint32_t archiverID() const { return m_archiverID; }
 
     // Directories are named as the archive names them: "\" or "\data\textures\". There are several when the
@@ -46,7 +47,7 @@ public:
 private:
     template <class T> using Vector = std::vector<T, R_Allocator<T>>;
 
-    R_String m_path;
+    R_DiskFile m_disk;
     std::uint32_t m_archiverID = 0;
     Vector<std::uint8_t> m_fileTable, m_directoryTable; // hold the names
     Vector<Member> m_members;                           // by directory, then name

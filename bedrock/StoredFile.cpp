@@ -10,10 +10,17 @@
 
 #include <vector>
 
-R_DiskFile::R_DiskFile(std::string_view name) : m_name(name), m_file(platform::openFile(name, "rb")) {
+R_DiskFile::R_DiskFile(std::string_view name) : R_DiskFile(name, name) {}
+
+R_DiskFile::R_DiskFile(std::string_view name, std::string_view opened)
+    : m_name(name), m_file(platform::openFile(opened, "rb")) {
     struct stat status;
     if (m_file && ::fstat(::fileno(m_file.get()), &status) == 0)
         m_size = static_cast<std::uint64_t>(status.st_size);
+}
+
+R_DiskFile R_DiskFile::reopened() const {
+    return {m_name, "/proc/self/fd/" + std::to_string(::fileno(m_file.get()))};
 }
 
 std::size_t R_DiskFile::read(std::uint64_t position, void* buffer, std::size_t count) const {

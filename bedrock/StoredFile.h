@@ -13,6 +13,8 @@
 class R_DiskFile {
 public:
     explicit R_DiskFile(std::string_view name);
+    // The same file once more, also when another one has taken its name since.
+    R_DiskFile reopened() const;
 
     bool isOpen() const { return m_file != nullptr; }
     const R_String& name() const { return m_name; }
@@ -29,6 +31,8 @@ private:
     struct Close {
         void operator()(std::FILE* file) const { std::fclose(file); }
     };
+
+    R_DiskFile(std::string_view name, std::string_view opened);
 
     R_String m_name;
     std::unique_ptr<std::FILE, Close> m_file;

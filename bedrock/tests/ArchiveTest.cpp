@@ -192,6 +192,17 @@ TEST_F(ArchiveTest, SearchesInOrderAndForgetsNothing) {
     EXPECT_TRUE(archivesFollow());
 }
 
+TEST_F(ArchiveTest, StaysWithTheArchiveThatWasThereWhenAnotherTakesItsPlace) {
+    write("x.zas", ArchiveBuilder().add("\\a", "old one").add("\\b", story, zas::Compressed));
+    reload();
+    write("next", ArchiveBuilder().add("\\0", "in the way").add("\\a", "new one").add("\\b", "b"));
+    std::filesystem::rename(folder / "next", folder / "x.zas");
+    EXPECT_EQ(load("a"), "old one");
+    EXPECT_EQ(load("b"), story);
+    reload();
+    EXPECT_EQ(load("a"), "new one");
+}
+
 TEST_F(ArchiveTest, ReportsEveryChangedByteOfItsTables) {
     const std::string sound = ArchiveBuilder().add("\\data\\a", "content").bytes();
     const std::string path = folder / "x.dat", name = "\"" + folder.path().string() + "/x.dat\"";
