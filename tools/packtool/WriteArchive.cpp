@@ -167,6 +167,7 @@ private:
         std::vector<std::uint64_t> sizes;
         std::uint64_t total = 0, end = m_dataStart;
         for (const SourceTree::File& file : m_tree.files) total += sizes.emplace_back(file.size);
+        if (!m_options.compress && end + total > MostBytes) return tooLarge();
         Progress progress("Archiving", total);
         WorkAhead<Member> members(std::move(sizes), [this](std::size_t i) {
             return readMember(m_tree.files[i], m_options.compress);
@@ -180,10 +181,7 @@ private:
                 return false;
             }
             end += member.stored.size();
-            if (end > MostBytes) {
-                reportError("Error: Archive \"%s\" would exceed 4 GB\n", shownName(m_archive).c_str());
-                return false;
-            }
+            if (end > MostBytes) return tooLarge();
             if (!out.write(member.stored.data(), member.stored.size())) return failed();
 
             file.size = member.size;
@@ -237,6 +235,13 @@ private:
             if (!(directory.link ? platform::removeFile(path) : platform::removeFolder(path)))
                 reportWarning("Unable to remove directory", path, platform::lastError());
         }
+    }
+
+    bool tooLarge() const {
+        reportError("Error: Archive \"%s\" would exceed 4 GB\n"
+                    "  A game reads all archives beside it: pack folders one by one\n",
+                    shownName(m_archive).c_str());
+        return false;
     }
 
     bool failed(const std::string& reason = platform::lastError()) const {

@@ -172,6 +172,14 @@ TEST_F(Packtool, MovesOnlyWhatItPacked) {
     EXPECT_THAT(output, HasSubstr("and 0 files"));
 }
 
+TEST_F(Packtool, WritesNothingOfWhatCannotBeOneArchive) {
+    for (const char* half : {"data/a", "data/b"})
+        fs::resize_file(folder.write(half, ""), std::uintmax_t(1) << 31);
+    EXPECT_EQ(run("-m data data.zas", "ulimit -f 0;"), 0);
+    EXPECT_THAT(output, HasSubstr("Error: Archive \"data.zas\" would exceed 4 GB\n"));
+    EXPECT_EQ(count("data"), 2);
+}
+
 TEST_F(Packtool, KeepsWhatWasMovedBefore) {
     const std::string replaces = "Replacing archive \"data.zas\"\n";
     const auto move = [&](const char* file) {
