@@ -213,7 +213,7 @@ set_tests_properties(house/format PROPERTIES SKIP_RETURN_CODE 77)
 
 # What is installed has all that it links: no program looks for it in the build folder, which others do not have.
 add_test(NAME house/installed
-  COMMAND sh -c "folder=$(mktemp -d) && cmake --install . --prefix $folder >/dev/null && ldd $folder/bin/* $folder/bin/*/*.so >$folder/found 2>/dev/null; test -s $folder/found && ! grep 'not found' $folder/found; result=$?; rm -r $folder; exit $result"
+  COMMAND sh -c "folder=$(mktemp -d) && cmake --install . --prefix \"$folder\" >/dev/null && ldd \"$folder\"/bin/* \"$folder\"/bin/*/*.so >\"$folder/found\" 2>/dev/null; test -s \"$folder/found\" && ! grep 'not found' \"$folder/found\"; result=$?; rm -r \"$folder\"; exit $result"
   WORKING_DIRECTORY ${CMAKE_BINARY_DIR})
 
 # Games are made with what is installed, without these sources.
