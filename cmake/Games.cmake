@@ -40,6 +40,12 @@ set_property(GLOBAL APPEND PROPERTY HOUSE_INSTALLED makefont)
 install(TARGETS dx8drv EXPORT ZorvelTools DESTINATION bin/drivers)
 install(EXPORT ZorvelTools NAMESPACE Zorvel:: FILE ZorvelToolsConfig.cmake DESTINATION lib/cmake/ZorvelTools)
 
+# Newer than whatever was built with the former ones. A game that was built after a header had changed, but before it was
+# installed, would keep objects that do not fit the libraries.
+install(CODE [[
+  file(GLOB_RECURSE files "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/include/*.h" "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/lib/cmake/*")
+  file(TOUCH_NOCREATE ${files})]])
+
 # What that page names.
 house_pages(include/runtime runtime/README.md)
 install(DIRECTORY samples/game samples/walk DESTINATION bin/samples PATTERN tests EXCLUDE PATTERN README.md EXCLUDE)
