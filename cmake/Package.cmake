@@ -22,6 +22,7 @@ set(CPACK_INSTALL_CMAKE_PROJECTS
   "${CMAKE_BINARY_DIR};tools;ALL;${place}"
   "${CMAKE_BINARY_DIR};tools;desktop;/usr")
 set(CPACK_PACKAGING_INSTALL_PREFIX /)
+set(CPACK_PRE_BUILD_SCRIPTS ${CMAKE_CURRENT_LIST_DIR}/debian/Folders.cmake)
 set(CPACK_DEBIAN_FILE_NAME DEB-DEFAULT)
 set(CPACK_DEBIAN_PACKAGE_SECTION devel)
 # The libraries that the programs link, and Mesa's drivers, which they load.
