@@ -14,13 +14,15 @@
 
 namespace {
 
+bool reaches(std::FILE* archive, std::uint64_t end) {
+    struct stat status;
+    return ::fstat(::fileno(archive), &status) == 0 && end <= static_cast<std::uint64_t>(status.st_size);
+}
+
 // Bytes of the archive, none when it ends before they do.
 std::optional<std::vector<std::uint8_t>> readBytes(std::FILE* archive, std::uint64_t offset,
                                                    std::uint32_t size) {
-    struct stat status;
-    if (::fstat(::fileno(archive), &status) != 0 ||
-        offset + size > static_cast<std::uint64_t>(status.st_size))
-        return std::nullopt;
+    if (!reaches(archive, offset + size)) return std::nullopt;
     std::vector<std::uint8_t> bytes(size);
     for (std::size_t done = 0; done < size;) {
         const ssize_t got =
@@ -122,4 +124,9 @@ void viewArchive(const std::string& archive) {
     std::printf("\n  Total %llu bytes in %zu files and %zu dirs\n",
                 static_cast<unsigned long long>(directory->totalSize()), directory->files.size(),
                 directory->directories.size());
+    // Listed whole, a copy that broke off looks sound until the game wants its last files.
+    if (!directory->files.empty() &&
+        !reaches(directory->archive.get(),
+                 directory->files.back().offset + directory->files.back().record.storedSize))
+        reportWarning("Incomplete archive", archive, "It ends before its last file does");
 }

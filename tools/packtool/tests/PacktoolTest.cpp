@@ -307,6 +307,8 @@ TEST_F(Packtool, GoesOnBehindAFileThatFails) {
     const std::string bytes = archive.bytes();
     folder.write("data.zas", bytes.substr(0, bytes.size() - 1));
     fs::permissions(folder.write("out/locked", "old"), fs::perms::owner_read);
+    EXPECT_EQ(run("-v data.zas"), 0);
+    EXPECT_THAT(output, HasSubstr("Warning: Incomplete archive \"data.zas\"\n"));
 
     EXPECT_EQ(run("-x data.zas out"), 0);
     EXPECT_THAT(output, HasSubstr("Warning: Could not write file \"out/locked\"\n"));
