@@ -25,7 +25,7 @@ using namespace max;
 static std::string shownName(const tinygltf::Image& image) {
     std::string name = image.uri.empty() ? image.name : image.uri;
     for (std::size_t at = 0; !image.uri.empty() && (at = name.find('%', at)) != name.npos; ++at) {
-        std::uint8_t code;
+        std::uint8_t code = 0;
         const char* const digits = name.data() + at + 1;
         if (at + 2 < name.size() && std::from_chars(digits, digits + 2, code, 16).ptr == digits + 2)
             name.replace(at, 3, 1, char(code));
