@@ -126,9 +126,7 @@ std::span<const R_ZASArchive::Directory> R_ZASArchive::directoriesFrom(std::stri
 
 R_StoredFile R_ZASArchive::open(const Member& member) const {
     const zas::FileRecord& record = member.record;
-    R_StoredFile file{m_disk.reopened(), member.offset, record.storedSize,
-                      record.size,       record.method, record.seed};
-    if (!file.disk.isOpen()) R_throw<R_FileException_ArchiveNotFound>(path().c_str());
+    R_StoredFile file{m_disk, member.offset, record.storedSize, record.size, record.method, record.seed};
 
     // 17 bytes of a compressed stream make 144 at most. A size that cannot be true must not choose how much
     // is allocated.

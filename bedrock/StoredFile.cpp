@@ -10,17 +10,19 @@
 
 #include <vector>
 
-R_DiskFile::R_DiskFile(std::string_view name) : R_DiskFile(name, name) {}
+namespace {
 
-R_DiskFile::R_DiskFile(std::string_view name, std::string_view opened)
-    : m_name(name), m_file(platform::openFile(opened, "rb")) {
+std::shared_ptr<std::FILE> open(std::string_view name) {
+    std::FILE* const file = platform::openFile(name, "rb");
+    return file ? std::shared_ptr<std::FILE>(file, std::fclose) : nullptr;
+}
+
+} // namespace
+
+R_DiskFile::R_DiskFile(std::string_view name) : m_name(name), m_file(open(name)) {
     struct stat status;
     if (m_file && ::fstat(::fileno(m_file.get()), &status) == 0)
         m_size = static_cast<std::uint64_t>(status.st_size);
-}
-
-R_DiskFile R_DiskFile::reopened() const {
-    return {m_name, "/proc/self/fd/" + std::to_string(::fileno(m_file.get()))};
 }
 
 std::size_t R_DiskFile::read(std::uint64_t position, void* buffer, std::size_t count) const {
@@ -36,6 +38,11 @@ std::size_t R_DiskFile::read(std::uint64_t position, void* buffer, std::size_t c
 }
 
 bool R_DiskFile::bypassCache(bool bypass) {
+    if (bypass && m_file.use_count() > 1) { // the others go on as they are
+        auto own = open("/proc/self/fd/" + std::to_string(::fileno(m_file.get())));
+        if (!own) return false;
+        m_file = std::move(own);
+    }
     const int file = ::fileno(m_file.get()), flags = ::fcntl(file, F_GETFL);
     return ::fcntl(file, F_SETFL, bypass ? flags | O_DIRECT : flags & ~O_DIRECT) == 0;
 }

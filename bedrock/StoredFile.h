@@ -9,12 +9,11 @@
 #include <span>
 #include <string_view>
 
-// A file of the disk, open for reading at any position.
+// A file of the disk, open for reading at any position. Copies read the same one, also when another has taken
+// its name since.
 class R_DiskFile {
 public:
     explicit R_DiskFile(std::string_view name);
-    // The same file once more, also when another one has taken its name since.
-    R_DiskFile reopened() const;
 
     bool isOpen() const { return m_file != nullptr; }
     const R_String& name() const { return m_name; }
@@ -28,14 +27,8 @@ public:
     bool bypassCache(bool bypass);
 
 private:
-    struct Close {
-        void operator()(std::FILE* file) const { std::fclose(file); }
-    };
-
-    R_DiskFile(std::string_view name, std::string_view opened);
-
     R_String m_name;
-    std::unique_ptr<std::FILE, Close> m_file;
+    std::shared_ptr<std::FILE> m_file;
     std::uint64_t m_size = 0;
 };
 

@@ -2,6 +2,8 @@
 #include "bedrock/tests/TreeTest.h"
 #include "platform/services/Files.h"
 
+#include <sys/resource.h>
+
 #include <cstring>
 
 namespace {
@@ -198,7 +200,14 @@ TEST_F(ArchiveTest, StaysWithTheArchiveThatWasThereWhenAnotherTakesItsPlace) {
     write("next", ArchiveBuilder().add("\\0", "in the way").add("\\a", "new one").add("\\b", "b"));
     std::filesystem::rename(folder / "next", folder / "x.zas");
     EXPECT_EQ(load("a"), "old one");
-    EXPECT_EQ(load("b"), story);
+    {
+        rlimit before;
+        ::getrlimit(RLIMIT_NOFILE, &before);
+        const rlimit none{0, before.rlim_max}; // the game has used up all that it may open
+        ::setrlimit(RLIMIT_NOFILE, &none);
+        EXPECT_EQ(load("b"), story);
+        ::setrlimit(RLIMIT_NOFILE, &before);
+    }
     reload();
     EXPECT_EQ(load("a"), "new one");
 }
