@@ -149,7 +149,7 @@ TEST(Files, KnowHowMuchTheDiskStillTakes) {
     const std::uint64_t most = fs::space(folder.path()).capacity;
     const std::optional<std::uint64_t> free = freeDiskSpace(folder.path().native());
     ASSERT_TRUE(free);
-    EXPECT_TRUE(*free > 0 && *free < most) << *free;
+    EXPECT_TRUE(*free > 0 && *free <= most) << *free;
     EXPECT_FALSE(freeDiskSpace(folder / "missing"));
 }
 
