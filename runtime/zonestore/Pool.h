@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <limits>
+#include <map>
 #include <memory>
 #include <span>
 #include <vector>
@@ -17,22 +19,25 @@ public:
 
     // The page in which a stored list lies; null when the pool does not have it.
     std::shared_ptr<Page> find(int first, int count) const {
-        for (const std::weak_ptr<Page>& entry : m_pages)
-            if (std::shared_ptr<Page> page = entry.lock();
-                page && first >= page->first && count >= 0 &&
-                std::size_t(first - page->first) + std::size_t(count) <= page->items.size())
-                return page;
-        return nullptr;
+        const auto next = m_pages.upper_bound(first);
+        if (next == m_pages.begin() || count < 0) return nullptr;
+        const std::shared_ptr<Page> page = std::prev(next)->second.lock();
+        const bool holds =
+            page && std::size_t(first - page->first) + std::size_t(count) <= page->items.size();
+        return holds ? page : nullptr;
     }
 
     std::shared_ptr<Page> add(std::span<const T> items) { // to the end of the page
-        std::shared_ptr<Page> page = getLast();
+        std::shared_ptr<Page> page = m_last.lock();
         if (!page || page->items.capacity() - page->items.size() < items.size()) {
-            std::erase_if(m_pages, [](const std::weak_ptr<Page>& entry) { return entry.expired(); });
-            const std::shared_ptr<Page> last = getLast();
-            page = std::make_shared<Page>(last ? last->first + int(last->items.capacity()) : 0);
-            page->items.reserve(std::max(SmallestPage, items.size()));
-            m_pages.push_back(page);
+            std::erase_if(m_pages, [](const auto& entry) { return entry.second.expired(); });
+            const std::size_t size = std::max(SmallestPage, items.size());
+            // No place is given twice: whoever has stored where a list was must not find another one there.
+            if (std::size_t(std::numeric_limits<int>::max() - m_end) < size) m_end = 0;
+            page = std::make_shared<Page>(m_end);
+            page->items.reserve(size);
+            m_pages[m_end] = m_last = page;
+            m_end += int(size);
         }
         page->items.insert(page->items.end(), items.begin(), items.end());
         return page;
@@ -41,9 +46,9 @@ public:
 private:
     static constexpr std::size_t SmallestPage = 4096;
 
-    std::shared_ptr<Page> getLast() const { return m_pages.empty() ? nullptr : m_pages.back().lock(); }
-
-    std::vector<std::weak_ptr<Page>> m_pages;
+    std::map<int, std::weak_ptr<Page>> m_pages; // by where they begin
+    std::weak_ptr<Page> m_last;
+    int m_end = 0;
 };
 
 // The part of a pool that belongs to one object. One that was read from a file and does not lie in the pool
@@ -76,11 +81,9 @@ public:
         m_first = first, m_count = count, m_room = 0;
     }
     void set(std::span<const T> items) {
-        set(-1, 0);
-        if (items.empty()) return;
-        m_page = m_pool->add(items);
-        m_count = int(items.size());
-        m_first = m_page->first + int(m_page->items.size()) - m_count;
+        m_page = items.empty() ? nullptr : m_pool->add(items);
+        m_count = int(items.size()), m_room = 0;
+        m_first = m_page ? m_page->first + int(m_page->items.size()) - m_count : -1;
     }
     void add(T item) { // by value: it may lie in the pool
         if (getCount() >= m_room) {

@@ -115,6 +115,17 @@ TEST(LevelDBBSPTest, ListsLeaveThePoolWithTheirOwners) {
     EXPECT_EQ(item.use_count(), 1 + Count);
 }
 
+TEST(LevelDBBSPTest, NoOtherListStandsWhereOneWasStored) {
+    X_LevelDBPool<int> pool;
+    X_LevelDBPoolRange stored(pool), other(pool);
+    stored.set(std::vector{1, 2});
+    const int place = stored.getFirst();
+    stored.set({});
+    other.set(std::vector{3, 4});
+    stored.set(place, 2);
+    EXPECT_EQ(stored.getCount(), 0);
+}
+
 TEST(LevelDBBSPTest, SpheresGrowAroundOthers) {
     X_LevelDBBSP_BoundingSphere sphere;
     sphere.unify({{1, 0, 0}, 1});
