@@ -31,7 +31,7 @@ void hkCollidable::setCollisionFilterInfo(unsigned layers) {
         auto& body = static_cast<hkRigidBody&>(*this);
         simulation.detach(body);
         m_filterInfo = layers;
-        simulation.attach(body);
+        if (m_world) simulation.attach(body);
         body.activate(); // it may rest on what no longer carries it
     }
 }

@@ -64,7 +64,7 @@ void hkRigidBody::setMotion(hkMotion motion) {
     if (world) world->m_simulation->detach(*this);
     m_motion = motion;
     applyMotion();
-    if (world) world->m_simulation->attach(*this);
+    if (getWorld()) world->m_simulation->attach(*this);
     const bool moves = motion != hkMotion::Fixed;
     setVelocities(moves ? linear : hkVector4(), moves ? angular : hkVector4());
     activate();

@@ -124,7 +124,7 @@ void hkWorld::Simulation::attach(hkRigidBody& body) {
 
 void hkWorld::Simulation::detach(hkRigidBody& body) {
     wakeNeighbours(body);
-    clearOverlaps(body);
+    if (!body.m_proxy) return; // one of them has taken it out
     removeRigidBody(body.m_body.get());
     body.m_proxy = nullptr;
 }
@@ -138,7 +138,6 @@ void hkWorld::Simulation::attach(hkPhantom& phantom) {
 }
 
 void hkWorld::Simulation::detach(hkPhantom& phantom) {
-    clearOverlaps(phantom);
     boxes.destroyProxy(phantom.m_proxy, getDispatcher());
     phantom.m_proxy = nullptr;
 }
@@ -165,7 +164,8 @@ void hkWorld::Simulation::updateOverlaps(hkCollidable& collidable) {
         return static_cast<Broadphase::Proxy*>(any.m_proxy)->getBox();
     };
     const auto isNear = [&](const hkCollidable& other) {
-        return other.m_proxy && collidable.m_proxy && boxOf(other).overlaps(boxOf(collidable));
+        return other.m_proxy && collidable.m_proxy && boxOf(other).overlaps(boxOf(collidable)) &&
+               m_world.isCollisionEnabled(collidable, other);
     };
     const auto isKnown = [&](const hkCollidable& other) {
         return collidable.isPhantom() ? contains(other.m_overlappedBy, &collidable)
@@ -196,11 +196,13 @@ void hkWorld::Simulation::updateOverlaps(hkCollidable& collidable) {
         if (!isKnown(*other) && isNear(*other)) hkPhantom::meet(collidable, *other);
 }
 
+// Of what was taken out. A listener may put it back, and then they are right again.
 void hkWorld::Simulation::clearOverlaps(hkCollidable& collidable) {
-    while (!collidable.m_overlappedBy.empty()) hkPhantom::part(collidable, *collidable.m_overlappedBy.back());
-    if (!collidable.isPhantom()) return;
-    const auto& overlaps = static_cast<hkPhantom&>(collidable).m_overlaps;
-    while (!overlaps.empty()) hkPhantom::part(collidable, *overlaps.back());
+    const auto clear = [&](const auto& partners) {
+        while (!collidable.m_proxy && !partners.empty()) hkPhantom::part(collidable, *partners.back());
+    };
+    clear(collidable.m_overlappedBy);
+    if (collidable.isPhantom()) clear(static_cast<hkPhantom&>(collidable).m_overlaps);
 }
 
 bool hkWorld::Simulation::isDriven(const hkRigidBody& body) {

@@ -35,6 +35,7 @@ void hkWorld::remove(hkRigidBody& body) {
         if (joints[i]->joins(body)) remove(*joints[i]);
     m_simulation->detach(body);
     body.m_world = nullptr;
+    m_simulation->clearOverlaps(body); // last, because whoever hears of it may change anything
 }
 
 void hkWorld::add(hkPhantom& phantom) {
@@ -47,6 +48,7 @@ void hkWorld::remove(hkPhantom& phantom) {
     if (phantom.m_world != this) return;
     m_simulation->detach(phantom);
     phantom.m_world = nullptr;
+    m_simulation->clearOverlaps(phantom);
 }
 
 void hkWorld::add(hkRagdollConstraint& constraint) {

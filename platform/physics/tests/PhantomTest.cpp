@@ -114,6 +114,33 @@ TEST(Phantom, MayTakeOutWhoeverComes) {
     EXPECT_THAT(behind.getOverlaps(), ElementsAre(&before, &person));
 }
 
+// Also when that is why he hears of it.
+TEST(Phantom, MayTakeOutOrPutBackWhoeverGoes) {
+    struct Keeper final : hkPhantomListener {
+        void overlapAdded(hkCollidable&) override {}
+        void overlapRemoved(hkCollidable& other) override {
+            world.remove(static_cast<hkRigidBody&>(other));
+            if (putsBack) world.add(static_cast<hkRigidBody&>(other));
+        }
+        hkWorld world{{}};
+        bool putsBack = false;
+    } keeper;
+    const auto box = makeBox(1, 1, 1);
+    hkPhantom room(box, {}, 0, &keeper);
+    hkRigidBody thing(moving(box, {}));
+    keeper.world.add(room);
+    for (const bool putsBack : {false, true}) {
+        keeper.putsBack = putsBack;
+        keeper.world.add(thing);
+        keeper.world.remove(thing);
+        EXPECT_EQ(thing.getWorld() != nullptr, putsBack);
+        EXPECT_EQ(room.getOverlaps().size(), putsBack ? 1u : 0u);
+    }
+    keeper.putsBack = false;
+    thing.setTransform(at(9, 0, 0));
+    EXPECT_FALSE(thing.getWorld());
+}
+
 TEST(Phantom, QueriesFindWhatABruteForceSearchFinds) {
     hkWorld world{{}};
     std::mt19937 random(4);
