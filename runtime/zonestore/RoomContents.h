@@ -8,8 +8,11 @@ template <class Key, class Element> class X_LevelDBRoomContents {
 public:
     int getCount() const { return int(m_elements.size()); }
     const std::vector<Key>& getKeys() const { return m_keys; }
-    Element* getFirst() const { return at(m_cursor = 0); }
-    Element* getNext() const { return at(m_cursor = std::min(m_cursor + 1, m_elements.size())); }
+    Element* getFirst() const {
+        m_next = 0;
+        return getNext();
+    }
+    Element* getNext() const { return m_next < m_elements.size() ? m_elements[m_next++] : nullptr; }
 
     template <class Container> void add(const Key& key, Container& container) {
         m_keys.push_back(key);
@@ -19,7 +22,7 @@ public:
         const auto found = std::find(m_keys.begin(), m_keys.end(), key);
         if (found == m_keys.end()) return;
         const auto index = std::size_t(found - m_keys.begin());
-        if (index <= m_cursor) --m_cursor; // whoever removes while he iterates misses none
+        if (index < m_next) --m_next; // whoever removes while he iterates misses none
         m_elements.erase(m_elements.begin() + std::ptrdiff_t(index));
         m_keys.erase(found);
     }
@@ -33,9 +36,7 @@ public:
     }
 
 private:
-    Element* at(std::size_t index) const { return index < m_elements.size() ? m_elements[index] : nullptr; }
-
     std::vector<Key> m_keys;
     std::vector<Element*> m_elements;
-    mutable std::size_t m_cursor = 0;
+    mutable std::size_t m_next = 0;
 };

@@ -366,8 +366,8 @@ TEST_F(LevelDBTest, RoomsTakeWhatTheLevelHas) {
     room.deleteStaticMesh(6);
     EXPECT_EQ(room.getStaticMeshCount(), 2);
     EXPECT_EQ(room.getFirstStaticMesh(), level.getStaticMeshContainer().find(7));
-    room.deleteStaticMesh(7); // in the middle of a loop
-    room.addStaticMesh(7);
+    for (const int key : {7, 9}) room.deleteStaticMesh(key); // in the middle of a loop
+    for (const int key : {9, 7}) room.addStaticMesh(key);
     EXPECT_EQ(room.getNextStaticMesh(), nullptr) << "9, which the level lacks";
     EXPECT_EQ(room.getNextStaticMesh(), level.getStaticMeshContainer().find(7));
     room.addCharacter("GUARD");
