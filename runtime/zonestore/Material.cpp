@@ -30,7 +30,7 @@ void X_LevelDBMaterial::saveBase(R_MemoryFile& file) const {
 X_LevelDBMaterial::MapID X_LevelDBMaterial::getMapID(const X_LevelDBImage* image,
                                                      const X_LevelDBImage* alpha) const {
     const auto hash = [](const X_LevelDBImage* of) {
-        if (!of) return std::size_t(0);
+        if (!of || !of->hasSource()) return std::size_t(0);
         const auto* const bytes = reinterpret_cast<const char*>(of->getSourceData());
         return std::hash<std::string_view>()({bytes, std::size_t(of->getSourceLength())});
     };
@@ -45,12 +45,17 @@ void X_LevelDBMaterial::createMap(const X_LevelDBImage* image, const X_LevelDBIm
     // Of the whole process, and never taken down: a level may outlive it.
     static auto& maps = *new std::map<MapID, std::weak_ptr<P_Map>>;
     const MapID id = getMapID(image, alpha);
-    if (const auto found = maps.find(id); found != maps.end()) {
+    const bool hasPicture = image && image->hasSource();
+    // Who has none, as in a level that was saved after its pictures were freed, shows another's of that name.
+    const auto found = maps.lower_bound(id);
+    if (found != maps.end() && (hasPicture ? found->first == id
+                                           : std::get<0>(found->first) == m_textureName &&
+                                                 std::get<1>(found->first) == m_alphaTextureName)) {
         m_map = found->second.lock();
         return;
     }
     m_map.reset();
-    if (!image || !image->hasSource()) return;
+    if (!hasPicture) return;
 
     const G_Image picture = image->decode();
     const G_Image transparency = alpha && alpha->hasSource() ? alpha->decode() : G_Image();

@@ -305,6 +305,11 @@ TEST_F(LevelDBTest, LevelsShareTheMapsOfTheirMaterials) {
         X_LevelDBLevel next(&database);
         ASSERT_EQ(errorOf(next, other.write()), "");
         EXPECT_EQ(map(next, "Concrete", "wall")->getImage()->getPixel(0, 0).b, 200);
+
+        next.getMaterialContainer().getTextureImageContainer().freeSourceData();
+        X_LevelDBLevel plain(&database); // without pictures of its own
+        ASSERT_EQ(errorOf(plain, saved(next)), "");
+        EXPECT_NE(map(plain, "Concrete", "wall"), nullptr);
     }
     EXPECT_EQ(P_Map::getFirstMap(), nullptr);
 }
