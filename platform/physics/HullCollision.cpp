@@ -9,6 +9,7 @@
 #include <BulletCollision/NarrowPhaseCollision/btPolyhedralContactClipping.h>
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -269,7 +270,8 @@ private:
         closest.triangle = index;
         btVector3 across = toBullet(triangle.getNormal());
         if (across.dot(place.getOrigin() - corners.m_vertices1[0]) < 0) across = -across;
-        if (closest.normal.dot(across) > SameDirection ||
+        // Also where the way out on the far side is as short: it would fall for ever.
+        if (std::abs(closest.normal.dot(across)) > SameDirection ||
             surfaceRises(mesh, m_near, fromBullet(closest.point), fromBullet(closest.normal)))
             closest.normal = across;
         else

@@ -125,6 +125,20 @@ TEST(World, BodiesLieOnFloorsOfAnySize) {
     }
 }
 
+// As a crate is placed whose model has its origin in the middle.
+TEST(World, WhatBeginsHalfInTheFloorComesUp) {
+    for (const float height : {0.01f, 0.1f, 0.3f}) {
+        Level level;
+        for (int i = 0; i < 8; ++i) {
+            const float x = static_cast<float>(i);
+            level.add(moving(makeBox(0.2f, height, 0.3f), at(1.37f * x - 5, 0, 0.21f * x)));
+        }
+        level.run(4);
+        for (const auto& body : level.bodies)
+            EXPECT_NEAR(body->getTransform().translation.y, height / 2, 0.01f) << height;
+    }
+}
+
 // Letters and cards turn fast, and sink deeper than their middle without being pressed.
 TEST(World, ThinThingsStayAboveGutters) {
     Mesh gutter;
