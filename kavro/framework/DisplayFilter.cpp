@@ -315,6 +315,7 @@ void MFC_DisplayFilterDlg::changed(bool KV_DisplayFilter::*flag) {
 void MFC_DisplayFilterDlg::redrawActiveDocument() {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     if (!document || !document->getRenderingContext()) return;
+    document->getRenderingContext()->forgetDrawn(); // what shows again may lie under the mouse
     document->pickActiveElement();
     document->getRenderingContext()->render();
 }

@@ -14,8 +14,14 @@ protected:
 TEST_F(DisplayFilterTest, KeysAndControlsDoTheSame) {
     const KV_LevelEntity* const trigger = document()->accessLevel()->mapNameToObject("::Hall::DoorTrigger");
     const KV_DisplayFilter before = dialog().getFilter();
-    EXPECT_FALSE(dialog().isFilteredOut(trigger));
-    gui::key(view(), Qt::Key_6, Qt::KeypadModifier);
+    gui::key(view(), Qt::Key_F5);
+    (void)picture();
+    gui::move(view(), placeOf(trigger->getWorldPosition()));
+    for (const bool hidden : {false, true, false}) {
+        EXPECT_EQ(dialog().isFilteredOut(trigger), hidden);
+        EXPECT_EQ(document()->getActiveEntity() != trigger, hidden) << "the mouse rests on it";
+        gui::key(view(), Qt::Key_6, Qt::KeypadModifier);
+    }
     EXPECT_TRUE(dialog().isFilteredOut(trigger));
 
     gui::key(view(), Qt::Key_F1);
