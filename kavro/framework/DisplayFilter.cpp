@@ -164,7 +164,8 @@ void MFC_DisplayFilterDlg::readProfile() {
     const auto read = [&](const char* name) { return app->GetProfileInt(section, name, -1); };
     const int both = read("NonColliding"); // how older editors called the next two
     if (both != -1 && read("NonCollidingChar") == -1)
-        m_filter.NonCollidingChar = m_filter.NonCollidingBullet = both != 0;
+        for (const char* name : {"NonCollidingChar", "NonCollidingBullet"})
+            if (read(name) == -1) app->WriteProfileInt(section, name, both != 0);
     for (const Flag& flag : flags) {
         int value = read(flag.name);
         if (flag.flag == &F::ShowBB && value == -1) value = read("ShowBB");
@@ -173,12 +174,17 @@ void MFC_DisplayFilterDlg::readProfile() {
     if (const int count = read("RoomsCount"); count >= 0 && count <= 20) m_filter.RoomsCount = count;
     if (const int x = read("xpos"); x != -1) m_xpos = x;
     if (const int y = read("ypos"); y != -1) m_ypos = y;
+    m_stored = m_filter;
 }
 
-void MFC_DisplayFilterDlg::writeProfile() const {
+void MFC_DisplayFilterDlg::writeProfile() {
     CWinApp* const app = AfxGetApp();
-    for (const Flag& flag : flags) app->WriteProfileInt(section, flag.name, m_filter.*flag.flag);
-    app->WriteProfileInt(section, "RoomsCount", m_filter.RoomsCount);
+    for (const Flag& flag : flags)
+        if (m_filter.*flag.flag != m_stored.*flag.flag)
+            app->WriteProfileInt(section, flag.name, m_filter.*flag.flag);
+    if (m_filter.RoomsCount != m_stored.RoomsCount)
+        app->WriteProfileInt(section, "RoomsCount", m_filter.RoomsCount);
+    m_stored = m_filter;
     app->WriteProfileInt(section, "xpos", m_xpos);
     app->WriteProfileInt(section, "ypos", m_ypos);
 }

@@ -34,7 +34,7 @@ public:
 
     void ensureCreated(); // hidden, where it last stood
     void readProfile();
-    void writeProfile() const;
+    void writeProfile(); // what has changed: another editor may have written the rest meanwhile
 
     const KV_DisplayFilter& getFilter() const { return m_filter; }
     KV_DisplayFilter& accessFilter() { return m_filter; }
@@ -71,7 +71,7 @@ private:
     void markNoDrawMeshes(bool dynamic);
     void markPortals();
 
-    KV_DisplayFilter m_filter;
+    KV_DisplayFilter m_filter, m_stored; // the second as this run has last read or written it
     HACCEL m_accelerators = nullptr;
     int m_xpos = 0, m_ypos = 0;
 };

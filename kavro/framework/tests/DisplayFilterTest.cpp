@@ -82,4 +82,12 @@ TEST_F(DisplayFilterTest, OldProfilesAreUnderstood) {
     dialog().writeProfile(); // its own values count more from now on
     dialog().readProfile();
     EXPECT_EQ(dialog().getFilter(), before);
+
+    app.WriteProfileInt(section, "Triggers", 0); // as another editor does when it ends
+    dialog().accessFilter().Grid = false;
+    dialog().writeProfile();
+    dialog().readProfile();
+    EXPECT_FALSE(dialog().getFilter().Triggers || dialog().getFilter().Grid);
+    dialog().accessFilter() = before;
+    dialog().writeProfile();
 }
