@@ -1,6 +1,8 @@
 #include "bedrock/File.h"
+#include "bedrock/System.h"
 #include "kavro/document/LevelFindings.h"
 #include "kavro/edits/PrefabFolder.h"
+#include "kavro/framework/KavroApp.h"
 #include "kavro/fsmeditor/FSMMsgEditorController.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/entities/HierarchyUtils.h"
@@ -57,6 +59,27 @@ bool isTornApart(const KV_Polygon& exit) {
         return box;
     };
     return !std::ranges::equal(boxOf(exit), boxOf(*exit.m_pExitDestination), areNear);
+}
+
+// Those below the limit of the preferences are mostly slips of the hand.
+void testEdges(const KV_KavroLevel& level, std::vector<std::string>& found) {
+    const double limit = MFC_KavroApp::accessPreferences().getMinEdgeLength();
+    level.visitTree([&](const KV_LevelEntity* entity) {
+        const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity);
+        if (!mesh) return;
+        double shortest = limit;
+        M_Vector3d place;
+        for (const KV_Polygon& polygon : mesh->m_polygons)
+            for (const KV_Edge& edge : polygon.m_edges) {
+                const double length = (edge.getWorld(1) - edge.getWorld(0)).length();
+                if (length >= shortest) continue;
+                shortest = length;
+                place = edge.getWorld(0);
+            }
+        if (shortest < limit)
+            found.push_back(std::string(KV_HierarchyUtils::getFullyQualifiedName(entity)) +
+                            R_STR(": %.4f m at (%.2f, %.2f, %.2f)", shortest, place.x, place.y, place.z));
+    });
 }
 
 bool hasType(const KV_TriggerProperties& trigger) {
@@ -152,5 +175,7 @@ void testLevel(KV_Document& document, bool quick, ArgumentReplacementMap* unknow
     testEntities(*document.getLevel(), found);
     testMaterials(*document.getMaterials(), quick, found);
     found.missingCategories = KV_findMissingCategories(*document.getMaterials());
-    if (!quick) found.withoutRoom = KV_HierarchyUtils::describeEntitiesWithoutRoom(&document, false);
+    if (quick) return;
+    testEdges(*document.getLevel(), found.shortEdges);
+    found.withoutRoom = KV_HierarchyUtils::describeEntitiesWithoutRoom(&document, false);
 }

@@ -40,6 +40,9 @@ CString KV_LevelFindings::write() const {
     add("Warning - y-coordinate is not pointing upwards\r\nin the following Jump- or Waypoints :",
         pointsNotUpright);
     add("Rooms without a sound environment:", roomsWithoutSound);
+    if (!shortEdges.empty())
+        addTitle("Meshes with edges below the \"Minimum Edge Length\" of the preferences:");
+    for (const std::string& line : shortEdges) text += " " + CString(line) + "\r\n";
     if (!missingRecords.empty()) addTitle("Names that the game needs and does not find:");
     for (const KV_MissingRecord& record : missingRecords) text += " " + CString(record.describe()) + "\r\n";
     if (!missingCategories.empty())

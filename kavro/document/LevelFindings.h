@@ -25,6 +25,7 @@ struct KV_LevelFindings {
     Entities portalsTornApart; // both sides of each
     Entities inSeveralRooms, outsideTheirRoom;
     Entities nodesOverOthers, pointsNotUpright;
+    std::vector<std::string> shortEdges; // the shortest of each mesh that has any
     std::vector<const KV_Material*> withJPGTextures;
     std::vector<std::pair<const KV_Material*, CString>> missingTextures; // the names of their files
     std::vector<KV_MissingRecord> missingRecords;                        // of the game database

@@ -1,6 +1,7 @@
 #include "kavro/document/IntegrityTestCommand.h"
 #include "kavro/document/LevelFindings.h"
 #include "kavro/edits/tests/Level.h"
+#include "kavro/framework/KavroApp.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityAINode.h"
 #include "scenedoc/entities/LevelEntityFSM.h"
@@ -14,6 +15,7 @@
 #include <gmock/gmock.h>
 
 #include <chrono>
+#include <utility>
 
 using testing::ElementsAre;
 
@@ -97,6 +99,16 @@ TEST_F(IntegrityTest, FindsPortalsThatAMovedRoomHasLeft) {
                                                    " ::Left::ToRight\r\n ::Right::ToLeft\r\n"));
     right->setPosition(place);
     EXPECT_EQ(test().write(), "");
+}
+
+TEST_F(IntegrityTest, NamesEdgesBelowThePreferredLength) {
+    addBox(left, "sliver", {1, 1, 1}, {2, 2, 1.02});
+    EXPECT_EQ(test().write(), "");
+    double& limit = MFC_KavroApp::accessPreferences().minEdgeLength;
+    const double usual = std::exchange(limit, 0.05);
+    EXPECT_THAT(test().shortEdges, ElementsAre(testing::StartsWith("::Left::sliver: 0.0200 m at (")));
+    EXPECT_THAT(test(true).shortEdges, ElementsAre()) << "each time a level is opened";
+    limit = usual;
 }
 
 TEST_F(IntegrityTest, LooksForEntitiesInOtherRooms) {
