@@ -55,17 +55,28 @@ void removeWithUndo(const Lights& lights, MFC_KavroDoc& document) {
     }
 }
 
+// What the level's preferences say, until somebody makes a light the default one.
+KV_RLightProperties getNewLight(const KV_DocumentPreferences& preferences, bool useDefaults) {
+    const KV_RLightProperties& chosen = KV_LevelEntityRadiosityLight::getDefaultRLightProperties();
+    KV_RLightProperties light;
+    if (useDefaults && chosen != light) return chosen;
+    const COLORREF colour = preferences.getDefaultLightColor();
+    light.color = {GetRValue(colour), GetGValue(colour), GetBValue(colour), 255};
+    light.intensity = preferences.getDefaultLightIntensity();
+    return light;
+}
+
 Lights createWithUndo(const std::vector<KV_Polygon*>& polygons, bool useDefaults, MFC_KavroDoc& document) {
     KV_CreateEntityUndo* const created = createCreateEntityUndo();
     document.getUndoStack()->push(created);
+    const KV_RLightProperties properties = getNewLight(*document.getPreferences(), useDefaults);
     Lights lights;
     for (KV_Polygon* polygon : polygons) {
         auto* const light =
             polygon->getParent()->addNew<KV_LevelEntityRadiosityLight>(KV_TYPE_RADIOSITY_LIGHT, "");
         created->addEntity(light);
         light->setRadiosityPolygon(polygon);
-        if (useDefaults)
-            light->setRLightProperties(KV_LevelEntityRadiosityLight::getDefaultRLightProperties());
+        light->setRLightProperties(properties);
         lights.push_back(light);
     }
     return lights;

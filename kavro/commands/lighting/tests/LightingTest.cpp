@@ -93,6 +93,24 @@ TEST_F(LightingTest, SelectedMeshesGetLightsInOneStep) {
     EXPECT_EQ(differences(level(), lit), "");
 }
 
+TEST_F(LightingTest, NewLightsAreThoseOfThePreferences) {
+    KV_AssignDefaultLightCommand assign(true);
+    KV_DocumentPreferences& preferences = *document.accessPreferences();
+    preferences.defaultLightColor = 0x0080FF; // orange, as the sheet of the preferences keeps it
+    preferences.defaultLightIntensity = 40;
+    KV_RLightProperties& chosen = KV_LevelEntityRadiosityLight::getDefaultRLightProperties();
+    const KV_RLightProperties usual = chosen;
+    const auto make = [&] {
+        select({left});
+        assign.execute(nullptr);
+        return polygon(left, 0).getRadiosityLight()->getRLightProperties();
+    };
+    EXPECT_EQ(make(), (KV_RLightProperties{{255, 128, 0, 255}, 40, 180, 180}));
+    chosen.intensity = 7; // "Set default" in the properties of a light
+    EXPECT_EQ(make(), chosen);
+    chosen = usual;
+}
+
 // RANDOM_COMMANDS runs it longer.
 TEST_F(LightingTest, UndoAlwaysBringsLightsBack) {
     const testkit::Messages yes;
