@@ -420,6 +420,7 @@ KV_CommandResult KV_ViewDisplayFiltersCommand::execute(KV_CommandParams*) {
     MFC_DisplayFilterDlg& dialog = MFC_DisplayFilterDlg::instance();
     const bool isShown = dialog.GetSafeHwnd() && dialog.IsWindowVisible();
     dialog.ensureCreated();
+    dialog.MoveOntoScreen();
     dialog.ShowWindow(isShown ? SW_HIDE : SW_SHOW);
     return KV_DONE;
 }

@@ -59,6 +59,7 @@ BOOL MFC_FSMEditorDlg::OnInitDialog() {
         return value == -1 ? usual : value;
     };
     MoveWindow(stored("Xpos", 100), stored("Ypos", 100), stored("Width", 900), stored("Height", 700));
+    MoveOntoScreen();
     m_tree.SetFocus();
     return FALSE;
 }

@@ -27,6 +27,7 @@ void KV_Preferences::restoreLayout(KV_PropertyViewer& viewer, bool fitHeightToRo
     const int shownHeight = std::min(wanted, screen.height() * 9 / 10);
     dialog.MoveWindow(x, std::max(screen.top(), std::min(y, screen.bottom() - shownHeight)), grown(width),
                       shownHeight);
+    dialog.MoveOntoScreen();
     list.SetColumnWidth(0, grown(optionColumnWidth));
     list.SetColumnWidth(1, grown(valueColumnWidth));
 }

@@ -91,6 +91,7 @@ public:
     void MoveWindow(int x, int y, int width, int height, BOOL repaint = TRUE);
     BOOL SetWindowPos(const CWnd* insertAfter, int x, int y, int cx, int cy, UINT flags);
     void CenterWindow(CWnd* over = nullptr);
+    void MoveOntoScreen(); // from a place that was kept since there was another screen
     void BringWindowToTop();
     void ClientToScreen(POINT* point) const;
     void ClientToScreen(RECT* rect) const;

@@ -186,6 +186,17 @@ BOOL CWnd::SetWindowPos(const CWnd* insertAfter, int x, int y, int cx, int cy, U
     return TRUE;
 }
 
+void CWnd::MoveOntoScreen() {
+    constexpr int grip = 40; // of its title
+    if (!m_widget || QGuiApplication::screenAt(m_widget->pos() + QPoint(grip, 0))) return;
+    const QRect area = m_widget->screen()->availableGeometry();
+    // Until it is first shown it has no size of its own.
+    const QSize room = area.size() - m_widget->frameSize().expandedTo(m_widget->sizeHint());
+    const QPoint place = m_widget->pos() - area.topLeft();
+    m_widget->move(area.topLeft() + QPoint(std::clamp(place.x(), 0, std::max(room.width(), 0)),
+                                           std::clamp(place.y(), 0, std::max(room.height(), 0))));
+}
+
 void CWnd::CenterWindow(CWnd* over) {
     if (!m_widget) return;
     if (!over) over = GetParent();

@@ -97,6 +97,7 @@ BOOL MFC_PrefabManagerDlg::OnInitDialog() {
     }
     if (const int key = stored("SortIndex", 0)) s_sortKey = key;
     MoveWindow(stored("Xpos", 250), stored("Ypos", 250), stored("Width", 500), stored("Height", 300));
+    MoveOntoScreen();
     if (!m_multiSelect) m_list.ModifyStyle(0, LVS_SINGLESEL);
     fillList();
     m_list.SetFocus();

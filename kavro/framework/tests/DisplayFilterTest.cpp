@@ -4,6 +4,7 @@
 #include "kavro/framework/tests/Editor.h"
 #include "scenedoc/entities/KavroLevel.h"
 
+#include <QScreen>
 #include <utility>
 
 class DisplayFilterTest : public EditorTest {
@@ -24,8 +25,12 @@ TEST_F(DisplayFilterTest, KeysAndControlsDoTheSame) {
     }
     EXPECT_TRUE(dialog().isFilteredOut(trigger));
 
+    // It was on a screen that is gone.
+    AfxGetApp()->WriteProfileInt("Local preferences\\Display Filter", "xpos", 5000);
+    dialog().readProfile();
     gui::key(view(), Qt::Key_F1);
     ASSERT_TRUE(dialog().IsWindowVisible());
+    EXPECT_TRUE(dialog().widget()->screen()->geometry().contains(dialog().widget()->geometry()));
     constexpr int triggers = 1085, names = 1009;
     EXPECT_FALSE(dialog().GetDlgItem(names)->IsWindowEnabled());
     gui::press(dialog(), triggers);

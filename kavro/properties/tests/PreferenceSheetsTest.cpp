@@ -6,6 +6,7 @@
 #include "testkit/Source.h"
 #include "testkit/TemporaryFolder.h"
 
+#include <QScreen>
 #include <filesystem>
 
 namespace {
@@ -66,8 +67,11 @@ TEST_F(SheetTest, SystemPreferencesKeepWhatIsNotEdited) {
     const KV_SystemPreferences before = edited;
     KV_SystemPreferencesDlg preferences;
     preferences.setPreferences(&edited);
+    AfxGetApp()->WriteProfileInt("Local preferences\\Property Views\\System", "Xpos", 5000);
     viewer.show(preferences, false);
     gui::settle();
+    const QWidget& window = *viewer.accessDialog().widget();
+    EXPECT_TRUE(window.screen()->geometry().contains(window.pos())) << "though it was on one that is gone";
     gui::picture(viewer.accessDialog(), "system preferences");
     EXPECT_TRUE(viewer.apply());
     EXPECT_TRUE(edited == before);
