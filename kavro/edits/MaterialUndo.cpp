@@ -2,6 +2,8 @@
 
 #include "kavro/edits/MaterialController.h"
 #include "kavro/framework/KavroDoc.h"
+#include "outside/commonstore/Records.h"
+#include "scenedoc/entities/KavroLevel.h"
 
 #include <algorithm>
 #include <iterator>
@@ -87,6 +89,18 @@ void KV_DeleteMaterialUndo::undo() {
     destroy();
 }
 
+static bool isDrawn(const KV_Material& material) {
+    const X_SharedDBSurfaceMaterial* const surface = material.getX_SharedDBSurfaceMaterial();
+    return !surface || surface->drawPolygons();
+}
+
+// The category says whether the game draws it, which the display filter asks when a mesh is built.
+static void moveInto(KV_MaterialsCategory& category, KV_Material* material) {
+    const bool wasDrawn = isDrawn(*material);
+    category.moveMaterial(material);
+    if (isDrawn(*material) != wasDrawn) openDocument().accessLevel()->invalidateMapping();
+}
+
 void KV_MoveMaterialUndo::move(KV_Material* material, KV_MaterialsCategory* target) {
     const KV_MaterialsCategory& source = *material->getParent();
     if (m_moves.empty()) {
@@ -94,13 +108,13 @@ void KV_MoveMaterialUndo::move(KV_Material* material, KV_MaterialsCategory* targ
         m_order = source.accessList();
     }
     m_moves.push_back({material, material->name()});
-    target->moveMaterial(material);
+    moveInto(*target, material);
 }
 
 void KV_MoveMaterialUndo::undo() {
     if (KV_MaterialsCategory* const source = findCategory(m_source)) {
         for (const Move& move : m_moves) {
-            source->moveMaterial(move.material);
+            moveInto(*source, move.material);
             if (move.material->name() != move.oldName) move.material->editName() = move.oldName;
         }
         source->setOrder(m_order);

@@ -1,10 +1,12 @@
 #include "kavro/properties/SystemPreferencesDlg.h"
 
 #include "kavro/framework/KavroApp.h"
+#include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/properties/OptionExchange.h"
 #include "scenedoc/document/SharedDB.h"
+#include "scenedoc/entities/KavroLevel.h"
 
 namespace {
 
@@ -108,6 +110,8 @@ bool KV_SystemPreferencesDlg::createOptions(KV_PropertyViewer& viewer) {
 static bool openChosenDatabase(const CString& former, const CString& chosen) {
     if (!KV_SharedDB::instance() || chosen.IsEmpty() || chosen == former) return true;
     if (!KV_SharedDB::createInstance()) return false;
+    if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive())
+        document->accessLevel()->invalidateMapping(); // other materials are drawn in that game
     KV_OutputWindowController::instance().print("Database loaded.");
     return true;
 }

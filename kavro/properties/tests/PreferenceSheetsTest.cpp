@@ -88,6 +88,12 @@ TEST_F(SheetTest, AnotherGameDatabaseIsThereAtOnce) {
     const testkit::TemporaryFolder folder;
     std::filesystem::copy(testkit::source("samples/shareddb"), folder / "db");
     folder.write("db/LevelItem.txt", "[LevelItem] name = \"Medkit\";");
+    std::string surfaces;
+    for (const KV_MaterialsCategory& category : document()->getMaterials()->categories())
+        surfaces += "[SurfaceMaterial] name = \"" + std::string(category.name()) + "\"; drawPolygons = no;\n";
+    folder.write("db/SurfaceMaterial.txt", surfaces);
+    gui::key(view(), Qt::Key_7, Qt::KeypadModifier); // hides what is not drawn
+    const QImage drawn = picture();
     KV_SystemPreferences& used = MFC_KavroApp::accessPreferences();
     const KV_SystemPreferences before = used;
     KV_SystemPreferencesDlg preferences;
@@ -97,7 +103,9 @@ TEST_F(SheetTest, AnotherGameDatabaseIsThereAtOnce) {
         type(DatabaseFolder, chosen);
         EXPECT_TRUE(viewer.apply());
         EXPECT_EQ(KV_SharedDB::instance()->levelItems.count("Medkit"), chosen != before.sharedDBPath.current);
+        EXPECT_EQ(picture() != drawn, chosen != before.sharedDBPath.current);
     }
+    gui::key(view(), Qt::Key_7, Qt::KeypadModifier);
     const testkit::Messages messages;
     type(DatabaseFolder, folder.path().c_str());
     EXPECT_FALSE(viewer.apply()) << "there is none";

@@ -103,6 +103,21 @@ TEST_F(MaterialCommandsTest, MovesMaterialsBetweenCategories) {
     EXPECT_TRUE(undoStack().isEmpty());
 }
 
+// The category of a material decides whether the game draws it, and so whether the display filter shows it.
+TEST_F(MaterialCommandsTest, TheViewFollowsAMaterialToItsCategory) {
+    all().addCategory("Barrier"); // which is not drawn
+    KV_Material* const brick = wall(1).getMaterial();
+    ASSERT_NE(brick, nullptr);
+    gui::key(view(), Qt::Key_7, Qt::KeypadModifier);
+    const QImage before = picture("with walls");
+    choose({brick});
+    EXPECT_TRUE(runWith("KV_MoveToAnotherCategoryCommand", "Barrier"));
+    EXPECT_NE(picture("without walls"), before);
+    undo();
+    EXPECT_EQ(picture(), before);
+    gui::key(view(), Qt::Key_7, Qt::KeypadModifier);
+}
+
 // A prefab that another level has written may know materials that this one has not.
 TEST_F(MaterialCommandsTest, MergingAlsoMovesWhatPrefabsBring) {
     KV_Material* const moss = add("Stone", "Moss", paint("moss.tga", {60, 160, 60}));
