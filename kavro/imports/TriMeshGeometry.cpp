@@ -1,8 +1,10 @@
 #include "kavro/imports/TriMeshGeometry.h"
 
 #include "kavro/framework/KavroDoc.h"
+#include "scenedoc/document/Document.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 
+#include <algorithm>
 #include <map>
 #include <tuple>
 
@@ -67,20 +69,52 @@ static void replaceGeometry(KV_LevelEntityTriMesh& mesh, std::vector<KV_TMVertex
     mesh.handleOwnHierarchy();
 }
 
+static KV_LightmapPoolInterface& lightmapsOf(KV_LevelEntityTriMesh& mesh) {
+    return *mesh.getDocument()->accessLightmaps();
+}
+
+static void replaceLightmap(KV_LevelEntityTriMesh& mesh, std::uint32_t id) {
+    lightmapsOf(mesh).referenceLightmap(id);
+    lightmapsOf(mesh).dereferenceLightmap(mesh.getLightmapID());
+    mesh.setLightmapID(id);
+}
+
+bool KV_TriMeshGeometry::hasShapeOf(const KV_LevelEntityTriMesh& mesh) const {
+    const std::vector<KV_TMTriangle>& others = mesh.getTriangles();
+    if (others.size() != m_triangles.size()) return false;
+    for (std::size_t i = 0; i < others.size(); ++i)
+        for (int corner = 0; corner < 3; ++corner)
+            if (m_vertices[std::size_t(m_triangles[i].m_vertices[corner])].m_position !=
+                mesh.getVertices()[std::size_t(others[i].m_vertices[corner])].m_position)
+                return false;
+    return true;
+}
+
 void KV_TriMeshGeometry::copyTo(KV_LevelEntityTriMesh& mesh) const {
     std::vector<KV_TMVertex> vertices = m_vertices;
     std::vector<KV_TMTriangle> triangles = m_triangles;
+    // Each triangle has its own place in the lightmap: light of another shape would lie anywhere on this one.
+    if (hasShapeOf(mesh))
+        for (std::size_t i = 0; i < triangles.size(); ++i)
+            std::ranges::copy(mesh.getTriangles()[i].m_texture, triangles[i].m_texture);
+    else
+        replaceLightmap(mesh, KV_LightmapMapping::NoLightmap);
     replaceGeometry(mesh, vertices, triangles);
 }
 
 // --- undo
 
 KV_TriMeshGeometryUndo::KV_TriMeshGeometryUndo(KV_LevelEntityTriMesh* mesh)
-    : m_mesh(mesh), m_vertices(mesh->getVertices()), m_triangles(mesh->getTriangles()) {
+    : m_mesh(mesh), m_vertices(mesh->getVertices()), m_triangles(mesh->getTriangles()),
+      m_lightmaps(lightmapsOf(*mesh)), m_lightmap(mesh->getLightmapID()) {
     countUses(false); // a record is no user: its materials may be deleted
+    m_lightmaps.referenceLightmap(m_lightmap);
 }
 
-KV_TriMeshGeometryUndo::~KV_TriMeshGeometryUndo() { countUses(true); } // which its own end takes back
+KV_TriMeshGeometryUndo::~KV_TriMeshGeometryUndo() {
+    countUses(true); // which its own end takes back
+    m_lightmaps.dereferenceLightmap(m_lightmap);
+}
 
 void KV_TriMeshGeometryUndo::countUses(bool add) const {
     for (const KV_TMTriangle& triangle : m_triangles)
@@ -90,6 +124,7 @@ void KV_TriMeshGeometryUndo::countUses(bool add) const {
 
 void KV_TriMeshGeometryUndo::undo() {
     countUses(true);
+    replaceLightmap(*m_mesh, m_lightmap);
     replaceGeometry(*m_mesh, m_vertices, m_triangles);
     countUses(false);
     destroy();

@@ -176,6 +176,27 @@ TEST_F(TriMeshTest, RefreshesCopiesAlike) {
     EXPECT_EQ(state(), before);
 }
 
+TEST_F(TriMeshTest, LightStaysWhileTheShapeDoes) {
+    ASSERT_EQ(import(scene({mesh("A"), mesh("B")})), KV_DOCUMENT_CHANGED);
+    KV_LightmapPool& lightmaps = *document.getDocument()->accessLightmapPool();
+    for (const char* path : {"::A", "::B"}) {
+        KV_LevelEntityTriMesh& lit = *find(path);
+        const std::uint32_t id = lightmaps.getNextFreeID();
+        lightmaps.allocateNew(id)->setValidLightmap(GI::ImageF(8, 8));
+        lightmaps.referenceLightmap(id);
+        lit.setLightmapID(id);
+        lit.accessTriangles()[1].m_texture[2] = {0.5f, 0.25f};
+    }
+    const std::string before = state();
+    folder.write("scene.asi", scene({mesh("A"), mesh("B", "3")}));
+    refreshing.execute(nullptr);
+    EXPECT_NE(lightmaps.getLightmap(find("::A")->getLightmapID()), nullptr);
+    EXPECT_EQ(find("::A")->getTriangles()[1].m_texture[2].y, 0.25f);
+    EXPECT_EQ(find("::B")->getLightmapID(), KV_LightmapMapping::NoLightmap);
+    undo();
+    EXPECT_EQ(state(), before);
+}
+
 // RANDOM_FILES tries more.
 TEST_F(TriMeshTest, DamagedFilesLeaveALevelThatOpens) {
     std::mt19937 random;
