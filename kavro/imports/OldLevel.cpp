@@ -198,7 +198,7 @@ private:
         if (version <= 38) return;
         unsigned char red, green, blue;
         values >> red >> green >> blue;
-        preferences.defaultLightColor = std::uint32_t(red << 16 | green << 8 | blue);
+        preferences.defaultLightColor = std::uint32_t(red | green << 8 | blue << 16);
     }
 
     void readCommonRecord(Entity& entity) {

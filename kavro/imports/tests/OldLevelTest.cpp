@@ -88,7 +88,7 @@ TEST_F(OldLevelTest, HoldsWhatCameBeforeTheFirstMesh) {
     EXPECT_TRUE(material->isDoubleSided());
     EXPECT_TRUE(material->hasLightLayer());
     EXPECT_TRUE(level->getPreferences()->isExitAcceleration());
-    EXPECT_EQ(level->getPreferences()->getDefaultLightColor(), 0x010203u);
+    EXPECT_EQ(level->getPreferences()->getDefaultLightColor(), 0x030201u);
 
     ASSERT_NE(find("::Way"), nullptr);
     EXPECT_EQ(find("::Way")->getEntityId(), KV_TYPE_WAYPOINT);
