@@ -54,10 +54,12 @@ bool KV_OldLevelImporter::run() {
                      OFN_FILEMUSTEXIST | OFN_HIDEREADONLY | OFN_EXPLORER | OFN_ENABLESIZING,
                      "Old Kavro files (*.lvl)|*.lvl||");
     open.m_ofn.lpstrTitle = "Select file to import";
-    open.m_ofn.lpstrInitialDir = preferences.getLevelDirectory();
+    // Who keeps old levels in a place of their own finds the new ones where they were.
+    CString& start =
+        (preferences.importDir.current.IsEmpty() ? preferences.levelDir : preferences.importDir).current;
+    open.m_ofn.lpstrInitialDir = start;
     if (open.DoModal() != IDOK) return false;
-    if (const CString folder = getDirectoryFromPath(open.GetPathName()); !folder.IsEmpty())
-        preferences.setLevelDirectory(folder);
+    if (const CString folder = getDirectoryFromPath(open.GetPathName()); !folder.IsEmpty()) start = folder;
 
     CFileDialog save(FALSE, "lv2", nullptr, OFN_OVERWRITEPROMPT | OFN_HIDEREADONLY,
                      "Kavro files (*.lv2)|*.lv2||");

@@ -59,6 +59,16 @@ TEST_F(EditorImportsTest, OldLevelsAreOpened) {
     EXPECT_NE(document()->getLevel()->mapNameToObject("::Way"), nullptr);
     EXPECT_THAT(rows(), testing::HasSubstr("up to the mesh Cellar"));
 
+    // The preferences may name a place for old levels.
+    KV_SystemPreferences& preferences = MFC_KavroApp::accessPreferences();
+    const std::string before(preferences.getLevelDirectory());
+    std::filesystem::create_directory(folder / "old");
+    std::filesystem::copy_file(from, folder / "old/first.lvl");
+    preferences.importDir.set((folder / "old").c_str());
+    EXPECT_EQ(importOldLevel("first.lvl", folder / "first.lv2"), KV_DONE);
+    EXPECT_EQ(std::string(preferences.getLevelDirectory()), before);
+    preferences.importDir.set("");
+
     // One that ends too early opens nothing.
     folder.write("old.lvl", old.substr(0, 200));
     EXPECT_EQ(importOldLevel(from, folder / "other.lv2"), KV_NOT_EXECUTED);
