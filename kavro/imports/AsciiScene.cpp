@@ -48,6 +48,17 @@ int match(const char*& at, const char* pattern, double* values = nullptr) {
     return count;
 }
 
+// An entity is only moved and turned. What is scaled or mirrored in the scene gets other corners instead.
+void takeScale(KV_AsciiScene::Mesh& mesh) {
+    const M_Matrix3d turn = KV_turnOf(mesh.rotation);
+    if (turn == mesh.rotation) return;
+    for (M_Vector3d& vertex : mesh.vertices) vertex *= mesh.rotation * turn.transposed();
+    if (mesh.rotation.determinant() < 0) // or all faces would look inwards
+        for (KV_AsciiScene::Triangle& triangle : mesh.triangles)
+            std::swap(triangle.corners[1], triangle.corners[2]);
+    mesh.rotation = turn;
+}
+
 class Reader {
 public:
     Reader(std::string text, KV_AsciiScene& scene)
@@ -159,6 +170,7 @@ private:
         if (!readVertices(mesh.vertices)) return "Error in reading vertices";
         if (!readUVs(mesh.uvs)) return "Error in reading UVs";
         if (!readTriangles(mesh)) return "Error in reading triangles";
+        takeScale(mesh);
         return nullptr;
     }
     bool findNumbers(const char* pattern, int count, double* values) {
@@ -260,6 +272,20 @@ CString KV_AsciiScene::Mesh::getParentPath() const {
 
 bool KV_AsciiScene::read(std::string text, CString& error) {
     return Reader(std::move(text), *this).read(error);
+}
+
+M_Matrix3d KV_turnOf(const M_Matrix3d& placement) {
+    constexpr double rounding = 1e-3; // of files with few digits
+    const double volume = placement.determinant();
+    const M_Matrix3d change = placement * placement.transposed() - M_Matrix3d();
+    if (volume > 0 && change[0].maxNorm() + change[1].maxNorm() + change[2].maxNorm() < rounding)
+        return placement;
+    const double box = placement[0].length() * placement[1].length() * placement[2].length();
+    if (!(std::abs(volume) > 1e-6 * box)) return {}; // it is flat
+    M_Matrix3d turn = placement;
+    turn.orthonormalize();
+    if (volume < 0) turn[2] = -turn[2];
+    return turn;
 }
 
 bool KV_readTextFile(const char* path, std::string& text) {

@@ -29,8 +29,8 @@ struct KV_AsciiScene {
         int material, smoothingGroup;
     };
     struct Mesh {
-        CString name; // with its parents: "Room::Table"
-        M_Matrix3d rotation;
+        CString name;        // with its parents: "Room::Table"
+        M_Matrix3d rotation; // without scale, which the vertices have
         M_Vector3d position;
         bool dynamic = false, castNoShadows = false, doNotRender = false;
         bool collisions = false, bulletCollisions = false, characterCollisions = false,
@@ -51,6 +51,9 @@ struct KV_AsciiScene {
     // that. All indices of a scene that was read are right, and all its numbers finite.
     bool read(std::string text, CString& error);
 };
+
+// What is left of a placement without scale and mirrors.
+M_Matrix3d KV_turnOf(const M_Matrix3d& placement);
 
 // False when the file cannot be opened.
 bool KV_readTextFile(const char* path, std::string& text);

@@ -176,6 +176,41 @@ TEST_F(TriMeshTest, RefreshesCopiesAlike) {
     EXPECT_EQ(state(), before);
 }
 
+// Entities are only moved and turned: neither clicks nor the game would meet others.
+TEST_F(TriMeshTest, TakesWhatIsScaledAndMirrored) {
+    const struct {
+        const char* matrix;
+        M_Vector3d corner, normal; // of the square's far corner, in the level
+    } cases[] = {
+        {"[2,0,0],[0,2,0],[0,0,2]", {4, 2, 0}, {0, 0, -1}},
+        {"[-1,0,0],[0,1,0],[0,0,1]", {-2, 1, 0}, {0, 0, -1}},
+        {"[0,0,1],[0,3,0],[-1,0,0]", {0, 3, 2}, {1, 0, 0}},
+        {"[0,0,0.001],[0,0.001,0],[0.001,0,0]", {0, 0.001, 0.002}, {-1, 0, 0}},
+    };
+    document.getGrid()->origin = {0, 0, 0};
+    for (const auto& [matrix, corner, normal] : cases) {
+        SCOPED_TRACE(matrix);
+        std::string text = mesh("A");
+        text.replace(text.find("[1,0,0],[0,1,0],[0,0,1]"), 23, matrix);
+        ASSERT_EQ(import(scene({text})), KV_DOCUMENT_CHANGED);
+        EXPECT_NEAR(find("::A")->getRotation().determinant(), 1, 1e-9);
+        for (const char* const state : {"imported", "read again", "from an older level"}) {
+            SCOPED_TRACE(state);
+            KV_LevelEntityTriMesh& made = *find("::A");
+            if (*state == 'f') made.setRotation(made.getRotation() * 3);
+            if (*state != 'i') refreshing.execute(nullptr);
+            const M_Matrix3d& turn = made.getRotation();
+            const KV_TMTriangle& face = made.getTriangles()[0];
+            const auto vertex = [&](int i) { return made.getVertices()[std::size_t(face.m_vertices[i])]; };
+            const auto at = [&](int i) { return vertex(i).m_position * turn; };
+            EXPECT_LT(std::min((at(1) - corner).length(), (at(2) - corner).length()), 1e-6);
+            EXPECT_LT(((vertex(0).m_normal * turn).normalize() - normal).length(), 1e-6);
+            EXPECT_GT(((at(1) - at(0)) ^ (at(2) - at(0))).dot(normal), 0);
+        }
+        for (int i = 0; i < 3; ++i) undo();
+    }
+}
+
 TEST_F(TriMeshTest, LightStaysWhileTheShapeDoes) {
     ASSERT_EQ(import(scene({mesh("A"), mesh("B")})), KV_DOCUMENT_CHANGED);
     KV_LightmapPool& lightmaps = *document.getDocument()->accessLightmapPool();
