@@ -46,7 +46,7 @@ static KV_LevelEntityTriMesh* addMesh(MFC_KavroDoc& document, const KV_AsciiScen
     KV_LevelEntity* parent = nullptr;
     if (const CString parents = source.getParentPath(); !parents.IsEmpty())
         parent = KV_HierarchyUtils::mapNameToObject(parents.GetString(), nullptr, level);
-    if (!parent || !parent->canAdd(mesh)) parent = level;
+    if (!parent || !parent->canAdd(mesh) || KV_HierarchyUtils::getParentPrefab(parent, false)) parent = level;
     parent->add(mesh, true);
     undo.addEntity(mesh);
     mesh->setPosition(parent == level ? source.position + document.getGrid()->getCursorPoint()
@@ -104,11 +104,14 @@ KV_CommandResult KV_ImportTriMeshCommand::execute(KV_CommandParams* params) {
 
 // --- refresh
 
+// What hangs in a closed prefab is selected with it, but looks like all others of its kind.
+static bool isRefreshed(const KV_LevelEntity* entity) {
+    return entity->getEntityId() == KV_TYPE_TRI_MESH && !KV_HierarchyUtils::getParentPrefab(entity, false);
+}
+
 bool KV_RefreshTriMeshCommand::canExecute() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
-    return document &&
-           std::ranges::any_of(document->accessSelection()->getEntities(),
-                               [](const auto* entity) { return entity->getEntityId() == KV_TYPE_TRI_MESH; });
+    return document && std::ranges::any_of(document->accessSelection()->getEntities(), isRefreshed);
 }
 
 using MeshesByName = std::multimap<R_StringI, KV_LevelEntityTriMesh*>; // in their files
@@ -146,8 +149,10 @@ static void refresh(const CString& path, MeshesByName meshes, KV_EntityTransfer&
 KV_CommandResult KV_RefreshTriMeshCommand::execute(KV_CommandParams*) {
     std::map<R_StringI, MeshesByName> files;
     for (KV_LevelEntity* entity : MFC_KavroDoc::getActive()->accessSelection()->getEntities())
-        if (auto* const mesh = dynamic_cast<KV_LevelEntityTriMesh*>(entity))
+        if (isRefreshed(entity)) {
+            auto* const mesh = static_cast<KV_LevelEntityTriMesh*>(entity);
             files[mesh->getSourceFileName()].emplace(mesh->getSourceObjectName(), mesh);
+        }
     KV_EntityTransfer transfer;
     for (const auto& [path, meshes] : files) refresh(path.c_str(), meshes, transfer);
     transfer.commit(this);

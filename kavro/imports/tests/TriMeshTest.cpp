@@ -1,6 +1,7 @@
 #include "kavro/edits/tests/Level.h"
 #include "kavro/imports/TriMeshCommands.h"
 #include "kavro/rendering/Grid.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 #include "testkit/Streams.h"
 
@@ -230,6 +231,26 @@ TEST_F(TriMeshTest, LightStaysWhileTheShapeDoes) {
     EXPECT_EQ(find("::B")->getLightmapID(), KV_LightmapMapping::NoLightmap);
     undo();
     EXPECT_EQ(state(), before);
+}
+
+// What hangs in one is selected with it, after Ctrl+A for one.
+TEST_F(TriMeshTest, ClosedPrefabsStayAsTheyAre) {
+    auto* const prefab = document.accessLevel()->addNew<KV_LevelEntityPrefab>(KV_TYPE_PREFAB, "Desk");
+    prefab->createPrefabContent();
+    prefab->setEditable(true);
+    ASSERT_EQ(import(scene({mesh("Desk::prefab::Top"), mesh("Lamp")})), KV_DOCUMENT_CHANGED);
+    const KV_LevelEntityTriMesh* const top = find("::Desk::prefab::Top");
+    ASSERT_NE(top, nullptr);
+    prefab->setEditable(false);
+    folder.write("scene.asi", scene({mesh("Desk::prefab::Top", "5"), mesh("Lamp", "5")}));
+    refreshing.execute(nullptr);
+    EXPECT_EQ(top->getObjectBBoxMax().x, 2);
+    EXPECT_EQ(find("::Lamp")->getObjectBBoxMax().x, 5);
+    document.accessSelection()->remove(find("::Lamp"));
+    EXPECT_FALSE(refreshing.canExecute());
+
+    ASSERT_EQ(import(scene({mesh("Desk::prefab::Drawer")})), KV_DOCUMENT_CHANGED);
+    EXPECT_NE(find("::Drawer"), nullptr);
 }
 
 // RANDOM_FILES tries more.
