@@ -6,7 +6,8 @@
 class KV_GenerateCubeMapCommand : public KV_Command {
 public:
     KV_GenerateCubeMapCommand()
-        : KV_Command("Generate Cube Map", "Draw what lies around the selected entity, as a reflection map") {}
+        : KV_Command("Generate Cube Map", "Draw what lies around the selected entity into six squares: made "
+                                          "into a DDS cube map, materials reflect them") {}
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
 };
