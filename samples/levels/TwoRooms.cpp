@@ -36,7 +36,9 @@ KV_LevelEntityMesh& addDoor(RoomBuilder& builder, KV_LevelEntityMesh& store, con
         store, "Door", hinge, doorway.corner(1, Doorway::Height) + behind + Vector(0, 0, DoorThickness),
         builder.planks);
     door->changeSpaceExplicit({Matrix(), hinge});
-    const Matrix open = Matrix().makeRotation(Vector::unitY(), -std::numbers::pi_v<float> / 2);
+    // Not as far as a wall beside it, in which it would flicker: designers hang it into passages, too.
+    constexpr float angle = -std::numbers::pi_v<float> * 85 / 180;
+    const Matrix open = Matrix().makeRotation(Vector::unitY(), angle);
     builder.letMove(*door, "Keyframe_Open", {open, door->getPosition()}, "open", "close");
     return *door;
 }

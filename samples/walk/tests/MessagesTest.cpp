@@ -206,7 +206,7 @@ TEST_F(MessagesTest, FindTheirReceivers) {
 TEST_F(MessagesTest, TheSampleDoorTurnsRoundWhereItIs) {
     buildTwoRooms(document);
     begin();
-    const auto openness = [&] { // 0 to 1, since it turns by a right angle
+    const auto openness = [&] { // 0 to nearly 1, since it turns by nearly a right angle
         return std::abs(messages->getPlace(*messages->find("::Store::Door")).rotation[0].z);
     };
     const auto use = [&] { raise("::Hall::DoorTrigger", "T_Activate"); };
@@ -219,7 +219,7 @@ TEST_F(MessagesTest, TheSampleDoorTurnsRoundWhereItIs) {
     EXPECT_NEAR(openness(), half, 0.1f);
     for (const float end : {0.0f, 1.0f, 0.0f}) {
         pass(2);
-        EXPECT_NEAR(openness(), end, 1e-3f);
+        EXPECT_NEAR(openness(), end, 5e-3f);
         use();
     }
 }
