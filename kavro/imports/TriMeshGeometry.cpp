@@ -101,12 +101,13 @@ void KV_TriMeshGeometry::copyTo(KV_LevelEntityTriMesh& mesh) const {
         replaceLightmap(mesh, KV_LightmapMapping::NoLightmap);
     // Older levels hold meshes that are scaled by their placement, which stays.
     const M_Matrix3d &placement = mesh.getRotation(), turn = KV_turnOf(placement);
-    if (turn != placement && placement.determinant() != 0)
+    if (turn != placement && placement.determinant() != 0) {
+        const M_Matrix3d toMesh = turn * M_Matrix3d(placement).invert();
         for (KV_TMVertex& vertex : vertices) {
-            const M_Matrix3d toMesh = turn * M_Matrix3d(placement).invert();
             vertex.m_position *= toMesh;
             vertex.m_normal = (vertex.m_normal * toMesh).normalizeSafe();
         }
+    }
     replaceGeometry(mesh, vertices, triangles);
 }
 
