@@ -534,8 +534,9 @@ bool WindowEvents::key(QWidget* receiver, QKeyEvent* event) {
     if (!window || !code) return false;
     // Menus, open lists and message boxes take their keys themselves. Qt offers what a menu leaves to the
     // window.
-    const bool inMenu =
-        QApplication::activePopupWidget() || qobject_cast<QMenuBar*>(QApplication::focusWidget());
+    // A menu bar that nobody uses any more keeps the focus where no window had it before.
+    const auto* const menuBar = qobject_cast<QMenuBar*>(QApplication::focusWidget());
+    const bool inMenu = QApplication::activePopupWidget() || (menuBar && menuBar->activeAction());
     if (inMenu || receiver->window() != window->widget()->window()) return false;
     requestIdle();
 

@@ -234,8 +234,9 @@ void addResources() {
                                   {file,
                                    {"&Edit", {{"Add &Star\tCtrl+T", addStar}, {"&Forbidden", forbidden}}},
                                    {"&Window", {{"&Cascade", ID_WINDOW_CASCADE}}}});
-    resources<AcceleratorTable>().add(mainFrame,
-                                      {{FVIRTKEY | FCONTROL, 'T', addStar}, {FVIRTKEY, VK_F9, forbidden}});
+    resources<AcceleratorTable>().add(mainFrame, {{FVIRTKEY | FCONTROL, 'T', addStar},
+                                                  {FVIRTKEY | FCONTROL, 'N', ID_FILE_NEW},
+                                                  {FVIRTKEY, VK_F9, forbidden}});
     resources<ToolBarTemplate>().add(mainFrame, {{{ID_FILE_NEW}, {}, {addStar}}});
 }
 
@@ -296,6 +297,16 @@ TEST_F(FrameTest, CommandsFindTheirHandlers) {
     QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_T, Qt::ControlModifier);
     QApplication::activePopupWidget()->close();
     EXPECT_EQ(note()->text, "**");
+}
+
+// Qt leaves the focus with the menu bar after a look into its menus when no window had it before.
+TEST_F(FrameTest, KeysWorkAfterALookIntoTheMenu) {
+    auto& bar = *frame->widget()->findChild<QMenuBar*>();
+    bar.setFocus();
+    ASSERT_EQ(QApplication::focusWidget(), &bar);
+    QTest::keyClick(frame->widget()->windowHandle(), Qt::Key_N, Qt::ControlModifier);
+    gui::settle();
+    EXPECT_TRUE(note());
 }
 
 // A document can have windows of other kinds, which bring their own menu and keys.
