@@ -9,6 +9,7 @@
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
+#include "scenedoc/entities/LevelEntityVolLightingBox.h"
 #include "scenedoc/entities/VirtualNode.h"
 #include "scenedoc/geometry/Edge.h"
 #include "scenedoc/geometry/Polygon.h"
@@ -63,6 +64,11 @@ private:
         M_Vector3d hit;
         double distance = m_nearest;
         const bool cull = !KV_EditSettings::instance().getSelectCulledPolygons();
+        // Boxes of light fill rooms. Whoever works on walls means what lies behind them, and from inside they
+        // are not seen.
+        if (const auto* const air = dynamic_cast<const KV_LevelEntityVolLightingBox*>(candidate);
+            air && (!KV_ModeMgr::instance().isMainObjectMode() || (cull && air->inside(m_origin))))
+            return;
         if (!candidate->intersectRay(hit, distance, m_origin, m_direction, cull, false, isHidden) ||
             distance >= m_nearest)
             return;

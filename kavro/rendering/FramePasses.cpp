@@ -92,7 +92,11 @@ void KV_RenderingContext::queueRenderer(KV_EntityRendererInterface* renderer, fl
     m_rendererQueue.push_back({renderer, distance});
 }
 void KV_RenderingContext::addDrawn(KV_LevelEntity* entity) {
-    m_drawn.push_back({entity, entity->getWorldPosition(), entity->getBoundingRadius()});
+    double radius = entity->getBoundingRadius();
+    // Boxes of light keep none.
+    if (entity->getEntityId() == KV_TYPE_VOL_LIGHTING_BOX)
+        radius = (entity->getBBoxMax() - entity->getWorldPosition()).length();
+    m_drawn.push_back({entity, entity->getWorldPosition(), radius});
 }
 void KV_RenderingContext::queueBounds(const KV_LevelEntity* entity, const G_Color& colour) {
     m_boundsQueue.push_back({entity, colour});

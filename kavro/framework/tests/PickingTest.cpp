@@ -4,6 +4,7 @@
 #include "scenedoc/entities/EntityFactory.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
+#include "scenedoc/entities/LevelEntityVolLightingBox.h"
 #include "scenedoc/geometry/Polygon.h"
 
 class PickingTest : public EditorTest {
@@ -38,6 +39,23 @@ TEST_F(PickingTest, TheNearestThingUnderTheMouseIsPicked) {
     EXPECT_EQ(pickedAt({0, 1, 0}), "::Hall");
     EXPECT_TRUE(document()->getActivePolygon()->isExitPolygon());
     MFC_DisplayFilterDlg::instance().toggle(&KV_DisplayFilter::Triggers);
+}
+
+TEST_F(PickingTest, ABoxOfLightIsPickedFromOutside) {
+    auto* const box =
+        document()->accessLevel()->addNew<KV_LevelEntityVolLightingBox>(KV_TYPE_VOL_LIGHTING_BOX, "Air");
+    box->setSize({4, 1, 1});
+    box->setPosition({0, 1.5, -2});
+    document()->accessCamera()->setPosition(0, 1.5, -6);
+    document()->accessCamera()->setAngles(0, 0, 0);
+    (void)picture();
+    EXPECT_EQ(pickedAt({1.8, 1.5, -2.5}), "::Hall") << "while one builds";
+    gui::key(view(), Qt::Key_F5);
+    EXPECT_EQ(pickedAt({1.7, 1.5, -2.5}), "::Air");
+    document()->accessCamera()->setPosition(1.6, 1.5, -2);
+    (void)picture();
+    EXPECT_EQ(pickedAt({1.6, 1.6, 0}), "::Hall");
+    gui::key(view(), Qt::Key_F3);
 }
 
 // The picture has 2560 by 1600 pixels at most, and is stretched beyond.
