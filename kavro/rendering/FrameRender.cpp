@@ -24,8 +24,9 @@ void KV_RenderingContext::fitToWindow() {
     m_areaHeight = std::max(m_windowHeight, 1);
     if (m_square) m_areaWidth = m_areaHeight = std::min(m_areaWidth, m_areaHeight);
     // As many pixels as the screen has there, up to what the device draws.
-    const double density = std::min(
-        {m_density, static_cast<double>(Width) / m_areaWidth, static_cast<double>(Height) / m_areaHeight});
+    const double density =
+        std::min({m_view->widget() ? m_view->widget()->devicePixelRatioF() : 1,
+                  static_cast<double>(Width) / m_areaWidth, static_cast<double>(Height) / m_areaHeight});
     m_width = std::max(static_cast<int>(std::lround(m_areaWidth * density)), 1);
     m_height = std::max(static_cast<int>(std::lround(m_areaHeight * density)), 1);
 }
@@ -33,7 +34,6 @@ void KV_RenderingContext::fitToWindow() {
 void KV_RenderingContext::resize(int width, int height) {
     m_windowWidth = width;
     m_windowHeight = height;
-    m_density = m_view->widget() ? m_view->widget()->devicePixelRatioF() : 1;
     fitToWindow();
 }
 
@@ -86,10 +86,10 @@ void KV_RenderingContext::render() {
     KV_ProfilingOverlay& profiling = KV_ProfilingOverlay::instance();
     profiling.beginProfiledFrame();
     m_redrawWanted = false;
+    fitToWindow(); // on a screen that may be another one by now
     try {
         if (!m_resourcesCreated) {
             createResources();
-            fitToWindow();
             m_view->InvalidateRect(nullptr, FALSE); // this frame draws nothing
         } else if (m_deviceLost) {
             if (D::Device::getInstance()->reset()) {

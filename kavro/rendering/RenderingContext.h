@@ -231,9 +231,8 @@ private:
     bool m_rendering = false;
     std::string m_failure;
     int m_windowWidth = 640, m_windowHeight = 480, m_areaWidth = 640,
-        m_areaHeight = 480; // in the window's pixels
-    double m_density = 1;   // of the screen: its own pixels for each of the window's
-    int m_width = 640, m_height = 480;
+        m_areaHeight = 480;            // in the window's pixels
+    int m_width = 640, m_height = 480; // in those of the screen, which may have more of them
 
     std::unique_ptr<D::Direct3D> m_direct3D;
     R::Camera m_camera;
