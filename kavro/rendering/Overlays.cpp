@@ -172,7 +172,7 @@ void KV_ProfilingOverlay::drawProfileRows() {
             std::snprintf(calls, sizeof calls, "%6i %6.2fms %5.1f%%", row->calls,
                           frame * row->selfPercentage * 10, static_cast<double>(row->selfPercentage));
         if (row->totalCalls)
-            std::snprintf(total, sizeof total, "%6i%7.2fms", row->totalCalls,
+            std::snprintf(total, sizeof total, "%6lli%7.2fms", static_cast<long long>(row->totalCalls),
                           static_cast<double>(row->peakSelfTime) * 1000);
         drawOverlayText(std::string(row->name) + calls + " " + number(row->selfAllocations) +
                             number(row->selfDeallocations) + " / " + total +
