@@ -12,7 +12,8 @@ class R_Profile {
 public:
     struct R_PINFO {
         const char* name = nullptr;
-        int calls = 0, totalCalls = 0;
+        int calls = 0;
+        std::int64_t totalCalls = 0;                         // thousands a frame, for hours
         float percentage = -1.0f, selfPercentage = -1.0f;    // of the frame
         double frameTime = 0, averageTime = 0, lastTime = 0; // seconds
         int used = 0;
