@@ -7,6 +7,7 @@
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
 #include "kavro/framework/ModeMgr.h"
+#include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/SelectionUndo.h"
 #include "platform/windows/CmdTarget.h"
 #include "scenedoc/document/LoadScope.h"
@@ -143,5 +144,12 @@ KV_CommandResult KV_PasteEntitiesCommand::execute(KV_CommandParams*) {
     }
     selectOnly(*pasted);
     transfer.commit(this);
+    // Who sees nothing pastes again, and the game shows all of it.
+    const auto isShown = [](const KV_LevelEntity* entity) {
+        return entity->isVisible() && !KV_isVirtualNode(entity->getEntityId());
+    };
+    if (std::ranges::none_of(pasted->getEntities(), isShown))
+        KV_OutputWindowController::instance().warning(
+            "What was pasted is hidden, as it was when it was copied. Shift+H shows it.");
     return KV_DOCUMENT_CHANGED;
 }

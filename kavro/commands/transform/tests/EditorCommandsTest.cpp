@@ -5,6 +5,7 @@
 #include "kavro/edits/tests/Level.h"
 #include "kavro/framework/Contributions.h"
 #include "kavro/framework/EditSettings.h"
+#include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/tests/Editor.h"
 #include "kavro/panes/HierarchyView.h"
 #include "kavro/panes/Panes.h"
@@ -14,6 +15,8 @@
 #include "scenedoc/entities/UISphereEntity.h"
 
 #include <gmock/gmock.h>
+
+#include <QClipboard>
 
 using testing::HasSubstr;
 using testing::Not;
@@ -439,6 +442,17 @@ TEST_F(EditorCommandsTest, CutAndPaste) {
     EXPECT_NEAR((entity("::Lamp")->getWorldPosition() - before).length(), 0, 1e-9);
     undo();
     EXPECT_EQ(entity("::Lamp"), nullptr);
+
+    gui::key(view(), Qt::Key_H);
+    gui::key(view(), Qt::Key_C, Qt::ControlModifier);
+    gui::key(view(), Qt::Key_V, Qt::ControlModifier);
+    ASSERT_NE(entity("::Lamp"), nullptr);
+    KV_OutputWindowController::instance().copyToClipboard(true);
+    EXPECT_THAT(QApplication::clipboard()->text().toStdString(), HasSubstr("What was pasted is hidden"));
+    gui::key(view(), Qt::Key_H, Qt::ShiftModifier);
+    EXPECT_TRUE(entity("::Lamp")->isVisible());
+    for (int i = 0; i < 3; ++i) undo();
+    EXPECT_TRUE(lamp->isVisible());
 
     gui::key(view(), Qt::Key_F4);
     gui::key(view(), Qt::Key_C, Qt::ControlModifier);
