@@ -58,6 +58,9 @@ static bool findExtent(const KV_LevelEntity* entity, M_Vector3d& min, M_Vector3d
         addFace(light->getRadiosityPolygon());
     if (const auto* const group = dynamic_cast<const KV_LevelEntityPolygonGroup*>(entity))
         for (const KV_Polygon* face : group->getSet()) addFace(face);
+    if (entity->getEntityId() == KV_TYPE_VOL_LIGHTING_BOX)
+        for (const M_Vector3d& corner : {entity->getBBoxMin(), entity->getBBoxMax()})
+            KV_LevelEntity::checkBoundingBox(corner, min, max);
     if (entity->getEntityId() == KV_TYPE_PREFAB)
         entity->visitTree([&](const KV_LevelEntity* part) {
             const double radius = part->getBoundingRadius();

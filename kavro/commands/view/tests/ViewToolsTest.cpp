@@ -9,6 +9,7 @@
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
+#include "scenedoc/entities/LevelEntityVolLightingBox.h"
 #include "scenedoc/geometry/Polygon.h"
 
 #include <gmock/gmock.h>
@@ -157,6 +158,12 @@ TEST_F(ViewToolsTest, GotoNodeBringsIntoView) {
         EXPECT_NEAR(place.x, area.Width() / 2, 2) << node->getName();
         EXPECT_NEAR(place.y, area.Height() / 2, 2) << node->getName();
     }
+
+    // Its lines do not show from within.
+    auto* const box =
+        document()->accessLevel()->addNew<KV_LevelEntityVolLightingBox>(KV_TYPE_VOL_LIGHTING_BOX, "Box");
+    go(box);
+    EXPECT_LT(document()->accessCamera()->readPosition().z, box->getBBoxMin().z);
 
     // Seen from outside, a room is not hidden for being far from the last one.
     KV_DisplayFilter& filter = MFC_DisplayFilterDlg::instance().accessFilter();
