@@ -100,7 +100,7 @@ unsigned contentsOf(const KV_LevelEntity& entity) {
 unsigned complete(unsigned contents) {
     contents |= Always;
     if (contents & Mesh && !(contents & (Dynamic | BelowDynamic | Room))) contents |= WithBoxHull;
-    const bool staticMesh = contents & Mesh && !(contents & (Dynamic | TriggerEntity | Room));
+    const bool staticMesh = contents & Mesh && !(contents & (Dynamic | TriggerEntity | TriggerMesh | Room));
     const bool staticTriMesh = contents & TriMesh && !(contents & Dynamic);
     if (contents & (AINode | Prefab) || staticMesh || staticTriMesh) contents |= Critical;
     return contents;

@@ -61,6 +61,11 @@ TEST_F(NodeSheetTest, ShowsTheGroupsOfWhatIsSelected) {
     click(Collisions);
     EXPECT_FALSE(field(BulletCollisions).IsWindowEnabled());
     EXPECT_FALSE(field(BoxHull).IsWindowEnabled());
+
+    dynamic_cast<KV_LevelEntityMesh&>(*entity("::Hall::Lamp")).m_pTriggerProperties =
+        std::make_unique<KV_TriggerProperties>();
+    open({entity("::Hall::Lamp")});
+    EXPECT_FALSE(list().hasRow(GameplayCritical)) << "a trigger always is, and has no value there";
 }
 
 TEST_F(NodeSheetTest, RowsAndWindowGrowWithTheFont) {
