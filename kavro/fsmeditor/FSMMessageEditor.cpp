@@ -4,8 +4,6 @@
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Messages.h"
 
-#include <QTextCursor>
-#include <QTextEdit>
 #include <algorithm>
 #include <utility>
 
@@ -160,16 +158,14 @@ bool MFC_FSMMessageEditor::checkLine(int line) {
 // Several lines may have been pasted, or dropped elsewhere. That of the caret needs its help in any case.
 void MFC_FSMMessageEditor::checkChangedLines() {
     const int checked = m_checkedRevision, caret = caretLine();
-    // The text is laid out anew after each word that gets its colour, or once after all of them.
-    QTextCursor colours(static_cast<QTextEdit*>(widget())->document());
-    colours.joinPreviousEditBlock();
     const bool wasColoring = std::exchange(m_isColoring, true);
-    for (int line = 0; line < GetLineCount(); ++line) {
-        const int revision = GetLineRevision(line);
-        if (revision > checked || line == caret) checkLine(line);
-        m_checkedRevision = std::max(m_checkedRevision, revision);
-    }
-    colours.endEditBlock();
+    SetCharFormats([&] {
+        for (int line = 0; line < GetLineCount(); ++line) {
+            const int revision = GetLineRevision(line);
+            if (revision > checked || line == caret) checkLine(line);
+            m_checkedRevision = std::max(m_checkedRevision, revision);
+        }
+    });
     m_isColoring = wasColoring;
 }
 

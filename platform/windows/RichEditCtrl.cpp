@@ -234,6 +234,14 @@ void CRichEditCtrl::SetCharFormat(int start, int end, const CHARFORMAT2& format)
     cursor.endEditBlock();
 }
 
+void CRichEditCtrl::SetCharFormats(const std::function<void()>& set) {
+    if (!widget()) return;
+    QTextCursor all(edit()->document());
+    all.joinPreviousEditBlock();
+    set();
+    all.endEditBlock();
+}
+
 BOOL CRichEditCtrl::SetSelectionCharFormat(const CHARFORMAT2& format) {
     if (!widget()) return FALSE;
     const QTextCursor selection = edit()->textCursor();

@@ -2,6 +2,8 @@
 
 #include "platform/windows/Edit.h"
 
+#include <functional>
+
 class QTextEdit;
 
 inline constexpr DWORD CFM_BOLD = 0x00000001, CFM_ITALIC = 0x00000002, CFM_PROTECTED = 0x00000010,
@@ -49,6 +51,8 @@ public:
 
     // Of the text between two positions, whatever is selected.
     void SetCharFormat(int start, int end, const CHARFORMAT2& format);
+    // The text is laid out once after all the formats that `set` gives, not after each.
+    void SetCharFormats(const std::function<void()>& set);
     BOOL SetSelectionCharFormat(const CHARFORMAT2& format);
     BOOL SetDefaultCharFormat(const CHARFORMAT2& format);
 
