@@ -1,5 +1,6 @@
 #include "kavro/imports/AsciiScene.h"
 
+#include "bedrock/String.h"
 #include "kavro/framework/OutputWindow.h"
 #include "platform/mfc/File.h"
 
@@ -9,6 +10,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <map>
 #include <utility>
 
 namespace {
@@ -46,17 +48,6 @@ int match(const char*& at, const char* pattern, double* values = nullptr) {
         }
     }
     return count;
-}
-
-// An entity is only moved and turned. What is scaled or mirrored in the scene gets other corners instead.
-void takeScale(KV_AsciiScene::Mesh& mesh) {
-    const M_Matrix3d turn = KV_turnOf(mesh.rotation);
-    if (turn == mesh.rotation) return;
-    for (M_Vector3d& vertex : mesh.vertices) vertex *= mesh.rotation * turn.transposed();
-    if (mesh.rotation.determinant() < 0) // or all faces would look inwards
-        for (KV_AsciiScene::Triangle& triangle : mesh.triangles)
-            std::swap(triangle.corners[1], triangle.corners[2]);
-    mesh.rotation = turn;
 }
 
 class Reader {
@@ -173,6 +164,24 @@ private:
         takeScale(mesh);
         return nullptr;
     }
+    // An entity is only moved and turned. What is scaled or mirrored in the scene gets other corners instead,
+    // and what hangs on it goes along.
+    void takeScale(KV_AsciiScene::Mesh& mesh) {
+        if (const auto parent = m_scales.find(mesh.getParentPath().GetString()); parent != m_scales.end()) {
+            mesh.position *= parent->second;
+            mesh.rotation *= parent->second;
+        }
+        const M_Matrix3d turn = KV_turnOf(mesh.rotation);
+        m_scales.erase(mesh.name.GetString()); // another one may have had the name
+        if (turn == mesh.rotation) return;
+        const M_Matrix3d scale = mesh.rotation * turn.transposed();
+        for (M_Vector3d& vertex : mesh.vertices) vertex *= scale;
+        if (mesh.rotation.determinant() < 0) // or all faces would look inwards
+            for (KV_AsciiScene::Triangle& triangle : mesh.triangles)
+                std::swap(triangle.corners[1], triangle.corners[2]);
+        mesh.rotation = turn;
+        m_scales[mesh.name.GetString()] = scale;
+    }
     bool findNumbers(const char* pattern, int count, double* values) {
         return find(pattern, count, values) &&
                std::all_of(values, values + count, [](double value) { return std::isfinite(value); });
@@ -255,7 +264,8 @@ private:
     std::string m_text;
     char* m_next;
     KV_AsciiScene& m_scene;
-    bool m_inBlock = false; // behind the name of a material or mesh
+    std::map<R_StringI, M_Matrix3d> m_scales; // of the meshes so far that have one, by their names
+    bool m_inBlock = false;                   // behind the name of a material or mesh
 };
 
 } // namespace

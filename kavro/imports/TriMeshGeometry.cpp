@@ -99,8 +99,8 @@ void KV_TriMeshGeometry::copyTo(KV_LevelEntityTriMesh& mesh) const {
             std::ranges::copy(mesh.getTriangles()[i].m_texture, triangles[i].m_texture);
     else
         replaceLightmap(mesh, KV_LightmapMapping::NoLightmap);
-    // Older levels hold meshes that are scaled by their placement, which stays.
-    const M_Matrix3d &placement = mesh.getRotation(), turn = KV_turnOf(placement);
+    // Older levels hold meshes that are scaled by their placement, or by that of what they hang on. It stays.
+    const M_Matrix3d &placement = mesh.getWorldRotation(), turn = KV_turnOf(placement);
     if (turn != placement && placement.determinant() != 0) {
         const M_Matrix3d toMesh = turn * M_Matrix3d(placement).invert();
         for (KV_TMVertex& vertex : vertices) {

@@ -212,6 +212,25 @@ TEST_F(TriMeshTest, TakesWhatIsScaledAndMirrored) {
     }
 }
 
+TEST_F(TriMeshTest, WhatHangsOnSomethingScaledGoesAlong) {
+    document.getGrid()->origin = {0, 0, 0};
+    std::string table = mesh("Table"), vase = mesh("Table::Vase");
+    table.replace(table.find("[1,0,0],[0,1,0],[0,0,1]"), 23, "[2,0,0],[0,2,0],[0,0,2]");
+    ASSERT_EQ(import(scene({table, vase})), KV_DOCUMENT_CHANGED);
+    KV_LevelEntityTriMesh& made = *find("::Table::Vase");
+    // It stands at 10, 0, 5 of the table, and is 2 m wide there.
+    for (const char* const state : {"imported", "read again", "from an older level"}) {
+        SCOPED_TRACE(state);
+        if (*state == 'f') { // where the table is scaled by its placement
+            made.setPosition({10, 0, 5});
+            find("::Table")->setRotation(find("::Table")->getRotation() * 2);
+        }
+        if (*state != 'i') refreshing.execute(nullptr);
+        EXPECT_LT((made.worldTransform({}) - M_Vector3d(30, 0, 15)).length(), 1e-6);
+        EXPECT_NEAR(made.worldTransform(made.getObjectBBoxMax()).x, 34, 1e-6);
+    }
+}
+
 TEST_F(TriMeshTest, LightStaysWhileTheShapeDoes) {
     ASSERT_EQ(import(scene({mesh("A"), mesh("B")})), KV_DOCUMENT_CHANGED);
     KV_LightmapPool& lightmaps = *document.getDocument()->accessLightmapPool();
