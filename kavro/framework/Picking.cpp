@@ -26,15 +26,17 @@ public:
     Pick(const M_Vector3d& origin, const M_Vector3d& direction) : m_origin(origin), m_direction(direction) {}
 
     void visit(const std::vector<KV_RenderingContext::Drawn>& drawn) {
-        for (const KV_RenderingContext::Drawn& candidate : drawn) {
-            // Most are left out by the sphere around them.
-            const M_Vector3d way = candidate.centre - m_origin;
-            const double along = way.dot(m_direction);
-            if (along - candidate.radius > m_nearest || along + candidate.radius < 0 ||
-                way.dot(way) - along * along > candidate.radius * candidate.radius)
-                continue;
-            if (KV_LevelEntity* const living = candidate.entity) test(living);
-        }
+        for (const bool air : {false, true}) // what is seen through boxes of light comes before them
+            for (const KV_RenderingContext::Drawn& candidate : drawn) {
+                // Most are left out by the sphere around them.
+                const M_Vector3d way = candidate.centre - m_origin;
+                const double along = way.dot(m_direction);
+                if (along - candidate.radius > m_nearest || along + candidate.radius < 0 ||
+                    way.dot(way) - along * along > candidate.radius * candidate.radius)
+                    continue;
+                KV_LevelEntity* const living = candidate.entity;
+                if (living && (living->getEntityId() == KV_TYPE_VOL_LIGHTING_BOX) == air) test(living);
+            }
     }
 
     KV_LevelEntity* entity = nullptr;
@@ -57,6 +59,12 @@ private:
         return MFC_DisplayFilterDlg::instance().isPolygonFilteredOut(polygon, material, dynamic);
     }
 
+    static double sizeOf(const KV_LevelEntity* entity) {
+        M_Vector3d min, max;
+        KV_RenderingContext::getBounds(entity, min, max);
+        return (max - min).length();
+    }
+
     void test(KV_LevelEntity* candidate) {
         if (KV_isVirtualNode(candidate->getEntityId()) || !candidate->isVisible() ||
             MFC_DisplayFilterDlg::instance().isFilteredOut(candidate))
@@ -65,14 +73,15 @@ private:
         double distance = m_nearest;
         const bool cull = !KV_EditSettings::instance().getSelectCulledPolygons();
         // Boxes of light fill rooms. Whoever works on walls means what lies behind them, and from inside they
-        // are not seen.
-        if (const auto* const air = dynamic_cast<const KV_LevelEntityVolLightingBox*>(candidate);
-            air && (!KV_ModeMgr::instance().isMainObjectMode() || (cull && air->inside(m_origin))))
+        // are not seen. From outside only what is larger counts as behind them, such as their room.
+        const auto* const air = dynamic_cast<const KV_LevelEntityVolLightingBox*>(candidate);
+        if (air && (!KV_ModeMgr::instance().isMainObjectMode() || (cull && air->inside(m_origin)) ||
+                    (entity && sizeOf(entity) <= sizeOf(air))))
             return;
         if (!candidate->intersectRay(hit, distance, m_origin, m_direction, cull, false, isHidden) ||
             distance >= m_nearest)
             return;
-        m_nearest = distance;
+        if (!air) m_nearest = distance;
         entity = candidate;
         point = hit;
         const auto* const mesh = dynamic_cast<KV_LevelEntityMesh*>(candidate);

@@ -58,6 +58,23 @@ TEST_F(PickingTest, ABoxOfLightIsPickedFromOutside) {
     gui::key(view(), Qt::Key_F3);
 }
 
+TEST_F(PickingTest, WhatIsSeenThroughABoxOfLightIsPicked) {
+    auto* const box =
+        document()->accessLevel()->addNew<KV_LevelEntityVolLightingBox>(KV_TYPE_VOL_LIGHTING_BOX, "Air");
+    const M_Vector3d lamp = document()->getLevel()->mapNameToObject("::Hall::Lamp")->getWorldPosition();
+    box->setSize({3, 1, 1});
+    document()->accessCamera()->setPosition(lamp + M_Vector3d(0, -0.8, -4));
+    document()->accessCamera()->setAngles(0, 0, 0);
+    gui::key(view(), Qt::Key_F5);
+    for (const double before : {0.0, 2.0}) { // the lamp stands in it, or behind it
+        box->setPosition(lamp - M_Vector3d(0, before / 5, before));
+        (void)picture();
+        EXPECT_EQ(pickedAt(lamp), "::Hall::Lamp");
+        EXPECT_EQ(pickedAt(box->getPosition() + M_Vector3d(1, 0, 0)), "::Air");
+    }
+    gui::key(view(), Qt::Key_F3);
+}
+
 // The picture has 2560 by 1600 pixels at most, and is stretched beyond.
 TEST_F(PickingTest, TheMouseIsExactInLargeViews) {
     CRect before;
