@@ -213,6 +213,14 @@ static bool isSample(const char* level) {
                                        platform::diskPath(level), none);
 }
 
+// Who follows the guide has copied the samples, with their database, and a checkout holds them twice.
+static bool isCopyOfSample(const char* level) {
+    const CString sample = KV_sampleLevel(), database = getDirectoryFromPath(level) + "\\shareddb";
+    const auto own = platform::fileInfo(sample.GetString()), other = platform::fileInfo(level);
+    return own && other && own->size == other->size && platform::fileInfo(database.GetString()) &&
+           platform::fileStamp(sample.GetString()) == platform::fileStamp(level);
+}
+
 // The sample stays as it is: who wants to go on with it saves a copy.
 void MFC_KavroApp::AddToRecentFileList(const char* path) {
     if (!isSample(path)) CWinApp::AddToRecentFileList(path);
@@ -261,7 +269,7 @@ void MFC_KavroApp::chooseDatabaseFor(const char* level) {
     KV_DirectoryPreference& folder = m_preferences.sharedDBPath;
     const CString ofSample = KV_sampleDatabase();
     CString wanted = folder.current;
-    if (level && isSample(level)) {
+    if (level && (isSample(level) || isCopyOfSample(level))) {
         KV_SharedDB::deleteInstance(); // there is one at a time
         wanted = folder.hasSetting() && extendsSampleDatabase(folder.setting) ? folder.setting : ofSample;
     } else if (folder.current == ofSample && (level || folder.hasSetting()))

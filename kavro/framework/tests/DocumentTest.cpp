@@ -370,6 +370,12 @@ TEST_F(DocumentTest, TheSamplesDatabaseServesNoOtherLevel) {
     EXPECT_EQ(database.current, (folder / "db").c_str());
     close();
     folder.write("db/Skin.txt", "[Skin] { [general] name = \"Knight\"; }");
+    std::filesystem::create_directories(folder / "samples/shareddb");
+    const std::string copy = folder / "samples/tworooms.lv2"; // the guide begins with one
+    std::filesystem::copy_file(testkit::source("samples/tworooms.lv2"), copy);
+    open(copy);
+    EXPECT_EQ(database.current, sample);
+    close();
     open(link);
     EXPECT_EQ(database.current, sample);
     EXPECT_TRUE(document()->OnSaveDocument(file.c_str()));
