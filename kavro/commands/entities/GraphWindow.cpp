@@ -50,7 +50,6 @@ void KV_GraphEditView::open(KV_LevelEntity* entity, KV_MeshAnimation* animation,
     view.m_animation = animation;
     view.setGraph(rotation ? animation->getRotationGraph() : animation->getPositionGraph());
     view.m_before = *view.getGraph();
-    view.m_earlierStep = MFC_KavroDoc::getActive()->getUndoStack()->getLastNumber();
 }
 
 bool KV_GraphEditView::isAnimationInLevel() const {
@@ -74,6 +73,7 @@ void KV_GraphEditView::edited() {
         KV_ChangeAnimationsUndo* const undo = createChangeAnimationsUndo(m_entity);
         undo->command = KV_CommandsMgr::instance().findCommandByName("KV_ShowAnimationMgrCommand");
         document->getUndoStack()->push(undo);
+        m_steps.insert(undo->number);
         *getGraph() = now;
     }
     m_animation->updateAllGraphs(); // a pasted curve was made for another way
@@ -109,10 +109,9 @@ void KV_GraphEditView::OnResetAnimation() {
     MFC_KavroDoc::getActive()->notifyDocObservers(nullptr); // both curves are even now
 }
 
-// Of what came before this window one would not see what goes.
+// Of what was done elsewhere, also to another curve, one would not see what goes.
 bool KV_GraphEditView::canUndo() const {
-    const KV_UndoStack* const steps = MFC_KavroDoc::getActive()->getUndoStack();
-    return dynamic_cast<KV_ChangeAnimationsUndo*>(steps->getLast()) && steps->getLastNumber() > m_earlierStep;
+    return m_steps.count(MFC_KavroDoc::getActive()->getUndoStack()->getLastNumber());
 }
 
 // The curve comes back with the point that was chosen then. What the user works on now stays chosen, or the

@@ -6,6 +6,9 @@
 #include "scenedoc/document/HostInterfaces.h"
 #include "scenedoc/entities/Reference.h"
 
+#include <cstdint>
+#include <set>
+
 class KV_LevelEntity;
 
 // Where a curve of an animation is edited. What the user changes is what the game will play, at once, and
@@ -35,7 +38,7 @@ private:
     KV_Reference<KV_LevelEntity> m_entity;
     KV_Reference<KV_MeshAnimation> m_animation;
     T_GraphEdit m_before = *getGraph(); // the curve as it was before the edit that is under way
-    std::uint64_t m_earlierStep = 0;    // the newest one when the window opened
+    std::set<std::uint64_t> m_steps;    // to undo, that this window has made
 };
 
 // Its window, as large as the scene view. It closes with the document, and when the animation goes.

@@ -393,6 +393,21 @@ TEST_F(EntityCommandsTest, UndoLeavesThePointOfACurveChosen) {
     EXPECT_GT(nodes[1].x, 0.5f) << "the first one is gone, not the one that was made last";
 }
 
+TEST_F(EntityCommandsTest, ACurveLeavesTheEditsOfAnotherAlone) {
+    KV_MeshAnimation& animation = *door->accessAnimations()->find("open");
+    KV_GraphEditView::open(door, &animation, false);
+    KV_GraphEditView& position = *graph();
+    KV_GraphEditView::open(door, &animation, true);
+    gui::settle();
+    CRect area;
+    graph()->GetClientRect(area);
+    gui::doubleClick(*graph(), area.CenterPoint());
+    gui::release(*graph(), area.CenterPoint());
+    ASSERT_EQ(animation.getRotationGraph()->nodes.count(), 3);
+    gui::key(position, Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(animation.getRotationGraph()->nodes.count(), 3);
+}
+
 TEST_F(EntityCommandsTest, ACurveIsEditedInAWindowOfItsOwn) {
     const LevelState before = level();
     KV_UndoOperation* const earlier = createChangeAnimationsUndo(door);
