@@ -20,6 +20,7 @@
 #include <algorithm>
 #include <iterator>
 #include <string>
+#include <utility>
 
 enum : UINT {
     filterDialog = 156,
@@ -321,9 +322,11 @@ void MFC_DisplayFilterDlg::changed(bool KV_DisplayFilter::*flag) {
 void MFC_DisplayFilterDlg::redrawActiveDocument() {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     if (!document || !document->getRenderingContext()) return;
-    document->getRenderingContext()->forgetDrawn(); // what shows again may lie under the mouse
-    document->pickActiveElement();
+    const auto marked = [=] { return std::pair(document->getActiveEntity(), document->getActivePolygon()); };
+    const auto former = marked();
     document->getRenderingContext()->render();
+    document->pickActiveElement(); // what shows again may lie under the mouse
+    if (marked() != former) document->getRenderingContext()->render();
 }
 
 void MFC_DisplayFilterDlg::toggle(bool KV_DisplayFilter::*flag) {
