@@ -26,7 +26,7 @@ KV_LevelEntity* KV_LevelEntityRadiosityLight::clone() const {
 }
 
 KV_RLightProperties& KV_LevelEntityRadiosityLight::getDefaultRLightProperties() {
-    static KV_RLightProperties properties;
+    static KV_RLightProperties properties{.intensity = -1};
     return properties;
 }
 

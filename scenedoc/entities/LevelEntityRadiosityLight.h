@@ -28,7 +28,8 @@ public:
     void setRadiosityPolygon(KV_Polygon* polygon); // links both ways; null unlinks
     const KV_RLightProperties& getRLightProperties() const { return m_properties; }
     void setRLightProperties(const KV_RLightProperties& properties) { m_properties = properties; }
-    static KV_RLightProperties& getDefaultRLightProperties(); // what new lights get
+    // What new lights get. Its intensity is below 0 until somebody has chosen one.
+    static KV_RLightProperties& getDefaultRLightProperties();
     const G_Color& getColor() const { return m_properties.color; }
     void setColor(const G_Color& color) { m_properties.color = color; }
     float getIntensity() const { return m_properties.intensity; }

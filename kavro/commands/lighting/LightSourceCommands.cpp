@@ -58,8 +58,8 @@ void removeWithUndo(const Lights& lights, MFC_KavroDoc& document) {
 // What the level's preferences say, until somebody makes a light the default one.
 KV_RLightProperties getNewLight(const KV_DocumentPreferences& preferences, bool useDefaults) {
     const KV_RLightProperties& chosen = KV_LevelEntityRadiosityLight::getDefaultRLightProperties();
+    if (useDefaults && chosen.intensity >= 0) return chosen;
     KV_RLightProperties light;
-    if (useDefaults && chosen != light) return chosen;
     const COLORREF colour = preferences.getDefaultLightColor();
     light.color = {GetRValue(colour), GetGValue(colour), GetBValue(colour), 255};
     light.intensity = preferences.getDefaultLightIntensity();

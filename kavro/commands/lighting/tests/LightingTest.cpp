@@ -108,6 +108,8 @@ TEST_F(LightingTest, NewLightsAreThoseOfThePreferences) {
     EXPECT_EQ(make(), (KV_RLightProperties{{255, 128, 0, 255}, 40, 180, 180}));
     chosen.intensity = 7; // "Set default" in the properties of a light
     EXPECT_EQ(make(), chosen);
+    chosen = {}; // of a white one
+    EXPECT_EQ(make(), chosen);
     chosen = usual;
 }
 
