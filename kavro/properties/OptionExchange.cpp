@@ -2,6 +2,16 @@
 
 #include "outside/mathgfx/Color.h"
 
+#include <charconv>
+
+// What people type for it: 0.1, and not the 0.100000001490 that a float holds.
+static double asTyped(float value) {
+    char text[32];
+    double number = value;
+    std::from_chars(text, std::to_chars(text, std::end(text), value).ptr, number);
+    return number;
+}
+
 void KV_OptionExchange::exchange(int id, bool& value, const MFC_OptionCheckCtrl::Callback& changed) {
     if (isEdited(id)) m_list.getCheckOption(id, value);
     if (isFilled(id)) m_list.addCheckOption(id, value, false, changed);
@@ -24,7 +34,7 @@ void KV_OptionExchange::exchange(int id, double& value, double min, double max) 
 }
 
 void KV_OptionExchange::exchange(int id, float& value, double min, double max) {
-    double number = value;
+    double number = asTyped(value);
     exchange(id, number, min, max);
     value = static_cast<float>(number);
 }

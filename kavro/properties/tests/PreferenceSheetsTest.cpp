@@ -44,6 +44,8 @@ TEST_F(DocPreferencesTest, KeepsWhatItCannotReadAndTakesTheRest) {
     EXPECT_EQ(stored.getGridScaleSteps(), (std::vector{0.5, 1.0, 2.0}));
     EXPECT_EQ(stored.getDefaultUVScale(), 64u);
     EXPECT_EQ(stored.getBNCStopAtEnergy(), 0.1f);
+    viewer.show(preferences, false);
+    EXPECT_EQ(text(StopAtEnergy), "0.10");
     EXPECT_TRUE(document()->IsModified());
 }
 
