@@ -5,6 +5,7 @@
 #include "kavro/framework/ViewEvents.h"
 #include "kavro/properties/NodeOptions.h"
 #include "kavro/properties/PropertyViewer.h"
+#include "platform/services/DiskPath.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/HierarchyUtils.h"
@@ -280,7 +281,7 @@ void KV_NodePropertyACVisitor::visit(KV_LevelEntityMesh& mesh) {
 
 void KV_NodePropertyACVisitor::visit(KV_LevelEntityTriMesh& mesh) {
     exchangeMesh(mesh, mesh);
-    showText(SourceFile, mesh.getSourceFileName().c_str());
+    showText(SourceFile, platform::shownName(mesh.getSourceFileName().c_str()).c_str());
     showText(SourceName, mesh.getSourceObjectName().c_str());
 }
 
@@ -310,7 +311,7 @@ void KV_NodePropertyACVisitor::visit(KV_LevelEntityPortal& portal) {
 void KV_NodePropertyACVisitor::visit(KV_LevelEntityPrefab& prefab) {
     const KV_GeneralEntityProperties before = prefab.getGeneralProperties();
     exchangeGeneral(prefab);
-    showText(PrefabType, prefab.getPrefabType().c_str());
+    showText(PrefabType, platform::shownName(prefab.getPrefabType().c_str()).c_str());
     KV_PrefabProperties properties{prefab.getRadius()};
     exchange(PrefabRadius, properties.radius, smallestRadius, 100);
     if (!prefab.isEditable()) disable({PrefabRadius});

@@ -156,6 +156,17 @@ BEGIN_MESSAGE_MAP(MFC_BrowseButton, CButton)
 ON_CONTROL_REFLECT(BN_CLICKED, &MFC_BrowseButton::OnClicked)
 END_MESSAGE_MAP()
 
+CString MFC_OptionFileCtrl::print() const {
+    return platform::shownName(MFC_OptionStringCtrl::print().GetString()).c_str();
+}
+
+// Whoever compares names expects them as they are stored.
+bool MFC_OptionFileCtrl::take(const CString& text, CString& reason) {
+    CString name = text;
+    name.Replace('/', '\\');
+    return MFC_OptionStringCtrl::take(name, reason);
+}
+
 bool MFC_OptionFileCtrl::create(CWnd& list, const CRect& cell) {
     if (!MFC_OptionEditCtrl::create(list, cell)) return false;
     m_button.clicked = [this] { browse(); };

@@ -133,6 +133,8 @@ public:
         : MFC_OptionStringCtrl(id, std::move(validator)), m_choice(std::move(choice)) {}
 
 protected:
+    CString print() const override; // a name as people here write it
+    bool take(const CString& text, CString& reason) override;
     bool create(CWnd& list, const CRect& cell) override;
     void place(const CRect& cell) override;
     void show(bool visible) override;

@@ -4,6 +4,7 @@
 #include "kavro/properties/MaterialOptions.h"
 #include "kavro/properties/MaterialPropertiesDlg.h"
 #include "kavro/properties/MaterialPropertiesUndo.h"
+#include "platform/services/DiskPath.h"
 
 #include <ctime>
 
@@ -122,7 +123,9 @@ TEST_F(MaterialSheetTest, RowsFollowTheTextures) {
     EXPECT_EQ(text(DiffuseName), (a + ";" + b).GetString());
     EXPECT_TRUE(isEnabled(VisibleFrame));
     EXPECT_TRUE(isChecked(Normal) && !isEnabled(AlphaBlend) && !isEnabled(AlphaCompare));
-    EXPECT_EQ(text(Name), a.GetString());
+    const std::string storedA = platform::storedName(a.GetString()),
+                      storedB = platform::storedName(b.GetString());
+    EXPECT_EQ(text(Name), storedA);
     EXPECT_EQ(textures().list().count(), textureCount) << "looking at a texture does not bring it in";
     {
         const testkit::Messages messages;
@@ -140,8 +143,8 @@ TEST_F(MaterialSheetTest, RowsFollowTheTextures) {
     EXPECT_TRUE(isEnabled(LightWidth));
     EXPECT_TRUE(viewer.apply());
     EXPECT_EQ(ash->getDiffuseTextures().size(), 2u);
-    EXPECT_STREQ(ash->getTexture()->name(), b);
-    EXPECT_STREQ(ash->getLightTexture()->name(), a);
+    EXPECT_EQ(ash->getTexture()->name(), storedB.c_str()) << "as the level names it already";
+    EXPECT_EQ(ash->getLightTexture()->name(), storedA.c_str());
     EXPECT_EQ(ash->getBlendType(), BLEND_NONE);
 
     enter(DiffuseName, paintDds("other.dds"));
