@@ -7,7 +7,9 @@
 #include <QColorDialog>
 
 int CColorDialog::DoModal() {
-    const QColor chosen = QColorDialog::getColor(toQtColor(m_color), ownerOfDialog(m_parent));
+    QWidget* const owner = ownerOfDialog(m_parent);
+    const KeysComeBack afterwards(owner);
+    const QColor chosen = QColorDialog::getColor(toQtColor(m_color), owner);
     if (!chosen.isValid()) return IDCANCEL;
     m_color = fromQt(chosen);
     return IDOK;

@@ -9,6 +9,7 @@
 
 #include <QApplication>
 #include <QMessageBox>
+#include <QPointer>
 #include <QThread>
 #include <QWindow>
 #include <clocale>
@@ -24,6 +25,11 @@ QWidget* ownerOfDialog(const CWnd* parent) {
         if (window && window->isVisible()) return window;
     return nullptr;
 }
+
+KeysComeBack::KeysComeBack(const QWidget* owner)
+    : m_giveBack([window = QPointer<QWidget>(owner ? owner->window() : nullptr)] {
+          if (window && window->parentWidget() && window->isVisible()) window->activateWindow();
+      }) {}
 
 static platform::Answer showMessageBox(const platform::Message& message) {
     using namespace platform;
@@ -52,9 +58,11 @@ static platform::Answer showMessageBox(const platform::Message& message) {
                                                   QMessageBox::Question, QMessageBox::Warning,
                                                   QMessageBox::Critical};
 
+    QWidget* const owner = ownerOfDialog();
+    const KeysComeBack afterwards(owner);
     QMessageBox box(icons[static_cast<int>(message.icon)],
                     message.title.empty() ? QApplication::applicationName() : toShown(message.title),
-                    toShown(message.text), buttons[static_cast<int>(message.buttons)], ownerOfDialog());
+                    toShown(message.text), buttons[static_cast<int>(message.buttons)], owner);
     box.setTextFormat(Qt::PlainText);
     box.setTextInteractionFlags(Qt::TextSelectableByMouse); // for whoever reports it
     for (const auto& [button, answer] : meanings)
