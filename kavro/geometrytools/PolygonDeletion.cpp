@@ -19,6 +19,7 @@ void erasePolygons(KV_LevelEntityMesh& mesh, const Polygons& polygons) {
         if (polygons.count(&*polygon)) mesh.m_polygons.erase(polygon);
         polygon = next;
     }
+    mesh.removeUnusedVertices();
     mesh.m_bFlipped = KV_looksOutwards(mesh); // a pillar may be all that is left of a hall
     mesh.invalidateObject(true);
 }

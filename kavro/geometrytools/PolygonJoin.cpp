@@ -121,8 +121,10 @@ KV_Polygon* joinPolygons(KV_Polygon* first, KV_Polygon* second, KV_Command* comm
     const KV_UndoScope step(document.getUndoStack(), command);
     document.getUndoStack()->push(undo);
     document.getUndoStack()->push(farUndo);
-    mesh->invalidateObject(true);
-    farMesh->invalidateObject(true);
+    for (KV_LevelEntityMesh* changed : {mesh, farMesh}) {
+        changed->removeUnusedVertices();
+        changed->invalidateObject(true);
+    }
     if (!obsolete.empty()) removeNodes(obsolete, document);
     return whole;
 }

@@ -148,6 +148,7 @@ public:
                         const M_Matrix4x3d& change);
     void buildFrom(KV_Mesh* source, const std::vector<KV_Polygon*>& polygons);
     bool deletePolygon(KV_Polygon* polygon); // false when it was the last one
+    void removeUnusedVertices();             // which polygons that have gone leave behind
     void flipFaces();
     bool createBoundingBSP();
     // What the faces enclose, in world space, built when they have changed. Null when they enclose nothing.

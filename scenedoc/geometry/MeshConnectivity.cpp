@@ -252,5 +252,6 @@ std::set<KV_Polygon*> KV_Mesh::findFloatingFaces(const std::set<KV_Polygon*>& ca
 int KV_Mesh::deleteFloatingFaces(const std::set<KV_Polygon*>& candidates) {
     const std::set<KV_Polygon*> floating = findFloatingFaces(candidates);
     for (KV_Polygon* polygon : floating) erase(m_polygons.at(*polygon));
+    removeUnusedVertices();
     return static_cast<int>(floating.size());
 }

@@ -65,6 +65,7 @@ void KV_Mesh::loadEntitySpecificData(R_MemoryFile& file) {
         polygon->load(data);
         exits = exits || polygon->m_exitDestinationIndex != KV_Polygon::NON_EXIT_INDEX;
     }
+    removeUnusedVertices(); // which older versions have kept
 
     data >> m_bDynamic;
     if (m_bDynamic) {

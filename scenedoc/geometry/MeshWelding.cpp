@@ -236,18 +236,6 @@ void replaceVertices(KV_Mesh& mesh, const std::vector<int>& newIndices, std::deq
     forEachVertexIndex(mesh, [&](int& index) { index = newIndices[index]; });
 }
 
-void removeUnusedVertices(KV_Mesh& mesh) {
-    std::vector<int> newIndices(mesh.m_vertices.size(), -1);
-    forEachVertexIndex(mesh, [&](int& index) { newIndices[index] = 0; });
-    std::deque<KV_Vertex> used;
-    for (const KV_Vertex& vertex : mesh.m_vertices) {
-        if (newIndices[vertex.m_index] < 0) continue;
-        newIndices[vertex.m_index] = static_cast<int>(used.size());
-        used.push_back(vertex);
-    }
-    if (used.size() != mesh.m_vertices.size()) replaceVertices(mesh, newIndices, std::move(used));
-}
-
 bool crossesItself(KV_Polygon& polygon) {
     constexpr double Tolerance = 0.00001;
     polygon.m_ngons.clear(); // pieces of the shape that it had
@@ -391,9 +379,21 @@ void KV_Mesh::weldVertices(double tolerance, CString& report) {
     }
     setGeometryDirty();
     handleOwnHierarchy();
-    removeUnusedVertices(*this);
+    removeUnusedVertices();
     report.Format("Mesh fix (%s); %d original verts, %d now, killed %d polys", getName().GetString(), before,
                   static_cast<int>(m_vertices.size()), killed);
+}
+
+void KV_Mesh::removeUnusedVertices() {
+    std::vector<int> newIndices(m_vertices.size(), -1);
+    forEachVertexIndex(*this, [&](int& index) { newIndices[index] = 0; });
+    std::deque<KV_Vertex> used;
+    for (const KV_Vertex& vertex : m_vertices) {
+        if (newIndices[vertex.m_index] < 0) continue;
+        newIndices[vertex.m_index] = static_cast<int>(used.size());
+        used.push_back(vertex);
+    }
+    if (used.size() != m_vertices.size()) replaceVertices(*this, newIndices, std::move(used));
 }
 
 void KV_Mesh::reworkVerticesWithoutWelding() {

@@ -45,6 +45,7 @@ TEST_F(MeshToolsTest, AnEmptyMeshGoesAndItsContentsStay) {
         if (&polygon != &box->m_polygons[2]) polygons.insert(&polygon);
     deletePolygons(*box, polygons, &label);
     EXPECT_EQ(box->m_polygons.size(), 1);
+    EXPECT_EQ(box->m_vertices.size(), 4u) << "or it would reach into rooms where nothing of it is";
     EXPECT_TRUE(find("::Box::Lamp"));
     const LevelState oneLeft = level();
     deletePolygons(*box, {&box->m_polygons.front()}, &label);
