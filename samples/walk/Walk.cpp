@@ -112,6 +112,8 @@ void Walk::fillWorld() {
         for (int body = 0; body < room.getRigidBodyCount(); ++body)
             room.getRigidBody(body)->addToWorld(room.getMatrix());
     }
+    for (int i = 0; i < m_level.getPointLightCount(); ++i)
+        m_level.getPointLight(i)->getLight()->addTo(&m_scene);
     std::set<const X_LevelFSM*> carriers;
     for (int i = 0; i < m_level.getFSMCount(); ++i)
         carriers.insert(m_level.getFSM(i)->getParentDynamicMeshFSM());
@@ -119,6 +121,7 @@ void Walk::fillWorld() {
         const X_LevelDynamicMesh& mesh = *m_level.getDynamicMesh(i);
         mesh.getMesh()->addTo(&m_scene);
         if (!mesh.dynamicLightmapped()) replaceLightmaps(*mesh.getMesh());
+        if (!mesh.pointlightsAffect()) mesh.getMesh()->setCollisionMask(0);
         // What has no animation and hangs together with nothing is a crate: it stands there until it is
         // pushed, or what it stands on.
         const X_LevelFSM* const machine = mesh.getFSM();
