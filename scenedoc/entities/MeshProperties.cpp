@@ -1,6 +1,7 @@
 #include "scenedoc/entities/MeshProperties.h"
 
 #include "bedrock/MemoryFile.h"
+#include "platform/services/Text.h"
 #include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/EntityTypes.h"
@@ -29,6 +30,7 @@ void KV_MeshProperties::load(R_MemoryFile& file, int ownerVersion) {
             blockExplosions;
     if (ownerVersion > 3) data >> doNotRender >> noDecals;
     if (ownerVersion > 4) data >> soundEnvironment;
+    soundEnvironment = platform::storedText(soundEnvironment); // as the database has it; older levels differ
     if (chunked) {
         const unsigned version = chunk.getVersion();
         if (version > 1) data >> generateConvexHull;

@@ -1,4 +1,5 @@
 #include "bedrock/MemoryFile.h"
+#include "platform/services/Text.h"
 #include "scenedoc/document/Document.h"
 #include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/entities/LevelEntity.h"
@@ -30,10 +31,17 @@ static R_MemoryFile& operator<<(R_MemoryFile& file, const E_FSM::Message& messag
     return file;
 }
 
+// Older levels may have names of the game database in UTF-8.
+static E_FSM::Name spelledToday(const E_FSM::Name& text) {
+    return platform::storedText(text.c_str()).c_str();
+}
+
 static R_MemoryFile& operator>>(R_MemoryFile& file, E_FSM::Message& message) {
     R_MemoryFile::Chunk data = KV_takeRecord(file, recordVersion);
     data >> message.m_text >> message.m_name >> message.m_targetName >> message.m_arguments >>
         message.m_bGlobal >> message.m_targetKey >> message.m_argumentKeys;
+    message.m_text = spelledToday(message.m_text);
+    std::ranges::transform(message.m_arguments, message.m_arguments.begin(), spelledToday);
     message.m_argumentEntities.assign(message.m_argumentKeys.size(), nullptr);
     return file;
 }

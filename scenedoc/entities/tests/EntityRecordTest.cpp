@@ -213,7 +213,7 @@ TEST_F(EntityRecord, MeshPropertiesOfOldMeshesStandInTheMesh) {
         file << true;
         if (version > 1) file << true << false << false << true << false << false;
         if (version > 3) file << true << true;
-        if (version > 4) file << std::string("cave");
+        if (version > 4) file << std::string("h\xC3\xB6hle");
         file.toRead();
         KV_MeshProperties properties;
         properties.load(file, version);
@@ -222,7 +222,7 @@ TEST_F(EntityRecord, MeshPropertiesOfOldMeshesStandInTheMesh) {
         EXPECT_EQ(properties.characterCollisions, version == 1);
         EXPECT_EQ(properties.castNoShadows, version > 1);
         EXPECT_EQ(properties.noDecals, version > 3);
-        EXPECT_EQ(properties.soundEnvironment, version > 4 ? "cave" : "");
+        EXPECT_EQ(properties.soundEnvironment, version > 4 ? "h\xF6hle" : "");
     }
 }
 

@@ -136,7 +136,7 @@ TEST(FSMRecord, BringsOldEventsAndMessagesUpToDate) {
     old.createMessageHandler("Activate")->sendBefore = {makeMessage("Door->DO_AbortAnimation();", door)};
     old.createMessageHandler("T_Activate")->sendBefore = {makeMessage("# there already")};
     old.createMessageHandler("enter1st(open)")->sendBefore = {
-        makeMessage("Door->P_CreateProjectileToBone( enemy_rocket, hand );", door)};
+        makeMessage("Door->P_CreateProjectileToBone( enemy_m\xC3\xB6rser, hand );", door)};
     old.createMessageHandler("Leave1stly(open)");
     old.createMessageHandler("DO_CharacterCollides");
     R_MemoryFile file(512u);
@@ -152,9 +152,10 @@ TEST(FSMRecord, BringsOldEventsAndMessagesUpToDate) {
         handler.forEachMessage(
             [&](const E_FSM::Message& message) { lines.push_back(message.m_text.c_str()); });
     }
-    EXPECT_THAT(lines, ElementsAre("Animation(open)", "Door->LI_CreateLevelItemToBone( rocket, hand );",
-                                   "Leave1stly(open)", "Startup", "T_Activate", "# there already",
-                                   "Door->DO_InvertAnimation();"));
+    EXPECT_THAT(lines,
+                ElementsAre("Animation(open)", "Door->LI_CreateLevelItemToBone( \"m\xF6rser\", hand );",
+                            "Leave1stly(open)", "Startup", "T_Activate", "# there already",
+                            "Door->DO_InvertAnimation();"));
     EXPECT_EQ(fsm.getMessageHandler("Animation(open)")->sendOnState.count("Enter1st"), 1u);
 }
 
