@@ -58,8 +58,9 @@ TEST_F(KavroTest, OpensTheLevelThatItsUserNames) {
     kavro.terminate();
     for (const auto& entry : std::filesystem::directory_iterator(folder.path()))
         if (entry.path().filename().string().starts_with("verbose")) std::filesystem::remove(entry);
+    // The sample's, as the program knew it in the folder where it lay before.
     platform::Settings("Kavro2.0")
-        .setString("Local preferences", "SharedDBPath", folder / "samples/shareddb");
+        .setString("Local preferences", "SharedDBPath", "/gone/bin/samples/shareddb");
     const std::string name = "łódź/Größe.lv2";
     std::filesystem::create_directory(folder / "łódź");
     std::filesystem::copy_file(folder / "samples/tworooms.lv2", folder / name);
