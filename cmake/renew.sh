@@ -1,10 +1,21 @@
-# renew.sh NEW FILE LAST: copies NEW over FILE, and to LAST, which tells what the build itself has put there. Users save
-# their work over samples: a FILE that is no longer LAST stays beside the new one, as NAME_yours.
+# renew.sh FOLDER LAST NEW...: copies files into FOLDER, and into LAST, which tells what the build itself has put there.
+# Users save their work over samples, and add to them what their game has: a file that is no longer that of LAST stays
+# beside the new one, as NAME_yours.
 set -e
-if [ -f "$2" ] && ! cmp -s "$2" "$3" && ! cmp -s "$2" "$1"; then
-    kept=${2%.*}_yours.${2##*.}
-    mv --backup=numbered "$2" "$kept"
-    echo "$2 was changed since the build made it. It is kept as $kept."
-fi
-cp "$1" "$3"
-cp "$1" "$2"
+folder=$1 last=$2
+shift 2
+mkdir -p "$folder" "$last"
+for new; do
+    file=$folder/${new##*/}
+    if [ -f "$file" ] && cmp -s "$new" "$last/${new##*/}"; then
+        touch "$file" # there is nothing newer, so what users have made of it stays in its place
+        continue
+    fi
+    if [ -f "$file" ] && ! cmp -s "$file" "$last/${new##*/}" && ! cmp -s "$file" "$new"; then
+        kept=${file%.*}_yours.${file##*.}
+        mv --backup=numbered "$file" "$kept"
+        echo "$file was changed since the build made it. It is kept as $kept."
+    fi
+    cp "$new" "$last"
+    cp "$new" "$folder"
+done

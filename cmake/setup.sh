@@ -52,18 +52,18 @@ set_up() {
     [ -z "$triangle" ] || install_triangle
 }
 
-# On a terminal, one line that tells how far the build is.
+# On a terminal, one line that tells how far the build is. Everywhere, what it has put aside (renew.sh).
 show_progress() {
-    local line
-    if [ ! -t 2 ]; then
-        cat >/dev/null
-        return
-    fi
+    local line clear=
+    [ ! -t 2 ] || clear=$'\r\033[K'
     while IFS= read -r line; do
-        [[ $line =~ ^\[([0-9]+)/([0-9]+)\] ]] || continue
-        printf '\r\033[KBuilding: step %s of %s' "${BASH_REMATCH[1]}" "${BASH_REMATCH[2]}" >&2
+        if [[ $line == *" It is kept as "* ]]; then
+            printf '%s%s\n' "$clear" "$line" >&2
+        elif [[ $clear && $line =~ ^\[([0-9]+)/([0-9]+)\] ]]; then
+            printf '%sBuilding: step %s of %s' "$clear" "${BASH_REMATCH[1]}" "${BASH_REMATCH[2]}" >&2
+        fi
     done
-    printf '\r\033[K' >&2
+    printf '%s' "$clear" >&2
 }
 
 # Configures a preset once and builds it; prints the build only when it fails or has something to say.
