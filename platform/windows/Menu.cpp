@@ -4,8 +4,10 @@
 #include "platform/windows/Resource.h"
 #include "platform/windows/WindowEvents.h"
 
+#include <QApplication>
 #include <QMenu>
 #include <QMenuBar>
+#include <QMouseEvent>
 #include <algorithm>
 
 IMPLEMENT_DYNAMIC(CMenu, CObject)
@@ -240,11 +242,26 @@ void fillMenuBar(QMenuBar& bar, CMenu& menu, CWnd& window) {
     }
 }
 
+// The hand of a click trembles, and a menu that has found no other place lies under it. For Qt, enough
+// movements with a held button choose an entry, however short they are.
+class TremblingHand : public QObject {
+    const QPoint m_pressedAt = QCursor::pos();
+
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() != QEvent::MouseMove) return false;
+        const auto* const move = static_cast<QMouseEvent*>(event);
+        const QPoint way = move->globalPosition().toPoint() - m_pressedAt;
+        return move->buttons() && way.manhattanLength() <= QApplication::startDragDistance();
+    }
+};
+
 BOOL CMenu::TrackPopupMenu(UINT flags, int x, int y, CWnd* window, const RECT*) {
     if (!m_hMenu || !window || !window->widget()) return FALSE;
     UINT chosen = 0;
     const std::unique_ptr<QMenu> menu(makeMenu(nullptr, m_hMenu->shared_from_this(), 0,
                                                {window, flags & TPM_RETURNCMD ? &chosen : nullptr}));
+    TremblingHand hand;
+    menu->installEventFilter(&hand);
     menu->exec(QPoint(x, y));
     return flags & TPM_RETURNCMD ? static_cast<BOOL>(chosen) : TRUE;
 }

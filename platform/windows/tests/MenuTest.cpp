@@ -95,6 +95,19 @@ TEST(MenuTest, PopupSendsWhatWasChosen) {
     menu.TrackPopupMenu(TPM_RIGHTBUTTON, 10, 10, &target);
     clickEntry(3);
     EXPECT_EQ(menu.TrackPopupMenu(TPM_RETURNCMD, 10, 10, &target), 4);
+
+    QTimer::singleShot(0, qApp, [] { // the click that has opened it, with a hand that trembles
+        QWidget* const popup = QApplication::activePopupWidget();
+        ASSERT_TRUE(popup);
+        const auto send = [&](QEvent::Type type, Qt::MouseButton button, Qt::MouseButtons held) {
+            QMouseEvent event(type, popup->rect().center(), QCursor::pos(), button, held, {});
+            QApplication::sendEvent(popup, &event);
+        };
+        for (int i = 0; i != 10; ++i) send(QEvent::MouseMove, Qt::NoButton, Qt::MiddleButton);
+        send(QEvent::MouseButtonRelease, Qt::MiddleButton, {});
+        popup->close();
+    });
+    EXPECT_EQ(menu.TrackPopupMenu(TPM_RETURNCMD, 10, 10, &target), 0);
     gui::settle();
     EXPECT_THAT(target.chosen, ElementsAre(2u));
 }
