@@ -195,7 +195,7 @@ BOOL SetClipboardData(UINT format, platform::GlobalMemory memory) {
     if (format == CF_TEXT) {
         const auto* const bytes = static_cast<const char*>(platform::lockGlobal(memory));
         const std::string_view text(bytes, strnlen(bytes, platform::globalSize(memory)));
-        state.contents->setText(toQt(text).replace("\r\n", "\n"));
+        state.contents->setText(toShown(text).replace("\r\n", "\n"));
     } else if (format == CF_DIB) {
         const QImage picture = readPicture(memory);
         if (picture.isNull()) return FALSE;

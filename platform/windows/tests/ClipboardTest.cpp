@@ -82,6 +82,8 @@ TEST_F(ClipboardTest, KeepsEveryFormatApart) {
     EXPECT_EQ(QGuiApplication::clipboard()->text(), "S\u00FC\u00DF\nend");
     EXPECT_EQ(get(CF_TEXT), std::string("S\xFC\xDF\nend", 8));
     EXPECT_FALSE(IsClipboardFormatAvailable(entities));
+    ASSERT_TRUE(put(CF_TEXT, "\u0142\u00F3d\u017A")); // as disks spell it
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), "\u0142\u00F3d\u017A");
 }
 
 TEST_F(ClipboardTest, BelongsToOneWindowAtATime) {
