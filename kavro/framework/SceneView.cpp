@@ -324,7 +324,9 @@ void MFC_SceneView::onButton(UINT message, unsigned eventId, UINT flags, CPoint 
     if (!takesInput()) return;
     const bool down = message == WM_LBUTTONDOWN || message == WM_MBUTTONDOWN || message == WM_RBUTTONDOWN;
     if (down) m_pressedAt = point;
+    const bool isOfTool = !down && (m_heldInTool & ~flags);
     m_dragging &= flags;
+    m_heldInTool &= flags;
 
     // The click that brings the view to the front must not change the level.
     if (eventId == KV_EVENT_MIDDLE_DOWN) m_activationClick = false;
@@ -340,7 +342,7 @@ void MFC_SceneView::onButton(UINT message, unsigned eventId, UINT flags, CPoint 
         m_mouse = point;
         if (down) followMouse(); // a change forgets what was picked
         KV_runEdit(getKavroDoc(), true, [&] { handler->onMouseButton(message, flags, point.x, point.y); });
-    } else {
+    } else if (!isOfTool) {
         if (flags & MK_CONTROL) eventId += KV_EVENT_CONTROL;
         if (flags & MK_SHIFT) eventId += KV_EVENT_SHIFT;
         POINT onScreen = point;
@@ -390,13 +392,15 @@ void MFC_SceneView::OnMouseMove(UINT flags, CPoint point) {
     }
 
     if (KV_MouseHandler* const handler = KV_ModeMgr::instance().getMouseHandler()) {
-        m_dragging = flags & AnyButton; // what is still held when the tool ends begins no other
+        // What is still held when the tool ends begins no other, and letting it go is no click.
+        m_dragging = m_heldInTool = flags & AnyButton;
         KV_MouseTracker::instance().update(point);
         KV_runEdit(getKavroDoc(), false, [&] { handler->onMouseMove(flags, point.x, point.y); });
         InvalidateRect(nullptr, FALSE);
         return;
     }
     m_dragging &= flags;
+    m_heldInTool &= flags;
     // The hand of a click slips by a pixel or two.
     const CSize way = point - m_pressedAt;
     const bool isFar = std::max(std::abs(way.cx), std::abs(way.cy)) > GetSystemMetrics(SM_CXDRAG);

@@ -148,11 +148,13 @@ TEST_F(EditorCommandsTest, TheMouseDragsTheSelection) {
     undo();
     EXPECT_EQ(guard->getWorldPosition(), before);
 
+    document()->accessSelection()->add(entity("::Hall::wp2"));
     drag(to);
     gui::key(view(), Qt::Key_Escape);
     EXPECT_EQ(modeName(), "Object Mode");
     EXPECT_EQ(guard->getWorldPosition(), before);
     gui::release(view(), to);
+    EXPECT_TRUE(entity("::Hall::wp2")->selected()) << "the release is no click";
 
     drag({from.x, 20}); // over the horizon, where no point of the grid is
     EXPECT_EQ(guard->getWorldPosition(), before);
