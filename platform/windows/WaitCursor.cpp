@@ -1,12 +1,21 @@
 #include "platform/windows/CmdTarget.h"
+#include "platform/windows/Cursor.h"
 
-#include <QCursor>
-#include <QGuiApplication>
+#include <vector>
 
-void CCmdTarget::BeginWaitCursor() { QGuiApplication::setOverrideCursor(Qt::WaitCursor); }
+// What the pointer looked like before each that waits. It is set as any other look, so that it ends over a
+// dialog which asks something meanwhile.
+static std::vector<HCURSOR> before;
 
-void CCmdTarget::EndWaitCursor() { QGuiApplication::restoreOverrideCursor(); }
+static void begin() { before.push_back(SetCursor(IDC_WAIT)); }
+static void end() {
+    if (before.empty()) return;
+    SetCursor(before.back());
+    before.pop_back();
+}
 
-CWaitCursor::CWaitCursor() { QGuiApplication::setOverrideCursor(Qt::WaitCursor); }
+void CCmdTarget::BeginWaitCursor() { begin(); }
+void CCmdTarget::EndWaitCursor() { end(); }
 
-CWaitCursor::~CWaitCursor() { QGuiApplication::restoreOverrideCursor(); }
+CWaitCursor::CWaitCursor() { begin(); }
+CWaitCursor::~CWaitCursor() { end(); }

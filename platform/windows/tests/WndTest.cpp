@@ -136,6 +136,7 @@ TEST_F(WndTest, AWindowsCursorEndsAtItsEdge) {
     other.setMouseTracking(true);
     other.show();
     gui::move(window, {20, 100});
+    const CWaitCursor wait; // the work may stop to ask something
     SetCursor(IDC_CROSS);
     EXPECT_TRUE(QGuiApplication::overrideCursor());
     gui::move(window, {210, 110});
