@@ -13,6 +13,12 @@ KV_CommandResult KV_SceneViewSelectEntityCommand::execute(KV_CommandParams* para
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     if (!document) return KV_NOT_EXECUTED;
     KV_Selection& selection = *document->accessSelection();
+    const bool pressed = params->flags & MK_LBUTTON;
+    bool control = GetKeyState(VK_CONTROL) < 0;
+    if (pressed)
+        m_pressedWithControl = control;
+    else if (std::exchange(m_pressedWithControl, false))
+        control = true; // a hand in a hurry lets go of the key first
     KV_LevelEntity* const entity = document->getActiveEntity();
     if (!entity) {
         selection.clear();
@@ -20,7 +26,6 @@ KV_CommandResult KV_SceneViewSelectEntityCommand::execute(KV_CommandParams* para
         return KV_NOT_EXECUTED;
     }
 
-    const bool pressed = params->flags & MK_LBUTTON, control = GetKeyState(VK_CONTROL) < 0;
     const bool isSelected = selection.isInSelection(entity);
     if (pressed) {
         m_selectedOnPress = !control && !isSelected; // anew: a drag has taken the last release

@@ -12,5 +12,5 @@ public:
     KV_CommandResult execute(KV_CommandParams* params) override;
 
 private:
-    bool m_selectedOnPress = false;
+    bool m_selectedOnPress = false, m_pressedWithControl = false;
 };

@@ -50,7 +50,8 @@ TEST_F(ViewToolsTest, ClicksSelect) {
     EXPECT_THAT(selected(), UnorderedElementsAre("Lamp"));
 
     gui::move(view(), floor);
-    gui::click(view(), floor, Qt::LeftButton, Qt::ControlModifier);
+    gui::press(view(), floor, Qt::LeftButton, Qt::ControlModifier);
+    gui::release(view(), floor); // a moment after the key
     EXPECT_THAT(selected(), UnorderedElementsAre("Lamp", "Hall"));
     gui::press(view(), floor);
     EXPECT_THAT(selected(), UnorderedElementsAre("Lamp", "Hall")) << "the mouse may drag both";
