@@ -7,14 +7,31 @@
 #include "platform/windows/WindowEvents.h"
 
 #include <QAction>
+#include <QEvent>
 #include <QHBoxLayout>
 #include <QToolBar>
+#include <functional>
+#include <utility>
 
 IMPLEMENT_DYNAMIC(CToolBar, CControlBar)
 
-BEGIN_MESSAGE_MAP(CToolBar, CControlBar)
-ON_WM_MOUSELEAVE()
-END_MESSAGE_MAP()
+// Tells when the mouse leaves a button. Of the bar Qt does not say so when a list has opened over it.
+class ButtonLeave : public QObject {
+public:
+    ButtonLeave(QWidget* button, QObject* link, std::function<void()> tell)
+        : QObject(link), m_tell(std::move(tell)) {
+        button->installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() == QEvent::Leave) m_tell();
+        return false;
+    }
+
+private:
+    std::function<void()> m_tell;
+};
 
 BOOL CToolBar::Create(CWnd* parent, DWORD style, UINT id) {
     m_barStyle = style & 0xFFFF;
@@ -61,12 +78,11 @@ CToolBar::Item& CToolBar::addItem(UINT id, const QIcon& icon) {
     QObject::connect(action, &QAction::hovered, link(), [this, index] {
         if (CFrameWnd* frame = GetDockingFrame()) frame->SetMessageText(m_items[index].id);
     });
+    if (id)
+        new ButtonLeave(toolBar()->widgetForAction(action), link(), [this] {
+            if (CFrameWnd* frame = GetDockingFrame()) frame->SetMessageText(AFX_IDS_IDLEMESSAGE);
+        });
     return m_items.emplace_back(id, id ? TBBS_BUTTON : TBBS_SEPARATOR, action);
-}
-
-void CToolBar::OnMouseLeave() {
-    if (CFrameWnd* frame = GetDockingFrame()) frame->SetMessageText(AFX_IDS_IDLEMESSAGE);
-    CControlBar::OnMouseLeave();
 }
 
 int CToolBar::CommandToIndex(UINT id) const {

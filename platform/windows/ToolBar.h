@@ -15,7 +15,6 @@ inline constexpr UINT TBBS_BUTTON = 0, TBBS_SEPARATOR = 1, TBBS_CHECKBOX = 2, TB
 // a control: place one over GetItemRect.
 class CToolBar : public CControlBar {
     DECLARE_DYNAMIC(CToolBar)
-    DECLARE_MESSAGE_MAP()
 
 public:
     BOOL Create(CWnd* parent, DWORD style = WS_CHILD | WS_VISIBLE | CBRS_TOP, UINT id = AFX_IDW_TOOLBAR);
@@ -34,7 +33,6 @@ public:
     void OnUpdateCmdUI(CFrameWnd* target, BOOL disableIfNoHandler) override;
 
 protected:
-    void OnMouseLeave();
     QWidget* createWidget(QWidget* parent, const CREATESTRUCT& create) override;
 
 private:
