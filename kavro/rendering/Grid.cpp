@@ -158,11 +158,12 @@ void KV_Grid::alignToFace(const M_Vector3d& faceNormal) {
     int axis = 0;
     for (int i = 1; i < 3; ++i)
         if (std::abs(faceNormal[i]) > std::abs(faceNormal[axis])) axis = i;
+    // On the floor it lies as a new one does. On walls, forward is up.
     M_Matrix3d frame;
-    for (int row = 0; row < 3; ++row) {
-        frame[row] = {};
-        frame[row][(axis + 1 + row) % 3] = 1;
-    }
+    frame[2] = frame[1] = {};
+    frame[2][axis] = 1;
+    frame[1][axis == 1 ? 2 : 1] = -1;
+    frame[0] = frame[1] ^ frame[2];
     if (const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
         document && document->getActiveVertex())
         for (int i = 0; i < 3; ++i) origin[i] = snapValue((*document->getActiveVertex())[i]);

@@ -135,6 +135,9 @@ TEST_F(ViewToolsTest, TheGridFollowsWhatLiesUnderTheMouse) {
     EXPECT_TRUE(grid().isVisible());
     EXPECT_NEAR(std::abs(grid().normal.z), 1, 1e-9);
     EXPECT_NEAR(grid().origin.z, 0, 1e-9);
+    gui::move(view(), placeOf({1, 0, -4}));
+    gui::key(view(), Qt::Key_A, Qt::ShiftModifier); // along the axes of the world
+    EXPECT_EQ(grid().basis[0], KV_Grid("new").basis[0]) << "the right arrow moves things as ever";
 }
 
 TEST_F(ViewToolsTest, GotoNodeBringsIntoView) {
