@@ -30,6 +30,15 @@ public:
 
     void reject() override { command(IDCANCEL); }
 
+    // Sized before it gets its window: for one sized later, Qt forgets that the frame counts for its place.
+    void setVisible(bool visible) override {
+        if (visible && !testAttribute(Qt::WA_WState_Created) && !testAttribute(Qt::WA_Resized)) {
+            adjustSize();
+            setAttribute(Qt::WA_Resized, false);
+        }
+        QDialog::setVisible(visible);
+    }
+
 protected:
     void keyPressEvent(QKeyEvent* event) override {
         if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
