@@ -124,11 +124,17 @@ void MFC_HierarchyTree::moveCaret(int direction, bool extend) {
         selectOnly(item);
 }
 
+// Escape is also the key of a command, which clears the selection.
+BOOL MFC_HierarchyTree::PreTranslateMessage(MSG* message) {
+    if (!m_isDragging || message->message != WM_KEYDOWN || message->wParam != VK_ESCAPE)
+        return CTreeCtrl::PreTranslateMessage(message);
+    endDrag();
+    return TRUE;
+}
+
 void MFC_HierarchyTree::OnKeyDown(UINT key, UINT repeatCount, UINT flags) {
     const bool shift = GetKeyState(VK_SHIFT) < 0, control = GetKeyState(VK_CONTROL) < 0;
-    if (m_isDragging && key == VK_ESCAPE)
-        endDrag();
-    else if (key == VK_F2 && !shift && !control)
+    if (key == VK_F2 && !shift && !control)
         beginLabelEdit(GetSelectedItem());
     else if (key == VK_UP || key == VK_DOWN)
         moveCaret(key == VK_UP ? -1 : 1, shift);

@@ -34,6 +34,8 @@ public:
     bool canEditLabel(HTREEITEM item) const;
     void beginLabelEdit(HTREEITEM item);
 
+    BOOL PreTranslateMessage(MSG* message) override;
+
 protected:
     void OnGetItemText(NMHDR* header, LRESULT* result);
     void OnCustomDraw(NMHDR* header, LRESULT* result);
