@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr UINT_PTR unfoldTimer = 1;
-constexpr UINT unfoldDelay = 400;
+constexpr UINT_PTR unfoldTimer = 1, scrollTimer = 2;
+constexpr UINT unfoldDelay = 400, scrollDelay = 50;
 constexpr int scrollMargin = 10;
 
 bool isPlayer(const KV_LevelEntity* entity) { return entity->getEntityId() == KV_TYPE_PLAYER; }
@@ -174,8 +174,12 @@ void MFC_HierarchyTree::drag(CPoint point) {
     CRect area;
     GetClientRect(area);
     const bool isInside = area.PtInRect(point);
-    if (isInside && point.y < scrollMargin) SendMessage(WM_VSCROLL, SB_LINEUP);
-    if (isInside && point.y >= area.bottom - scrollMargin) SendMessage(WM_VSCROLL, SB_LINEDOWN);
+    const bool isAtTop = isInside && point.y < scrollMargin;
+    const bool isAtBottom = isInside && point.y >= area.bottom - scrollMargin;
+    if (isAtTop) SendMessage(WM_VSCROLL, SB_LINEUP);
+    if (isAtBottom) SendMessage(WM_VSCROLL, SB_LINEDOWN);
+    KillTimer(scrollTimer);
+    if (isAtTop || isAtBottom) SetTimer(scrollTimer, scrollDelay); // on and on while the mouse rests there
     const HTREEITEM item = isInside ? HitTest(point) : nullptr;
     setDropTarget(item && m_controller->canDropSelectionOn(entityOf(item)) ? item : nullptr);
     SetCursor(GetDropHilightItem() ? IDC_SIZEALL : IDC_NO);
@@ -189,6 +193,12 @@ void MFC_HierarchyTree::setDropTarget(HTREEITEM item) {
 }
 
 void MFC_HierarchyTree::OnTimer(UINT_PTR id) {
+    if (id == scrollTimer) {
+        CPoint point;
+        GetCursorPos(&point);
+        ScreenToClient(&point);
+        return drag(point);
+    }
     if (id != unfoldTimer) return CTreeCtrl::OnTimer(id);
     KillTimer(unfoldTimer);
     const HTREEITEM target = GetDropHilightItem();
@@ -200,6 +210,7 @@ void MFC_HierarchyTree::OnTimer(UINT_PTR id) {
 void MFC_HierarchyTree::endDrag() {
     if (!std::exchange(m_isDragging, false)) return;
     m_pressed = nullptr;
+    KillTimer(scrollTimer);
     setDropTarget(nullptr);
     if (GetCapture() == this) ReleaseCapture();
     SetCursor(0);
