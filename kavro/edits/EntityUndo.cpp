@@ -13,13 +13,10 @@ KV_DeleteEntitySelectionUndo* createDeleteEntitySelectionUndo() {
 void KV_CreateEntityUndo::undo() {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     document->accessSelection()->clear(); // it may name them
-    bool hadMesh = false;
-    for (KV_LevelEntity* entity : m_entities) {
+    for (KV_LevelEntity* entity : m_entities)
         if (KV_LevelEntity* const parent = entity->getParent()) parent->remove(entity);
-        hadMesh = hadMesh || entity->getEntityId() == KV_TYPE_MESH;
-    }
     for (KV_LevelEntity* entity : m_entities) R_delete(entity); // none stands below another any more
-    if (hadMesh) document->clearActive(true);
+    document->clearActive(false);
     destroy();
 }
 

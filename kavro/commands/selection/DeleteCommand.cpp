@@ -106,7 +106,6 @@ KV_CommandResult deleteWithUndo(const KV_Selection& entities, KV_Command* comman
         return KV_NOT_EXECUTED;
 
     const CWaitCursor wait;
-    const std::size_t topLevelBefore = level.getTopLevelChildren().size();
     KV_UndoStack& undoStack = *document.getUndoStack();
     {
         const KV_UndoScope step(&undoStack, command);
@@ -140,7 +139,6 @@ KV_CommandResult deleteWithUndo(const KV_Selection& entities, KV_Command* comman
             removal->addRelation(entity, parent);
         }
     }
-    if (!doors.exits.empty() || topLevelBefore != level.getTopLevelChildren().size())
-        document.clearActive(true);
+    if (!doors.exits.empty()) document.clearActive(true);
     return KV_DOCUMENT_CHANGED;
 }
