@@ -24,7 +24,7 @@ bool isPlayer(const KV_LevelEntity* entity) { return entity->getEntityId() == KV
 HTREEITEM MFC_HierarchyTree::itemAt(CPoint point) const {
     UINT where = 0;
     const HTREEITEM item = HitTest(point, &where);
-    return where & TVHT_ONITEM ? item : nullptr;
+    return where & (TVHT_ONITEM | TVHT_ONITEMRIGHT) ? item : nullptr; // rows are marked up to their end
 }
 
 // ------------------------------------------------------------------------------------------------- selection

@@ -128,6 +128,10 @@ TEST_F(HierarchyTest, SelectsWithMouseAndKeys) {
     EXPECT_THAT(selected(), ElementsAre("DoorTrigger"));
     click("::player");
     EXPECT_THAT(selected(), ElementsAre());
+    CRect rows;
+    tree().GetClientRect(rows);
+    gui::click(tree(), {rows.right - 4, placeOf(entity("::Store::Door")).y});
+    EXPECT_THAT(selected(), ElementsAre("Door")) << "a click beside its name";
 
     KV_LevelEntity* const parent = add("Shelf", document()->accessLevel());
     for (const char* const name : {"a", "b", "c", "d"}) add(name, parent);
