@@ -100,10 +100,9 @@ void hkWorld::Simulation::step(float seconds) {
     ++times.steps;
     for (hkRagdollConstraint* joint : joints) joint->prepare(seconds);
     stepSimulation(seconds, 0);
+    m_lookAheadTime = 0;
     moveKeyframedBodies(seconds);
-    for (const auto* bodies : {&m_passing, &m_goingAlong})
-        for (hkRigidBody* body : *bodies) body->lookAhead();
-    m_goingAlong.clear();
+    for (hkRigidBody* body : m_passing) body->lookAhead();
     followBodies();
     m_passing.clear();
     if (overflowListener) reportOverflows();
@@ -113,7 +112,7 @@ bool hkWorld::Simulation::needBroadphaseCollision(btBroadphaseProxy* a, btBroadp
     const hkRigidBody &bodyA = getBody(static_cast<btCollisionObject*>(a->m_clientObject)),
                       &bodyB = getBody(static_cast<btCollisionObject*>(b->m_clientObject));
     return (bodyA.getMotion() == hkMotion::Dynamic || bodyB.getMotion() == hkMotion::Dynamic) &&
-           m_world.isCollisionEnabled(bodyA, bodyB);
+           m_world.isCollisionEnabled(bodyA, bodyB) && !(m_lookAheadTime > 0 && goAlong(bodyA, bodyB));
 }
 
 void hkWorld::Simulation::attach(hkRigidBody& body) {
@@ -238,26 +237,17 @@ void hkWorld::Simulation::solveConstraints(btContactSolverInfo& info) {
     const Stopwatch solve(times.solve);
     limitPressure(info.m_timeStep);
     btDiscreteDynamicsWorld::solveConstraints(info);
-    for (int i = 0; i < dispatcher.getNumManifolds(); ++i)
-        letGoAlong(*dispatcher.getManifoldByIndexInternal(i), info.m_timeStep);
+    m_lookAheadTime = info.m_timeStep;
 }
 
 // Bullet looks ahead for fast bodies as if all others stood still. On a fast lift each crate of a pile would
-// stop at the next one, until the lift has passed through it.
-void hkWorld::Simulation::letGoAlong(const btPersistentManifold& manifold, float seconds) {
-    if (manifold.getNumContacts() == 0) return;
-    hkRigidBody &a = getBody(manifold.getBody0()), &b = getBody(manifold.getBody1());
-    const auto getWay = [&](const hkVector4& velocity) { return velocity.length3() * seconds; };
-    const float little = std::min(a.m_form->innerRadius, b.m_form->innerRadius) / 4;
-    if (a.getMotion() == hkMotion::Fixed || b.getMotion() == hkMotion::Fixed ||
-        getWay(a.getLinearVelocity()) < little)
-        return;
-    const hkVector4 place = fromBullet(manifold.getContactPoint(0).getPositionWorldOnB());
-    if (getWay(a.getPointVelocity(place) - b.getPointVelocity(place)) > little) return;
-    for (hkRigidBody* body : {&a, &b}) {
-        body->m_body->setCcdMotionThreshold(0);
-        m_goingAlong.push_back(body);
-    }
+// stop at the next one, until the lift has passed through it. It asks which others count, and these do not.
+bool hkWorld::Simulation::goAlong(const hkRigidBody& a, const hkRigidBody& b) const {
+    if (a.getMotion() == hkMotion::Fixed || b.getMotion() == hkMotion::Fixed) return false;
+    const hkRigidBody& smaller = a.m_form->innerRadius < b.m_form->innerRadius ? a : b;
+    const hkVector4 place = smaller.getCenterOfMass();
+    const float speed = (a.getPointVelocity(place) - b.getPointVelocity(place)).length3();
+    return speed * m_lookAheadTime <= smaller.m_form->innerRadius / 4;
 }
 
 // Nothing stops a door. It would press whatever is between it and a wall ever harder, also through others,

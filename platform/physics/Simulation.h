@@ -73,13 +73,13 @@ private:
     void followBodies();
     void keepInFront(hkRigidBody& body);
     void limitPressure(float seconds);
-    void letGoAlong(const btPersistentManifold& manifold, float seconds);
+    bool goAlong(const hkRigidBody& a, const hkRigidBody& b) const;
     void judgeContacts(btPersistentManifold& manifold);
     bool isRejected(hkRigidBody& entity, hkRigidBody& a, hkRigidBody& b, const btManifoldPoint& point) const;
     void letPass(hkRigidBody& a, hkRigidBody& b, bool isForeseen);
     void reportOverflows();
 
     hkWorld& m_world;
-    std::vector<hkRigidBody*> m_passing;    // through each other, as a listener wants it
-    std::vector<hkRigidBody*> m_goingAlong; // with others that they touch
+    std::vector<hkRigidBody*> m_passing; // through each other, as a listener wants it
+    float m_lookAheadTime = 0;           // while Bullet moves the bodies, and looks ahead for the fast ones
 };

@@ -106,6 +106,22 @@ TEST(World, NothingPassesThroughTheFloorHoweverFast) {
         }
 }
 
+// Also those that fly along with each other, as after a blast.
+TEST(World, ABundleStopsAtAClosedDoor) {
+    for (int i = 0; i < 12; ++i) {
+        Level level;
+        level.add(fixed(makeBox(0.05f, 4, 4), at(0, 2, 0)));
+        for (int j = 0; j < 5; ++j)
+            level
+                .add(moving(makeBox(0.1f, 0.1f, 0.1f),
+                            at(-1 - 0.06f * static_cast<float>(i), 2 + 0.1f * static_cast<float>(j), 0)))
+                .setLinearVelocity({4, 0, 0});
+        for (int step = 0; step < 30; ++step) level.world.step(1 / 30.0f);
+        for (std::size_t j = 1; j < level.bodies.size(); ++j)
+            EXPECT_LT(level.bodies[j]->getTransform().translation.x, 0) << i;
+    }
+}
+
 TEST(World, BodiesLieOnFloorsOfAnySize) {
     Mesh mesh;
     mesh.addRectangle({-300, 0, -5}, {0, 0, 10}, {600, 0, 0});
