@@ -30,9 +30,9 @@ X_PhysicalLevelItem::~X_PhysicalLevelItem() { X_RigidBody::freeRigidBodyAndGeome
 void X_PhysicalLevelItem::addToSimulation(const M_Matrix4x3& transform) {
     if (isAddedToSimulation()) removeFromSimulation();
     m_body->addToWorld(transform);
-    if (!std::exchange(m_wasAdded, true)) m_firstPlace = transform;
+    if (!std::exchange(m_wasAdded, true)) m_firstPlace = transform.translation;
     // A level that begins again puts it back there. Elsewhere somebody has dropped it.
-    if (m_startsActive || !(transform == m_firstPlace))
+    if (m_startsActive || (transform.translation - m_firstPlace).length() > 0.001f)
         m_body->forceActivate(); // it may have slept where it lay before
     else
         m_body->forceDeactivate();
@@ -89,7 +89,6 @@ void X_PhysicalLevelItem::load(R_MemoryFile& file) {
     R_MemoryFile::Chunk chunk = file.openChunk(ChunkId);
     R_MemoryFile& content = chunk.getMemoryFile();
     const hkWorld::Restoring restoring(X_PhysicalSimulation::getInstance()->getWorld());
-    m_wasAdded = true; // in the game that was saved
     bool added = false;
     content >> added;
     // The body lies in the world before it hears whether it moves there.
@@ -98,5 +97,7 @@ void X_PhysicalLevelItem::load(R_MemoryFile& file) {
     else
         m_body->removeFromWorld();
     m_body->load(content);
+    // What hangs in the game that was saved may hang there when the level begins again.
+    if (!std::exchange(m_wasAdded, true) && added && !isActive()) m_firstPlace = getCurrentPosition();
     file.skipChunk();
 }

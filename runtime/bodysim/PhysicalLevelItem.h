@@ -40,6 +40,6 @@ public:
 
 private:
     X_RigidBodyLevelItem* m_body;
-    M_Matrix4x3 m_firstPlace;
+    M_Vector3 m_firstPlace;
     bool m_startsActive, m_wasAdded = false;
 };
