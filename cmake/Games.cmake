@@ -43,7 +43,9 @@ install(EXPORT ZorvelTools NAMESPACE Zorvel:: FILE ZorvelToolsConfig.cmake DESTI
 # Newer than whatever was built with the former ones. A game that was built after a header had changed, but before it was
 # installed, would keep objects that do not fit the libraries.
 install(CODE [[
-  file(GLOB_RECURSE files "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/include/*.h" "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/lib/cmake/*")
+  set(files ${CMAKE_INSTALL_MANIFEST_FILES}) # and none of others that lie in the same folders
+  list(FILTER files INCLUDE REGEX "/include/.*[.]h$|/lib/cmake/")
+  list(TRANSFORM files PREPEND "$ENV{DESTDIR}")
   file(TOUCH_NOCREATE ${files})]])
 
 # What that page names.
