@@ -8,6 +8,7 @@
 #include "lighting/lightprep/LevelIndex.h"
 #include "platform/direct3d/Direct3D9.h"
 #include "platform/services/DiskPath.h"
+#include "platform/services/Files.h"
 #include "platform/services/Text.h"
 #include "platform/windows/DC.h"
 #include "platform/windows/Keys.h"
@@ -64,6 +65,10 @@ void CMyD3DApplication::checkDevice(const IDirect3D9& adapter) {
 }
 
 void CMyD3DApplication::initApplication() {
+    // Not after hours of measuring, which would be lost.
+    if (!platform::ReplacingFile(m_outputPath).isOpen())
+        R_throw<GridbakeException>("'%s' cannot be written: %s", platform::shownName(m_outputPath).c_str(),
+                                   platform::lastError().c_str());
     if (!CV_openSharedDB(m_sharedDBPath))
         R_throw<GridbakeException>("The shared database '%s' cannot be opened.",
                                    platform::shownName(m_sharedDBPath).c_str());
