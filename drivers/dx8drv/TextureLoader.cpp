@@ -164,7 +164,8 @@ P_TextureFormat P_D3DTextureLoader::chooseFormat() const {
     case P_Map::BUMP_NORMAL:
         return find({P_TextureFormat::Q8W8V8U8});
     default:
-        return m_mode.getTextureFormat(P_DisplayMode::PixelSize(m_map.getBitsPerTexel()), m_map.hasAlpha());
+        return m_mode.getTextureFormat(P_DisplayMode::PixelSize(m_map.getBitsPerTexel()),
+                                       m_map.hasAlpha() && m_map.getUsage() != P_Map::USAGE_LIGHTMAP);
     }
 }
 
