@@ -46,6 +46,7 @@ public:
             return FALSE;
         m_frames.emplace(this);
         ShowWindow(SW_SHOWNOACTIVATE);
+        m_frames->waitUntilShown(); // or nobody sees what is painted while the program starts
         return TRUE;
     }
 

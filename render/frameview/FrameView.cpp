@@ -14,13 +14,6 @@
 #include <cstring>
 #include <utility>
 
-// A desktop shows a window when it finds the time, and what is painted before that is lost.
-static void waitUntilShown(const CWnd& window) {
-    const QWindow* const handle = window.widget()->window()->windowHandle();
-    for (QDeadlineTimer end(500); !handle->isExposed() && !end.hasExpired(); QThread::msleep(1))
-        wasPressedMeanwhile(0); // lets no timer through
-}
-
 FrameView::FrameView(CWnd* window)
     : m_window(window->GetSafeHwnd()), m_picture(std::make_unique<QImage>()),
       m_place(std::make_unique<QRect>()), m_placing(std::make_unique<QTimer>()) {
@@ -46,7 +39,7 @@ FrameView::FrameView(CWnd* window)
             target->InvalidateRect(nullptr, FALSE);
             // Who loads a level behind a progress bar lets no paint through before the end.
             if (isFirst && target->IsWindowVisible()) {
-                waitUntilShown(*target);
+                waitUntilShown();
                 placeWindow();
             }
             target->UpdateWindow();
@@ -58,6 +51,12 @@ FrameView::FrameView(CWnd* window)
 FrameView::~FrameView() {
     direct3d::setPresenter(m_window, {});
     direct3d::setEventHandler(m_window, {});
+}
+
+void FrameView::waitUntilShown() const {
+    const QWindow* const handle = CWnd::FromHandle(m_window)->widget()->window()->windowHandle();
+    for (QDeadlineTimer end(500); !handle->isExposed() && !end.hasExpired(); QThread::msleep(1))
+        wasPressedMeanwhile(0); // lets no timer through
 }
 
 void FrameView::placeWindow() {

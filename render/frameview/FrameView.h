@@ -27,6 +27,9 @@ public:
     FrameView(const FrameView&) = delete;
     FrameView& operator=(const FrameView&) = delete;
 
+    // A desktop shows a window when it finds the time, and what is painted before that is lost.
+    void waitUntilShown() const;
+
     // Whether a picture has come that was not painted yet.
     bool takeNew();
     // From the top left corner in the window's own pixels, larger when `area` is; black around it.
