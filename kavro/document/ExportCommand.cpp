@@ -18,7 +18,10 @@
 namespace {
 
 void onExportVerbose(const char* text) { KV_OutputWindowController::instance().print(text); }
-bool isEscapePressed() { return wasPressedMeanwhile(VK_ESCAPE); }
+bool isEscapePressed() {
+    KV_OutputWindowController::instance().showLastRows(); // which tell of the key
+    return wasPressedMeanwhile(VK_ESCAPE);
+}
 
 } // namespace
 

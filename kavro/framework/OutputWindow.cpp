@@ -50,6 +50,10 @@ void KV_OutputWindowController::addRow(const CString& text, RowKind kind) {
     m_window->rowAdded();
 }
 
+void KV_OutputWindowController::showLastRows() {
+    if (m_window && m_window->GetSafeHwnd()) m_window->showLastRows();
+}
+
 void KV_OutputWindowController::clear() {
     if (m_window) m_window->accessList().DeleteAllItems();
 }
@@ -123,23 +127,29 @@ void MFC_OutputWindow::OnSize(UINT type, int width, int height) {
 // must not wait for each of them.
 void MFC_OutputWindow::rowAdded() {
     constexpr std::chrono::milliseconds pause(100);
-    if (std::chrono::steady_clock::now() - m_lastShown < pause) {
+    m_hasNewRows = true;
+    if (std::chrono::steady_clock::now() - m_lastShown < pause)
         SetTimer(showTimer, pause.count());
-    } else {
-        showLastRow();
-        const KV_RenderingPause pause; // Qt paints all windows, and the level may be half changed
-        UpdateWindow();
-    }
+    else
+        showLastRows();
 }
 
-void MFC_OutputWindow::showLastRow() {
+void MFC_OutputWindow::showLastRows() {
+    if (!m_hasNewRows) return;
+    scrollToEnd();
+    const KV_RenderingPause pause; // Qt paints all windows, and the level may be half changed
+    UpdateWindow();
+}
+
+void MFC_OutputWindow::scrollToEnd() {
+    m_hasNewRows = false;
     KillTimer(showTimer);
     m_list.EnsureVisible(m_list.GetItemCount() - 1, FALSE);
     m_lastShown = std::chrono::steady_clock::now();
 }
 
 void MFC_OutputWindow::OnTimer(UINT_PTR id) {
-    if (id == showTimer) showLastRow();
+    if (id == showTimer) scrollToEnd();
     CSizingControlBarCF::OnTimer(id);
 }
 

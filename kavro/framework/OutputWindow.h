@@ -27,6 +27,8 @@ public:
     void print(const CString& text) { addRow(text, Message); }
     void warning(const CString& text) { addRow("WARNING: " + text, Warning); }
     void error(const CString& text); // with the system's sound, for which it does not wait
+    // Of many rows at once the last ones are seen later, but not while a command runs: for long ones.
+    void showLastRows();
     void clear();
     bool hasRows() const;
     bool hasSelectedRow() const;
@@ -56,6 +58,7 @@ public:
     void executeViewCommand(unsigned) override {}
     MFC_StatusMessagesCtrl& accessList() { return m_list; }
     void rowAdded(); // behind the others
+    void showLastRows();
 
 protected:
     int OnCreate(CREATESTRUCT* create);
@@ -64,10 +67,11 @@ protected:
     void OnCustomDraw(NMHDR* header, LRESULT* result);
 
 private:
-    void showLastRow();
+    void scrollToEnd();
 
     MFC_StatusMessagesCtrl m_list;
     CFont m_font;
+    bool m_hasNewRows = false; // that nobody has seen
     std::chrono::steady_clock::time_point m_lastShown;
 };
 
