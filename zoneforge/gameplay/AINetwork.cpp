@@ -18,6 +18,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <utility>
 
 namespace zoneforge {
 namespace {
@@ -64,27 +65,11 @@ public:
     }
 
     void calculate() {
-        const std::map<int, const KV_Mesh*> rooms = findRooms();
-        std::set<int> done;
-        float printed = 0;
-        for (const auto& [room, nodes] : m_rooms) {
-            std::set<int> neighbours{room};
-            for (const KV_Polygon* exit : rooms.at(room)->getExitList())
-                neighbours.insert(m_level.objects.roomIndexOfMesh(exit->getExitDestinationMesh()));
-            for (const int neighbour : neighbours)
-                if (!done.count(neighbour) && m_rooms.count(neighbour) &&
-                    !testPairs(nodes, m_rooms[neighbour])) {
-                    printVerbose("...aborted");
-                    m_links.clear();
-                    return;
-                }
-            done.insert(room);
-            const float part = float(done.size()) / float(m_rooms.size());
-            if (printed + 0.1f > part) continue;
-            printVerbose("  %3i%% complete", int(part * 100));
-            printed = part;
+        if (!linkRooms() || !leaveOutDetours()) {
+            printVerbose("...aborted");
+            m_links.clear();
+            return;
         }
-        leaveOutDetours();
         warnOfLonelyNodes();
         printVerbose("...network successfully calculated");
     }
@@ -134,7 +119,28 @@ private:
         }
     }
 
-    // False when the user has stopped it.
+    // False, as below, when the user has stopped it.
+    bool linkRooms() {
+        const std::map<int, const KV_Mesh*> rooms = findRooms();
+        std::set<int> done;
+        float printed = 0;
+        for (const auto& [room, nodes] : m_rooms) {
+            std::set<int> neighbours{room};
+            for (const KV_Polygon* exit : rooms.at(room)->getExitList())
+                neighbours.insert(m_level.objects.roomIndexOfMesh(exit->getExitDestinationMesh()));
+            for (const int neighbour : neighbours)
+                if (!done.count(neighbour) && m_rooms.count(neighbour) &&
+                    !testPairs(nodes, m_rooms[neighbour]))
+                    return false;
+            done.insert(room);
+            const float part = float(done.size()) / float(m_rooms.size());
+            if (printed + 0.1f > part) continue;
+            printVerbose("  %3i%% complete", int(part * 100));
+            printed = part;
+        }
+        return true;
+    }
+
     bool testPairs(const Nodes& first, const Nodes& second) {
         for (std::size_t i = 0; i < first.size(); ++i) {
             if (isAINetAborted()) return false;
@@ -161,11 +167,16 @@ private:
         if (-drop < DeepestDrop && m_walk.canWalk(q, p)) m_links.add(b, a);
     }
 
-    // Few links lead below a rail or through a slit: all are tested for it only when one is left that does.
-    void leaveOutDetours() {
+    // Few links lead below a rail or through a slit: all are tested for it only when one is left that does,
+    // and that may take longer than all before.
+    bool leaveOutDetours() {
         std::vector<M_Vector3> places;
         std::ranges::transform(m_places, std::back_inserter(places), placeAboveGround);
+        bool isStopped = false;
+        std::size_t tested = m_nodes.size();
         const auto fits = [&](std::size_t a, std::size_t b) {
+            if (std::exchange(tested, a) != a) isStopped = isStopped || isAINetAborted();
+            if (isStopped) return false;
             // Between nodes on different levels somebody has walked.
             return std::abs(m_places[a].y - m_places[b].y) > LevelDifference ||
                    fitsThrough(places[a], places[b]);
@@ -173,10 +184,12 @@ private:
         NodeLinks all = m_links;
         m_links.prune(m_places);
         // On one level they lead both ways.
-        if (!m_links.keepOnly([&](std::size_t a, std::size_t b) { return a < b || fits(a, b); })) return;
+        if (!m_links.keepOnly([&](std::size_t a, std::size_t b) { return a < b || fits(a, b); })) return true;
+        printVerbose("  Looking for narrow places...");
         all.keepOnly(fits);
         all.prune(m_places);
         m_links = std::move(all);
+        return !isStopped;
     }
 
     // In the game nobody would get there, or away. A waypoint of which no enemy is told may be a camera's.
