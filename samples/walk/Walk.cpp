@@ -65,6 +65,8 @@ R_MemoryFile exportLevel(const std::string& level, const std::string& database) 
         lastExportError = text;
         return true;
     });
+    // No enemy goes anywhere here, and in large levels their ways take minutes.
+    zoneforge::setAINetAbortCallback([] { return true; });
     const std::string exported = folder + "/level.ldb";
     const char* const arguments[] = {exported.c_str()};
     if (!zoneforge::exportLevelFile(database, level, 1, arguments))
