@@ -186,7 +186,13 @@ private:
         // On one level they lead both ways.
         if (!m_links.keepOnly([&](std::size_t a, std::size_t b) { return a < b || fits(a, b); })) return true;
         printVerbose("  Looking for narrow places...");
-        all.keepOnly(fits);
+        std::vector<std::vector<std::size_t>> narrow(m_nodes.size()); // ways from nodes before each one
+        all.keepOnly([&](std::size_t a, std::size_t b) {
+            if (a > b) return !std::ranges::binary_search(narrow[a], b);
+            const bool isWide = fits(a, b);
+            if (!isWide) narrow[b].push_back(a);
+            return isWide;
+        });
         all.prune(m_places);
         m_links = std::move(all);
         return !isStopped;
