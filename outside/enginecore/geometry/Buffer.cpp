@@ -7,7 +7,8 @@ void P_Buffer::construct(unsigned count, const P_VertexFormat& format) {
     alloc(count, format);
     m_format = format;
     m_maximumCount = count;
-    m_constructed = m_changed = true;
+    m_constructed = true;
+    setChanged(true);
 }
 
 void P_Buffer::resize(unsigned count, const P_VertexFormat& format) {
@@ -16,7 +17,7 @@ void P_Buffer::resize(unsigned count, const P_VertexFormat& format) {
     m_format = format;
     m_maximumCount = count;
     m_usedCount = std::min(m_usedCount, count);
-    m_changed = true;
+    setChanged(true);
 }
 
 void P_Buffer::destruct() {

@@ -21,7 +21,10 @@ public:
 
     unsigned getMaximumCount() const { return m_maximumCount; }
     unsigned getUsedCount() const { return m_usedCount; }
-    void setUsedCount(unsigned count) { m_usedCount = count; }
+    void setUsedCount(unsigned count) {
+        if (m_usedCount != count) tellOfChange();
+        m_usedCount = count;
+    }
     const P_VertexFormat& getFormat() const { return m_format; }
 
     // Around reading and writing. Arrays need it for nothing; buffers that lie in the device do.
@@ -38,7 +41,12 @@ public:
     virtual bool isDeviceDependentValidated() const { return true; }
     // Every setter marks the buffer; the driver clears the mark when it has filled its copy.
     bool isChanged() const { return m_changed; }
-    void setChanged(bool changed) { m_changed = changed; }
+    void setChanged(bool changed) {
+        m_changed = changed;
+        if (changed) tellOfChange();
+    }
+    // Becomes true with each change of the elements, for whoever works something out from them.
+    void setWatcher(bool* changed) { m_watcher = changed; }
     // Grows from one validation to the next; 0 without a copy.
     std::uint64_t getLastUse() const { return m_lastUse; }
     // All that was validated so far has been drawn, and the device may have the memory for something else.
@@ -65,10 +73,14 @@ private:
     friend P_Registered<P_Buffer>;
 
     void releaseElements();
+    void tellOfChange() {
+        if (m_watcher) *m_watcher = true;
+    }
 
     static inline std::uint64_t sm_lastUse = 0, sm_finishedUse = 0;
 
     std::uint64_t m_lastUse = 0;
+    bool* m_watcher = nullptr;
     bool m_constructed = false, m_changed = true;
 };
 

@@ -12,6 +12,7 @@ public:
     void allocate(unsigned lines);
     P_LineBuffer& getLineBuffer() { return *m_lines; }
     const P_LineBuffer& getLineBuffer() const { return *m_lines; }
+    P_Buffer* getPlaces() override { return m_lines.get(); }
 
 protected:
     void duplicate(const P_LinePrimitive& other);

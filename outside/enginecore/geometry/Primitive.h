@@ -2,6 +2,7 @@
 
 #include <memory>
 
+class P_Buffer;
 class P_CPUDriver;
 class P_SortBuffer;
 class P_VirtualObject;
@@ -18,6 +19,9 @@ public:
 
     // With the same data, made by the given driver and so of its kind: drivers need not override it.
     virtual std::unique_ptr<P_Primitive> createDuplicate(P_CPUDriver* driver) const = 0;
+
+    // What tells where it lies, and with it the bounds of its object. Null when these leave it out.
+    virtual P_Buffer* getPlaces() { return nullptr; }
 
     // Has the device hold what can be held ahead of drawing.
     virtual void preload() {}

@@ -29,6 +29,7 @@ public:
     const P_VertexBuffer& getVertexBuffer() const { return *m_vertices; }
     P_TriangleBuffer& getTriangleBuffer() { return *m_triangles; }
     const P_TriangleBuffer& getTriangleBuffer() const { return *m_triangles; }
+    P_Buffer* getPlaces() override { return m_vertices.get(); }
 
     // From the triangles, each weighted by its area. Vertices at one place keep their own normals.
     void calculateVertexNormals();

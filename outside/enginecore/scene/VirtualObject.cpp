@@ -32,13 +32,13 @@ P_VirtualObject::P_VirtualObject(int primitives) {
 
 P_VirtualObject::P_VirtualObject(const P_VirtualObject& other)
     : P_BaseObject(other), m_volumeLighting(other.m_volumeLighting), m_boneMatrices(other.m_boneMatrices),
-      m_bounds(other.m_bounds), m_skinQuality(other.m_skinQuality),
+      m_bounds(other.m_bounds), m_verticesMoved(other.m_verticesMoved), m_skinQuality(other.m_skinQuality),
       m_skinOptimization(other.m_skinOptimization) {
     setPrimitiveCount(other.getPrimitiveCount());
     for (std::size_t i = 0; i < m_slots.size(); ++i) {
         const Slot& slot = other.m_slots[i];
         if (slot.primitive)
-            m_slots[i].primitive = slot.primitive->createDuplicate(P_CPUDriver::m_initializedCPUDriver);
+            takePrimitive(m_slots[i], slot.primitive->createDuplicate(P_CPUDriver::m_initializedCPUDriver));
         m_slots[i].instance->duplicate(*slot.instance);
     }
 }
@@ -61,10 +61,15 @@ void P_VirtualObject::setPrimitiveCount(int count) {
         if (!slot.instance) slot.instance = std::make_unique<P_PrimitiveInstance>(this);
 }
 
+void P_VirtualObject::takePrimitive(Slot& slot, std::unique_ptr<P_Primitive> primitive) {
+    if (P_Buffer* const places = primitive->getPlaces()) places->setWatcher(&m_verticesMoved);
+    slot.primitive = std::move(primitive);
+}
+
 template <class T>
 T* P_VirtualObject::setPrimitive(int index, P_Material* material, std::unique_ptr<T> primitive) {
     T* const result = primitive.get();
-    m_slots[index].primitive = std::move(primitive);
+    takePrimitive(m_slots[index], std::move(primitive));
     m_slots[index].instance->setMaterial(material);
     setFlag(BOUNDS_VALID, false);
     return result;
@@ -92,7 +97,7 @@ void P_VirtualObject::takeOverPrimitives() {
     P_CPUDriver* const driver = P_CPUDriver::m_initializedCPUDriver;
     for (Slot& slot : m_slots)
         if (slot.primitive && slot.primitive->getCPUDriver() != driver)
-            slot.primitive = slot.primitive->createDuplicate(driver);
+            takePrimitive(slot, slot.primitive->createDuplicate(driver));
 }
 
 void P_VirtualObject::linkToScene() {
@@ -131,6 +136,7 @@ void P_VirtualObject::calculateBoundingVolumes() {
         }
     }
     placeBounds();
+    m_verticesMoved = false;
     setFlag(BOUNDS_VALID, true);
 }
 
@@ -150,6 +156,7 @@ void P_VirtualObject::placeBounds() {
 }
 
 bool P_VirtualObject::isInsideViewVolume(P_Camera* camera) {
+    if (m_verticesMoved) setFlag(BOUNDS_VALID, false);
     if (!m_boneMatrices.empty() && hasFlag(BOUNDS_CALCULATED) && hasFlag(BOUNDS_VALID)) placeBounds();
     return P_BaseObject::isInsideViewVolume(camera);
 }

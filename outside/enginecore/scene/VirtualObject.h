@@ -86,6 +86,7 @@ private:
         std::unique_ptr<P_PrimitiveInstance> instance; // never null
     };
     struct Bounds;
+    void takePrimitive(Slot& slot, std::unique_ptr<P_Primitive> primitive);
     template <class T> T* setPrimitive(int index, P_Material* material, std::unique_ptr<T> primitive);
     void takeOverPrimitives();
     void placeBounds();
@@ -97,6 +98,7 @@ private:
     std::vector<const M_Matrix4x3*> m_boneMatrices;
     // What the vertices of each bone fill, as they were modelled; the last one of those that follow none.
     std::vector<Bounds> m_bounds;
+    bool m_verticesMoved = false; // since the bounds were worked out
     std::vector<P_VirtualLight*> m_lightCollisions;
     std::size_t m_lightCollision = 0;
     int m_skinQuality = 1;

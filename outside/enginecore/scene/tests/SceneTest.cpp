@@ -137,6 +137,15 @@ TEST_F(Scene, DrawsOnlyWhatTheCameraMaySee) {
     EXPECT_THAT(rendered(), ElementsAre("inside", "shoulder"));
 }
 
+TEST_F(Scene, FollowsVerticesThatAreMoved) {
+    start();
+    Thing wave("wave", material, {0, 0, -10});
+    wave.addTo(&scene);
+    EXPECT_THAT(rendered(), IsEmpty());
+    wave.getTriangleMesh(0)->getVertexBuffer().setPosition(0, {0, 0, 20});
+    EXPECT_THAT(rendered(), ElementsAre("wave"));
+}
+
 TEST_F(Scene, FollowsTheBonesOfASkin) {
     start();
     P_VirtualObject skin(1);
