@@ -8,10 +8,26 @@
 
 namespace fields {
 
+// A greyed field means nothing at the moment, and nobody could correct it: what it would refuse is left out.
+template <class Value>
+static void takeGreyed(const CDataExchange* dx, int id, Value& value, Value low, Value high) {
+    CDataExchange quiet(dx->m_pDlgWnd, TRUE);
+    quiet.m_isQuiet = true;
+    try {
+        Value typed{};
+        DDX_Text(&quiet, id, typed);
+        DDV_MinMax(&quiet, typed, low, high);
+        value = typed;
+    } catch (...) {
+    }
+}
+
 // A field that refuses gets the focus. When its page was behind another, it loses it again while the page
 // comes to the front.
 template <class Value>
 static void exchangeNumber(CDataExchange* dx, int id, Value& value, Value low, Value high) {
+    if (dx->m_bSaveAndValidate && !dx->m_pDlgWnd->GetDlgItem(id)->IsWindowEnabled())
+        return takeGreyed(dx, id, value, low, high);
     try {
         DDX_Text(dx, id, value);
         DDV_MinMax(dx, value, low, high);

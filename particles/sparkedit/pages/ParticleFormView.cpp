@@ -110,7 +110,8 @@ void CParticleFormView::DoDataExchange(CDataExchange* dx) {
     fields::exchangeChoice(dx, animation, particle.animation);
     fields::exchange(dx, minimumRate, particle.minimumFrameRate, 0.001f, 1000);
     fields::exchange(dx, maximumRate, particle.maximumFrameRate, 0.001f, 1000);
-    if (dx->m_bSaveAndValidate && particle.minimumFrameRate > particle.maximumFrameRate)
+    if (dx->m_bSaveAndValidate && particle.animation == PS_Animation::Looping &&
+        particle.minimumFrameRate > particle.maximumFrameRate)
         dx->Fail("Invalid looping FPS value");
     fields::exchangeCheck(dx, randomFirstFrame, particle.randomFirstFrame);
     fields::exchangeCheck(dx, rotateWithCamera, particle.rotateWithCamera);

@@ -110,6 +110,22 @@ TEST_F(PagesTest, ANodeTakesItsValuesAsNumbers) {
     EXPECT_NEAR(after.Width(), before.Width() * 3 / 2, 2);
 }
 
+TEST_F(PagesTest, WhatIsGreyedRefusesNothing) {
+    gui::show(frame()); // a dialog had the focus
+    makeObject(false);
+    gui::enter(activeView(), 1105, "20");                  // more than the maximum
+    gui::key(*activeView().GetDlgItem(1028), Qt::Key_End); // and then pictures that do not loop
+    accept();
+    EXPECT_EQ(effect().particles[0]->animation, PS_Animation::OverLifetime);
+    makeObject(true);
+    gui::enter(activeView(), 1079, "0.01");                 // less than the hotspot
+    gui::key(*activeView().GetDlgItem(1041), Qt::Key_Home); // and then a box
+    accept();
+    EXPECT_EQ(effect().emitters[0]->values.shape, PS_EmitterShape::Box);
+    EXPECT_EQ(effect().emitters[0]->values.falloff, 0.1f);
+    EXPECT_THAT(messages.texts, testing::IsEmpty());
+}
+
 // A letter that stands in the page as well would go there, and the next key into one of its fields.
 TEST_F(PagesTest, MenusOpenByTheirLetters) {
     const auto expectMenus = [](int control) {
