@@ -1,6 +1,7 @@
 #include "bedrock/File.h"
 #include "bedrock/System.h"
 #include "outside/mathgfx/Image.h"
+#include "platform/max/Interface.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "platform/services/Text.h"
@@ -98,14 +99,35 @@ std::string SceneMaterials::pictureFile(const tinygltf::PbrMetallicRoughness& su
         picture.getPixels()[i] = isAlpha ? G_Color(alpha[from[3]], alpha[from[3]], alpha[from[3]])
                                          : G_Color(red[from[0]], green[from[1]], blue[from[2]]);
 
-    // Exports keep copies of these files and never write over them, and other scenes have pictures of this
-    // name too. So each picture has a name of its own.
     const G_Image::Buffer content = picture.saveBuffer(G_Image::TGA);
+    return path = keepPicture(name, ".tga", {reinterpret_cast<const char*>(content.data()), content.size()});
+}
+
+// Exports keep copies of these files and never write over them, and other scenes have pictures of this name
+// too. So each picture has a name of its own.
+std::string SceneMaterials::keepPicture(const std::string& name, const char* ending,
+                                        std::string_view content) const {
     platform::createFolder(m_folder);
     const unsigned checksum = R_File::CRC32(content.data(), unsigned(content.size()));
-    path = m_folder + "/" + name + R_STR("_%08X.tga", checksum);
-    picture.save(path.c_str());
+    const std::string path = m_folder + "/" + name + R_STR("_%08X", checksum) + ending;
+    platform::ReplacingFile file(path);
+    if (!file.write(content.data(), content.size()) || !file.commit())
+        R_throw<GltfException>(path, platform::lastError());
     return path;
+}
+
+void SceneMaterials::copyChosenPictures() {
+    for (int i = 0; i < count(); ++i)
+        for (int layer = 0; layer < at(i)->NumSubTexmaps(); ++layer) {
+            auto* const map = static_cast<BitmapTex*>(at(i)->GetSubTexmap(layer));
+            if (!map || isMade(map->GetMapName())) continue;
+            std::string name, ending;
+            BMMSplitFilename(map->GetMapName(), nullptr, &name, &ending);
+            const bool isSequence = !platform::compareIgnoringCase(ending, ".ifl");
+            // The export says what is wrong with one that cannot be read.
+            if (const auto content = platform::fileContent(map->GetMapName()); content && !isSequence)
+                map->SetMapName(keepPicture(name, ending.c_str(), *content).c_str());
+        }
 }
 
 void SceneMaterials::refuse(const tinygltf::Image& image, bool isMissing) const {

@@ -26,6 +26,9 @@ public:
     // For the engine, once the scene is there: it counts light twice on pictures and once on plain colours,
     // which would be half as bright.
     void brightenPlainColors();
+    // For the export, after which nothing is saved: each picture that an artist has chosen lies under a name
+    // of its own too. Frames of a sequence keep theirs, by which games ask for them.
+    void copyChosenPictures();
 
     max::Texmap* makeTexture(const std::string& name, const std::string& picture);
     // What is kept beside the scene. Saving keeps what was changed until then.
@@ -38,6 +41,8 @@ private:
     // The file of a material's picture in a form that the game reads, or its alpha as a grey one. Both are
     // multiplied by the material's colour, which the engine does not show beside a picture.
     std::string pictureFile(const tinygltf::PbrMetallicRoughness& surface, bool isAlpha);
+    // Writes a picture into the folder of those that are made, and answers its path there.
+    std::string keepPicture(const std::string& name, const char* ending, std::string_view content) const;
     const tinygltf::Image& imageOf(int texture) const;
     [[noreturn]] void refuse(const tinygltf::Image& image, bool isMissing) const;
 

@@ -37,6 +37,7 @@ static bool run(const CommandLine& line) {
 
     SceneBuilder builder(file, materials, scene, line.animation);
     materials.brightenPlainColors();
+    materials.copyChosenPictures();
     if (const std::string missing = showOnly(scene.root, line.only); !missing.empty())
         file.fail("there is no node \"" + missing + "\"");
     for (const std::string& kind : listLeftOut(file, builder.shownMeshes()))

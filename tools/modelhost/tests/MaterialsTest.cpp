@@ -75,7 +75,10 @@ TEST_F(HostTest, FindsItsPicturesAgain) {
     const testkit::TemporaryFolder colleague;
     std::filesystem::copy(folder.path(), colleague.path(), std::filesystem::copy_options::recursive);
     file = colleague / "scene.gltf";
-    EXPECT_EQ(mapOf(*Built(*this, "").materials.at(0)).GetMapName(), colleague / "final/skin/own.tga");
+    Built copied(*this, "");
+    EXPECT_EQ(mapOf(*copied.materials.at(0)).GetMapName(), colleague / "final/skin/own.tga");
+    copied.materials.copyChosenPictures();
+    EXPECT_THAT(mapOf(*copied.materials.at(0)).GetMapName(), HasSubstr("/scene_textures/own_"));
 }
 
 TEST_F(HostTest, MakesOneMaterialOfEqualOnes) {
