@@ -34,6 +34,7 @@ SceneBuilder::SceneBuilder(const GltfFile& file, SceneMaterials& materials, Inte
 
     if (model.scenes.empty()) file.fail("there is no scene in it");
     const std::vector<int>& roots = file.at(model.scenes, std::max(model.defaultScene, 0), "scene").nodes;
+    if (roots.empty()) file.fail("there is nothing in the scene");
     // Games and the files of other animations ask for joints by their names, which no mesh is to take.
     for (std::size_t i = 0; i < m_nodes.size(); ++i)
         if (m_nodes[i].isJoint && std::ranges::count(roots, topOf(int(i))))

@@ -52,6 +52,7 @@ TEST_F(HostTest, SaysWhatItCannotRead) {
     } cases[] = {
         {"\"version\": \"2.0\"", "\"version\": \"1.0\"", "the scene is glTF 1.0"},
         {"\"version\": \"2.0\"", "\"version\": 1", "does not say that it is glTF 2.0"},
+        {"\"nodes\": [0, 3]", "\"nodes\": []", "there is nothing in the scene"},
         {"\"scene\": 0,", R"("extensionsRequired": ["KHR_draco_mesh_compression"],)",
          "compressed (KHR_draco_mesh_compression)"},
         {"\"scene\": 0,", "\"extras\": " + deep + std::string(20'000, ']') + ",", "nests too deep"},
