@@ -50,7 +50,7 @@ public:
     static void getPath(const char* name, R_String& path);
     static void getFilename(const char* name, R_String& fileName);
     static const char* getCurrentDirectory();
-    static const char* getStartupDirectory();
+    static const char* getStartupDirectory(); // the current one when the program was started
     static void changeDirectory(const char* directory);
 
     // Enumerates one folder, disk first: names without their path, valid until the next call, then null.
