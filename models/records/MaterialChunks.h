@@ -14,7 +14,7 @@ struct TextureLayerChunk {
     R_String textureName;
     Vector<R_String> frameNames;
     int mipmapMode = 0; // the number of levels: 1 means no mipmaps
-    int filtering = 0;
+    int filtering = 0;  // 0 none, 1 bilinear, 2 automatic, 3 trilinear, 4 anisotropic
     // These stand in the file only with two frames or more.
     bool automaticStart = false, randomStartFrame = false;
     int startFrame = 0, playbackRate = 0; // frames a second
@@ -32,8 +32,10 @@ struct QMMaterialChunk {
     bool vertexAlpha = false, reflectionLit = false, alphaCompare = false, edgeBlend = false;
     int alphaReference = 0;
     G_FColor ambient, diffuse, specular;
-    int diffuseLightingMode = 0, specularLightingMode = 0, reflectionMode = 0;
-    int maskChannel = 0; // the texture coordinates of the mask layer
+    int diffuseLightingMode = 0;  // 0 none, 1 colour, 2 Gouraud
+    int specularLightingMode = 0; // 0 none, 1 Gouraud
+    int reflectionMode = 0;       // 0 Phong, 1 environment, 2 the second texture coordinates
+    int maskChannel = 0;          // the texture coordinates of the mask layer
     int diffuseBlend = Copy, reflectionBlend = Copy;
     float vertexAlphaValue = 0, specularExponent = 0;
     std::array<std::optional<TextureLayerChunk>, LayerCount> layers;
