@@ -40,15 +40,16 @@ static bool run(const CommandLine& line) {
     materials.copyChosenPictures();
     if (const std::string missing = showOnly(scene.root, line.only); !missing.empty())
         file.fail("there is no node \"" + missing + "\"");
+    const std::string sceneName = platform::readable(line.scene); // whoever exports many asks which it was
     for (const std::string& kind : listLeftOut(file, builder.shownMeshes()))
-        std::fprintf(stderr, "WARNING: Left out: %s\n", kind.c_str());
+        std::fprintf(stderr, "WARNING: Left out of %s: %s\n", sceneName.c_str(), kind.c_str());
     const std::string advice = builder.adviceOnFigure(); // with the names that -only knows
     builder.nameShownAlone();
     platform::createFolders(line.settings);
     const std::unique_ptr<max::SceneExport> exporter(
         static_cast<max::SceneExport*>(classOf(exportPlugin, "qmexport", 0).Create()));
     if (exporter->DoExport(line.model.c_str(), nullptr, &scene, line.isQuiet)) return true;
-    std::fputs(platform::readable(advice).c_str(), stderr);
+    std::fprintf(stderr, "%s%s was not exported.\n", platform::readable(advice).c_str(), sceneName.c_str());
     return false;
 }
 
