@@ -156,7 +156,11 @@ void QMSceneExport::copyTexture(const std::string& destination, const std::strin
     const auto known = platform::fileInfo(folder);
     if (!(known && known->directory) && platform::createFolder(folder))
         addMessage("INFO: Directory \"%s\" created for textures.", platform::shownName(folder).c_str());
-    if (platform::fileInfo(destination))
+    const bool isThere = platform::fileInfo(destination).has_value();
+    if (isThere && platform::fileContent(source) != platform::fileContent(destination))
+        addMessage("WARNING: Texture \"%s\" has changed, but already exists - file not overwritten.",
+                   shown.c_str());
+    else if (isThere)
         addMessage("INFO: Texture \"%s\" already exists - file not overwritten.", shown.c_str());
     else if (platform::copyFile(source, destination))
         addMessage("INFO: Texture \"%s\" copied to \"%s\".", shownSource.c_str(), shown.c_str());

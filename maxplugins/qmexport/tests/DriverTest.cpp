@@ -192,7 +192,7 @@ TEST_F(DriverTest, WritesMaterialsWithTheirTextures) {
     EXPECT_EQ(bytes("art/wall.tga"), bytes("one/wall.tga"));
     folder.write("art/wall.tga", "the artist's own");
     exported();
-    EXPECT_THAT(messages, HasSubstr("already exists - file not overwritten."));
+    EXPECT_THAT(messages, HasSubstr("has changed, but already exists - file not overwritten."));
     EXPECT_EQ(bytes("art/wall.tga"), "the artist's own");
 }
 
