@@ -153,6 +153,7 @@ bool BitmapManager::SelectFileInput(BitmapInfo* info, HWND parent, const char* t
                        "Pictures|*.tga;*.bmp;*.jpg;*.jpeg;*.ifl|All Files (*.*)|*.*||",
                        CWnd::FromHandle(parent));
     dialog.m_ofn.lpstrTitle = title;
+    dialog.m_ofn.lpstrInitialDir = platform::storedName(platform::currentFolder());
     if (dialog.DoModal() != IDOK) return false;
     info->SetName(dialog.GetPathName());
     info->SetCurrentFrame(0);

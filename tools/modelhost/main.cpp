@@ -33,7 +33,10 @@ static bool run(const CommandLine& line) {
     scene.plugCfgDir = line.settings;
     SceneMaterials materials(file, classOf(materialPlugin, "qmmaterial", 0),
                              classOf(materialPlugin, "qmmaterial", 1));
-    if (line.showsMaterials) return MaterialEditor(materials).DoModal() != -1;
+    if (line.showsMaterials) {
+        platform::changeFolder(platform::folderOf(line.scene)); // where its pictures are looked for
+        return MaterialEditor(materials).DoModal() != -1;
+    }
 
     SceneBuilder builder(file, materials, scene, line.animation);
     materials.brightenPlainColors();
