@@ -84,6 +84,7 @@ bool CalculationServer::poll() {
         }
         return m_httpServer->poll() || worked;
     } catch (const ServerFailure&) {
+        if (giveUpTask()) return true;
         m_currentTask = nullptr;
         throw;
     }

@@ -104,6 +104,7 @@ private:
     void finishConversion(Task& task);
     void endTask(Task& task, Task::Outcome outcome);
     void cancelTask(unsigned id);
+    bool giveUpTask(); // false when the server cannot go on without it
     bool isLighting() const { return m_currentTask && m_currentTask->scene; }
     bool isShareAway(); // or full
 

@@ -1,6 +1,7 @@
 #include "gi/stream/Console.h"
 #include "gi/stream/StreamError.h"
 #include "lighting/bouncehub/CalculationServer.h"
+#include "lighting/serverkit/MainLoop.h"
 #include "lighting/serverkit/ShareFiles.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
@@ -205,6 +206,22 @@ void CalculationServer::cancelTask(unsigned id) {
     case Task::Stage::Ended:
         break;
     }
+}
+
+// Somebody may have deleted the running level's files. As long as another level can be lit, the share is
+// there, and nobody else loses anything.
+bool CalculationServer::giveUpTask() {
+    const bool isShareThere = std::ranges::any_of(m_pendingTasks, [&](const Task& task) {
+        return &task != m_currentTask && task.needsConversion() && canBeLit(task.levelFile);
+    });
+    if (!m_currentTask || !isShareThere || isToStop()) return false;
+    Task& task = *m_currentTask;
+    reinitProcessingClients();
+    task.scene.reset();
+    task.reason = "Its files are gone from the share, or have no room there";
+    consolePrintf("%s: '%s'\n", task.reason.c_str(), task.documentPath.c_str());
+    endTask(task, Task::Outcome::Failed);
+    return true;
 }
 
 } // namespace GI

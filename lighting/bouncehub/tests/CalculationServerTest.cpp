@@ -308,6 +308,20 @@ TEST_F(Conversions, KeepLevelAndLightWhenTheyFail) {
     EXPECT_THAT(get("/"), HasSubstr("<finishedtask><status>failed</status>"));
 }
 
+TEST_F(Conversions, GoOnWithoutALevelWhoseFilesAreDeleted) {
+    settings.shareLimit = {};
+    start();
+    submit(saveLevel("a__orig_a.lv2"));
+    submit(saveLevel("b__orig_b.lv2"));
+    addBusyClient().answer();
+    for (const std::string& name : filesInShare())
+        if (name.find("__orig_a") != std::string::npos) std::filesystem::remove_all(m_share + "/" + name);
+    runUntilEnded(2);
+    EXPECT_EQ(ended[0].outcome, Task::Outcome::Failed);
+    EXPECT_EQ(ended[1].outcome, Task::Outcome::Finished);
+    EXPECT_EQ(filesInShare(), std::vector<std::string>{"b_done.lv2"});
+}
+
 TEST_F(Conversions, EndWithTheLightSoFarWhenCancelled) {
     StandInClient& client = addClient();
     submit(saveLevel("a__orig_a.lv2"));
