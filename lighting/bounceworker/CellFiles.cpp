@@ -86,6 +86,10 @@ void CellClient::readCell() {
     std::unique_ptr<Task> task(new Task{m_task->shareDirectory, name, m_task->dispatch, m_task->patience});
     InFileBinStream file(name);
     if (!file.good()) throw ClientFailure(withName("Couldn't open %s for reading cell, exiting..", name));
+    // Whoever cannot answer would keep the level waiting.
+    if (!platform::ReplacingFile(resultFileName(task->shareDirectory, task->dispatch)).isOpen())
+        throw ClientFailure(withName("Couldn't write into %s, exiting..", task->shareDirectory) + " " +
+                            platform::lastError());
     Scene& scene = task->scene;
     try {
         GI::readCell(file, scene);

@@ -238,6 +238,21 @@ TEST_F(Client, endsOnACellThatItCannotRead) {
     testing::internal::GetCapturedStdout();
 }
 
+TEST_F(Client, endsOnACellThatItCannotHandBack) {
+    if (::geteuid() != 0) GTEST_SKIP() << "Only root can be two users.";
+    client->setLimits({.arrival = {}});
+    testing::internal::CaptureStdout();
+    writeCell("whole");
+    sendTask(connect(), "whole");
+    std::filesystem::permissions(folder.path(), std::filesystem::perms(0555));
+    constexpr uid_t nobody = 65534;
+    ASSERT_EQ(::seteuid(nobody), 0);
+    const std::string reason = failure();
+    ASSERT_EQ(::seteuid(0), 0);
+    testing::internal::GetCapturedStdout();
+    EXPECT_EQ(reason, "Couldn't write into " + folder.path().string() + ", exiting.. Permission denied");
+}
+
 // The first process of a container hears only the signals that it handles.
 TEST(Program, endsWhenItsContainerIsStopped) {
     if (std::system("unshare -r -p -f true 2>/dev/null") != 0) GTEST_SKIP() << "No containers here.";
