@@ -116,7 +116,10 @@ void MFC_PropertyCtrl::resetOption(int id) {
 }
 
 void MFC_PropertyCtrl::enableOption(int id, bool enabled) {
-    if (MFC_OptionEditor* const editor = m_editors.find(id)) editor->setEnabled(enabled);
+    MFC_OptionEditor* const editor = m_editors.find(id);
+    if (!editor || editor->isEnabled() == enabled) return;
+    editor->setEnabled(enabled);
+    Invalidate(); // the label is grey, too
 }
 
 bool MFC_PropertyCtrl::finish() {
