@@ -256,7 +256,8 @@ void KV_MaterialPropertiesDlg::change(KV_Material& material, const KV_MaterialTe
     CString text;
     if (m_rows->isEdited(Name) && m_rows->getTextOption(Name, text) && text != material.name()) {
         material.editName() = text;
-        material.getParent()->setUniqueName(&material, false); // several cannot share one
+        if (material.getParent())
+            material.getParent()->setUniqueName(&material, false); // several cannot share one
     }
     for (const auto& [id, type] : blendings)
         if (m_rows->isEdited(id) && isOn(id)) material.setBlendType(type);
@@ -296,8 +297,18 @@ bool KV_MaterialPropertiesDlg::applyOptions(KV_PropertyViewer& viewer) {
     const std::set<KV_Material*> materials = livingMaterials();
     if (materials.empty() || !m_rows->isEdited()) return true;
     KV_MaterialTextures textures(*MFC_KavroDoc::getActive()->accessTextures());
+    if (!canApply(materials, textures)) return false;
+    // OK after "Apply" has nothing new, for which prefabs would be saved once more.
+    std::vector<std::unique_ptr<KV_Material>> trials; // which hold on to the textures
+    const auto changes = [&](const KV_Material* material) {
+        KV_Material& trial = *trials.emplace_back(std::make_unique<KV_Material>());
+        trial.copyProperties(material);
+        change(trial, textures);
+        return !isSame(*material, trial);
+    };
+    if (std::ranges::none_of(materials, changes)) return true;
     KV_MaterialStep step;
-    if (!canApply(materials, textures) || !step.begin(materials)) return false;
+    if (!step.begin(materials)) return false;
 
     auto* undo = dynamic_cast<KV_MaterialPropertiesUndo*>(viewer.getUndoRecord());
     if (undo->isPushed() && step.changesPrefabs()) { // what these are before belongs to a step of its own
