@@ -16,9 +16,8 @@ KV_PropertyViewer::~KV_PropertyViewer() {
 }
 
 void KV_PropertyViewer::show(KV_Preferences& sheet, bool undoOnCancel) {
+    m_dialog.DestroyWindow(); // a hidden one would come back higher by its title
     m_dialog.ensureCreated();
-    m_dialog.ShowWindow(SW_HIDE);
-    accessList().clear();
     m_sheet = &sheet;
     m_undoOnCancel = undoOnCancel;
     m_before = newestStep();
