@@ -126,8 +126,9 @@ int MFC_FSMMessageEditor::caretColumn() const {
 bool MFC_FSMMessageEditor::checkLine(int line) {
     const CString text = GetLine(line);
     const bool hasCaret = line == caretLine();
+    const bool isHeadline = m_text.isHeadline(text) && IsProtected(LineIndex(line)); // else it was pasted
     KV_LineHelp help;
-    if (m_text.isHeadline(text) || text.IsEmpty())
+    if (isHeadline || text.IsEmpty())
         help.isValid = true;
     else
         help = m_session.accessReader().help(m_session.accessFSM(), m_handler, text,
@@ -135,8 +136,7 @@ bool MFC_FSMMessageEditor::checkLine(int line) {
 
     const bool wasColoring = std::exchange(m_isColoring, true);
     // The piece that is wrong comes last, over what it was taken for at first.
-    std::vector<int> types(m_text.isHeadline(text) ? 0 : static_cast<std::size_t>(text.GetLength()),
-                           TOKEN_WHITE_SPACE);
+    std::vector<int> types(isHeadline ? 0 : static_cast<std::size_t>(text.GetLength()), TOKEN_WHITE_SPACE);
     for (const KV_LineHelp::Piece& piece : help.pieces)
         std::fill(types.begin() + piece.start, types.begin() + piece.end, piece.type);
     for (auto from = types.begin(); from != types.end();) {

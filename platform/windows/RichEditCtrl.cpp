@@ -16,6 +16,13 @@ class ProtectingEdit : public QTextEdit {
 public:
     using QTextEdit::QTextEdit;
 
+    bool isProtectedCharacter(int position) const {
+        if (position < 0 || document()->characterAt(position) == QChar::ParagraphSeparator) return false;
+        QTextCursor cursor(document());
+        cursor.setPosition(position + 1); // a format is that of the character before
+        return cursor.charFormat().boolProperty(protectedProperty);
+    }
+
 protected:
     void keyPressEvent(QKeyEvent* event) override {
         QTextCursor cursor = textCursor();
@@ -92,12 +99,6 @@ private:
         if (document()->characterAt(position) != QChar::ParagraphSeparator)
             return isProtectedCharacter(position);
         return isProtectedCharacter(position - 1) || isProtectedCharacter(position + 1);
-    }
-    bool isProtectedCharacter(int position) const {
-        if (position < 0 || document()->characterAt(position) == QChar::ParagraphSeparator) return false;
-        QTextCursor cursor(document());
-        cursor.setPosition(position + 1); // a format is that of the character before
-        return cursor.charFormat().boolProperty(protectedProperty);
     }
 };
 
@@ -196,6 +197,10 @@ CPoint CRichEditCtrl::GetCharPos(int position) const {
     QTextCursor cursor(edit()->document());
     cursor.setPosition(std::clamp(position, 0, GetTextLength()));
     return fromQt(edit()->cursorRect(cursor).topLeft());
+}
+
+BOOL CRichEditCtrl::IsProtected(int position) const {
+    return widget() && static_cast<const ProtectingEdit*>(widget())->isProtectedCharacter(position);
 }
 
 // -------------------------------------------------------------------------------------------------- formats

@@ -48,6 +48,7 @@ public:
     // Higher than all were before, once the text of the line has changed. Undo takes it back with the text.
     int GetLineRevision(int line) const;
     CPoint GetCharPos(int position) const; // its upper left corner, in client coordinates
+    BOOL IsProtected(int position) const;  // the character there
 
     // Of the text between two positions, whatever is selected.
     void SetCharFormat(int start, int end, const CHARFORMAT2& format);
