@@ -29,7 +29,8 @@ unsigned KV_getArgumentType(const KV_MessageInfo& info, std::size_t index,
     if (index >= info.arguments.size()) return KV_ARG_DEPENDENT;
     const unsigned type = info.arguments[index].type;
     if (type != KV_ARG_DEPENDENT || arguments.empty()) return type;
-    for (const auto* argument : {&info.arguments.front(), &info.arguments[index]})
+    // The first one may list the same values without types, for itself.
+    for (const auto* argument : {&info.arguments[index], &info.arguments.front()})
         for (const auto& value : argument->values)
             if (value.string == arguments.front()) return value.dependentType;
     return type;

@@ -215,7 +215,8 @@ E_FSM::Names KV_FSMMsgValidator::listCandidates(const Name& prefix, const KV_Lev
     };
     const unsigned type = nextType();
     const auto& definition = m_message->arguments[m_texts.size()];
-    for (const auto& value : definition.values) offer(value.string, value.string);
+    if (definition.type != KV_ARG_DEPENDENT) // whose values are those of the first argument
+        for (const auto& value : definition.values) offer(value.string, value.string);
     if (definition.format == "%b") offerAll(E_FSM::Names{"no", "yes"});
     if (mayBePlayer(type)) offer("player", "player");
     if (type == KV_ARG_AI_TARGET) offer("enemies", "enemies");

@@ -41,6 +41,12 @@ struct MessageReaderTest : testing::Test {
                 [Argument] { [General] Format = "%i"; Type = 28; Description = "count"; }
                 [Argument] { [General] Format = "%f"; Type = 28; Description = "speed"; }
                 [Receiver] Type = 2; }
+            [Give] { [Msg] Name = "Give";
+                [Argument] { [General] Format = "%s"; Type = 0; Description = "kind";
+                    [Value] String = "ITEM"; }
+                [Argument] { [General] Format = "%s"; Type = 29; Description = "name";
+                    [Value] String = "ITEM"; DependentType = 35; }
+                [Receiver] Type = 5; }
             [Kill] { [Msg] Name = "Kill"; [Receiver] Type = 5; })";
         reader.reset();
         lever->accessFSM()->addState("up");
@@ -385,6 +391,8 @@ TEST_F(MessageReaderTest, TheSampleLevelIsRight) {
     EXPECT_NE(KV_FSMEditSession(door, reader).accessFSM().getMessageHandler("Animation(open)"), nullptr);
     const char* const line = "::Hall->EnableExit( no, ";
     EXPECT_THAT(reader.help(door, "Startup", line, 24).completions, ElementsAre("::Hall::Exit0"));
+    EXPECT_THAT(reader.help(*guard->getFSM(), "Startup", "this->Give( ITEM, P", 19).completions,
+                ElementsAre("Pistol"));
 
     E_FSM::Message& message = write(guard, "OnUse", "this->LI_CreateLevelItemToBone( \"First Aid\", Hip );");
     message.m_text = "this->LI_CreateLevelItemToBone( Second, Hip );";
