@@ -242,6 +242,8 @@ E_FSM::Names KV_FSMMsgValidator::listCandidates(const Name& prefix, const KV_Lev
             for (const auto& [name, timer] : machine->getTimers()) offer(name, name);
     }
     if (const KV_SharedDB* const database = KV_SharedDB::instance())
-        offerAll(KV_listDatabaseNames(*database, type, m_texts.empty() ? Name() : m_texts.back()));
+        for (const Name& name :
+             KV_listDatabaseNames(*database, type, m_texts.empty() ? Name() : m_texts.back()))
+            if (isValue(name, type, receiver, fsm)) offer(name, name); // a skin has its own animations
     return names;
 }
