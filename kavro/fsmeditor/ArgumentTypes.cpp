@@ -49,6 +49,9 @@ bool KV_getDatabaseName(const KV_MessageInfo& info, std::size_t index,
 KV_SharedDB::Names KV_listDatabaseNames(const KV_SharedDB& database, unsigned type,
                                         const R_StringI& soundCategory) {
     KV_SharedDB::Names names;
+    if (type == KV_ARG_TEXT)
+        for (const X_SharedDBRecord& key : database.getStringTable()->getKeys())
+            names.insert(key.getName().c_str());
     const KV_DatabaseType* const kind = KV_findDatabaseType(type);
     if (!kind) return names;
     if (kind->records) return database.*kind->records;

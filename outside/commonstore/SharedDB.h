@@ -14,6 +14,7 @@ public:
     X_SharedDBStringTable() = default;
     explicit X_SharedDBStringTable(X_SharedDBContainer<X_SharedDBRecord> keys) : m_keys(std::move(keys)) {}
     bool doesStringExist(const char* name) const { return m_keys.find(name) != nullptr; }
+    const auto& getKeys() const { return m_keys; }
 
 private:
     X_SharedDBContainer<X_SharedDBRecord> m_keys;
