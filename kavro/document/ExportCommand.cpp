@@ -89,6 +89,8 @@ KV_CommandResult KV_ExportLDBCommand::execute(KV_CommandParams*) {
     }
     const std::string file = chooseFile();
     if (file.empty()) return KV_NOT_EXECUTED;
+    // Levels name materials by their places in it.
+    if (MFC_KavroApp* const app = MFC_KavroApp::getInstance()) app->updateSharedDatabase();
     // The level's own parameters may ask for lightmaps and a report, which have no folder in their names.
     const std::string folder = platform::folderOf(file);
     platform::createFolder(folder); // somebody may have typed a new one

@@ -2,6 +2,7 @@
 
 #include "kavro/document/LevelFindings.h"
 #include "kavro/framework/BusyCursor.h"
+#include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/ModeMgr.h"
 #include "kavro/framework/OutputWindow.h"
@@ -12,6 +13,7 @@ KV_CommandResult KV_LevelIntegrityTestCommand::execute(KV_CommandParams* params)
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_OutputWindowController& output = KV_OutputWindowController::instance();
     const bool quick = params && params->isLoading;
+    if (MFC_KavroApp* const app = MFC_KavroApp::getInstance(); app && !quick) app->updateSharedDatabase();
     ArgumentReplacementMap unknownNames;
     CString report;
     {

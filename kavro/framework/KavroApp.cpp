@@ -297,6 +297,7 @@ void MFC_KavroApp::keepSharedDatabase() {
 }
 
 KV_SharedDB* MFC_KavroApp::loadSharedDatabase() {
+    updateSharedDatabase();
     if (KV_SharedDB* const database = KV_SharedDB::instance()) return database;
     KV_OutputWindowController& output = KV_OutputWindowController::instance();
     output.print("Loading database...");

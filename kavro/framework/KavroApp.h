@@ -40,10 +40,10 @@ public:
     // Makes the windows in which the curves of animations are edited; null when nobody handed them in.
     CMultiDocTemplate* getGraphTemplate() const { return m_graphTemplate.get(); }
 
-    // Null when it cannot be loaded; the user has been told.
+    // As its files are now. Null when it cannot be loaded; the user has been told.
     KV_SharedDB* loadSharedDatabase();
-    // Reads it again when its files have changed. Before anything comes in that somebody else may have saved:
-    // it may name what is new.
+    // Reads it again when its files have changed. Before anything comes in that somebody else may have saved,
+    // before the user names something of it, and before a level goes to the game, which reads the new one.
     void updateSharedDatabase();
     bool reportRemaps(); // which names of the database were replaced since the last time; false: none
     void chooseDatabaseFor(const char* level); // before it is opened; null: a new one

@@ -106,7 +106,6 @@ BOOL MFC_KavroDoc::OnOpenDocument(const char* path) {
         DeleteContents();
         if (MFC_KavroApp* const app = MFC_KavroApp::getInstance()) {
             app->chooseDatabaseFor(path);
-            app->updateSharedDatabase();
             if (!app->loadSharedDatabase()) return FALSE;
         }
         m_level->load(file);

@@ -1,5 +1,6 @@
 #include "kavro/fsmeditor/FSMMsgEditorController.h"
 
+#include "kavro/framework/KavroApp.h"
 #include "kavro/fsmeditor/FSMEditSession.h"
 #include "kavro/fsmeditor/FSMEditorDlg.h"
 #include "scenedoc/entities/LevelEntity.h"
@@ -11,6 +12,7 @@ KV_FSMMsgEditorController& KV_FSMMsgEditorController::instance() {
 
 E_FSM* KV_FSMMsgEditorController::editFSM(const E_FSM* fsm, std::vector<KV_FSMEditUndo::SRename>& renames) {
     if (!fsm) return nullptr;
+    if (MFC_KavroApp* const app = MFC_KavroApp::getInstance()) app->updateSharedDatabase();
     m_reader.reset();
     KV_FSMEditSession session(*fsm, m_reader);
     if (MFC_FSMEditorDlg(session).DoModal() != IDOK) return nullptr;

@@ -1,5 +1,6 @@
 #include "kavro/properties/NodePropertiesDlg.h"
 
+#include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/KavroView.h"
 #include "kavro/framework/MainFrame.h"
@@ -222,6 +223,7 @@ KV_Selection KV_NodePropertiesDlg::getShown() const {
 }
 
 bool KV_NodePropertiesDlg::createOptions(KV_PropertyViewer& viewer) {
+    if (MFC_KavroApp* const app = MFC_KavroApp::getInstance()) app->updateSharedDatabase();
     const KV_EntityList& selected = MFC_KavroDoc::getActive()->accessSelection()->getEntities();
     std::vector<KV_LevelEntity*> shown = std::exchange(m_only, {});
     if (shown.empty()) shown.assign(selected.begin(), selected.end());
