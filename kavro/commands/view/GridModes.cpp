@@ -47,7 +47,7 @@ void KV_GridMoveMode::onMouseButton(UINT message, unsigned, int, int) {
 void KV_GridMoveUpDownMode::onMouseMove(unsigned flags, int, int) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     if (!(flags & MK_RBUTTON) || !document) return leaveMode();
-    document->getGrid()->moveAlongNormal(KV_MouseTracker::instance().takeStepsY());
+    document->getGrid()->moveAlongNormal(-KV_MouseTracker::instance().takeStepsY()); // they count downwards
 }
 
 void KV_GridMoveUpDownMode::onMouseButton(UINT message, unsigned, int, int) {

@@ -110,6 +110,12 @@ TEST_F(ViewToolsTest, TheMouseMovesTheGrid) {
     gui::release(view(), to);
     EXPECT_NEAR(grid().origin.x, 2, 1e-9);
     EXPECT_FALSE(modes().isSubModeActive());
+
+    const CPoint above(from.x, from.y - 20);
+    gui::press(view(), from, Qt::RightButton);
+    gui::move(view(), above);
+    gui::release(view(), above, Qt::RightButton);
+    EXPECT_EQ(grid().origin.y, 20);
 }
 
 TEST_F(ViewToolsTest, TheGridMovesToTheMouseWithinWhatIsDrawnOfIt) {
