@@ -44,10 +44,18 @@ void KV_GridMoveMode::onMouseButton(UINT message, unsigned, int, int) {
 
 // --- up and down
 
+void KV_GridMoveUpDownMode::enter() {
+    m_begins = true;
+    KV_GridDragMode::enter();
+}
+
+// A pixel is a step of the grid. With those that only tell a drag from a click it would leave the room.
 void KV_GridMoveUpDownMode::onMouseMove(unsigned flags, int, int) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     if (!(flags & MK_RBUTTON) || !document) return leaveMode();
-    document->getGrid()->moveAlongNormal(-KV_MouseTracker::instance().takeStepsY()); // they count downwards
+    const int down = KV_MouseTracker::instance().takeStepsY();
+    if (!m_begins) document->getGrid()->moveAlongNormal(-down);
+    m_begins &= down == 0;
 }
 
 void KV_GridMoveUpDownMode::onMouseButton(UINT message, unsigned, int, int) {

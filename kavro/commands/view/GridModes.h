@@ -32,8 +32,12 @@ private:
 class KV_GridMoveUpDownMode : public KV_GridDragMode { // along its normal, while the right button is held
 public:
     KV_GridMoveUpDownMode() : KV_GridDragMode(IDC_SIZEALL, "Move Grid Up and Down") {}
+    void enter() override;
     void onMouseMove(unsigned flags, int x, int y) override;
     void onMouseButton(UINT message, unsigned flags, int x, int y) override;
+
+private:
+    bool m_begins = true;
 };
 
 // About its own first, second or third axis, while 1, 2 or 3 is held. A step is the angle snap of the level,

@@ -111,11 +111,11 @@ TEST_F(ViewToolsTest, TheMouseMovesTheGrid) {
     EXPECT_NEAR(grid().origin.x, 2, 1e-9);
     EXPECT_FALSE(modes().isSubModeActive());
 
-    const CPoint above(from.x, from.y - 20);
+    const CPoint above(from.x, from.y - 22);
     gui::press(view(), from, Qt::RightButton);
-    gui::move(view(), above);
+    for (const CPoint at : {CPoint(from.x, from.y - 20), above}) gui::move(view(), at);
     gui::release(view(), above, Qt::RightButton);
-    EXPECT_EQ(grid().origin.y, 20);
+    EXPECT_EQ(grid().origin.y, 2) << "what makes it a drag does not count";
 }
 
 TEST_F(ViewToolsTest, TheGridMovesToTheMouseWithinWhatIsDrawnOfIt) {
