@@ -34,6 +34,7 @@ void KV_GroupSelectionCommandMode::enter() {
     if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance())
         frame->pushStatusText("Select Parent!", true);
     m_candidate = nullptr;
+    onMouseMove(0, 0, 0); // the mouse may rest on the new parent already
 }
 
 void KV_GroupSelectionCommandMode::leave() {
