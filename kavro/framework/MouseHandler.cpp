@@ -9,12 +9,13 @@ void KV_MouseCursor::show() {
     if (!m_saved) m_saved = before;
 }
 
-void KV_MouseCursor::set() {
-    m_current = m_cursor;
-    SetCursor(m_cursor);
+void KV_MouseCursor::set() { // anew for each move of the mouse
+    m_current = m_forbiddenShown ? IDC_NO : m_cursor;
+    SetCursor(m_current);
 }
 
 void KV_MouseCursor::restore() {
+    m_forbiddenShown = false;
     m_current = m_saved;
     SetCursor(m_saved);
 }
@@ -26,10 +27,12 @@ void KV_MouseCursor::endWait() {
     if (std::exchange(m_waitShown, false)) SetCursor(m_current);
 }
 void KV_MouseCursor::beginForbidden() {
-    if (!std::exchange(m_forbiddenShown, true)) SetCursor(IDC_NO);
+    m_forbiddenShown = true;
+    set();
 }
 void KV_MouseCursor::endForbidden() {
-    if (std::exchange(m_forbiddenShown, false)) SetCursor(m_cursor);
+    m_forbiddenShown = false;
+    set();
 }
 
 bool KV_MouseHandler::onSetCursor(CWnd*, UINT, UINT) {
