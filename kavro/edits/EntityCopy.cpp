@@ -111,6 +111,11 @@ bool copyEntitiesToMemoryFile(R_MemoryFile& file, KV_Document& document, const K
         centre += entity->getWorldPosition();
     }
     centre /= static_cast<double>(topmost.size());
+    // The one in the middle comes to the mouse, so that all of them keep to the grid.
+    const auto distance = [middle = centre](const KV_LevelEntity* entity) {
+        return (entity->getWorldPosition() - middle).lengthSquared();
+    };
+    centre = (*std::ranges::min_element(topmost, {}, distance))->getWorldPosition();
 
     document.saveDocumentVersion(file);
     saveTexturesToMemoryFile(file, document, sets);

@@ -128,6 +128,15 @@ TEST_F(EntityTransferTest, LeavesBehindWhatIsNotSelected) {
     EXPECT_FALSE(copyEntitiesToMemoryFile(file, *document.getDocument(), *document.accessSelection()));
 }
 
+TEST_F(EntityTransferTest, SeveralThingsKeepToTheGridWherePasted) {
+    select({addBox(left, "Crate", {1, 0, 0}, {2, 1, 1}), addBox(left, "Crate", {2, 0, 0}, {3, 1, 1})});
+    const std::string data = copy();
+    document.getGrid()->origin = {10, 0, 3};
+    ASSERT_TRUE(paste(data, {.readCentre = true, .placeAtGridCursor = true}));
+    for (const KV_LevelEntity* copied : document.accessSelection()->getEntities())
+        EXPECT_NEAR(std::remainder(copied->getWorldPosition().x, 1), 0, 1e-9);
+}
+
 TEST_F(EntityTransferTest, DamagedStreamsChangeNothing) {
     document.accessSelection()->addSubTrees(true, left);
     document.accessSelection()->addSubTrees(true, right);
