@@ -35,6 +35,9 @@ public:
     void add(KV_LevelEntity* entity) {
         m_places.push_back({KV_SavedTransform(entity), animationOf(entity).getCurrentKeyframe()});
     }
+    bool isPlaybackOf(const KV_LevelEntity* entity, const KV_Command* playing) const {
+        return command == playing && m_places.front().saved.entity == entity;
+    }
     void undo() override {
         for (const Place& place : m_places) {
             KV_stopPlayback(place.saved.entity);
@@ -90,9 +93,14 @@ KV_CommandResult KV_PlayAnimationCommand::execute(KV_CommandParams* params) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     MFC_SceneView* const view = KV_findSceneView();
     if (!params->animation || !params->parent || !view) return KV_NOT_EXECUTED;
-    auto* const undo = R_new<KV_GotoKeyframeUndo>(this);
-    undo->add(params->parent);
-    document->getUndoStack()->push(undo);
+    KV_UndoStack& steps = *document->getUndoStack();
+    const auto* const last = dynamic_cast<const KV_GotoKeyframeUndo*>(steps.getLast());
+    // Played several times in a row is one step: whoever watches a door can still undo what came before.
+    if (!last || !last->isPlaybackOf(params->parent, this)) {
+        auto* const undo = R_new<KV_GotoKeyframeUndo>(this);
+        undo->add(params->parent);
+        steps.push(undo);
+    }
     // There it stands from now on; only pictures have it on its way.
     dynamic_cast<KV_AnimationInterface&>(*params->parent).gotoKeyframe(params->animation->getEndFrame());
     app->startAnimation(params->animation, params->parent, view, document);

@@ -339,6 +339,7 @@ TEST_F(EntityCommandsTest, APlaybackEndsAtItsKeyframeOrWithItsStep) {
     const QImage onItsWay = picture("door on its way");
     // What is saved or moved meanwhile stands where it arrives.
     EXPECT_EQ(door->getRotation(), door->getKeyframes()->find("Keyframe_Open")->getMatrix().rotation);
+    ASSERT_TRUE(play()); // which one step takes back, too
     undo();
     EXPECT_EQ(app.getPlayingAnimation(), nullptr);
     EXPECT_EQ(differences(level(), before), "");
