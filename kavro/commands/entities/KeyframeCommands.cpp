@@ -116,6 +116,13 @@ KV_CommandResult KV_ToggleAnimateModeCommand::execute(KV_CommandParams*) {
 
 // --- dialogs
 
+// The trigger of a door often hides it from the mouse.
+static constexpr const char* nothingMoves = "Point at a mesh that can move (D), or select it in the tree. "
+                                            "A closed prefab has to be opened first (R).";
+
+const char* KV_ShowAnimationMgrCommand::getRefusal() const { return nothingMoves; }
+const char* KV_ShowKeyFrameMgrCommand::getRefusal() const { return nothingMoves; }
+
 bool KV_ShowAnimationMgrCommand::canExecute() {
     const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     return document && findDynamicMesh(*document);

@@ -41,6 +41,7 @@ public:
         : KV_Command("Animation Management", "Edit the animations of the mesh under the mouse") {}
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
+    const char* getRefusal() const override;
     bool keepsPick() const override { return true; }
 };
 class KV_ShowKeyFrameMgrCommand : public KV_Command {
@@ -49,6 +50,7 @@ public:
         : KV_Command("Keyframe Management", "Edit the keyframes of the mesh under the mouse") {}
     bool canExecute() override;
     KV_CommandResult execute(KV_CommandParams* params) override;
+    const char* getRefusal() const override;
     bool keepsPick() const override { return true; }
 
 private:
