@@ -50,10 +50,12 @@ using AreRooms = std::array<bool, 2>; // which takes a look at all of their poly
 
 // Whether the result takes its space and its properties from the first of the two.
 bool isFirstPrimary(const KV_LevelEntityMesh& first, const KV_LevelEntityMesh& second,
-                    const AreRooms& areRooms) {
+                    const AreRooms& areRooms, KV_BooleanKind kind) {
     if (areRooms[0] != areRooms[1]) return areRooms[0];
     if (first.isDynamic() != second.isDynamic()) return first.isDynamic();
     if (first.isTrigger() != second.isTrigger()) return first.isTrigger();
+    // What only cuts is gone afterwards, however large it is.
+    if (kind == KV_BooleanKind::Difference || kind == KV_BooleanKind::Cut) return false;
     constexpr std::size_t Larger = 3;
     const std::size_t a = first.m_vertices.size(), b = second.m_vertices.size();
     if (a >= Larger * b) return true;
@@ -230,7 +232,7 @@ std::unique_ptr<KV_LevelEntityMesh> combine(const KV_LevelEntity& parent, KV_Lev
                                             KV_BooleanKind kind, KV_BooleanResult& outcome) {
     const KV_LevelEntityMesh* const operands[2] = {&first, &second};
     const M_Matrix4x3d places[2] = {placeIn(parent, first), placeIn(parent, second)};
-    const int primary = isFirstPrimary(first, second, areRooms) ? 0 : 1;
+    const int primary = isFirstPrimary(first, second, areRooms, kind) ? 0 : 1;
     std::unique_ptr<KV_LevelEntityMesh> made(static_cast<KV_LevelEntityMesh*>(
         KV_EntityFactory::instance()->createEntity(KV_TYPE_MESH, first.getDocument())));
     made->m_bFlipped = KV_looksOutwards(first);

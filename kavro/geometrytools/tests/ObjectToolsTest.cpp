@@ -24,6 +24,7 @@ protected:
         left = addBox("Left", {100, 0, 100}, {102, 2, 102});
         right = addBox("Right", {103, 0, 100}, {105, 2, 102});
         right->setRotation(M_Matrix3d().makeRotation({0, 1, 0}, 0.3f));
+        right->m_meshProperties.castNoShadows = true;
         document()->accessCamera()->setPosition({102, 6, 92});
         document()->accessCamera()->setTarget({102.5, 1, 101});
         gui::key(view(), Qt::Key_F5);
@@ -91,6 +92,7 @@ TEST_F(ObjectToolsTest, AClickCombinesTwoMeshes) {
     EXPECT_EQ(find("Left"), nullptr);
     ASSERT_TRUE(find("Right"));
     EXPECT_TRUE(find("Right")->m_bFlipped);
+    EXPECT_TRUE(find("Right")->getMeshProperties().castNoShadows);
     expectUndone();
 }
 
@@ -213,6 +215,7 @@ TEST_F(ObjectToolsTest, TheGridCutsPolygonsAndMeshes) {
         EXPECT_TRUE(std::abs(half->getBBoxMax().x - 104) < 1e-6 ||
                     std::abs(half->getBBoxMin().x - 104) < 1e-6);
         EXPECT_EQ(half->m_polygons.size(), 6);
+        EXPECT_TRUE(half->getMeshProperties().castNoShadows);
         for (const KV_Polygon& polygon : half->m_polygons)
             if (std::abs(polygon.m_worldNormal.x) > 0.999) {
                 const M_Matrix3d texture = polygon.getUVSpace(0).basis * half->getWorldRotation();
