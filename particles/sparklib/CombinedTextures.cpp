@@ -42,10 +42,11 @@ void PS_ParticleMaterialManager::makeTextures(const Entries& entries, const char
             for (; picture != pictures.end() && picture->texture == i; ++picture) {
                 PS_MaterialEntry& entry = *picture->entry;
                 const G_Image& image = *entry.color->image;
-                entry.u = float(picture->x) / float(width);
-                entry.v = float(picture->y) / float(height);
-                entry.width = float(image.getWidth()) / float(width);
-                entry.height = float(image.getHeight()) / float(height);
+                // Half a pixel inside: at the very edge, the device would mix in the picture beside it.
+                entry.u = (float(picture->x) + 0.5f) / float(width);
+                entry.v = (float(picture->y) + 0.5f) / float(height);
+                entry.width = float(image.getWidth() - 1) / float(width);
+                entry.height = float(image.getHeight() - 1) / float(height);
                 color.copy(image, picture->x, picture->y);
                 if (alpha && entry.alpha) copyAlpha(*alpha, *entry.alpha->image, *picture);
             }

@@ -75,8 +75,8 @@ TEST(ParticleMaterials, ShareEqualPicturesAndNoOthers) {
     EXPECT_EQ(&entry, &firstEntry(redAgain));
     EXPECT_EQ(entry.texture->map.getWidth(), 24);
     EXPECT_EQ(entry.texture->map.getHeight(), 16);
-    EXPECT_FLOAT_EQ(entry.width, 20 / 24.f);
-    EXPECT_FLOAT_EQ(entry.height, 10 / 16.f);
+    EXPECT_FLOAT_EQ(entry.u + entry.width, 19.5f / 24); // and no pixel of its neighbour
+    EXPECT_FLOAT_EQ(entry.v + entry.height, 9.5f / 16);
     EXPECT_STREQ(entry.texture->map.getName(), "Spark: test.rps rgb 24x16");
 
     set.imageSets[0][0].image = SetFile::paint(20, 10, {0, 255, 0});
