@@ -65,7 +65,7 @@ bool PS_RTParticle::advance(PS_ParticleSystem& system, float dt, float gravity) 
     const float size = sample(emission->particle.sizeGraph, age / lifetime) * sizeScale;
     age += dt;
     if (age >= lifetime) return false;
-    move(dt, gravity, size);
+    if (dt > 0) move(dt, gravity, size); // else its trail would have no direction
     return draw(system);
 }
 

@@ -12,6 +12,7 @@ static P_ParticleBuffer::ParticleData draw(SetFile set) {
     PS_ParticleSystem system(set.write(), 9.81f);
     system.update(0.1f);
     system.update(0.9f);
+    system.update(0); // the second picture of a frame
     EXPECT_EQ(system.getAliveParticles(), 1u);
     const P_ParticleBuffer& buffer =
         static_cast<P_ParticlePrimitive*>(system.getPrimitive(0))->getParticleBuffer();
