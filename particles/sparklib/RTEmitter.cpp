@@ -105,8 +105,8 @@ int PS_RTParticleEmitter::countEmitted() {
 void PS_RTParticleEmitter::emit(PS_ParticleSystem& system, int count, float dt, float gravity) {
     const PS_ParticleEmitter& emitter = m_emission.emitter;
     const M_Matrix4x3 toReferenceSpace = M_Matrix4x3(system.getReferenceMatrix()).invert();
-    M_Vector3 way, parentVelocity;
-    system.getPositionDifferenceVector(way);
+    M_Vector3 way, parentVelocity; // particles that move with the object go its way anyhow
+    if (!system.getConfiguration()->localSpace) system.getPositionDifferenceVector(way);
     system.getParentVelocityVector(parentVelocity);
 
     // The first one was emitted at the beginning of the step, and so has lived through all of it.

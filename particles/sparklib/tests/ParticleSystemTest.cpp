@@ -98,20 +98,24 @@ TEST(ParticleSystem, FillsTheShapeOfItsEmitter) {
     }
 }
 
+// Those that move with it stay together.
 TEST(ParticleSystem, SpreadsParticlesOverTheWayOfTheObject) {
-    SetFile set;
-    set.localSpace = 0;
-    set.particle.gravityFactor = 0;
-    set.emitter.emissionRateGraph = SetFile::curve({40});
-    PS_ParticleSystem system(set.write(), 9.81f);
-    system.enableEmissionPositionInterpolation(true);
-    system.setPosition(10, 0, 0);
-    system.update(0.1f);
-    for (const M_Vector3& place : placesInWorld(system)) expectNear(place, {10, 0, 0});
-    system.setPosition(14, 0, 0);
-    system.update(0.1f);
-    ASSERT_EQ(placesInWorld(system).size(), 8u);
-    for (int i = 0; i < 4; ++i) expectNear(placesInWorld(system)[4 + i], {float(10 + i), 0, 0});
+    for (const int localSpace : {0, 1}) {
+        SetFile set;
+        set.localSpace = localSpace;
+        set.particle.gravityFactor = 0;
+        set.emitter.emissionRateGraph = SetFile::curve({40});
+        PS_ParticleSystem system(set.write(), 9.81f);
+        system.enableEmissionPositionInterpolation(true);
+        system.setPosition(10, 0, 0);
+        system.update(0.1f);
+        for (const M_Vector3& place : placesInWorld(system)) expectNear(place, {10, 0, 0});
+        system.setPosition(14, 0, 0);
+        system.update(0.1f);
+        ASSERT_EQ(placesInWorld(system).size(), 8u);
+        for (int i = 0; i < 4; ++i)
+            expectNear(placesInWorld(system)[4 + i], {localSpace ? 14 : float(10 + i), 0, 0});
+    }
 }
 
 TEST(ParticleSystem, EmitsByItsClock) {
