@@ -10,6 +10,7 @@
 #include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
+#include "kavro/framework/SelectionUndo.h"
 #include "kavro/framework/SharedFiles.h"
 #include "kavro/rendering/RenderingContext.h"
 #include "platform/mfc/MessageBox.h"
@@ -87,7 +88,8 @@ bool KV_PrefabUpdater::refreshPrefab(KV_LevelEntityPrefab* prefab, bool takeName
 KV_CommandResult KV_PrefabUpdater::refreshPrefabs(const std::vector<KV_LevelEntityPrefab*>& prefabs,
                                                   KV_Command* command, const char* failure,
                                                   const std::function<bool(KV_LevelEntityPrefab*)>& prepare) {
-    return change(command, failure, [&] {
+    KV_SelectionUndo* const selected = createSelectionUndo();
+    const KV_CommandResult result = change(command, failure, [&] {
         MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
         KV_ChangePrefabTypeUndo* const types = KV_ChangePrefabTypeUndo::create();
         document->getUndoStack()->push(types);
@@ -97,6 +99,8 @@ KV_CommandResult KV_PrefabUpdater::refreshPrefabs(const std::vector<KV_LevelEnti
             return !prepare(prefab) || refresh.refresh(prefab, false);
         });
     });
+    selected->undo(); // or the next key would move all that were read, also out of sight
+    return result;
 }
 
 void KV_PrefabUpdater::closePrefab(KV_LevelEntityPrefab* prefab) {

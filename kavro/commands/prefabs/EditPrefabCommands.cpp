@@ -172,6 +172,7 @@ KV_CommandResult KV_StopPrefabEditingCommand::execute(KV_CommandParams*) {
         AfxMessageBox(error, MB_OK | MB_ICONSTOP);
         return result;
     }
+    selection.clear(); // of the others, which were read
     selection.add(prefab);
     warnOfMessagesThatLeave(*prefab);
     return result;

@@ -132,7 +132,7 @@ TEST_F(MaterialPaneTest, RenamesInPlace) {
     EXPECT_TRUE(undoStack().isEmpty());
 }
 
-// They are selected afterwards.
+// What is selected stays so, although its content is read again.
 TEST_F(MaterialPaneTest, PrefabsFollowANewName) {
     fill();
     auto* const crate = document()->accessLevel()->addNew<KV_LevelEntityPrefab>(KV_TYPE_PREFAB, "Crate");
@@ -143,6 +143,7 @@ TEST_F(MaterialPaneTest, PrefabsFollowANewName) {
     box->m_polygons[0].setMaterial(all().find("Stone", "Ash"));
     crate->setEditable(false);
     document()->getPrefabState()->savePrefab(crate, crate->getPrefabType().c_str(), false, 0);
+    document()->accessSelection()->add(crate);
 
     const testkit::Messages messages({platform::Answer::Ok});
     gui::whenModal([](QWidget& welding) { QTest::keyClick(&welding, Qt::Key_Escape); });

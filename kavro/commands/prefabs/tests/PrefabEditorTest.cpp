@@ -115,6 +115,7 @@ TEST_F(PrefabEditorTest, WhatIsEditedReachesAll) {
     close();
     EXPECT_FALSE(first->isEditable());
     ASSERT_EQ(boxesIn(second), 2u);
+    EXPECT_EQ(document()->accessSelection()->getOnly(), first);
     EXPECT_TRUE(second->accessPrefabContent()->getChildren().back()->isVisible());
     undo();
     EXPECT_TRUE(first->isEditable());
@@ -341,6 +342,7 @@ TEST_F(PrefabEditorTest, RefreshesAndDissolves) {
     EXPECT_TRUE(gui::choose(frame(), {"Tools", "Refresh All &Prefabs"})); // without the lost one
     EXPECT_EQ(boxesIn(first) + boxesIn(second), 2u);
     EXPECT_FALSE(second->isEditable());
+    EXPECT_EQ(document()->accessSelection()->getOnly(), first);
     EXPECT_THAT(messages.texts, testing::Each("Some prefabs are open; close all and refresh?"));
     undo();
     EXPECT_TRUE(second->isEditable());
