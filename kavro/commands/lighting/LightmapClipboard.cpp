@@ -152,6 +152,12 @@ bool KV_PasteLightmapCommand::canExecute() {
     return canBeLightmap(m_size, *document->getDocument()->accessLightmapPool());
 }
 
+const char* KV_PasteLightmapCommand::getRefusal() const {
+    return IsClipboardFormatAvailable(CF_DIB)
+               ? "A lit face takes a picture with sides of 8, 16, 32 and so on, or as large as a lightmap."
+               : "Things are pasted in the object mode (F5).";
+}
+
 KV_CommandResult KV_PasteLightmapCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     std::optional<G_Image> image;

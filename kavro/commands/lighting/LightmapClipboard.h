@@ -21,6 +21,7 @@ class KV_PasteLightmapCommand : public KV_Command {
 public:
     KV_PasteLightmapCommand() : KV_Command("Paste", "Replace the lightmap by the copied picture") {}
     bool canExecute() override;
+    const char* getRefusal() const override;
     KV_CommandResult execute(KV_CommandParams* params) override;
 
 private:

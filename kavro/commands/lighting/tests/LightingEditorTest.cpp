@@ -13,6 +13,8 @@
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Polygon.h"
 
+#include <gmock/gmock.h>
+
 #include <QClipboard>
 #include <QGuiApplication>
 
@@ -139,6 +141,7 @@ TEST_F(LightingEditorTest, ALightmapGoesToAPaintProgramAndBack) {
     image = image.scaled(12, 8);
     paste();
     EXPECT_EQ(lightmapOf(*floor)->width(), 8); // not a size for a lightmap
+    EXPECT_THAT(statusText(), testing::HasSubstr("8, 16, 32"));
     EXPECT_EQ(steps(), 0);
     image = image.scaled(16, 8);
     image.fill(QColor(255, 0, 0));
