@@ -7,7 +7,9 @@
 #include "scenedoc/geometry/VertexIndex.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
+#include <utility>
 
 namespace {
 
@@ -127,8 +129,11 @@ void KV_Mesh::loftPolygon(KV_Polygon* polygon, double distance) {
         face->m_lightmapMapping.initialFitLightmap(face, true);
     };
 
-    const auto setSpaces = [](KV_Polygon* face, const M_PlanarSpace3d& space) {
-        face->editUVSpace(0) = space;
+    const auto setSpaces = [=](KV_Polygon* face, M_Matrix3d axes, const Vector& origin) {
+        // Turned until pictures begin at the top, unless they lie flat.
+        for (int i = 0; i < 3 && axes[1].y + std::abs(axes[0].y) > 0.1 * textureSize; ++i)
+            axes[0] = std::exchange(axes[1], -axes[0]);
+        face->editUVSpace(0) = {axes, origin};
         face->addUVSpace(1); // a copy of it, like the next
         face->addUVSpace(2);
     };
@@ -148,7 +153,7 @@ void KV_Mesh::loftPolygon(KV_Polygon* polygon, double distance) {
     cap->m_referenceNormal = -polygon->m_referenceNormal;
     cap->m_pointOnPlane = polygon->m_pointOnPlane + offset;
     cap->m_iUserValue = polygon->m_iUserValue;
-    setSpaces(cap, {space.basis * -1, m_vertices[lifted.at(polygon->m_edges.front().index(0))].m_local});
+    setSpaces(cap, space.basis * -1, m_vertices[lifted.at(polygon->m_edges.front().index(0))].m_local);
     for (const KV_Edge& edge : polygon->m_edges)
         cap->addEdge(lifted.at(edge.index(0)), lifted.at(edge.index(1)), false);
     cap->flipVertexOrder();
@@ -162,7 +167,7 @@ void KV_Mesh::loftPolygon(KV_Polygon* polygon, double distance) {
         const Vector along = (-edge.dir()).normalizeSafe(), up = Vector(offset).normalizeSafe();
         wall->m_normal = wall->m_referenceNormal = (along ^ up).normalizeSafe();
         wall->m_pointOnPlane = edge.getLocal(0);
-        setSpaces(wall, {{along * textureSize, up * textureSize, wall->m_normal}, wall->m_pointOnPlane});
+        setSpaces(wall, {along * textureSize, up * textureSize, wall->m_normal}, wall->m_pointOnPlane);
         finish(wall);
     }
     finish(cap);

@@ -43,6 +43,23 @@ TEST_F(MeshEditingTest, LoftsADrawnOutlineIntoASolid) {
     EXPECT_TRUE(messages.empty());
 }
 
+TEST_F(MeshEditingTest, HangsPicturesUprightOnWhatIsDrawnAnywhere) {
+    for (const Vector& normal : {Vector(0, 1, 0), Vector(0, 0, 1), Vector(0, 0.6, 0.8)}) {
+        KV_Mesh* solid = addMesh();
+        KV_Polygon* outline = solid->addPolygon();
+        const Vector u(1, 0, 0), v = normal ^ u;
+        outline->m_normal = outline->m_referenceNormal = normal;
+        outline->editUVSpace(0) = {{u, v, normal}, {}};
+        for (const Vector& corner : {Vector(), u, u + v, v}) outline->addVertex(corner);
+        solid->loftPolygon(outline, 1);
+        for (const KV_Polygon& face : solid->m_polygons) {
+            if (&face == outline || std::abs(face.m_normal.y) > 0.9) continue; // as the grid lies, or flat
+            const M_Matrix3d& axes = face.getUVSpace(0).basis;
+            EXPECT_LT(axes[1].y, -std::abs(axes[0].y)) << normal.z;
+        }
+    }
+}
+
 TEST_F(MeshEditingTest, JoinTakesExitsAndGroupsAlong) {
     addRoom(*mesh, {0, 0, 0}, {1, 1, 1});
     KV_Mesh *other = addMesh(), *next = addMesh();
