@@ -18,10 +18,17 @@
 
 // --- new groups
 
+// Whether the click on a room, or on another mesh around it, has selected it, too.
+static bool cameAlong(const KV_LevelEntity* entity) {
+    const KV_LevelEntity* const parent = entity->getParent();
+    return entity->getDocument()->getAutoSelectChildren() && parent->getEntityId() == KV_TYPE_MESH &&
+           parent->selected();
+}
+
 // What hangs in a closed prefab is selected with it, but stays as it is.
 static bool isSource(const KV_LevelEntity* entity, bool duplicate) {
     return entity->getEntityId() == (duplicate ? KV_TYPE_POLYGON_GROUP : KV_TYPE_MESH) &&
-           !KV_HierarchyUtils::getParentPrefab(entity, false);
+           !KV_HierarchyUtils::getParentPrefab(entity, false) && (duplicate || !cameAlong(entity));
 }
 
 bool KV_AddPolygroupCommand::canExecute() {
