@@ -154,11 +154,12 @@ void KV_TextureScaleMode::begin(const M_Vector3d& point) {
     m_start = m_saved.project(point) - m_saved.offset;
 }
 
-void KV_TextureScaleMode::drag(const M_Vector3d& point, unsigned) {
+void KV_TextureScaleMode::drag(const M_Vector3d& point, unsigned flags) {
     const M_Vector2d at = m_saved.project(point) - m_saved.offset;
     double u = at.x / m_start.x, v = at.y / m_start.y;
     if (std::isnan(u) || std::isnan(v)) return; // between the pivot and itself
-    const bool uniform = isKeyDown(VK_LMENU);
+    // Desktops keep Tab with Alt for themselves.
+    const bool uniform = (flags & MK_SHIFT) || isKeyDown(VK_LMENU);
     if (uniform) {
         u = v = std::max(u, v);
     } else {

@@ -69,7 +69,7 @@ private:
 };
 
 // Stretches it about the point where the mouse was when Tab went down; with 1 held only along v, with 2 only
-// along u, with Alt both by as much.
+// along u, with Shift or Alt both by as much.
 class KV_TextureScaleMode : public KV_TextureDragMode {
 public:
     KV_TextureScaleMode() : KV_TextureDragMode(IDC_SIZENWSE, "Scale Texture") {}
