@@ -20,6 +20,7 @@ constexpr unsigned ChunkId = 0x77770012, ChunkVersion = 5;
 
 constexpr float StepGrace = 0.05f; // seconds in which a character may still step onto ground that it has left
 constexpr float AirborneDelay = 0.2f; // seconds until it counts as airborne
+constexpr float SlowestMove = 0.001f; // metres a second; what is slower stands
 constexpr float StairsStep = 0.3f;    // that it goes down without falling
 constexpr float Weight = 90;          // of a character, for what it stands on
 constexpr float LightestGround = 25;  // objects lighter than this do not feel it
@@ -85,7 +86,8 @@ void X_CharacterController::update(float dt, bool collidesAgainstDOs, bool prima
     alignWithSlope(displacement);
     m_velocity = dt > 0 ? displacement / dt : M_Vector3();
 
-    const bool force = m_ground.getBody() != ground || isApproached();
+    // In a short frame it goes hardly any way, but must not get through a wall so.
+    const bool force = m_ground.getBody() != ground || isApproached() || m_velocity.length() > SlowestMove;
 
     X_RigidBody::clearOverlaps(m_touchedBodies);
     M_Vector3 moved, position = m_body->getDisplayToWorldTranslation();

@@ -136,6 +136,9 @@ TEST(Character, SlidesAlongAWallAndStopsInACorner) {
     EXPECT_GT(corner.x, 5 - 0.26f - 0.2f);
     walker.walk({2, 0, 2}, 1);
     EXPECT_LT((walker.getPlace() - corner).length(), 0.05f);
+    walker.stepsPerSecond = 1000;
+    walker.walk({0.05f, 0, 0.05f}, 5); // less than a tenth of a millimetre in each frame
+    EXPECT_LT((walker.getPlace() - corner).length(), 0.05f);
 }
 
 TEST(Character, PassesAWideDoorAndNotANarrowOne) {
