@@ -11,7 +11,6 @@
 #include "zoneforge/export/Placement.h"
 
 #include <algorithm>
-#include <array>
 #include <limits>
 
 namespace zoneforge {
@@ -156,6 +155,14 @@ CollisionPiece* CollisionPieces::findPiece(const KV_LevelEntity* entity,
 
 // --- triangles
 
+// Rooms have faces of a millimetre that nobody finds again: cuts leave them, and fine models and the boxes
+// around flat ones bring them along. Nobody gets through where they are missing.
+void CollisionPieces::addTriangle(CollisionPiece& piece, const std::array<int, 3>& corners,
+                                  unsigned char material, const KV_LevelEntity* entity) const {
+    if (m_mode != CollisionMode::Room || areaOf(piece.vertices, corners) >= X_HavokGeometry::SmallestArea)
+        piece.triangles.push_back({{corners[0], corners[1], corners[2]}, material, entity});
+}
+
 void CollisionPieces::add(const KV_LevelEntity* entity) {
     m_current = nullptr;
     if (const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity)) addMesh(*mesh);
@@ -183,12 +190,7 @@ void CollisionPieces::addMesh(const KV_LevelEntityMesh& mesh) {
                 corners.push_back(piece->indexOf(M_Vector3(part.getVertexLocal(i) * toObject)));
             for (const std::array<int, 3>& triangle : triangulate(piece->vertices, corners)) {
                 const auto [a, b, c] = triangle;
-                // Whoever cuts a room may leave faces of a millimetre, which nobody finds again. Nothing gets
-                // through where they are missing.
-                const bool isLeftOut = m_mode == CollisionMode::Room &&
-                                       areaOf(piece->vertices, triangle) < X_HavokGeometry::SmallestArea;
-                if (a != b && b != c && c != a && !isLeftOut)
-                    piece->triangles.push_back({{a, b, c}, index, &mesh});
+                if (a != b && b != c && c != a) addTriangle(*piece, triangle, index, &mesh);
             }
         }
     }
@@ -205,12 +207,12 @@ void CollisionPieces::addTriMesh(const KV_LevelEntityTriMesh& mesh) {
         if (!piece) continue;
         const unsigned char index = findMaterialIndex(*surface);
         materialIndex = index;
-        int corners[3];
-        for (int i = 0; i < 3; ++i) {
+        std::array<int, 3> corners;
+        for (std::size_t i = 0; i < 3; ++i) {
             const KV_TMVertex& vertex = mesh.getVertices()[std::size_t(triangle.m_vertices[i])];
             corners[i] = piece->indexOf(M_Vector3(vertex.m_position * toObject));
         }
-        piece->triangles.push_back({{corners[0], corners[1], corners[2]}, index, &mesh});
+        addTriangle(*piece, corners, index, &mesh);
     }
     if (materialIndex >= 0) addBoundingBoxHull(&mesh, static_cast<unsigned char>(materialIndex), toObject);
 }
@@ -235,7 +237,7 @@ void CollisionPieces::addBoundingBoxHull(const KV_LevelEntity* entity, unsigned 
     static constexpr int sides[][3] = {{0, 4, 5}, {0, 5, 1}, {1, 5, 6}, {1, 6, 2}, {2, 6, 7}, {2, 7, 3},
                                        {3, 7, 4}, {3, 4, 0}, {4, 7, 6}, {4, 6, 5}, {0, 1, 2}, {0, 2, 3}};
     for (const auto& [a, b, c] : sides)
-        piece.triangles.push_back({{first + a, first + b, first + c}, material, entity});
+        addTriangle(piece, {first + a, first + b, first + c}, material, entity);
 }
 
 } // namespace zoneforge

@@ -3,6 +3,7 @@
 #include "outside/maths/Matrix4x3.h"
 #include "runtime/bodysim/HavokGeometry.h"
 
+#include <array>
 #include <deque>
 #include <map>
 #include <unordered_map>
@@ -58,6 +59,8 @@ public:
 private:
     void addMesh(const KV_LevelEntityMesh& mesh);
     void addTriMesh(const KV_LevelEntityTriMesh& mesh);
+    void addTriangle(CollisionPiece& piece, const std::array<int, 3>& corners, unsigned char material,
+                     const KV_LevelEntity* entity) const;
     void addBoundingBoxHull(const KV_LevelEntity* entity, unsigned char material,
                             const M_Matrix4x3d& toObject);
     M_Matrix4x3d findWay(const KV_LevelEntity& mesh) const; // into the space of the pieces

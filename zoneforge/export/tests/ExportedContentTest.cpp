@@ -423,9 +423,15 @@ TEST_F(ContentTest, ADoorwayIntoAnExcludedRoomIsWall) {
     }
 }
 
-// Cutting a room along a plane that passes a corner leaves such faces.
+// Cutting a room along a plane that passes a corner leaves such faces. Fine models have them, too, and so has
+// the box around a flat one.
 TEST_F(ContentTest, AFaceOfOneMillimetreKeepsNoLevelFromTheGame) {
     hall.addFace({{2, 1, 2}, {2.001, 1, 2}, {2, 1.001, 2}}, builder.bricks);
+    KV_LevelEntityTriMesh& leaf = addTriangles(2, builder.planks);
+    leaf.accessTriangles()[1].m_vertices[2] = 0;
+    KV_MeshProperties properties;
+    properties.setBoundingBoxHull(true);
+    leaf.setMeshProperties(properties);
     EXPECT_NE(exportLevel(), "") << testing::PrintToString(lines);
 }
 
