@@ -95,7 +95,7 @@ private:
 
 } // namespace
 
-unsigned hkTestPolytope(const hkMesh& mesh) {
+unsigned hkTestPolytope(const hkMesh& mesh, float minimumArea) {
     unsigned errors = 0;
     if (mesh.vertexCount < 4) errors |= hkTooFewVertices;
 
@@ -132,7 +132,7 @@ unsigned hkTestPolytope(const hkMesh& mesh) {
     for (int vertex = 0; vertex < mesh.vertexCount; ++vertex)
         if (uses[vertex] > 0 && rootOf(vertex) == vertex) ++pieces;
     if (pieces != 1) errors |= hkNotConnected;
-    if (!hkFindZeroAreaTriangles(mesh, hkMinimumArea).empty()) errors |= hkZeroAreaTriangles;
+    if (!hkFindZeroAreaTriangles(mesh, minimumArea).empty()) errors |= hkZeroAreaTriangles;
     return errors;
 }
 

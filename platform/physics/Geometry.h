@@ -10,12 +10,10 @@ enum hkPolytopeError : unsigned {
     hkBadEdges = 0x04,       // one is not shared by exactly two triangles that run it in opposite directions
     hkBadTriangles = 0x08,   // a corner outside the vertices, or the same one twice
     hkNotConnected = 0x10,   // not exactly one piece
-    hkZeroAreaTriangles = 0x20, // an area below hkMinimumArea
+    hkZeroAreaTriangles = 0x20, // an area below the minimum
 };
 
-inline constexpr float hkMinimumArea = 1e-5f;
-
-unsigned hkTestPolytope(const hkMesh& mesh); // all that is wrong with it
+unsigned hkTestPolytope(const hkMesh& mesh, float minimumArea); // all that is wrong with it
 // No vertex lies further than the tolerance in front of a triangle that it does not belong to.
 bool hkTestConvexity(const hkMesh& mesh, float tolerance);
 hkArray<int> hkFindZeroAreaTriangles(const hkMesh& mesh, float minimumArea);

@@ -119,7 +119,7 @@ int X_HavokGeometry::findTriangle(const M_Vector3& start, const M_Vector3& end) 
 
 bool X_HavokGeometry::testIsApproximatelyConvex() const { return hkTestConvexity(getMesh(), 0.001f); }
 
-unsigned X_HavokGeometry::testIsValidPolytope() const { return hkTestPolytope(getMesh()); }
+unsigned X_HavokGeometry::testIsValidPolytope() const { return hkTestPolytope(getMesh(), SmallestArea); }
 
 bool X_HavokGeometry::testContainsZeroAreaTriangles(std::vector<int>* triangles) const {
     std::vector<int> found = hkFindZeroAreaTriangles(getMesh(), SmallestArea);

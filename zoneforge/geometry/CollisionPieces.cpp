@@ -1,7 +1,6 @@
 #include "zoneforge/geometry/CollisionPieces.h"
 
 #include "bedrock/Memory.h"
-#include "platform/physics/Geometry.h"
 #include "runtime/zonert/LevelFormat.h"
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/HierarchyUtils.h"
@@ -18,6 +17,7 @@ namespace {
 
 using Stops = X_LevelCollision;
 constexpr unsigned HullMask = Stops::RoomGeneric | Stops::RoomCamera | Stops::RoomEnemy | Stops::RoomPlayer;
+constexpr float FlatArea = 1e-5f; // of a triangle whose corners may lie in a line, but for rounding
 
 unsigned char findMaterialIndex(const X_SharedDBSurfaceMaterial& material) {
     int index = 0;
@@ -34,7 +34,7 @@ float areaOf(const std::vector<M_Vector3>& places, const std::array<int, 3>& tri
 // A convex ring as a fan. Where that gives triangles without an area, because corners of neighbours lie on a
 // side, the smallest ears are cut off instead, which leave something to the last.
 std::vector<std::array<int, 3>> triangulate(const std::vector<M_Vector3>& places, std::vector<int> ring) {
-    const auto isFlat = [&](const auto& triangle) { return areaOf(places, triangle) < hkMinimumArea; };
+    const auto isFlat = [&](const auto& triangle) { return areaOf(places, triangle) < FlatArea; };
     std::vector<std::array<int, 3>> triangles;
     for (std::size_t i = 2; i < ring.size(); ++i) triangles.push_back({ring[0], ring[i - 1], ring[i]});
     if (std::none_of(triangles.begin(), triangles.end(), isFlat)) return triangles;
@@ -49,7 +49,7 @@ std::vector<std::array<int, 3>> triangulate(const std::vector<M_Vector3>& places
         };
         for (std::size_t i = 0; i < ring.size(); ++i) {
             const float area = areaOf(places, earAt(i));
-            if (area < hkMinimumArea || area >= smallestArea) continue;
+            if (area < FlatArea || area >= smallestArea) continue;
             smallest = i;
             smallestArea = area;
         }

@@ -179,7 +179,7 @@ TEST(Geometry, TellsAllThatIsWrongWithAPolytope) {
     for (const auto& [errors, change] : cases) {
         Mesh mesh = makeClosedBox(1);
         change(mesh);
-        EXPECT_EQ(hkTestPolytope(mesh.get()), errors);
+        EXPECT_EQ(hkTestPolytope(mesh.get(), 1e-5f), errors);
     }
 }
 
@@ -194,7 +194,7 @@ TEST(Geometry, ConvexityAllowsForTheTolerance) {
         for (const auto& [a, b] : {std::pair(2, 6), std::pair(6, 7), std::pair(7, 3), std::pair(3, 2)})
             dented.indices.insert(dented.indices.end(),
                                   {static_cast<std::uint16_t>(a), static_cast<std::uint16_t>(b), 8});
-        EXPECT_EQ(hkTestPolytope(dented.get()), 0);
+        EXPECT_EQ(hkTestPolytope(dented.get(), 1e-5f), 0);
         EXPECT_EQ(hkTestConvexity(dented.get(), 0.001f), isConvex);
     }
     EXPECT_THAT(hkFindZeroAreaTriangles(mesh.get(), 0.6f), testing::SizeIs(12));
