@@ -49,6 +49,10 @@ public:
         return false;
     }
 
+    float getSize() const {
+        return m_nodes.empty() ? 0 : (m_nodes.front().box.max - m_nodes.front().box.min).length3();
+    }
+
 private:
     struct Node {
         hkAabb box;
@@ -137,6 +141,7 @@ unsigned hkTestPolytope(const hkMesh& mesh, float minimumArea) {
 }
 
 bool hkTestConvexity(const hkMesh& mesh, float tolerance) {
+    constexpr float rounding = 1e-6f; // of the vertices, as scenes of other programs tell them
     const VertexTree vertices(mesh);
     for (int triangle = 0; triangle < mesh.triangleCount; ++triangle) {
         if (!hasGoodCorners(mesh, triangle)) continue;
@@ -145,7 +150,12 @@ bool hkTestConvexity(const hkMesh& mesh, float tolerance) {
         if (!(length > 0)) continue; // nothing lies in front of a line
         normal *= 1 / length;
         const std::uint16_t* corners = mesh.indices + 3 * triangle;
-        if (vertices.findBeyond(normal, normal.dot3(getCorner(mesh, triangle, 0)) + tolerance,
+        const hkVector4 a = getCorner(mesh, triangle, 0), b = getCorner(mesh, triangle, 1),
+                        c = getCorner(mesh, triangle, 2);
+        // The thinner the triangle, the more its plane tilts by that.
+        const float tilt =
+            rounding * std::max({(b - a).length3(), (c - b).length3(), (a - c).length3()}) / length;
+        if (vertices.findBeyond(normal, normal.dot3(a) + tolerance + tilt * vertices.getSize(),
                                 [&](int v) { return v != corners[0] && v != corners[1] && v != corners[2]; }))
             return false;
     }
