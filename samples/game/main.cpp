@@ -31,8 +31,9 @@ public:
         R_MemoryFile file("level.ldb", R_MemoryFile::MemoryMethod);
         m_level.construct(file, &m_database);
         for (int i = 0; i < m_level.getRoomCount(); ++i) m_level.getRoom(i)->getMesh()->addTo(&m_scene);
-        if (m_level.getJumppointCount())
-            m_camera.setPosition(m_level.getJumppoint(0)->getMatrix().translation + M_Vector3(0, 1.6f, 0));
+        if (const int count = m_level.getJumppointCount()) // files begin with the last one
+            m_camera.setPosition(m_level.getJumppoint(count - 1)->getMatrix().translation +
+                                 M_Vector3(0, 1.6f, 0));
         m_camera.addTo(&m_scene);
     }
 

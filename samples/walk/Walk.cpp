@@ -244,8 +244,8 @@ std::string Walk::show(const std::vector<std::string>& files) {
 
 void Walk::begin() {
     eye.pitch = eye.yaw = 0;
-    if (m_level.getJumppointCount()) {
-        const M_Matrix4x3& start = m_level.getJumppoint(0)->getMatrix();
+    if (const int count = m_level.getJumppointCount()) { // files begin with the last one
+        const M_Matrix4x3& start = m_level.getJumppoint(count - 1)->getMatrix();
         eye.position = start.translation;
         eye.yaw = getYaw(start);
     } else {
