@@ -254,14 +254,17 @@ bool QM_ObjectAnimation::crossAnimateObject(QM_ObjectAnimationState* first, floa
                                             QM_ObjectAnimationState* second, const QM_BoneHandle& root,
                                             QM_BoneGroupHandle* group) {
     first->restore(*this);
+    const P_VirtualObject* const rootMesh = getMesh(root.getBoneIndex());
     const M_Matrix4x3 *const to = first->find(root.getBoneIndex()), *from = second->find(root.getBoneIndex());
-    if (!to || !from || !group || from->rotation.determinant() == 0) return false;
+    if (!rootMesh || !to || !from || !group || from->rotation.determinant() == 0) return false;
     const M_Matrix4x3 alignment = M_Matrix4x3(*from).invert() * *to;
     for (int i = 0; i < group->getTotalHandles(); ++i) {
         const unsigned mesh = group->getHandle(i).getBoneIndex();
         const M_Matrix4x3 *const a = first->find(mesh), *const b = second->find(mesh);
         if (mesh >= m_meshes.size() || !a || !b) continue;
-        const Placement parts[] = {{*a, weight, true}, {*b * alignment, 1 - weight, true}};
+        // Bones that hang on the aligned ones come along with them.
+        const bool besideRoot = m_meshes[mesh]->getParent() == rootMesh->getParent();
+        const Placement parts[] = {{*a, weight, true}, {besideRoot ? *b * alignment : *b, 1 - weight, true}};
         M_Matrix4x3& place = m_meshes[mesh]->accessObjectMatrix();
         place = parts[0].matrix * weight + parts[1].matrix * (1 - weight);
         straighten(place.rotation, m_crossMode, parts);

@@ -182,14 +182,15 @@ TEST_F(Models, KeepPosesOfSomeBonesWithoutMovingTheOthers) {
     EXPECT_EQ(hips.getPosition(), M_Vector3(0, 1, 0));
     EXPECT_NEAR(angleOf(arm), 90, 1e-3f);
 
-    // Laid over a pose that stands elsewhere, the root stays where it was.
+    // Laid over a pose that stands elsewhere, the root stays where it was, and the arm on it.
     model->animateObjectFrame(1, 10, nullptr);
     model->freezeAnimationState(&bent, nullptr);
-    const QM_BoneHandle hipsHandle = model->getBoneHandle("Hips");
-    QM_BoneGroupHandle root(1, &hipsHandle);
-    root.attach(model.get());
-    EXPECT_TRUE(model->crossAnimateObject(&rest, 0.5f, &bent, hipsHandle, &root));
+    const QM_BoneHandle both[] = {model->getBoneHandle("Hips"), handle};
+    QM_BoneGroupHandle all(2, both);
+    all.attach(model.get());
+    EXPECT_TRUE(model->crossAnimateObject(&rest, 0.5f, &bent, both[0], &all));
     EXPECT_EQ(hips.getPosition(), M_Vector3(0, 1, 0));
+    EXPECT_EQ(arm.getPosition(), M_Vector3(1, 1, 0));
 }
 
 TEST_F(Models, ShowAndHideMeshes) {
