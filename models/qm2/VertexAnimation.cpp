@@ -20,7 +20,8 @@ template <class Build> void QM_VertexAnimation::build(Build&& build) {
     try {
         build();
         setUpBones();
-        if (m_skinData) updateBoneMatrices(); // it may be drawn before the scene asks it
+        // It may be drawn before the scene asks it. A skin that follows no bones keeps this pose.
+        updateBoneMatrices();
         // What can be seen of the model is told by hand or not at all.
         setFlag(SPHERE_TEST, withManual(&QM_ObjectAnimation::getUseManualBoundingSphere));
         setFlag(BOX_TEST, withManual(&QM_ObjectAnimation::getUseManualBoundingBox));

@@ -139,7 +139,7 @@ TEST_F(Skins, AreBuiltAgainFromTheirOwnParts) {
     frame(model);
     expectNear(placeOf(model, 0, 0, 2), {1, 4, 0});
     model.construct(model.getSkeleton(), model.getSkin());
-    EXPECT_EQ(model.getSkin()->getTotalMeshes(), 2);
+    expectNear(placeOf(model, 0, 0, 2), {1, 4, 0});
 
     const int blocks[] = {1};
     QM_VertexAnimationLODs levels(&script, 0, 1, &script, blocks);
