@@ -108,6 +108,10 @@ void SceneBuilder::addNode(int index, INode& parent, const Matrix3& parentPlace,
                   place = !m_isMoving && node.bindPlace ? *node.bindPlace : start;
     if (!from.children.empty() && !std::isnormal(place.rotation.determinant())) // they stand within it
         m_file.fail("node " + std::to_string(index) + " has no size, but others hang on it");
+    // A camera shows the same however large it is, and the engine's does not.
+    if (from.camera >= 0 && from.mesh < 0 && !node.isJoint)
+        for (int row = 0; row < 3; ++row)
+            if (const double size = place[row].length(); size > 0) node.axes[row] /= size;
     // A mirrored node stands in the scene without that. A joint is the same in all exports of a figure,
     // whatever moves it.
     if ((node.axes * (node.bindPlace ? *node.bindPlace : place)).rotation.determinant() < 0)

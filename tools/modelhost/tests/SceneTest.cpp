@@ -221,7 +221,9 @@ TEST_F(HostTest, CamerasShowTheHeightThatTheyHave) {
     change("\"scene\": 0,", R"("scene": 0, "cameras": [{"type": "perspective",
         "perspective": {"aspectRatio": 1.7777778, "yfov": 0.6435011, "znear": 0.1}}],)");
     change("{\"name\": \"Empty\",", "{\"name\": \"Empty\", \"camera\": 0,");
+    change("[-1, 1, 1]", "[-0.01, 0.01, 0.01]");
     Built built(*this, "");
+    EXPECT_NEAR(built.node("Empty").GetNodeTM(0)[0].length(), 1, 1e-6); // small ones see as far as others
     CameraState state;
     Interval valid = FOREVER;
     static_cast<CameraObject*>(built.node("Empty").EvalWorldState(0).obj)->EvalCameraState(0, valid, &state);
