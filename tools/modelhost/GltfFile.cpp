@@ -113,6 +113,7 @@ GltfFile::GltfFile(const std::string& name) : m_name(name) {
     tinygltf::TinyGLTF loader;
     loader.SetFsCallbacks(callbacks<tinygltf::FsCallbacks>(&folder));
     loader.SetImageLoader(keepImage, nullptr);
+    loader.SetStoreOriginalJSONForExtrasAndExtensions(true);
     const unsigned size = unsigned(content.size());
     bool isLoaded = false;
     try {

@@ -128,6 +128,7 @@ void SceneBuilder::addNode(int index, INode& parent, const Matrix3& parentPlace,
 
 void SceneBuilder::fillNode(Node& node, const tinygltf::Node& from) {
     INode& to = *node.node;
+    to.userProperties = platform::fromUtf8(from.extras_json_string);
     const bool isSkinned = from.mesh >= 0 && from.skin >= 0; // its mesh hangs on the root
     M_Matrix3d offset = Inverse(node.axes).rotation;         // its object stays as it is in the file
     if (offset.determinant() < 0) {

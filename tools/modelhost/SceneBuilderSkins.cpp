@@ -100,6 +100,7 @@ void SceneBuilder::addSkinnedMesh(Node& place, int mesh, int skinIndex) {
     m_skinned.push_back(place.shape = &node);
     node.SetObjectRef(object);
     node.SetMtl(geometry.material);
+    node.userProperties = place.node->userProperties;
 
     for (std::size_t i = 0; i < ties.size(); ++i) {
         const Node& joint = m_nodes[std::size_t(skin.joints[i])];

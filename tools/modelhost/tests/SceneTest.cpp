@@ -14,6 +14,7 @@ using testkit::errorOf;
     }
 
 TEST_F(HostTest, BuildsTheSceneOfTheFile) {
+    change("\"name\": \"Body\",", R"("name": "Body", "extras": {"hot": 1},)");
     {
         Built still(*this, "");
         // z is up in the scene.
@@ -37,6 +38,7 @@ TEST_F(HostTest, BuildsTheSceneOfTheFile) {
         EXPECT_LT(pixel.b, 0x1000);
         EXPECT_EQ(still.builder->adviceOnFigure(), "A figure takes two exports: one of its skin, with -only "
                                                    "\"Body\", and one of its bones, with -only \"Hips\".\n");
+        EXPECT_EQ(still.node("Body").userProperties, R"({"hot":1})");
         EXPECT_EQ(showOnly(still.scene.root, {"Hips", "Lost"}), "Lost");
         EXPECT_EQ(still.builder->adviceOnFigure(), "");
         EXPECT_TRUE(still.node("Empty").isHidden && still.node("Body").isHidden);
