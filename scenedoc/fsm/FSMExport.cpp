@@ -1,5 +1,4 @@
 #include "bedrock/System.h"
-#include "scenedoc/document/Document.h"
 #include "scenedoc/document/Scenedoc.h"
 #include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/fsm/FSM.h"
@@ -20,10 +19,13 @@ std::string join(const std::vector<Name>& arguments, const char* separator) {
     return joined;
 }
 
+// The game knows the player as "player" alone, wherever it stands and whatever designers call it.
+bool isPlayer(const KV_LevelEntity* entity) { return entity && entity->getEntityId() == KV_TYPE_PLAYER; }
+
 // How game script calls the receiver; empty for a global call, whose text is game script already.
 Name getObject(const E_FSM::Message& message) {
     const Name receiver = message.getReceiver();
-    if (receiver == "player" || receiver == "::player" || message.m_targetName == "::player") return "player";
+    if (receiver == "player" || receiver == "::player" || isPlayer(message.m_pTarget)) return "player";
     if (receiver == "activator") return "activator";
     return message.m_bGlobal ? "" : message.m_targetName;
 }
@@ -46,7 +48,10 @@ const KV_Polygon* findExit(const E_FSM::Message& message) {
 }
 
 // Beside other arguments, the game could not tell where a text with a comma ends.
-std::string joinArguments(std::vector<Name> arguments) {
+std::string joinArguments(const E_FSM::Message& message) {
+    std::vector<Name> arguments = message.m_arguments;
+    for (std::size_t i = 0; i < std::min(arguments.size(), message.m_argumentEntities.size()); ++i)
+        if (isPlayer(message.m_argumentEntities[i])) arguments[i] = "player";
     if (arguments.size() > 1)
         for (Name& argument : arguments)
             if (argument.find(',') != Name::npos && argument.find('"') == Name::npos)
@@ -85,7 +90,7 @@ void E_FSM::Message::exportScript(std::string& out) const {
         const Name& known = m_arguments[isTargetGroup(*this, 0) ? 0 : 1];
         arguments = join({known, known}, ", ");
     } else {
-        arguments = joinArguments(m_arguments);
+        arguments = joinArguments(*this);
     }
     out = plain(object) + (m_name.compare(0, 3, "AI_") == 0 ? ".AI" : "") + "->" +
           (add    ? "AI_AddCommand"
@@ -110,13 +115,12 @@ bool E_FSM::Message::isToBeExported(bool selectionOnly) const {
         if (m_name == "REM") return false;
     } else {
         if (!m_pTarget || m_pTarget->isInExcludedFromGameSubtree()) return false;
-        const KV_Document* document = m_pTarget->getDocument();
-        const bool isPlayer = document && document->getPlayer() == m_pTarget;
-        if (selectionOnly && !isPlayer && !m_pTarget->selected()) return false;
+        if (selectionOnly && !isPlayer(m_pTarget) && !m_pTarget->selected()) return false;
     }
 
     const auto isExported = [selectionOnly](const KV_LevelEntity* entity) {
-        return entity && !entity->isInExcludedFromGameSubtree() && (!selectionOnly || entity->selected());
+        return entity && !entity->isInExcludedFromGameSubtree() &&
+               (!selectionOnly || isPlayer(entity) || entity->selected());
     };
     // The game has no exits into rooms that stay out.
     const auto isExit = [&](const KV_Polygon* polygon) {

@@ -77,6 +77,10 @@ TEST(FSMExport, WritesALineOfScript) {
     say.m_arguments = {"Go left, then up"};
     EXPECT_EQ(scriptOf(say), "player->Say(Go left, then up);");
 
+    player->setName("Hero", false);
+    EXPECT_EQ(scriptOf(makeMessage("::Hero->AI_SetTarget( ::Hero );", player, {player})),
+              "player.AI->AI_SetTarget(player);");
+
     E_FSM::Message patrol = makeMessage("guard1->AI_AddPatrolCommand( wp1, wp2 );", lamp);
     patrol.m_targetName = "guard1";
     EXPECT_EQ(scriptOf(patrol), "guard1.AI->AI_AddCommand(PATROL, NOTHING, \"wp1&wp2\");");
