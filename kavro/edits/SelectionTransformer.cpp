@@ -102,8 +102,11 @@ void KV_SelectionTransformer::rotate() const {
         const M_Vector3d axis =
             inGridSpace ? parent.vectorWorldToObject(m_axis) : m_axis * saved.placement.rotation;
         const M_Vector3d pivot = parent.worldToObject(m_pivot);
+        // Animations turn the shorter way round, and half a turn has none. A keyframe stays a hair below it,
+        // and is reached the way it was turned.
+        const bool isAnimated = KV_EditSettings::instance().getAnimate() && saved.keyframes.size() > 1;
         M_Matrix3d turn;
-        turn.makeRotation(axis, static_cast<float>(m_angle));
+        turn.makeRotation(axis, static_cast<float>(isAnimated ? m_angle * (1 - 1e-6) : m_angle));
         return M_Matrix4x3d(turn, pivot - pivot * turn);
     });
 }

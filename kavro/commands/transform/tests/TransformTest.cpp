@@ -103,6 +103,24 @@ TEST_F(TransformTest, KeyframesGoAlong) {
     EXPECT_EQ(differences(level(), before), "");
 }
 
+// As a trapdoor, which would fall through the floor otherwise.
+TEST_F(TransformTest, HalfATurnIsPlayedTheWayItWasTurned) {
+    for (const double quarter : {std::numbers::pi / 2, -std::numbers::pi / 2}) {
+        auto* const door = addBox(document.accessLevel(), "Door", {1, 0, 0}, {2, 1, 1});
+        door->makeDynamic(false);
+        door->addKeyframe("Open");
+        select({door});
+        const M_Matrix4x3 closed(M_Matrix4x3d(door->getRotation(), door->getPosition()));
+        KV_EditSettings::instance().toggleAnimate();
+        turn(door->getPosition(), quarter);
+        const Vector onTheWay = door->getRotation()[0];
+        turn(door->getPosition(), quarter);
+        KV_EditSettings::instance().toggleAnimate();
+        const M_Movement way(closed, M_Matrix4x3(door->accessKeyframes()->begin()->second->getMatrix()));
+        EXPECT_NEAR((Vector(way.at(0, 0.5f).rotation[0]) - onTheWay).length(), 0, 1e-4) << quarter;
+    }
+}
+
 TEST_F(TransformTest, PivotMovesAlone) {
     const LevelState before = level();
     KV_EditSettings::instance().toggleEditPivotOnly();
