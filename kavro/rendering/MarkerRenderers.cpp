@@ -26,10 +26,13 @@ void KV_SphereRenderer::draw(bool translucent) const {
                                                          marker->getColor(), translucent);
 }
 
+double KV_SphereRenderer::getReach() const {
+    return static_cast<const KV_UISphereEntity*>(m_entity)->getRadius();
+}
+
 bool KV_SphereRenderer::isWithinHidingDistance() const {
-    const auto* const marker = static_cast<const KV_UISphereEntity*>(m_entity);
-    const double radius = marker->getRadius();
-    const M_Vector3d reach(radius, radius, radius), &at = marker->getWorldPosition();
+    const double radius = getReach();
+    const M_Vector3d reach(radius, radius, radius), &at = m_entity->getWorldPosition();
     return KV_EntityRenderer::isWithinHidingDistance(radius * radius) && isInView(at - reach, at + reach);
 }
 
@@ -43,6 +46,14 @@ void KV_DynPointLightRenderer::renderTranslucent() {
     const auto* const light = static_cast<const KV_LevelEntityDynPointlight*>(m_entity);
     KV_RenderingContext::getCurrent()->getSphere()->draw(
         M_Vector3(light->getWorldPosition()), light->getFalloff(), dimmed(light->getColor(), 8), true);
+}
+
+// Who stands in its light sees how far that goes, also with the lamp behind him.
+double KV_DynPointLightRenderer::getReach() const {
+    const double radius = KV_SphereRenderer::getReach();
+    if (!MFC_DisplayFilterDlg::instance().showDynLightsRadius()) return radius;
+    const auto* const light = static_cast<const KV_LevelEntityDynPointlight*>(m_entity);
+    return std::max<double>(radius, light->getFalloff());
 }
 
 // The cone in which a surface sends out its light.

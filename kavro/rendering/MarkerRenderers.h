@@ -11,6 +11,9 @@ public:
     void renderTranslucent() override { draw(true); }
     bool isWithinHidingDistance() const override;
 
+protected:
+    virtual double getReach() const; // of what is drawn around its place
+
 private:
     void draw(bool translucent) const;
 };
@@ -19,6 +22,9 @@ class KV_DynPointLightRenderer : public KV_SphereRenderer {
 public:
     using KV_SphereRenderer::KV_SphereRenderer;
     void renderTranslucent() override; // its falloff
+
+protected:
+    double getReach() const override;
 };
 
 class KV_SpotLightRenderer : public KV_EntityRenderer {
