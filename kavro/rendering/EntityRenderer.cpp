@@ -35,10 +35,11 @@ bool KV_EntityRenderer::isVisible() {
     return true;
 }
 
+M_Vector3d KV_EntityRenderer::getMiddle() const { return m_entity->getWorldPosition(); }
+
 bool KV_EntityRenderer::isWithinHidingDistance(double extra) const {
     const double reach = MFC_KavroApp::accessPreferences().getDistanceHidingOffset();
-    const M_Vector3d way =
-        m_entity->getWorldPosition() - m_entity->getDocument()->getKVCamera()->readPosition();
+    const M_Vector3d way = getMiddle() - m_entity->getDocument()->getKVCamera()->readPosition();
     return way.dot(way) <= reach * reach + extra;
 }
 

@@ -20,7 +20,8 @@ public:
     virtual void drawLabel();
 
 protected:
-    // `extra` is a squared length, for things that reach beyond their position.
+    virtual M_Vector3d getMiddle() const; // of what is seen: a pivot may lie far from it
+    // `extra` is a squared length, for things that reach beyond their middle.
     bool isWithinHidingDistance(double extra) const;
     bool isInView(const M_Vector3d& min, const M_Vector3d& max) const; // a box in the world
     bool showsLightmaps() const; // as the user has chosen for the whole view

@@ -220,6 +220,8 @@ void KV_MeshRenderer::draw(Pass& pass) {
     }
 }
 
+M_Vector3d KV_MeshRenderer::getMiddle() const { return (m_mesh->getBBoxMin() + m_mesh->getBBoxMax()) / 2; }
+
 bool KV_MeshRenderer::isNear() const {
     const M_Vector3d diagonal = m_mesh->getBBoxMax() - m_mesh->getBBoxMin();
     return KV_EntityRenderer::isWithinHidingDistance(diagonal.dot(diagonal));

@@ -33,6 +33,9 @@ public:
     bool isWithinHidingDistance() const override;
     bool isNear() const; // whether the distance alone would let it be seen
 
+protected:
+    M_Vector3d getMiddle() const override;
+
 private:
     // How a polygon is drawn.
     struct Binding {
@@ -85,6 +88,9 @@ public:
     void renderOpaque() override { draw(false); }
     void renderTranslucent() override { draw(true); }
     bool isWithinHidingDistance() const override;
+
+protected:
+    M_Vector3d getMiddle() const override;
 
 private:
     struct Batch {

@@ -93,6 +93,8 @@ void KV_TriMeshRenderer::draw(bool translucent) {
     }
 }
 
+M_Vector3d KV_TriMeshRenderer::getMiddle() const { return (m_mesh->getBBoxMin() + m_mesh->getBBoxMax()) / 2; }
+
 bool KV_TriMeshRenderer::isWithinHidingDistance() const {
     const M_Vector3d &min = m_mesh->getBBoxMin(), &max = m_mesh->getBBoxMax(), diagonal = max - min;
     return KV_EntityRenderer::isWithinHidingDistance(diagonal.dot(diagonal)) && isInView(min, max);

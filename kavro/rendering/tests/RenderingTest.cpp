@@ -213,6 +213,7 @@ TEST_F(RenderingTest, ImportedMeshesShowTheirLightWhereWallsDo) {
     dark.setValidLightmap(GI::ImageF(4, 4));
     dark.incrementRefCount();
     board->setLightmapID(dark.getID());
+    board->changeSpaceExplicit({M_Matrix3d(), {0, 0, 99}}); // as modellers leave their pivots
     board->invalidateObject(true);
 
     const auto brightness = [&](e_RenderingMode mode) {
