@@ -7,7 +7,9 @@
 #include "scenedoc/entities/HierarchyUtils.h"
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
 #include "scenedoc/entities/LevelEntityPortal.h"
+#include "scenedoc/entities/LevelEntityPrefab.h"
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
+#include "scenedoc/entities/MeshInterface.h"
 #include "scenedoc/geometry/Polygon.h"
 
 #include <algorithm>
@@ -45,6 +47,7 @@ bool KV_GotoNodeCommand::canExecute() {
 }
 
 // The box around what a prefab holds, or the faces that an entity stands for: their own size says nothing.
+// Nor does the pivot of a mesh, which may lie anywhere.
 static bool findExtent(const KV_LevelEntity* entity, M_Vector3d& min, M_Vector3d& max) {
     KV_LevelEntity::clearBoundingBox(min, max);
     const auto addFace = [&](const KV_Polygon* face) {
@@ -58,17 +61,13 @@ static bool findExtent(const KV_LevelEntity* entity, M_Vector3d& min, M_Vector3d
         addFace(light->getRadiosityPolygon());
     if (const auto* const group = dynamic_cast<const KV_LevelEntityPolygonGroup*>(entity))
         for (const KV_Polygon* face : group->getSet()) addFace(face);
-    if (entity->getEntityId() == KV_TYPE_VOL_LIGHTING_BOX)
-        for (const M_Vector3d& corner : {entity->getBBoxMin(), entity->getBBoxMax()})
-            KV_LevelEntity::checkBoundingBox(corner, min, max);
-    if (entity->getEntityId() == KV_TYPE_PREFAB)
-        entity->visitTree([&](const KV_LevelEntity* part) {
-            const double radius = part->getBoundingRadius();
-            if (part == entity || radius == 0) return;
-            for (const double way : {-radius, radius})
-                KV_LevelEntity::checkBoundingBox(part->getWorldPosition() + M_Vector3d(way, way, way), min,
-                                                 max);
-        });
+    const auto* const prefab = dynamic_cast<const KV_LevelEntityPrefab*>(entity);
+    if (prefab) entity = prefab->getPrefabContent();
+    if (entity && (prefab || entity->getEntityId() == KV_TYPE_VOL_LIGHTING_BOX ||
+                   dynamic_cast<const KV_MeshInterface*>(entity))) {
+        min = entity->getBBoxMin();
+        max = entity->getBBoxMax();
+    }
     return min.x <= max.x;
 }
 

@@ -169,6 +169,11 @@ TEST_F(ViewToolsTest, GotoNodeBringsIntoView) {
         EXPECT_NEAR(place.y, area.Height() / 2, 2) << node->getName();
     }
 
+    KV_LevelEntity* const door = entity("::Store::Door");
+    door->changeSpaceExplicit({M_Matrix3d(), {0, 0, 99}});
+    go(door);
+    EXPECT_LT((document()->accessCamera()->readPosition() - door->getBBoxMin()).length(), 20);
+
     // Its lines do not show from within.
     auto* const box =
         document()->accessLevel()->addNew<KV_LevelEntityVolLightingBox>(KV_TYPE_VOL_LIGHTING_BOX, "Box");
