@@ -56,14 +56,28 @@ double KV_DynPointLightRenderer::getReach() const {
     return std::max<double>(radius, light->getFalloff());
 }
 
+static M_Vector3d middleOf(const KV_Polygon* polygon) {
+    M_Vector3d middle;
+    if (polygon) polygon->getCenter(middle);
+    return middle;
+}
+
+// Large levels have thousands of these and of portals. Where each is, is asked of those alone that show.
+bool KV_SpotLightRenderer::isWithinHidingDistance() const {
+    return MFC_DisplayFilterDlg::instance().getFilter().Spotlights &&
+           KV_EntityRenderer::isWithinHidingDistance(0);
+}
+
+M_Vector3d KV_SpotLightRenderer::getMiddle() const {
+    return middleOf(static_cast<const KV_LevelEntityRadiosityLight*>(m_entity)->getRadiosityPolygon());
+}
+
 // The cone in which a surface sends out its light.
 void KV_SpotLightRenderer::renderTranslucent() {
-    if (!MFC_DisplayFilterDlg::instance().getFilter().Spotlights) return;
     const auto* const light = static_cast<const KV_LevelEntityRadiosityLight*>(m_entity);
     const KV_Polygon* const polygon = light->getRadiosityPolygon();
     if (!polygon || light->getFalloffAngle() >= 180) return;
-    M_Vector3d centre;
-    polygon->getCenter(centre);
+    const M_Vector3d centre = getMiddle();
     constexpr double length = 2;
     const double radius = length * std::tan(light->getFalloffAngle() * std::numbers::pi / 360);
     // The cone's tip points along its z axis; it stands in the surface and opens along the normal.
@@ -78,14 +92,20 @@ void KV_SpotLightRenderer::renderTranslucent() {
     KV_RenderingContext::getCurrent()->getCone()->draw(placement, dimmed(light->getColor(), 6), true);
 }
 
+bool KV_PortalRenderer::isWithinHidingDistance() const {
+    return !KV_RenderingContext::getLabel(m_entity).empty() && KV_EntityRenderer::isWithinHidingDistance(0);
+}
+
+M_Vector3d KV_PortalRenderer::getMiddle() const {
+    return middleOf(static_cast<const KV_LevelEntityPortal*>(m_entity)->getPortalPolygon());
+}
+
 void KV_PortalRenderer::drawLabel() {
     const KV_Polygon* const polygon = static_cast<const KV_LevelEntityPortal*>(m_entity)->getPortalPolygon();
     R::TextRenderer* const text = R::TextRenderer::getInstance();
     const std::string label = KV_RenderingContext::getLabel(m_entity);
     if (!polygon || !text || label.empty()) return;
-    M_Vector3d centre;
-    polygon->getCenter(centre);
-    text->drawText(M_Vector3(centre), label, R::TextRenderer::Center);
+    text->drawText(M_Vector3(getMiddle()), label, R::TextRenderer::Center);
 }
 
 void KV_VolLightingBoxRenderer::renderTranslucent() {

@@ -31,12 +31,20 @@ class KV_SpotLightRenderer : public KV_EntityRenderer {
 public:
     using KV_EntityRenderer::KV_EntityRenderer;
     void renderTranslucent() override;
+    bool isWithinHidingDistance() const override;
+
+protected:
+    M_Vector3d getMiddle() const override; // of the surface
 };
 
 class KV_PortalRenderer : public KV_EntityRenderer {
 public:
     using KV_EntityRenderer::KV_EntityRenderer;
     void drawLabel() override; // in the middle of the exit
+    bool isWithinHidingDistance() const override;
+
+protected:
+    M_Vector3d getMiddle() const override;
 };
 
 class KV_VolLightingBoxRenderer : public KV_EntityRenderer {
