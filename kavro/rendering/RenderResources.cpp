@@ -62,11 +62,15 @@ void KV_RenderingContext::createResources() {
     m_opaqueGrey = std::make_unique<KV_RenderTexture>(plainImage(32, {128, 128, 128, 255}), true);
     m_tinted = std::make_unique<KV_RenderTexture>(plainImage(32, {64, 128, 128, 0}), true);
 
-    if (const MFC_KavroDoc* const document = m_view->getKavroDoc()) {
+    if (MFC_KavroDoc* const document = m_view->getKavroDoc()) {
         document->accessTextures()->setCrossHairImage(
             std::make_shared<G_Image>((images + "crosshair.tga").c_str()));
         document->accessTextures()->setAnimationImage(
             std::make_shared<G_Image>((images + "animatedtexture.tga").c_str()));
+        // By now the pane has drawn the materials without these marks.
+        for (KV_MaterialsCategory& category : document->accessMaterials()->categories())
+            for (KV_Material* material : category.accessList()) material->createThumbnail();
+        document->notifyDocObservers(nullptr);
     }
     m_font = std::make_unique<R::Font>(images + "fixedsys.pcx", images + "fixedsys.tga");
     for (int kind = 0; kind < KV_SurfaceKindCount; ++kind)
