@@ -141,6 +141,11 @@ public:
     }
     void uv(int stage, DWORD set_) const {
         set(stage, {{D3DTSS_TEXCOORDINDEX, set_}, {D3DTSS_TEXTURETRANSFORMFLAGS, D3DTTFF_DISABLE}});
+        address(stage, D3DTADDRESS_WRAP);
+    }
+    void address(int stage, DWORD mode) const {
+        m_device.setSamplerState(stage, D3DSAMP_ADDRESSU, mode);
+        m_device.setSamplerState(stage, D3DSAMP_ADDRESSV, mode);
     }
     void endAt(int stage) const {
         set(stage, {{D3DTSS_COLOROP, D3DTOP_DISABLE}, {D3DTSS_ALPHAOP, D3DTOP_DISABLE}});
@@ -186,6 +191,7 @@ void KV_RenderingContext::setTextureStages(KV_SurfaceKind kind) {
         stages.set(stage, {{D3DTSS_TEXCOORDINDEX,
                             cube ? D3DTSS_TCI_CAMERASPACEREFLECTIONVECTOR : D3DTSS_TCI_CAMERASPACENORMAL},
                            {D3DTSS_TEXTURETRANSFORMFLAGS, D3DTTFF_COUNT3}});
+        stages.address(stage, D3DTADDRESS_CLAMP); // normals that stand upright hit the picture's edge
         M_Matrix4 matrix;
         if (cube) {
             matrix = M_Matrix4(M_Matrix4x3(m_camera.getWorldRotation(), {}));

@@ -42,8 +42,9 @@ void reflect(P_Material& material, int coordinateSet, P_Material::TEXTURE_COORDI
     material.enableTextureProjection(coordinateSet, true);
 }
 
-// On the surfaces of a level a flat picture follows the normals, as in its editor. A cube holds all
-// directions of the world and needs no matrix.
+// On the surfaces of a level a flat picture follows the normals, as in its editor. Its layer is clamped: of a
+// floor that is seen level all normals hit the upper edge. A cube holds all directions of the world and needs
+// no matrix.
 void reflectRoom(P_Material& material, int coordinateSet, bool cube) {
     if (cube)
         material.setTextureCoordinateSource(coordinateSet, P_Material::COORDINATES_REFLECTION);
@@ -115,7 +116,7 @@ P_Material* P_MaterialHelpers::makeTextureAndLightmapDetail(FILTER_MODE filter) 
 P_Material* P_MaterialHelpers::makeTextureAndLightmapWithReflection(FILTER_MODE filter, bool blend,
                                                                     bool alphaTest, bool cube) {
     Pointer material = makeLightmapped(filter, blend, alphaTest);
-    material->addTextureLayer(2, 2, BLENDING_MULTIPLY_DOUBLE, filter, ADDRESS_WRAP);
+    material->addTextureLayer(2, 2, BLENDING_MULTIPLY_DOUBLE, filter, ADDRESS_CLAMP);
     reflectRoom(*material, 2, cube);
     return completed(std::move(material));
 }
@@ -123,7 +124,7 @@ P_Material* P_MaterialHelpers::makeTextureAndLightmapWithReflection(FILTER_MODE 
 P_Material* P_MaterialHelpers::makeTextureAndLightmapWithReflectionAndMask(FILTER_MODE filter, bool blend,
                                                                            bool alphaTest, bool cube) {
     Pointer material = makeLightmapped(filter, blend, alphaTest);
-    material->addTextureLayer(2, 2, BLENDING_MULTIPLY_DOUBLE_MASKED, filter, ADDRESS_WRAP);
+    material->addTextureLayer(2, 2, BLENDING_MULTIPLY_DOUBLE_MASKED, filter, ADDRESS_CLAMP);
     reflectRoom(*material, 2, cube);
     material->addTextureLayer(3, 0, BLENDING_MULTIPLY, filter, ADDRESS_WRAP); // lies on the surface as 0 does
     return completed(std::move(material));
