@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kavro/framework/UndoStack.h"
+#include "outside/mathgfx/PlanarSpace3.h"
 
 class KV_DeleteEntitySelectionUndo;
 class KV_LevelEntityPortal;
@@ -26,6 +27,7 @@ private:
     KV_LevelEntityPortal* m_portal;
     int m_type, m_destinationIndex;
     bool m_painted;
+    M_PlanarSpace3d m_space;
 };
 
 // Makes one side of an exit wall. The other side still leads to it: the caller deletes that or seals it too.

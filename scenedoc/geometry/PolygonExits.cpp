@@ -79,7 +79,10 @@ void KV_Polygon::createExitPolygon(const std::vector<M_Vector3d>& outline, bool 
 void KV_Polygon::sealExit(KV_Material* material) {
     m_type = PT_SOLID;
     if (material) {
-        if (!getMaterial()) setMaterial(material);
+        if (!getMaterial()) {
+            hangPicture(*material);
+            setMaterial(material);
+        }
         m_bLightingDirty = true;
         m_pParent->m_bLightingDirty = true;
     }
