@@ -129,7 +129,8 @@ private:
     void buildGlossy() {
         const int gloss = has(Diffuse) && m_record.maskChannel ? 1 : 0;
         const int solid = has(Diffuse) ? 3 : 2;
-        if (has(Reflection)) addReflection(gloss + 1);
+        // Meshes have two sets of their own, and the reflection may share the second one.
+        if (has(Reflection)) addReflection(m_record.reflectionMode == 2 ? 1 : gloss + 1);
         addTexture(Gloss, gloss, Definitions::BLENDING_MULTIPLY);
         if (has(Diffuse)) addTexture(Diffuse, 0, diffuseBlending());
         if (hasSolid()) addSolid(solid);

@@ -70,6 +70,10 @@ TEST_F(Materials, GetTheLayersThatTheirRecordAsksFor) {
         {{Diffuse, Reflection}, 0, [](auto& r) { r.reflectionMode = 2; }, "0@0; 1@1*; 2"},
         {{Diffuse, Reflection, Mask}, 0, [](auto& r) { r.diffuseBlend = 1; }, "0@1; 1@0*; 2@0+; 1"},
         {{Diffuse, Mask}, 0, [](auto& r) { r.maskChannel = 1; }, "0@1*; 1@0; 2"},
+        {{Diffuse, Reflection, Mask},
+         0,
+         [](auto& r) { r.diffuseBlend = r.maskChannel = 1, r.reflectionMode = 2; },
+         "0@1; 1@1*; 2@0+; 2"},
     };
     for (const auto& [layers, lighting, change, expected] : cases) {
         QMMaterialChunk chunk = record(layers, lighting);
