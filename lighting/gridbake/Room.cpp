@@ -23,6 +23,8 @@ constexpr double Tolerance = 0.001; // of the tree that tells inside from outsid
 bool isLit(const KV_Polygon& polygon) {
     const KV_Material* const material = polygon.getMaterial();
     if (!material || material->isAlpha() || polygon.isExitPolygon()) return false;
+    // All light passes through these, such as a lamp's beam.
+    if (material->getBlendType() == BLEND_ADD && !polygon.isLight()) return false;
     const X_SharedDBSurfaceMaterial* const surface = material->getX_SharedDBSurfaceMaterial();
     return !surface || surface->drawPolygons();
 }

@@ -161,6 +161,16 @@ TEST_F(Light, HasTheColourOfTheWall) {
     EXPECT_GT(strengthOf(light), 0.5f) << "as strong as from a white wall";
 }
 
+TEST_F(Light, PassesThroughBeams) {
+    KV_LevelEntityMesh& room = addRoom("Room", {}, Black);
+    paint(wallOf(room, Right), Red);
+    KV_Material* const glow = document.accessMaterials()->addCategory("Default")->add();
+    glow->setBlendType(BLEND_ADD);
+    for (KV_Polygon& side : builder->addBox(room, "Beam", {1, 0, -1}, {1.5, 4, 1}, glow)->m_polygons)
+        paint(side, White);
+    EXPECT_THAT(colourOf(lightAt({0, 2, 0})), isColour(255.0f / 6, 0, 0));
+}
+
 // Its file may claim a size that takes minutes to decode.
 TEST_F(Light, OfADamagedPictureIsThatOfItsPlaceholder) {
     const std::uint16_t eightPixelsWide[] = {0x4D42, 0, 0, 0, 0, 54, 0, 40, 0, 8, 0, 8, 0, 1,
