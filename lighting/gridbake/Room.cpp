@@ -22,9 +22,10 @@ constexpr double Tolerance = 0.001; // of the tree that tells inside from outsid
 // Whether light comes from it at all. Lamps are among these: their lightmaps hold what they send out.
 bool isLit(const KV_Polygon& polygon) {
     const KV_Material* const material = polygon.getMaterial();
-    if (!material || material->isAlpha() || polygon.isExitPolygon()) return false;
-    // All light passes through these, such as a lamp's beam.
-    if (material->getBlendType() == BLEND_ADD && !polygon.isLight()) return false;
+    if (!material || polygon.isExitPolygon()) return false;
+    // Light passes through glass, fences and beams, but a neon sign shines.
+    const bool isSeenThrough = material->isAlpha() || material->getBlendType() == BLEND_ADD;
+    if (isSeenThrough && !polygon.isLight()) return false;
     const X_SharedDBSurfaceMaterial* const surface = material->getX_SharedDBSurfaceMaterial();
     return !surface || surface->drawPolygons();
 }

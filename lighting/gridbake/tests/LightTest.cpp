@@ -171,6 +171,15 @@ TEST_F(Light, PassesThroughBeams) {
     EXPECT_THAT(colourOf(lightAt({0, 2, 0})), isColour(255.0f / 6, 0, 0));
 }
 
+TEST_F(Light, ComesFromLampsThatAreSeenThrough) {
+    KV_LevelEntityMesh& room = addRoom("Room", {}, Black);
+    KV_LevelEntityMesh& lamp = *builder->addLamp(room, {0, 4, 0});
+    builder->lamp->setBlendType(BLEND_ALPHA);
+    for (KV_Polygon& wall : room.m_polygons) paint(wall, Black);
+    paint(lamp.m_polygons.front(), White);
+    EXPECT_GT(lightAt({0, 2, 0}).direction[1], 250);
+}
+
 // Its file may claim a size that takes minutes to decode.
 TEST_F(Light, OfADamagedPictureIsThatOfItsPlaceholder) {
     const std::uint16_t eightPixelsWide[] = {0x4D42, 0, 0, 0, 0, 54, 0, 40, 0, 8, 0, 8, 0, 1,
