@@ -189,8 +189,12 @@ void CV_Export::exportTriMesh(GI::Cell& cell, const KV_LevelEntityTriMesh& mesh)
             triangle.cornerVectors[i] = M_Vector3(corner(i).m_normal * placement.rotation);
             triangle.textureLayers[0].coordinates[i] = M_Vector2(corner(i).m_texture);
         }
-        GI::Strip& strip =
-            cell.strips.emplace_back(makeStrip(triangle, KV_LightmapMapping().getResolution()));
+        // Of four texels three are border: the triangles of a wall would all look different. A landscape has
+        // too many for more.
+        float resolution = KV_LightmapMapping().getResolution();
+        if (shape.area * resolution * resolution < 4 * 4 && mesh.getTriangles().size() < 2000)
+            resolution *= 2;
+        GI::Strip& strip = cell.strips.emplace_back(makeStrip(triangle, resolution));
         strip.polygonIndices = {std::uint32_t(cell.polygons.size())};
         cell.polygons.push_back(std::move(triangle));
     }

@@ -305,7 +305,7 @@ TEST_F(Lightprep, PutsTheLightWhereItWasCalculated) {
             const KV_Lightmap* const light = lit->getLightmaps()->getLightmap(triMesh->getLightmapID());
             ASSERT_TRUE(light);
             EXPECT_EQ(light->getRefCount(), 1);
-            EXPECT_EQ(std::pair(light->width(), light->height()), std::pair(16, 16));
+            EXPECT_EQ(std::pair(light->width(), light->height()), std::pair(32, 32));
             for (int t = 0; t < 3; ++t)
                 for (int k = 0; k < 3; ++k) {
                     const M_Vector2d uv(triMesh->getTriangles()[std::size_t(t)].m_texture[k]);
