@@ -109,8 +109,9 @@ R_System::VerboseCallback R_System::setVerboseCallback(VerboseCallback callback)
 
 void R_System::ceaseVerbose(int removeLog) {
     const std::lock_guard lock(m_logLock);
+    // Where this program has written nothing, what lies there is the log of another.
+    if (removeLog && m_log.is_open()) std::remove(m_logFileName.c_str());
     m_log.close();
-    if (removeLog) std::remove(m_logFileName.c_str());
     m_verboseCeased = true;
 }
 
