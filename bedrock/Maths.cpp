@@ -64,7 +64,8 @@ struct Cell {
 
     explicit Cell(float x) {
         const float shifted = x + 4096;
-        const int whole = static_cast<int>(shifted);
+        int whole = static_cast<int>(shifted);
+        whole -= shifted < static_cast<float>(whole); // rounded up below -4096
         below = whole & (latticeSize - 1);
         above = (below + 1) & (latticeSize - 1);
         fromBelow = shifted - static_cast<float>(whole);

@@ -20,6 +20,7 @@ TEST(Maths, noiseIsTheSameInEveryRunAndOnEveryMachine) {
         for (int j = 0; j < 256; ++j) EXPECT_EQ(M_snoise(M_Vector3(i, j, i ^ j)), 0); // no gradient is NaN
         EXPECT_EQ(M_snoise(M_Vector2(i, -i)), 0);
     }
+    EXPECT_EQ(M_snoise(-5000.5f), M_snoise(119.5f)); // it repeats every 256 units, however far down
 }
 
 TEST(Maths, turbulenceAddsOctavesDownToOne) {
