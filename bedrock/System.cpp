@@ -84,6 +84,7 @@ void R_System::write(const char* text) {
         write(std::string(78, '=').c_str());
         write("\n\n");
     }
+    m_log.clear(); // a disk that was full may have room again
     m_log << platform::readable(text) << std::flush;
     if (m_verboseCallback) m_verboseCallback(text);
 }
