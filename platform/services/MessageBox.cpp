@@ -46,7 +46,10 @@ Answer messageBox(const Message& message) {
         std::lock_guard lock(hook().access);
         ask = hook().ask;
     }
-    if (ask) return ask(message);
+    return ask ? ask(message) : printMessage(message);
+}
+
+Answer printMessage(const Message& message) {
     std::string text = message.title.empty() ? message.text : message.title + ": " + message.text;
     if (message.buttons != Buttons::Ok) text += std::string(" [") + nameOf(message.defaultAnswer) + "]";
     std::fprintf(stderr, "%s\n", readable(text).c_str());

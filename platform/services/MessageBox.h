@@ -21,8 +21,10 @@ struct Message {
 
 using MessageBoxHook = std::function<Answer(const Message&)>;
 
-// Without a hook the message is printed on the error output and the default answer taken.
+// Without a hook as printMessage.
 Answer messageBox(const Message& message);
+// Where nobody can be asked: prints on the error output and takes the default answer.
+Answer printMessage(const Message& message);
 
 // Returns the hook that was set before. Window programs install one that shows a box, tests one that answers.
 MessageBoxHook setMessageBoxHook(MessageBoxHook hook);

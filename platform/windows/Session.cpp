@@ -10,11 +10,13 @@
 #include <QApplication>
 #include <QMessageBox>
 #include <QPointer>
+#include <QSemaphore>
 #include <QThread>
 #include <QWindow>
 #include <clocale>
 #include <cstdlib>
 #include <exception>
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -31,9 +33,31 @@ KeysComeBack::KeysComeBack(const QWidget* owner)
           if (window && window->parentWidget() && window->isVisible()) window->activateWindow();
       }) {}
 
+static platform::Answer showMessageBox(const platform::Message& message);
+
+// Where there is nothing to choose. The main thread, which alone has windows, may be waiting for this one:
+// then the box comes late, or not at all when the program ends.
+static platform::Answer tellFromThread(const platform::Message& message) {
+    struct Box {
+        QSemaphore opened, closed;
+    };
+    const auto box = std::make_shared<Box>();
+    const auto show = [box, message] {
+        box->opened.release();
+        showMessageBox(message);
+        box->closed.release();
+    };
+    QMetaObject::invokeMethod(qApp, show, Qt::QueuedConnection);
+    constexpr int Patience = 10'000; // milliseconds
+    if (!box->opened.tryAcquire(1, Patience)) return platform::printMessage(message);
+    box->closed.acquire();
+    return message.defaultAnswer;
+}
+
 static platform::Answer showMessageBox(const platform::Message& message) {
     using namespace platform;
     if (QThread::currentThread() != qApp->thread()) {
+        if (message.buttons == Buttons::Ok) return tellFromThread(message);
         Answer answer = message.defaultAnswer;
         QMetaObject::invokeMethod(
             qApp, [&] { answer = showMessageBox(message); }, Qt::BlockingQueuedConnection);
