@@ -220,5 +220,8 @@ void KV_Polygon::load(R_MemoryFile& file) {
         m_uvMin.emplace(id, M_Vector2Template<float>(FLT_MAX, FLT_MAX));
         m_uvMax.emplace(id, M_Vector2Template<float>(-FLT_MAX, -FLT_MAX));
     }
-    if (!trianglesAreSound) triangulize(true);
+    if (!trianglesAreSound) {
+        m_triangles.clear(); // without an outline there are no new ones
+        triangulize(true);
+    }
 }
