@@ -271,10 +271,12 @@ Region findRegion(KV_Mesh& mesh, KV_Polygon* start, const KV_EdgesAtVertices& ed
     return Region(std::move(region));
 }
 
+constexpr double Beside = 0.001; // a plane: its own corners may lie nearly as far from it
+
 // Whether an edge that is not theirs ends on the moved polygons. One that runs along their sides does not.
 bool leadsOnto(const KV_Edge& edge, Region& moved) {
     // A floor may have thousands of sides. Hardly any edge has to be compared with all of them.
-    constexpr double Beside = 0.001, Steep = 0.1;
+    constexpr double Steep = 0.1;
     const Plane plane = moved.polygons().front()->getPlane();
     const double away[2] = {plane.distance(edge.getLocal(0)), plane.distance(edge.getLocal(1))};
     if ((away[0] > Beside && away[1] > Beside) || moved.hasSide(edge.index(1), edge.index(0))) return false;
@@ -310,15 +312,17 @@ bool leadAlongOneLine(std::span<const KV_EdgesAtVertices::Use> edgesAtVertex, Re
     return true;
 }
 
-// Whether every corner of the region, and of what shares edges with its first polygon, can slide.
+// Whether every corner of the region, and of what shares edges with its first polygon, can slide. Those
+// beside its plane stay where they are, such as the far corner of a triangle.
 bool canSlide(const KV_Mesh& mesh, Region& region, const Vector& newNormal,
               const KV_EdgesAtVertices& edgesAt) {
     const std::vector<KV_Polygon*>& around = region.polygons().front()->m_sharedEdgePolygons;
+    const Plane plane = region.polygons().front()->getPlane();
     std::unordered_set<int> known;
     for (const auto* polygons : {&region.polygons(), &around})
         for (const KV_Polygon* polygon : *polygons)
             for (const KV_Edge& edge : polygon->m_edges)
-                if (known.insert(edge.index(0)).second &&
+                if (known.insert(edge.index(0)).second && plane.distance(edge.getLocal(0)) <= Beside &&
                     !leadAlongOneLine(edgesAt.at(edge.index(0)), region))
                     return false;
     for (const KV_Polygon* member : region)

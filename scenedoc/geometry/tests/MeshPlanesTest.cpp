@@ -133,6 +133,15 @@ TEST_F(MeshPlanesTest, FloorTurnsAboutItsEdge) {
     EXPECT_GT(faces[0]->getUVSpace(0).normal.dot(faces[0]->m_normal), 0.999999);
 }
 
+TEST_F(MeshPlanesTest, SidesOfATriangleMoveAndTurn) { // as the slope of a ramp does
+    addHall(*mesh, {{0, 0, 0}, {0, 0, 4}, {4, 0, 0}});
+    KV_Polygon *const slope = &mesh->m_polygons[1], *const end = &mesh->m_polygons[3];
+    ASSERT_TRUE(mesh->movePolygonPlaneWorker(slope, -std::numbers::sqrt2, 0.25, false, {}, {}));
+    EXPECT_NEAR(end->calcArea(), 6 * 6 / 2.0, 1e-9);
+    ASSERT_TRUE(mesh->rotatePolygonPlane(slope, {0, 0, 6}, {0, 3, 6}, std::atan(1.0 / 3), 0.25));
+    EXPECT_NEAR(end->calcArea(), 6 * 3 / 2.0, 1e-5);
+}
+
 TEST_F(MeshPlanesTest, AFaceAloneKeepsItsShape) {
     KV_Polygon* const pane = mesh->addFace({{0, 0, 0}, {0, 0, 2}, {2, 0, 2}, {2, 0, 0}});
     for (int step = 0; step < 6; ++step) // until it stands upright
