@@ -153,7 +153,8 @@ void KV_Mesh::loftPolygon(KV_Polygon* polygon, double distance) {
     cap->m_referenceNormal = -polygon->m_referenceNormal;
     cap->m_pointOnPlane = polygon->m_pointOnPlane + offset;
     cap->m_iUserValue = polygon->m_iUserValue;
-    setSpaces(cap, space.basis * -1, m_vertices[lifted.at(polygon->m_edges.front().index(0))].m_local);
+    setSpaces(cap, {space.basis[0], -space.basis[1], -space.basis[2]},
+              m_vertices[lifted.at(polygon->m_edges.front().index(0))].m_local);
     for (const KV_Edge& edge : polygon->m_edges)
         cap->addEdge(lifted.at(edge.index(0)), lifted.at(edge.index(1)), false);
     cap->flipVertexOrder();

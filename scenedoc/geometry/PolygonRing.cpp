@@ -216,8 +216,11 @@ void KV_Polygon::flipVertexOrder() {
 void KV_Polygon::flip(bool retriangulate) {
     m_normal = -m_normal;
     m_worldNormal = -m_worldNormal;
+    // Pictures stay in their places, and can be read from the new side.
     for (auto& [id, space] : m_uvSpaces) {
+        space.basis[0] = -space.basis[0];
         space.basis[2] = -space.basis[2];
+        space.offset.x = -space.offset.x;
         space.updateInverse();
     }
     setUVDirty();

@@ -52,10 +52,15 @@ TEST_F(MeshEditingTest, HangsPicturesUprightOnWhatIsDrawnAnywhere) {
         outline->editUVSpace(0) = {{u, v, normal}, {}};
         for (const Vector& corner : {Vector(), u, u + v, v}) outline->addVertex(corner);
         solid->loftPolygon(outline, 1);
-        for (const KV_Polygon& face : solid->m_polygons) {
-            if (&face == outline || std::abs(face.m_normal.y) > 0.9) continue; // as the grid lies, or flat
-            const M_Matrix3d& axes = face.getUVSpace(0).basis;
-            EXPECT_LT(axes[1].y, -std::abs(axes[0].y)) << normal.z;
+        for (const char* from : {"inside", "outside"}) {
+            for (const KV_Polygon& face : solid->m_polygons) {
+                const M_Matrix3d& axes = face.getUVSpace(0).basis;
+                EXPECT_GT((axes[0] ^ axes[1]).dot(face.m_normal), 0) << "mirrored " << from;
+                const bool isFlat = std::abs(face.m_normal.y) > 0.9;
+                if (&face == outline || isFlat) continue; // as the grid lies
+                EXPECT_LT(axes[1].y, -std::abs(axes[0].y)) << normal.z;
+            }
+            solid->flipFaces();
         }
     }
 }
