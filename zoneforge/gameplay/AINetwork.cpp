@@ -252,7 +252,11 @@ private:
 
 void writeAINetwork(LevelExport& level) {
     Network network(level);
-    network.calculate();
+    // In large levels that takes minutes, and this one is not written before its errors are mended.
+    if (level.options.saveDespiteErrors || !hasErrors(level))
+        network.calculate();
+    else
+        printVerbose("...left out, since the level has errors");
     network.write();
 }
 
