@@ -15,8 +15,17 @@ namespace GI {
 
 namespace {
 
-// A lumigraph with less light is not worth sending.
-constexpr float LeastLumigraphEnergy = 50;
+// Little light is not worth another visit to the next cell, unless it falls on one spot: whoever leaves a
+// door ajar looks for the strip of light behind it.
+bool isWorthSending(const Lumigraph& lumigraph) {
+    constexpr float LeastEnergy = 50, LeastBrightness = 40; // at 20, dim doorways cost a third more visits
+    if (float(lumigraph.energy()) > LeastEnergy) return true;
+    const LumigraphSettings& s = lumigraph.settings();
+    for (int y = 0; y < s.spatialResY; ++y)
+        for (int x = 0; x < s.spatialResX; ++x)
+            if (lumigraph.cellLuminance(x, y) > LeastBrightness * lumigraph.cellArea()) return true;
+    return false;
+}
 
 std::string withName(const char* format, const std::string& name) {
     const std::string shown = platform::shownName(name);
@@ -154,7 +163,7 @@ std::string CellClient::writeFinishedCell() {
     if (!file.good()) throw ClientFailure("Couldn't write scene into temp file. Exiting..\n");
     for (const std::uint32_t id : task.lumigraphIds) {
         Lumigraph& lumigraph = task.outgoingLumigraphs[id];
-        const bool leaves = float(lumigraph.energy()) > LeastLumigraphEnergy;
+        const bool leaves = isWorthSending(lumigraph);
         try {
             writeLeavingLight(file, leaves ? &lumigraph : nullptr);
         } catch (const StreamError&) {

@@ -68,7 +68,8 @@ protected:
     }
 
     // A lit room with a portal, as a cell's file.
-    void writeCell(const std::string& name, bool damaged = false, const M_Vector3& place = {}) {
+    void writeCell(const std::string& name, bool damaged = false, const M_Vector3& place = {},
+                   float width = 1) {
         Scene scene;
         Room room(scene);
         scene.maxEnergyPerShoot = 20;
@@ -78,7 +79,8 @@ protected:
         surface.emission = 5000;
         room.add({1, 2.9f, 1}, {1, 0, 0}, {0, 0, 1}, surface);
         for (M_Vector3& vertex : room.cell().vertices) vertex += place;
-        std::vector<M_Vector3> corners = {{1, 0, 0.01f}, {2, 0, 0.01f}, {2, 2, 0.01f}, {1, 2, 0.01f}};
+        std::vector<M_Vector3> corners = {
+            {1, 0, 0.01f}, {1 + width, 0, 0.01f}, {1 + width, 2, 0.01f}, {1, 2, 0.01f}};
         for (M_Vector3& corner : corners) corner += place;
         Portal& portal = scene.addPortal();
         portal.lumigraphID = 5;
@@ -89,6 +91,7 @@ protected:
         LumigraphSettings settings(4, 4);
         settings.vertices = corners;
         settings.normal = {0, 0, 1};
+        settings.density = 8 / width;
         Lumigraph incoming;
         incoming.build(settings);
         OutFileBinStream file(folder / name);
@@ -127,6 +130,18 @@ TEST_F(Client, takesACellAndHandsItBackLit) {
     for (const auto& [id, map] : scene.lightMaps) EXPECT_GT(map.imagesF[0].pixel(2, 2).r, 1) << id;
     EXPECT_EQ(hasLight, 1u);
     EXPECT_GT(outgoing.energy(), 50);
+}
+
+TEST_F(Client, sendsOnTheLittleLightOfASlit) {
+    testing::internal::CaptureStdout();
+    const unsigned connection = connect();
+    writeCell("slit", false, {}, 0.1f);
+    sendTask(connection, "slit");
+    Scene scene;
+    std::uint32_t hasLight = 0;
+    InFileBinStream(contentOf<CellResult>(*answer()).file) >> scene >> hasLight;
+    testing::internal::GetCapturedStdout();
+    EXPECT_EQ(hasLight, 1u);
 }
 
 TEST_F(Client, lightsADistantCellLikeANearOne) {
