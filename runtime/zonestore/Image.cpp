@@ -36,7 +36,8 @@ void X_LevelDBImage::freeDecodeBuffer() { sm_decodeBuffer = {}; }
 
 P_Map* X_LevelDBLightmap::getEngineLightmap() {
     if (m_map || !hasSource()) return m_map.get();
-    const G_Image image = decode();
+    G_Image image = decode();
+    image.setAlpha(false); // nothing shows it, and light of 16 bits needs them all
     auto map = std::make_unique<P_Map>(&image, nullptr);
     sm_creation.finish(*map, R_STR("LDB lightmap %ix%i", map->getWidth(), map->getHeight()));
     m_map = std::move(map);
