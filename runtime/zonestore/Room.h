@@ -45,7 +45,8 @@ public:
     const X_LevelDBRoomProperties& getRoomProperties() const { return m_properties; }
     void dump() const override;
 
-    // getStaticMeshCount, getFirstStaticMesh, getNextStaticMesh, and so for each kind.
+    // getStaticMeshCount, getFirstStaticMesh, getNextStaticMesh, and so for each kind. What the level lacks
+    // is null, and counts: to see all, go by the count.
 #define X_ROOM_CONTENTS(Kind, contents)                                                                      \
     int get##Kind##Count() const { return contents.getCount(); }                                             \
     X_LevelDB##Kind* getFirst##Kind() { return contents.getFirst(); }                                        \
