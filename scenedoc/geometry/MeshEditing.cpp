@@ -102,6 +102,7 @@ void KV_Mesh::join(KV_Mesh* other) {
         for (const KV_Edge& edge : polygon.m_edges)
             copy->addEdge(edge.getLocal(0) * change, edge.getLocal(1) * change);
         s_reexpress(*copy, change);
+        copy->m_worldNormal = copy->m_normal * m_worldRotation;
 
         // What leads to the polygon, or stands for it, takes the copy.
         if (polygon.isExitPolygon()) polygon.m_pExitDestination->m_pExitDestination = copy;
