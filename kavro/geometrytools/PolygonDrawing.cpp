@@ -8,6 +8,7 @@
 #include "scenedoc/entities/EntityFactory.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/geometry/Measures.h"
 #include "scenedoc/geometry/Polygon.h"
 #include "scenedoc/geometry/Polygon2D.h"
 
@@ -34,7 +35,7 @@ KV_PolygonDrawing::KV_PolygonDrawing(MFC_KavroDoc& document)
     m_polygon->m_normal = m_polygon->m_referenceNormal = m_polygon->m_worldNormal =
         M_Vector3d(grid.normal).normalizeSafe();
     m_polygon->m_pointOnPlane = grid.origin;
-    m_polygon->editUVSpace(0) = {grid.basis, grid.origin};
+    m_polygon->editUVSpace(0) = {turnUpright(grid.basis), grid.origin};
     m_polygon->addUVSpace(1);
     m_polygon->addUVSpace(2);
 }

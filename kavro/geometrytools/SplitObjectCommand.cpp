@@ -17,6 +17,7 @@
 #include "scenedoc/document/LoadScope.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/geometry/Measures.h"
 
 #include <algorithm>
 
@@ -56,7 +57,7 @@ void layTextureIntoGrid(KV_Polygon& polygon, const MFC_KavroDoc& document, const
     const KV_Grid& grid = *document.getGrid();
     const double side = grid.normal.dot(polygon.m_normal) < 0 ? -1 : 1; // behind, the grid turns about its x
     for (auto& [id, space] : polygon.m_uvSpaces) {
-        space = {{grid.basis[0], grid.basis[1] * side, grid.basis[2] * side}, grid.origin};
+        space = {turnUpright({grid.basis[0], grid.basis[1] * side, grid.basis[2] * side}), grid.origin};
         fitNewTexture(space, document, material);
     }
 }

@@ -1,6 +1,9 @@
 #pragma once
 
-#include "outside/maths/Vector3.h"
+#include "outside/maths/Matrix3.h"
+
+#include <cmath>
+#include <utility>
 
 // Small measures that edges, polygons and meshes share.
 
@@ -28,4 +31,11 @@ inline M_Vector3d unitAcross(const M_Vector3d& normal) {
     M_Vector3d unit;
     unit[axis] = 1;
     return (unit - unit.projectedOn(normal)).normalize();
+}
+
+// The axes of a picture, turned by quarters until it begins at the top, unless it lies flat.
+inline M_Matrix3d turnUpright(M_Matrix3d axes) {
+    for (int i = 0; i < 3 && axes[1].y + std::abs(axes[0].y) > 0.1 * axes[0].length(); ++i)
+        axes[0] = std::exchange(axes[1], -axes[0]);
+    return axes;
 }

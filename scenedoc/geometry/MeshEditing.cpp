@@ -2,6 +2,7 @@
 #include "scenedoc/entities/LevelEntityPolygonGroup.h"
 #include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/entities/LevelEntityRadiosityLight.h"
+#include "scenedoc/geometry/Measures.h"
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Polygon2D.h"
 #include "scenedoc/geometry/VertexIndex.h"
@@ -130,11 +131,8 @@ void KV_Mesh::loftPolygon(KV_Polygon* polygon, double distance) {
         face->m_lightmapMapping.initialFitLightmap(face, true);
     };
 
-    const auto setSpaces = [=](KV_Polygon* face, M_Matrix3d axes, const Vector& origin) {
-        // Turned until pictures begin at the top, unless they lie flat.
-        for (int i = 0; i < 3 && axes[1].y + std::abs(axes[0].y) > 0.1 * textureSize; ++i)
-            axes[0] = std::exchange(axes[1], -axes[0]);
-        face->editUVSpace(0) = {axes, origin};
+    const auto setSpaces = [](KV_Polygon* face, const M_Matrix3d& axes, const Vector& origin) {
+        face->editUVSpace(0) = {turnUpright(axes), origin};
         face->addUVSpace(1); // a copy of it, like the next
         face->addUVSpace(2);
     };

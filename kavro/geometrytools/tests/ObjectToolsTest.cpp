@@ -219,7 +219,9 @@ TEST_F(ObjectToolsTest, TheGridCutsPolygonsAndMeshes) {
         for (const KV_Polygon& polygon : half->m_polygons)
             if (std::abs(polygon.m_worldNormal.x) > 0.999) {
                 const M_Matrix3d texture = polygon.getUVSpace(0).basis * half->getWorldRotation();
-                EXPECT_GT(Vector(texture[0]).normalize().dot(grid.basis[0]), 0.999) << "runs along the grid";
+                EXPECT_GT(std::abs(Vector(texture[0]).normalize().dot(grid.basis[0])), 0.999)
+                    << "runs along the grid";
+                EXPECT_LT(texture[1].y, 0) << "upside down";
                 ++caps;
             }
     }
