@@ -33,10 +33,12 @@ static std::vector<std::string> listErrors(const LevelExport& level) {
     std::vector<std::string> lines;
     list(lines, "FATAL ERRORS", level.errors.fatal);
     list(lines, "MISCELLANEOUS ERRORS", level.errors.miscellaneous);
-    if (level.errors.geometryBroken)
-        list(lines, "GEOMETRY ERRORS",
-             {"Some of the objects didn't fit into vertex buffer.", "Outputted geometry is broken.", "",
-              "Report this error to programmers!"});
+    if (std::vector<std::string> geometry = level.errors.brokenGeometry; !geometry.empty()) {
+        geometry.insert(geometry.begin(), {"Some of the objects didn't fit into vertex buffer.",
+                                           "Outputted geometry is broken.", ""});
+        geometry.insert(geometry.end(), {"", "Report this error to programmers!"});
+        list(lines, "GEOMETRY ERRORS", geometry);
+    }
     level.objects.listRoomContainmentErrors(lines);
     level.collision.listErrors(level, lines);
     listAINodePlacementErrors(level, lines);

@@ -12,8 +12,8 @@ struct LevelExport;
 // section.
 struct ErrorLists {
     std::vector<std::string> fatal, miscellaneous;
-    bool geometryBroken = false;       // something did not fit into the numbers of the file
-    std::vector<std::string> warnings; // which keep no level from being written
+    std::vector<std::string> brokenGeometry; // what did not fit into the numbers of the file
+    std::vector<std::string> warnings;       // which keep no level from being written
 };
 
 bool hasErrors(const LevelExport& level);

@@ -147,7 +147,10 @@ private:
             for (const int corner : triangle) corners.push_back(static_cast<std::uint16_t>(corner));
         }
         if (vertices < group.vertices.size() || corners.size() < 3 * group.triangles.size())
-            m_level.errors.geometryBroken = true;
+            m_level.errors.brokenGeometry.push_back(
+                getEntityPath(&m_object) + ": its meshes have " + std::to_string(group.triangles.size()) +
+                " triangles with " + std::to_string(group.vertices.size()) + " corners of the material '" +
+                std::string(group.material->name()) + "' (max " + std::to_string(MaximumCount) + ")");
 
         R_MemoryFile& body = m_level.body;
         const bool hasDetail = usesDetailTexture(*group.material);

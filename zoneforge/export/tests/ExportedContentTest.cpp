@@ -458,6 +458,7 @@ TEST_F(ContentTest, TooManyVerticesAreToldAndLeftOut) {
     statue.accessTriangles().push_back(statue.getTriangles().back());
     EXPECT_EQ(exportLevel(), "");
     EXPECT_THAT(lines, Contains("Some of the objects didn't fit into vertex buffer."));
+    EXPECT_THAT(lines, Contains(StartsWith("::Hall: ")));
     const Game game(exportLevel({"-x"}));
     EXPECT_EQ(countMost(game.level), unsigned(Most));
 }
