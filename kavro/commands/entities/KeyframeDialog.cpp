@@ -77,17 +77,17 @@ std::string MFC_KeyFrameDlg::getSelected() const {
 
 std::string MFC_KeyFrameDlg::askForName(const char* title, const std::string& proposal) {
     struct : MFC_TextInputValidator {
+        const KV_Keyframes* keyframes;
         bool validate(const std::string& text, std::string& error) override {
-            error = "Keyframe name cannot be empty!";
-            return !text.empty();
+            error = text.empty()            ? "Keyframe name cannot be empty!"
+                    : keyframes->find(text) ? "A keyframe by that name already exists!"
+                                            : "";
+            return error.empty();
         }
     } validator;
-    for (;;) {
-        MFC_TextInputDlg dialog(title, "Enter Name", proposal.c_str(), &validator, this);
-        if (dialog.DoModal() != IDOK) return "";
-        const std::string name(dialog.getText());
-        if (!m_animated.getKeyframes()->find(name)) return name;
-    }
+    validator.keyframes = m_animated.getKeyframes();
+    MFC_TextInputDlg dialog(title, "Enter Name", proposal.c_str(), &validator, this);
+    return dialog.DoModal() == IDOK ? std::string(dialog.getText()) : "";
 }
 
 void MFC_KeyFrameDlg::gotoKeyframe(const std::string& name) {

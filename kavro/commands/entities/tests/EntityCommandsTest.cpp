@@ -202,7 +202,12 @@ TEST_F(EntityCommandsTest, KeyframesAreOneStepForEachDialog) {
         selectRow(keyframes, 1);
         gui::press(dialog(), 1092);
         EXPECT_EQ(door->getCurrentKeyframe(), "Keyframe_Open");
-        answer("Ajar");
+        whenNested([] {
+            for (const char* name : {"Keyframe_0", "Ajar"}) {
+                gui::enter(dialog(), 1001, name);
+                gui::press(dialog(), IDOK);
+            }
+        });
         gui::press(dialog(), 1090);
         EXPECT_EQ(door->getCurrentKeyframe(), "Ajar");
         gui::press(dialog(), 2037);
@@ -217,8 +222,9 @@ TEST_F(EntityCommandsTest, KeyframesAreOneStepForEachDialog) {
         EXPECT_EQ(door->getDefaultKeyframe(), "Closed");
         EXPECT_EQ(door->accessAnimations()->find("OPEN")->getStartFrame(), "Closed");
     });
-    EXPECT_THAT(messages.texts, ElementsAre("Cannot delete lighting keyframe!",
-                                            "Keyframe 'Keyframe_0' is in use, cannot delete!"));
+    EXPECT_THAT(messages.texts,
+                ElementsAre("A keyframe by that name already exists!", "Cannot delete lighting keyframe!",
+                            "Keyframe 'Keyframe_0' is in use, cannot delete!"));
     EXPECT_EQ(steps(), 1);
     inKeyframes([] {
         answer("Other");
