@@ -99,7 +99,9 @@ void KV_TriMeshGeometry::copyTo(KV_LevelEntityTriMesh& mesh) const {
             std::ranges::copy(mesh.getTriangles()[i].m_texture, triangles[i].m_texture);
     else
         replaceLightmap(mesh, KV_LightmapMapping::NoLightmap);
-    // Older levels hold meshes that are scaled by their placement, or by that of what they hang on. It stays.
+    // Older levels hold meshes that are scaled by their placement, or by that of what they hang on. It stays
+    // where something else hangs on it, or moves by it.
+    if (mesh.getChildren().empty() && !mesh.isDynamic()) mesh.setRotation(KV_turnOf(mesh.getRotation()));
     const M_Matrix3d &placement = mesh.getWorldRotation(), turn = KV_turnOf(placement);
     if (turn != placement && placement.determinant() != 0) {
         const M_Matrix3d toMesh = turn * M_Matrix3d(placement).invert();
@@ -114,8 +116,8 @@ void KV_TriMeshGeometry::copyTo(KV_LevelEntityTriMesh& mesh) const {
 // --- undo
 
 KV_TriMeshGeometryUndo::KV_TriMeshGeometryUndo(KV_LevelEntityTriMesh* mesh)
-    : m_mesh(mesh), m_vertices(mesh->getVertices()), m_triangles(mesh->getTriangles()),
-      m_lightmaps(lightmapsOf(*mesh)), m_lightmap(mesh->getLightmapID()) {
+    : m_mesh(mesh), m_rotation(mesh->getRotation()), m_vertices(mesh->getVertices()),
+      m_triangles(mesh->getTriangles()), m_lightmaps(lightmapsOf(*mesh)), m_lightmap(mesh->getLightmapID()) {
     countUses(false); // a record is no user: its materials may be deleted
     m_lightmaps.referenceLightmap(m_lightmap);
 }
@@ -134,6 +136,7 @@ void KV_TriMeshGeometryUndo::countUses(bool add) const {
 void KV_TriMeshGeometryUndo::undo() {
     countUses(true);
     replaceLightmap(*m_mesh, m_lightmap);
+    m_mesh->setRotation(m_rotation);
     replaceGeometry(*m_mesh, m_vertices, m_triangles);
     countUses(false);
     destroy();

@@ -26,7 +26,7 @@ private:
     std::vector<KV_TMTriangle> m_triangles;
 };
 
-// The geometry of a triangle mesh, and its light, before a command replaces it.
+// The geometry of a triangle mesh, how it is turned, and its light, before a command replaces them.
 class KV_TriMeshGeometryUndo : public KV_UndoOperation {
 public:
     explicit KV_TriMeshGeometryUndo(KV_LevelEntityTriMesh* mesh);
@@ -37,6 +37,7 @@ private:
     void countUses(bool add) const;
 
     KV_LevelEntityTriMesh* m_mesh;
+    M_Matrix3d m_rotation;
     std::vector<KV_TMVertex> m_vertices;
     std::vector<KV_TMTriangle> m_triangles;
     KV_LightmapPoolInterface& m_lightmaps;

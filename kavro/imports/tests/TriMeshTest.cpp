@@ -201,6 +201,7 @@ TEST_F(TriMeshTest, TakesWhatIsScaledAndMirrored) {
             if (*state == 'f') made.setRotation(made.getRotation() * 3);
             if (*state != 'i') refreshing.execute(nullptr);
             const M_Matrix3d& turn = made.getRotation();
+            EXPECT_NEAR(turn.determinant(), 1, 1e-9);
             const KV_TMTriangle& face = made.getTriangles()[0];
             const auto vertex = [&](int i) { return made.getVertices()[std::size_t(face.m_vertices[i])]; };
             const auto at = [&](int i) { return vertex(i).m_position * turn; };
@@ -208,7 +209,9 @@ TEST_F(TriMeshTest, TakesWhatIsScaledAndMirrored) {
             EXPECT_LT(((vertex(0).m_normal * turn).normalize() - normal).length(), 1e-6);
             EXPECT_GT(((at(1) - at(0)) ^ (at(2) - at(0))).dot(normal), 0);
         }
-        for (int i = 0; i < 3; ++i) undo();
+        undo();
+        EXPECT_NEAR(find("::A")->getRotation().determinant(), 27, 1e-6);
+        for (int i = 0; i < 2; ++i) undo();
     }
 }
 
