@@ -14,9 +14,10 @@
         h1 { font-size: 1.6em } h2 { font-size: 1.15em; margin: 2em 0 .5em }
         table { border-collapse: collapse; width: 100% }
         th { text-align: left; font-weight: normal; color: #666 }
-        th, td { padding: .3em 1em .3em 0; border-bottom: 1px solid #ddd; overflow-wrap: anywhere }
+        th, td { padding: .3em 1em .3em 0; border-bottom: 1px solid #ddd }
+        td.file { overflow-wrap: anywhere }
         td.number, th.number { text-align: right }
-        td.number, .finished, .failed, .canceled { white-space: nowrap }
+        td.number, td.action, td.finished, td.failed, td.canceled { white-space: nowrap }
         td.action { text-align: right }
         a { color: #b02a1a } .failed, .lost { color: #b02a1a } .canceled { color: #96690a } .none { color: #666 }
       </style>
@@ -56,7 +57,7 @@
           <tr><th>Level</th><th>From</th><th class="number">Size</th><th/></tr>
           <xsl:for-each select="pendingtask">
             <tr>
-              <td><xsl:value-of select="filename"/></td>
+              <td class="file"><xsl:value-of select="filename"/></td>
               <td><xsl:value-of select="submitter"/></td>
               <td class="number"><xsl:value-of select="filesize"/></td>
               <td class="action"><a href="{cancelURI}">Cancel</a></td>
@@ -74,10 +75,10 @@
           <xsl:for-each select="finishedtask">
             <xsl:sort select="position()" data-type="number" order="descending"/>
             <tr>
-              <td><xsl:value-of select="filename"/></td>
+              <td class="file"><xsl:value-of select="filename"/></td>
               <td><xsl:value-of select="submitter"/></td>
               <td class="{status}"><xsl:value-of select="status"/></td>
-              <td>
+              <td class="file">
                 <xsl:value-of select="outputfile"/>
                 <xsl:if test="reason"><div class="failed"><xsl:value-of select="reason"/></div></xsl:if>
               </td>
