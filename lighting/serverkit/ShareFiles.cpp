@@ -59,8 +59,8 @@ std::string unusedNameInShare(std::string_view share, std::string_view prefix) {
     }
 }
 
-std::string levelCopyName(std::string_view reserved, std::string_view level) {
-    return std::string(reserved) + std::string(Mark) + platform::fileNameOf(level);
+std::string levelCopyName(std::string_view unused, std::string_view level) {
+    return std::string(unused) + std::string(Mark) + platform::fileNameOf(level);
 }
 
 std::string sceneName(std::string_view levelCopy) {

@@ -23,12 +23,12 @@ void checkShareDir(const std::string& shareDirectory);
 // last part counts. Empty when there is none, or one that no disk takes or no console can show.
 std::string nameInShare(std::string_view share, std::string_view name);
 
-// Begins with the prefix and belongs to no file yet.
+// Begins with the prefix and belongs to no file yet. Nobody can foresee it, so nobody has laid a link there.
 std::string unusedNameInShare(std::string_view share, std::string_view prefix);
 
-// What an editor calls its copy of a level: "SCE1F.tmp__orig_cellar.lv2" is that of "cellar.lv2". The editor
-// has reserved the name that this one begins with.
-std::string levelCopyName(std::string_view reserved, std::string_view level);
+// What an editor calls its copy of a level: "SCENE…__orig_cellar.lv2" is that of "cellar.lv2". It begins with
+// an unused name.
+std::string levelCopyName(std::string_view unused, std::string_view level);
 // The scene that a server has made of a level, and the same one with light.
 std::string sceneName(std::string_view levelCopy);
 std::string litSceneName(std::string_view scene);

@@ -44,26 +44,6 @@ private:
     const KV_Selection m_before;
 };
 
-// An empty file that keeps its name from others.
-class ReservedFile {
-public:
-    explicit ReservedFile(const std::string& folder) : name(platform::temporaryFile("SCENE", folder)) {}
-    ~ReservedFile() {
-        if (!name.empty()) platform::removeFile(name);
-    }
-    ReservedFile(const ReservedFile&) = delete;
-    ReservedFile& operator=(const ReservedFile&) = delete;
-
-    const std::string name;
-};
-
-// Others who send levels may leave links in the share, but designers follow their own wherever they keep
-// levels.
-struct DistrustedShare {
-    explicit DistrustedShare(const std::string& share) { platform::distrustLinksBelow(share); }
-    ~DistrustedShare() { platform::distrustLinksBelow({}); }
-};
-
 // Whoever answers at the server's port names a folder on this machine: the designer looks at it once.
 // Each server of a machine has a share of its own.
 bool isShareConfirmed(const std::string& server, unsigned port, const std::string& share) {
@@ -82,17 +62,9 @@ bool isShareConfirmed(const std::string& server, unsigned port, const std::strin
 // The file is complete when this returns. The servers find the level's own name in that of the copy. Empty
 // when there is none.
 std::string writeCopy(MFC_KavroDoc& document, const std::string& share, bool allRooms) {
-    const DistrustedShare distrusted(share);
-    const ReservedFile reserved(share);
-    if (reserved.name.empty()) {
-        tell("Couldn't create temp file for transfer in server share '%s'\n", share);
-        return {};
-    }
-    const std::string copy = GI::levelCopyName(reserved.name, document.GetPathName().GetString());
-    if (platform::fileInfo(copy)) {
-        tell("File '%s' already exists on the server! (This shouldn't happen!)", copy);
-        return {};
-    }
+    // Others who send levels may leave links in the share, but not under a name that nobody can foresee.
+    const std::string copy =
+        GI::levelCopyName(GI::unusedNameInShare(share, "SCENE"), document.GetPathName().GetString());
     try {
         R_MemoryFile file(0x80000, copy.c_str());
         std::optional<AllRoomsSelected> selected;
@@ -106,10 +78,12 @@ std::string writeCopy(MFC_KavroDoc& document, const std::string& share, bool all
             platform::diskPath(copy), perms::group_read | perms::others_read,
             std::filesystem::perm_options::add | std::filesystem::perm_options::nofollow, ignored);
         return copy;
+    } catch (const R_MemoryFileException_UnableToOpenFileForWrite*) {
+        tell("Couldn't create temp file for transfer in server share '%s'\n", share);
     } catch (const R_Exception* error) {
         AfxMessageBox(error->getErrorMessage());
-        return {};
     }
+    return {};
 }
 
 } // namespace
