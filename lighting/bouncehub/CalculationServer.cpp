@@ -23,6 +23,7 @@ CalculationServer::~CalculationServer() {
 
 void CalculationServer::start(const Settings& settings, TaskCallback callback) {
     stop();
+    platform::distrustLinksBelow(settings.shareDirectory);
     open(settings.port, ServerLimits);
     try {
         checkShareDir(settings.shareDirectory);

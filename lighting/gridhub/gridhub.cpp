@@ -4,6 +4,7 @@
 #include "gi/stream/Console.h"
 #include "lighting/exchange/Messages.h"
 #include "lighting/serverkit/ShareFiles.h"
+#include "platform/services/Files.h"
 
 namespace GI {
 
@@ -20,6 +21,7 @@ gridhub::~gridhub() {
 
 void gridhub::init(const Settings& settings) {
     m_settings = settings;
+    platform::distrustLinksBelow(settings.shareDirectory);
     checkShareDir(settings.shareDirectory);
     try {
         open(settings.port, ServerLimits);

@@ -24,7 +24,6 @@ std::string in(std::string_view folder, std::string_view name) {
 } // namespace
 
 void checkShareDir(const std::string& shareDirectory) {
-    platform::distrustLinksBelow(shareDirectory);
     const auto require = [&](bool done, const char* reason) {
         if (!done) throw InvalidShareDirException(platform::shownName(shareDirectory) + ": " + reason);
     };

@@ -15,8 +15,7 @@ public:
 };
 
 // Tries out what servers do in the share: makes, writes and removes files and folders. Throws an
-// InvalidShareDirException for what does not work. From now on no link in there is followed, also not by the
-// programs that the server starts: whoever sends levels could have it read or replace any file of its user.
+// InvalidShareDirException for what does not work.
 void checkShareDir(const std::string& shareDirectory);
 
 // The share's own file that a message or a scene names: whatever folders the name leads through, only its

@@ -8,7 +8,6 @@
 
 #include <cstdlib>
 #include <filesystem>
-#include <mutex>
 
 namespace platform {
 
@@ -21,8 +20,8 @@ std::filesystem::path fullPath(const std::string& diskPath) {
     return std::filesystem::absolute(diskPath, error).lexically_normal();
 }
 
-// Ends with a separator; empty where all links are followed.
-std::mutex s_access;
+// Ends with a separator; empty where all links are followed. The environment is read once, since libraries
+// may change it while other threads open files.
 std::string& distrustedFolder() {
     static std::string& folder = *new std::string(std::getenv(Variable) ? std::getenv(Variable) : "");
     return folder;
@@ -31,21 +30,12 @@ std::string& distrustedFolder() {
 } // namespace
 
 void distrustLinksBelow(std::string_view folder) {
-    const std::string path = folder.empty() ? "" : fullPath(diskPath(folder) + "/").string();
-    const std::lock_guard lock(s_access);
-    distrustedFolder() = path;
-}
-
-std::string distrustedLinksVariable() {
-    const std::lock_guard lock(s_access);
-    return Variable + ("=" + distrustedFolder());
+    distrustedFolder() = fullPath(diskPath(folder) + "/").string();
+    ::setenv(Variable, distrustedFolder().c_str(), 1);
 }
 
 FilePath::FilePath(const std::string& diskPath) : m_path(diskPath) {
-    const std::string distrusted = [] {
-        const std::lock_guard lock(s_access);
-        return distrustedFolder();
-    }();
+    const std::string& distrusted = distrustedFolder();
     if (distrusted.empty() || diskPath.empty()) return;
     const std::filesystem::path full = fullPath(diskPath);
     if (!full.native().starts_with(distrusted) || full.native().size() == distrusted.size()) return;

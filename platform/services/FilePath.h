@@ -26,7 +26,4 @@ private:
     std::shared_ptr<const void> m_folder;
 };
 
-// For the environment of a program that is started: it distrusts the same links.
-std::string distrustedLinksVariable();
-
 } // namespace platform

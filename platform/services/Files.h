@@ -52,8 +52,8 @@ bool setFileTime(std::string_view name, FileTime written);
 
 // Where strangers may write as well, their links could lead to any file of this user. So the functions here
 // follow none below this folder from now on, nor do programs that this one starts: a link there is no file
-// that can be read, and what is written takes its place. Elsewhere links are followed, and there too again
-// once this is called without a folder.
+// that can be read, and what is written takes its place. Elsewhere links are followed. No other thread may be
+// at work meanwhile.
 void distrustLinksBelow(std::string_view folder);
 
 std::string currentFolder();

@@ -2,7 +2,6 @@
 
 #include "platform/services/DiskPath.h"
 #include "platform/services/Failure.h"
-#include "platform/services/FilePath.h"
 #include "platform/services/Files.h"
 
 #include <fcntl.h>
@@ -83,10 +82,6 @@ bool Process::start(std::string_view program, const std::vector<std::string>& ar
     std::vector<char*> vector = {path.data()};
     for (const std::string& argument : arguments) vector.push_back(const_cast<char*>(argument.c_str()));
     vector.push_back(nullptr);
-    std::string distrustedLinks = distrustedLinksVariable();
-    std::vector<char*> environment = {distrustedLinks.data()}; // first, as the first one of a name counts
-    for (char** variable = environ; *variable; ++variable) environment.push_back(*variable);
-    environment.push_back(nullptr);
 
     posix_spawn_file_actions_t actions;
     ::posix_spawn_file_actions_init(&actions);
@@ -108,8 +103,7 @@ bool Process::start(std::string_view program, const std::vector<std::string>& ar
     ::posix_spawnattr_setsigdefault(&attributes, &standard);
 
     // Comes back with the error when the folder cannot be entered or the program not be run.
-    const int error =
-        ::posix_spawn(&m_id, path.c_str(), &actions, &attributes, vector.data(), environment.data());
+    const int error = ::posix_spawn(&m_id, path.c_str(), &actions, &attributes, vector.data(), environ);
     ::posix_spawnattr_destroy(&attributes);
     ::posix_spawn_file_actions_destroy(&actions);
     if (error == 0) return true;

@@ -236,7 +236,6 @@ TEST_P(ReplacingFileTest, GetsBackWhatAnotherMachineHolds) {
     const auto former = ::signal(SIGIO, [](int) { ::fcntl(held, F_SETLEASE, F_UNLCK); });
     distrustLinksBelow(folder.path().string());
     std::FILE* const file = openFile(folder / "level", "r+b");
-    distrustLinksBelow({});
     EXPECT_TRUE(file && std::fclose(file) == 0) << lastError();
     ::signal(SIGIO, former);
     ::close(held);
