@@ -119,9 +119,13 @@ KV_LevelEntity* getRoomContainingPosition(const Vector& position, const KV_Level
     return nullptr;
 }
 
-Vector getFreeSide(const KV_LevelEntity* entity) {
+KV_LevelEntity* getRoomForEntity(const KV_LevelEntity* entity, const Vector& position,
+                                 const KV_LevelEntity* hint) {
     const KV_EntityTypeId type = entity->getEntityId();
-    return {0, type == KV_TYPE_DYN_POINTLIGHT || type == KV_TYPE_FLARE ? -0.001 : 0.001, 0};
+    const bool isLamp = type == KV_TYPE_DYN_POINTLIGHT || type == KV_TYPE_FLARE;
+    const Vector above(0, 0.001, 0);
+    const bool hangs = isLamp && !roomContains(getTopLevelParent(entity), position + above);
+    return getRoomContainingPosition(position, hint, hangs ? -above : above);
 }
 
 Vector getMiddle(const KV_LevelEntity* entity) {

@@ -36,7 +36,10 @@ KV_LevelEntity* getRoomContaining(const KV_LevelEntity* entity);
 // belongs to the one on this side of it.
 KV_LevelEntity* getRoomContainingPosition(const M_Vector3d& position, const KV_LevelEntity* hint,
                                           const M_Vector3d& side = {0, 0.001, 0});
-M_Vector3d getFreeSide(const KV_LevelEntity* entity); // above what stands on a floor, and below a lamp
+// The same for an entity at that position. On a floor between two rooms it stands in the upper one, but a
+// lamp hangs in the lower one, unless it lies on the floor of its own.
+KV_LevelEntity* getRoomForEntity(const KV_LevelEntity* entity, const M_Vector3d& position,
+                                 const KV_LevelEntity* hint);
 // Of what is seen of an entity, in its own space: the pivot of a mesh may lie anywhere.
 M_Vector3d getMiddle(const KV_LevelEntity* entity);
 int getEntityDepth(const KV_LevelEntity* entity);

@@ -49,12 +49,8 @@ const KV_Mesh* ObjectSelection::findRoomByHierarchy(const KV_LevelEntity* entity
 // Regrouped objects belong to the room that they stand in, wherever they hang in the tree.
 const KV_Mesh* ObjectSelection::findRoomOf(const KV_LevelEntity* entity) {
     if (entity->isInExportRegroupingEnabledSubtree()) {
-        const M_Vector3d place = KV_HierarchyUtils::getMiddle(entity) * getPlacement(entity);
-        const KV_LevelEntity* room = KV_HierarchyUtils::getRoomContainingPosition(place, entity);
-        // A lamp hangs, unless it lies on the floor of its own room.
-        if (room != KV_HierarchyUtils::getTopLevelParent(entity))
-            room = KV_HierarchyUtils::getRoomContainingPosition(place, entity,
-                                                                KV_HierarchyUtils::getFreeSide(entity));
+        const KV_LevelEntity* const room = KV_HierarchyUtils::getRoomForEntity(
+            entity, KV_HierarchyUtils::getMiddle(entity) * getPlacement(entity), entity);
         if (m_roomIndices.count(room)) return static_cast<const KV_Mesh*>(room);
         if (!room) m_outsideBSP.insert(entity);
     }

@@ -105,9 +105,8 @@ KV_CommandResult KV_GroupToRoomCommand::execute(KV_CommandParams*) {
     for (KV_LevelEntity* entity : document.accessLevel()->getTopLevelChildren()) {
         MFC_KavroDoc::stepBusyCursor();
         if (KV_HierarchyUtils::isRoom(entity)) continue;
-        KV_LevelEntity* const room = KV_HierarchyUtils::getRoomContainingPosition(
-            entity->worldTransform(KV_HierarchyUtils::getMiddle(entity)), chosen,
-            KV_HierarchyUtils::getFreeSide(entity));
+        KV_LevelEntity* const room = KV_HierarchyUtils::getRoomForEntity(
+            entity, entity->worldTransform(KV_HierarchyUtils::getMiddle(entity)), chosen);
         if (room && (m_allRooms || room == chosen) && room->canAdd(entity)) moves.add(entity, room);
     }
     moves.flush();
