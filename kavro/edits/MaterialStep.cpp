@@ -3,21 +3,21 @@
 #include "kavro/edits/PrefabUpdater.h"
 #include "kavro/framework/KavroDoc.h"
 
-bool KV_MaterialStep::begin(const std::set<KV_Material*>& materials) {
+bool KV_MaterialStep::begin(const std::set<KV_Material*>& materials, KV_Command* label) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_PrefabUpdater* const updater = document.getPrefabState();
     m_prefabs.clear();
     if (updater && !updater->confirmMaterialChange(materials, m_prefabs)) return false;
     m_changesPrefabs = !m_prefabs.empty();
     m_before = document.getUndoStack()->getLastNumber();
-    document.getUndoStack()->beginMacro();
+    m_step.emplace(document.getUndoStack(), label);
     if (!m_changesPrefabs) return true;
     const auto close = [&](KV_LevelEntityPrefab* prefab) {
         updater->closePrefab(prefab);
         return true;
     };
     if (!updater->refreshPrefabs(m_prefabs, nullptr, "Prefab refreshing failed.", close)) {
-        document.getUndoStack()->cancelMacro();
+        m_step->cancel();
         document.accessSelection()->clear();
         return false;
     }
@@ -26,15 +26,9 @@ bool KV_MaterialStep::begin(const std::set<KV_Material*>& materials) {
     return true;
 }
 
-void KV_MaterialStep::savePrefabs() {
-    if (!m_prefabs.empty()) MFC_KavroDoc::getActive()->getPrefabState()->savePrefabTypes(m_prefabs);
-}
-
-void KV_MaterialStep::end(KV_Command* label) {
-    savePrefabs();
-    KV_UndoStack& stack = *MFC_KavroDoc::getActive()->getUndoStack();
-    if (stack.getLastNumber() != m_before)
-        stack.endMacro(label);
-    else
-        stack.cancelMacro();
+void KV_MaterialStep::end() {
+    MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
+    if (!m_prefabs.empty()) document.getPrefabState()->savePrefabTypes(m_prefabs);
+    if (document.getUndoStack()->getLastNumber() == m_before) m_step->cancel();
+    m_step.reset();
 }

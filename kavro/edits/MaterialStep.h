@@ -1,10 +1,11 @@
 #pragma once
 
-#include <cstdint>
+#include "kavro/framework/UndoStack.h"
+
+#include <optional>
 #include <set>
 #include <vector>
 
-class KV_Command;
 class KV_LevelEntityPrefab;
 class KV_Material;
 
@@ -12,19 +13,19 @@ class KV_Material;
 // follow if the user agrees:
 //
 //     KV_MaterialStep step;
-//     if (!step.begin(materials)) return KV_NOT_EXECUTED;
+//     if (!step.begin(materials, this)) return KV_NOT_EXECUTED;
 //     ... change them, and push the records
-//     step.end(this);
+//     step.end();
 class KV_MaterialStep {
 public:
     // False when the user declines or a prefab cannot be brought up to date, of which he has been told.
     // Nothing has changed then.
-    bool begin(const std::set<KV_Material*>& materials);
+    bool begin(const std::set<KV_Material*>& materials, KV_Command* label);
     bool changesPrefabs() const { return m_changesPrefabs; } // they have been read anew
-    void savePrefabs();
-    void end(KV_Command* label); // saves them too; there is no step when nothing was pushed
+    void end(); // saves them; there is no step when nothing was pushed
 
 private:
+    std::optional<KV_UndoScope> m_step;
     std::uint64_t m_before = 0; // the number of the newest record
     bool m_changesPrefabs = false;
     std::vector<KV_LevelEntityPrefab*> m_prefabs; // that use the materials

@@ -12,7 +12,6 @@ class KV_PropertiesUndo : public KV_UndoOperation {
 public:
     using KV_UndoOperation::KV_UndoOperation;
     virtual bool isModified() const = 0; // is there anything to take back?
-    virtual void setPushed() {}          // the undo stack has it now
     // An empty one for the next step of the same sheet.
     virtual KV_PropertiesUndo* createNext() const = 0;
 };

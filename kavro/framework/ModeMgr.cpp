@@ -129,12 +129,10 @@ KV_CommandResult KV_ModeMgr::executeCommand(unsigned id, KV_CommandParams* param
         command, [](KV_Command* c) { c->removeReference(); });
     KV_UndoStack* const undoStack = edited ? edited->getUndoStack() : nullptr;
     const std::uint64_t newestStep = undoStack ? undoStack->getLastNumber() : 0;
-    const int openMacros = undoStack ? undoStack->getMacroDepth() : 0;
     try {
         result = command->execute(params ? params : &none);
     } catch (...) {
         if (edited && edited == MFC_KavroDoc::getActive()) {
-            undoStack->closeMacros(openMacros); // later steps would fall into one that it has left open
             if (undoStack->getLastNumber() != newestStep) edited->markChanged();
             edited->endStep(true);
         }

@@ -56,8 +56,8 @@ public:
     KV_Command* findCommand(unsigned id,
                             bool restricted = false) const; // the null command when nothing is bound
 
-    // Runs what the id stands for now. Marks the document changed and redraws it, and drops the undo macros
-    // that a command leaves open when it throws.
+    // Runs what the id stands for now. At its end, also by an error, the document is marked as changed and
+    // drawn anew, and the panes hear of it.
     KV_CommandResult executeCommand(unsigned id, KV_CommandParams* params, bool restricted = false);
     // The same by the name of the command's class, for those who cannot include it.
     KV_CommandResult executeCommand(const char* className, KV_CommandParams* params = nullptr);

@@ -41,10 +41,6 @@ void KV_UndoStack::cancelMacro() {
     if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) document->notifyDocObservers(nullptr);
 }
 
-void KV_UndoStack::closeMacros(int depth) {
-    while (getMacroDepth() > depth) endMacro(nullptr);
-}
-
 void KV_UndoStack::pushSelectionUndo() { push(createSelectionUndo()); }
 
 KV_UndoOperation* KV_UndoStack::popLast(bool keepStepCount) {

@@ -44,9 +44,6 @@ public:
     ~KV_UndoStack();
 
     void push(KV_UndoOperation* operation); // takes it over; null is ignored
-    void beginMacro();
-    void endMacro(KV_Command* label); // ignored when none is open
-    void cancelMacro();               // undoes what the innermost one holds, and leaves no step
     void pushSelectionUndo();
 
     KV_UndoOperation*
@@ -60,12 +57,15 @@ public:
     int getStepCount() const { return m_steps; }
     int getMacroDepth() const { return static_cast<int>(m_openMacros.size()); }
 
-    void clear();                    // destroys all without undoing, and drops open macros
-    void closeMacros(int depth = 0); // ends those that a failed command has left open
+    void clear(); // destroys all without undoing, and drops open macros
 
 private:
+    friend class KV_UndoScope;
     static constexpr int Limit = 10;
 
+    void beginMacro();
+    void endMacro(KV_Command* label); // ignored when none is open
+    void cancelMacro();               // undoes what the innermost one holds, and leaves no step
     void trim();
 
     std::vector<KV_UndoOperation*> m_operations;

@@ -177,10 +177,10 @@ static void rename(KV_Material& material, const CString& name) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     KV_runEdit(document, true, [&] {
         KV_MaterialStep step;
-        if (!step.begin({&material})) return;
+        if (!step.begin({&material}, nullptr)) return;
         document->getUndoStack()->push(R_new<KV_ChangeMaterialNameUndo>(&material));
         material.editName() = name;
-        step.end(nullptr);
+        step.end();
     });
 }
 

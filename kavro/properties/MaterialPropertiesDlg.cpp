@@ -307,11 +307,12 @@ bool KV_MaterialPropertiesDlg::applyOptions(KV_PropertyViewer& viewer) {
         return !isSame(*material, trial);
     };
     if (std::ranges::none_of(materials, changes)) return true;
-    KV_MaterialStep step;
-    if (!step.begin(materials)) return false;
-
     auto* undo = dynamic_cast<KV_MaterialPropertiesUndo*>(viewer.getUndoRecord());
-    if (undo->isPushed() && step.changesPrefabs()) { // what these are before belongs to a step of its own
+    KV_MaterialStep step;
+    if (!step.begin(materials, undo->command)) return false;
+
+    // What these are before belongs to a step of its own.
+    if (viewer.isRecordPushed() && step.changesPrefabs()) {
         viewer.setUndoRecord(undo->createNext());
         undo = dynamic_cast<KV_MaterialPropertiesUndo*>(viewer.getUndoRecord());
     }
@@ -326,10 +327,8 @@ bool KV_MaterialPropertiesDlg::applyOptions(KV_PropertyViewer& viewer) {
         undo->keep(material, std::move(before));
     }
     redraw.run();
-    if (undo->isPushed() || !undo->isModified())
-        step.end(undo->command);
-    else
-        step.savePrefabs(); // the macro ends with the record
+    viewer.pushRecord();
+    step.end();
     if (step.changesPrefabs()) MFC_KavroDoc::getActive()->accessSelection()->clear();
     return true;
 }

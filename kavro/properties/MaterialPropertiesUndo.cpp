@@ -33,8 +33,3 @@ void KV_MaterialPropertiesUndo::undo() {
     redraw.run();
     destroy();
 }
-
-void KV_MaterialPropertiesUndo::setPushed() {
-    MFC_KavroDoc::getActive()->getUndoStack()->endMacro(command);
-    m_pushed = true;
-}

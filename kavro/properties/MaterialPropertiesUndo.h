@@ -26,11 +26,8 @@ public:
     }
     void undo() override;
     bool isModified() const override { return !m_before.empty(); }
-    bool isPushed() const { return m_pushed; }
-    void setPushed() override; // into the macro that the sheet has opened, which ends here
     KV_PropertiesUndo* createNext() const override { return R_new<KV_MaterialPropertiesUndo>(command); }
 
 private:
     std::map<KV_Material*, std::unique_ptr<KV_Material>> m_before;
-    bool m_pushed = false;
 };

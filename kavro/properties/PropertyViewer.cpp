@@ -43,6 +43,7 @@ bool KV_PropertyViewer::apply() {
     const bool applied = m_sheet->applyOptions(*this);
     // Also when a part was refused: the rest has changed.
     pushRecord();
+    if (m_pushed) m_pushed = newestStep(); // which may be a macro that holds the record
     if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) {
         if (changesDocument) document->markChanged();
         document->endStep(changesDocument);
@@ -120,6 +121,5 @@ void KV_PropertyViewer::pushRecord() {
     if (!m_record || m_pushed || !m_record->isModified()) return;
     m_next = m_record->createNext();
     MFC_KavroDoc::getActive()->getUndoStack()->push(m_record);
-    m_record->setPushed();
-    m_pushed = newestStep(); // which may be a macro that has just been closed
+    m_pushed = newestStep();
 }

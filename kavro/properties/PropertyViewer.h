@@ -29,6 +29,9 @@ public:
     // What the sheet fills as it is applied. The viewer owns it until the undo stack does.
     void setUndoRecord(KV_PropertiesUndo* record);
     KV_PropertiesUndo* getUndoRecord() const { return m_record; }
+    bool isRecordPushed() const { return m_pushed != 0; }
+    // A sheet whose record is a part of a larger step does it itself. All others leave it to `apply`.
+    void pushRecord();
     // New entities get the values that were given to the last one of their kind.
     void setApplyDefaults(bool apply) { m_applyDefaults = apply; }
     bool getApplyDefaults() const { return m_applyDefaults; }
@@ -45,7 +48,6 @@ private:
     void hide();
     void observe(MFC_KavroDoc* document);
     void prepareRecord();
-    void pushRecord();
 
     MFC_PropertyDlg m_dialog;
     KV_Preferences* m_sheet = nullptr;

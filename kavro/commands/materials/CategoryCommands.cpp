@@ -93,7 +93,7 @@ KV_CommandResult KV_MergeCategoryIntoCommand::execute(KV_CommandParams*) {
     const CString targetName = target->name(), sourceName = controller.getCurrentCategory()->name();
     const KV_MaterialList& known = controller.getCurrentCategory()->accessList();
     KV_MaterialStep step;
-    if (!step.begin({known.begin(), known.end()})) return KV_NOT_EXECUTED;
+    if (!step.begin({known.begin(), known.end()}, this)) return KV_NOT_EXECUTED;
     // Prefabs that were read anew may have brought others into the category.
     const KV_MaterialList materials = allMaterials().find(sourceName)->accessList();
 
@@ -105,7 +105,7 @@ KV_CommandResult KV_MergeCategoryIntoCommand::execute(KV_CommandParams*) {
     stack.push(removed);
     removed->remove(allMaterials().find(sourceName));
     controller.setCurrentCategory(target);
-    step.end(this);
+    step.end();
     MFC_KavroDoc::getActive()->accessSelection()->clear();
     return KV_DOCUMENT_CHANGED;
 }
@@ -120,7 +120,7 @@ KV_CommandResult KV_MoveToAnotherCategoryCommand::execute(KV_CommandParams*) {
     if (!target) return KV_NOT_EXECUTED;
     const std::vector<KV_Material*> materials = KV_chosenMaterials();
     KV_MaterialStep step;
-    if (!step.begin({materials.begin(), materials.end()})) return KV_NOT_EXECUTED;
+    if (!step.begin({materials.begin(), materials.end()}, this)) return KV_NOT_EXECUTED;
 
     KV_MaterialsCategory* const source = materials.front()->getParent();
     const KV_Material* const unmovable = controller.getDefaultMaterial();
@@ -134,7 +134,7 @@ KV_CommandResult KV_MoveToAnotherCategoryCommand::execute(KV_CommandParams*) {
         undo->move(material, target);
     }
     controller.setCurrentCategory(source);
-    step.end(this);
+    step.end();
     MFC_KavroDoc::getActive()->accessSelection()->clear();
     return KV_DOCUMENT_CHANGED;
 }

@@ -27,7 +27,7 @@ KV_CommandResult KV_ReplaceMaterialCommand::execute(KV_CommandParams*) {
     std::set<KV_Material*> materials(chosen.begin(), chosen.end());
     materials.erase(replacement);
     KV_MaterialStep step;
-    if (!step.begin(materials)) return KV_NOT_EXECUTED;
+    if (!step.begin(materials, this)) return KV_NOT_EXECUTED;
 
     auto* const undo = R_new<KV_ApplyTextureUndo>(false);
     document.accessLevel()->visitTree(ReplaceMaterialsFunctor(materials, replacement, *undo, true));
@@ -35,7 +35,7 @@ KV_CommandResult KV_ReplaceMaterialCommand::execute(KV_CommandParams*) {
         document.getUndoStack()->push(undo);
     else
         undo->destroy();
-    step.end(this);
+    step.end();
     document.accessSelection()->clear();
     return KV_DOCUMENT_CHANGED;
 }

@@ -41,7 +41,7 @@ KV_CommandResult deleteChosen(KV_Command* label) {
     const Doomed doomed = askWhichToDelete();
     if (doomed.unused.empty() && doomed.used.empty()) return KV_DONE;
     KV_UndoStack& stack = *document.getUndoStack();
-    stack.beginMacro();
+    const KV_UndoScope step(&stack, label);
     // Undo gives the surfaces their materials back before these return, which must not be gone by then.
     auto* const deleted = KV_DeleteMaterialUndo::create();
     stack.push(deleted);
@@ -59,7 +59,6 @@ KV_CommandResult deleteChosen(KV_Command* label) {
                 AfxMessageBox("Cannot remove " + material->name() +
                               " ; material is used by a non-editable prefab");
     }
-    stack.endMacro(label);
     controller.setCurrentCategory(controller.getCurrentCategory());
     return KV_DOCUMENT_CHANGED;
 }

@@ -21,12 +21,12 @@ protected:
     }
     bool rename() {
         KV_MaterialStep step;
-        if (!step.begin({brick})) return false;
+        if (!step.begin({brick}, nullptr)) return false;
         document.getUndoStack()->push(R_new<KV_ChangeMaterialNameUndo>(brick));
         brick->editName() = "Slate";
         if (step.changesPrefabs()) // asks whether to weld what it saves
             gui::whenModal([](QWidget& dialog) { QTest::keyClick(&dialog, Qt::Key_Escape); });
-        step.end(nullptr);
+        step.end();
         return true;
     }
 

@@ -228,7 +228,7 @@ TEST_F(CommandsTest, ResultsReachTheDocument) {
     // What a command was in the middle of when it failed stays one step, and the next begins its own.
     probe->isEnabled = probe->keepsHistory = true;
     auto* const failing = new Probe([&]() -> KV_CommandResult {
-        document()->getUndoStack()->beginMacro();
+        const KV_UndoScope step(document()->getUndoStack(), nullptr);
         document()->getUndoStack()->push(R_new<Change>(log, 'b'));
         throw 1;
     });
@@ -317,9 +317,10 @@ TEST_F(CommandsTest, TheHistoryHoldsTenSteps) {
     KV_UndoStack& stack = *document()->getUndoStack();
     static std::string log;
     log.clear();
-    stack.beginMacro();
-    for (const char name : {'x', 'y'}) stack.push(R_new<Change>(log, name));
-    stack.endMacro(nullptr);
+    {
+        const KV_UndoScope step(&stack, nullptr);
+        for (const char name : {'x', 'y'}) stack.push(R_new<Change>(log, name));
+    }
     for (char name = 'a'; name <= 'i'; ++name) stack.push(R_new<Change>(log, name));
     EXPECT_EQ(stack.getStepCount(), 10);
     EXPECT_EQ(log, "");
@@ -330,9 +331,10 @@ TEST_F(CommandsTest, TheHistoryHoldsTenSteps) {
     QTest::keyPress(view().widget(), Qt::Key_Z, Qt::ControlModifier);
     gui::key(view(), Qt::Key_Z, Qt::ControlModifier); // still the same press
     EXPECT_EQ(log, "j~");
-    stack.beginMacro();
-    for (const char name : {'x', 'y'}) stack.push(R_new<Change>(log, name));
-    stack.endMacro(nullptr);
+    {
+        const KV_UndoScope step(&stack, nullptr);
+        for (const char name : {'x', 'y'}) stack.push(R_new<Change>(log, name));
+    }
     log.clear();
     EXPECT_TRUE(gui::choose(frame(), {"&Edit", "Undo "}));
     EXPECT_EQ(log, "y~x~") << "newest first";

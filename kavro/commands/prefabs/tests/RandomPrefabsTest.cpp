@@ -24,10 +24,10 @@ public:
         MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
         KV_Material* const material = document.accessMaterials()->find("Stone")->accessList().back();
         KV_MaterialStep step;
-        if (!step.begin({material})) return KV_NOT_EXECUTED;
+        if (!step.begin({material}, this)) return KV_NOT_EXECUTED;
         document.getUndoStack()->push(R_new<KV_ChangeMaterialNameUndo>(material));
         material->editName() = ("Brick " + std::to_string(++m_number)).c_str();
-        step.end(this);
+        step.end();
         return KV_DOCUMENT_CHANGED;
     }
 
