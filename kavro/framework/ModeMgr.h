@@ -57,7 +57,7 @@ public:
                             bool restricted = false) const; // the null command when nothing is bound
 
     // Runs what the id stands for now. At its end, also by an error, the document is marked as changed and
-    // drawn anew, and the panes hear of it.
+    // drawn anew, and the panes hear of it. So a command that hands on to another calls that one's `execute`.
     KV_CommandResult executeCommand(unsigned id, KV_CommandParams* params, bool restricted = false);
     // The same by the name of the command's class, for those who cannot include it.
     KV_CommandResult executeCommand(const char* className, KV_CommandParams* params = nullptr);

@@ -4,7 +4,6 @@
 #include "kavro/framework/CommandsMgr.h"
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
-#include "kavro/framework/ModeMgr.h"
 #include "kavro/framework/TextDialogs.h"
 #include "kavro/rendering/Grid.h"
 #include "platform/windows/FileDialog.h"
@@ -45,7 +44,7 @@ static KV_CommandResult importTriangleMesh() {
     preferences.setTriMeshDirectory(getDirectoryFromPath(files.front()));
     KV_CommandParams params;
     params.files = &files;
-    return KV_ModeMgr::instance().executeCommand(importCommand, &params);
+    return KV_CommandsMgr::instance().findCommandByName(importCommand)->execute(&params);
 }
 
 KV_CreateNewEntityCommand::KV_CreateNewEntityCommand()

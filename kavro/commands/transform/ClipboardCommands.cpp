@@ -1,6 +1,7 @@
 #include "kavro/commands/transform/ClipboardCommands.h"
 
 #include "bedrock/MemoryFile.h"
+#include "kavro/commands/selection/DeleteCommand.h"
 #include "kavro/edits/EntityCopy.h"
 #include "kavro/edits/EntityTransfer.h"
 #include "kavro/framework/CommandsMgr.h"
@@ -54,7 +55,7 @@ bool KV_CutCopyPasteCommand::canExecute() {
 
 KV_CommandResult KV_CutCopyPasteCommand::execute(KV_CommandParams* params) {
     params->caller = this;
-    return KV_ModeMgr::instance().executeCommand(findTarget(), params);
+    return KV_ModeMgr::instance().findCommand(findTarget())->execute(params);
 }
 
 // --- copying
@@ -79,7 +80,7 @@ const char* KV_CopyEntitiesCommand::getRefusal() const {
 }
 
 // Only what was copied goes: portals, lights and groups of a mesh that stays remain, and stay selected.
-static KV_CommandResult deleteCopied(MFC_KavroDoc& document) {
+static KV_CommandResult deleteCopied(MFC_KavroDoc& document, KV_Command* command) {
     KV_Selection& selection = *document.accessSelection();
     std::vector<KV_LevelEntity*> staying;
     for (KV_LevelEntity* entity : selection.getEntities())
@@ -87,7 +88,7 @@ static KV_CommandResult deleteCopied(MFC_KavroDoc& document) {
             staying.push_back(entity);
     for (KV_LevelEntity* entity : staying) selection.remove(entity);
     selection.remove(document.accessLevel());
-    const KV_CommandResult result = KV_ModeMgr::instance().executeCommand("KV_DeleteCommand");
+    const KV_CommandResult result = deleteWithUndo(selection, command);
     for (KV_LevelEntity* entity : staying) // but those of an exit that led to a deleted room
         if (entity->isParent(document.getLevel())) selection.add(entity);
     return result;
@@ -104,8 +105,8 @@ KV_CommandResult KV_CopyEntitiesCommand::execute(KV_CommandParams* params) {
         if (!frame || !frame->writeToClipboard(frame->getEntityClipboardFormat(), 0, write))
             return KV_NOT_EXECUTED;
     }
-    const auto* const caller = dynamic_cast<const KV_CutCopyPasteCommand*>(params->caller);
-    return caller && caller->isCut() ? deleteCopied(document) : KV_DONE;
+    auto* const caller = dynamic_cast<KV_CutCopyPasteCommand*>(params->caller);
+    return caller && caller->isCut() ? deleteCopied(document, caller) : KV_DONE;
 }
 
 // --- pasting
