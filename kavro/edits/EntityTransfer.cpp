@@ -5,6 +5,7 @@
 #include "bedrock/System.h"
 #include "kavro/edits/EntityUndo.h"
 #include "kavro/edits/MaterialUndo.h"
+#include "kavro/edits/SavedTransform.h"
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
@@ -201,18 +202,6 @@ private:
     const KV_EntityTransfer& m_transfer;
 };
 
-void moveKeyframes(KV_LevelEntity* entity, const M_Vector3d& way) {
-    const auto* const mesh = dynamic_cast<const KV_MeshInterface*>(entity);
-    auto* const animated = mesh && mesh->isDynamic() ? dynamic_cast<KV_AnimationInterface*>(entity) : nullptr;
-    if (animated) animated->transformKeyframes({{}, way});
-}
-
-void moveLight(KV_LevelEntity* entity, const M_Vector3d& way) {
-    auto* const room = dynamic_cast<KV_LevelEntityMesh*>(entity);
-    KV_VolumeLighting* const light = room ? room->accessVolumeLighting() : nullptr;
-    if (light) light->moveBoxes(light->getBoxes(), M_Vector3(way));
-}
-
 // An exit whose other side stayed behind becomes wall, for which there must be a material.
 KV_Material* sealingMaterial() {
     KV_MaterialWrapper& materials = *openDocument().accessMaterials();
@@ -231,7 +220,8 @@ std::optional<KV_Selection> loadEntitiesFromMemoryFile(R_MemoryFile& file, KV_En
     KV_LevelEntity* const parent = options.parent ? options.parent : level;
     M_Vector3d centre;
     if (options.readCentre) file >> centre.x >> centre.y >> centre.z;
-    const M_Vector3d target = options.placeAtGridCursor ? document.getGrid()->getCursorPoint() : centre;
+    const M_Vector3d way =
+        options.placeAtGridCursor ? document.getGrid()->getCursorPoint() - centre : M_Vector3d();
 
     transfer.addRecord(R_new<CharacterGroupsUndo>());
     KV_CreateEntityUndo* const inserted = createCreateEntityUndo();
@@ -251,11 +241,8 @@ std::optional<KV_Selection> loadEntitiesFromMemoryFile(R_MemoryFile& file, KV_En
         KV_LevelEntity* const entity = read.release();
         inserted->addEntity(entity);
         parent->add(entity, true);
-        if (options.placeAtGridCursor) {
-            moveKeyframes(entity, target - centre);
-            moveLight(entity, target - centre);
-        }
-        if (options.placeAtGridCursor || parent == level) entity->setPosition(target + entity->getPosition());
+        if (parent == level) entity->setPosition(centre + entity->getPosition());
+        if (options.placeAtGridCursor) KV_SavedTransform(entity).place({{}, way}, false);
         entity->visitTree([&](KV_LevelEntity* each) {
             remap(each);
             all.add(each);

@@ -129,12 +129,17 @@ TEST_F(EntityTransferTest, LeavesBehindWhatIsNotSelected) {
 }
 
 TEST_F(EntityTransferTest, SeveralThingsKeepToTheGridWherePasted) {
-    select({addBox(left, "Crate", {1, 0, 0}, {2, 1, 1}), addBox(left, "Crate", {2, 0, 0}, {3, 1, 1})});
+    KV_LevelEntityMesh* const lid = addBox(left, "Lid", {2, 0, 0}, {3, 1, 1});
+    lid->makeDynamic(false);
+    select({addBox(left, "Crate", {1, 0, 0}, {2, 1, 1}), lid});
     const std::string data = copy();
     document.getGrid()->origin = {10, 0, 3};
     ASSERT_TRUE(paste(data, {.readCentre = true, .placeAtGridCursor = true}));
     for (const KV_LevelEntity* copied : document.accessSelection()->getEntities())
         EXPECT_NEAR(std::remainder(copied->getWorldPosition().x, 1), 0, 1e-9);
+    const auto& moving = dynamic_cast<const KV_LevelEntityMesh&>(*find("::Lid"));
+    const KV_Keyframe* const start = moving.getKeyframes()->find(moving.getDefaultKeyframe());
+    EXPECT_EQ(start->getMatrix().translation, moving.getPosition()) << "the game would take it back";
 }
 
 TEST_F(EntityTransferTest, DamagedStreamsChangeNothing) {
