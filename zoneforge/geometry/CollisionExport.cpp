@@ -101,9 +101,6 @@ void CollisionExport::writeRoom(LevelExport& level, const KV_LevelEntity& room, 
         if (!checkSize(level, piece)) return;
         X_HavokGeometry::Owner geometry = piece.makeGeometry();
         geometry->setIsConvex(geometry->testIsApproximatelyConvex());
-        std::vector<int> zeroArea;
-        geometry->testContainsZeroAreaTriangles(&zeroArea);
-        for (const int index : zeroArea) m_errors[piece.triangles[std::size_t(index)].entity] |= ZeroArea;
         for (const M_Vector3& vertex : piece.vertices) {
             const M_Vector3 place = vertex * toLevel;
             for (int axis = 0; axis < 3; ++axis)

@@ -158,9 +158,9 @@ CollisionPiece* CollisionPieces::findPiece(const KV_LevelEntity* entity,
 // Rooms have faces of a millimetre that nobody finds again: cuts leave them, and fine models and the boxes
 // around flat ones bring them along. Nobody gets through where they are missing.
 void CollisionPieces::addTriangle(CollisionPiece& piece, const std::array<int, 3>& corners,
-                                  unsigned char material, const KV_LevelEntity* entity) const {
+                                  unsigned char material) const {
     if (m_mode != CollisionMode::Room || areaOf(piece.vertices, corners) >= X_HavokGeometry::SmallestArea)
-        piece.triangles.push_back({{corners[0], corners[1], corners[2]}, material, entity});
+        piece.triangles.push_back({{corners[0], corners[1], corners[2]}, material});
 }
 
 void CollisionPieces::add(const KV_LevelEntity* entity) {
@@ -190,7 +190,7 @@ void CollisionPieces::addMesh(const KV_LevelEntityMesh& mesh) {
                 corners.push_back(piece->indexOf(M_Vector3(part.getVertexLocal(i) * toObject)));
             for (const std::array<int, 3>& triangle : triangulate(piece->vertices, corners)) {
                 const auto [a, b, c] = triangle;
-                if (a != b && b != c && c != a) addTriangle(*piece, triangle, index, &mesh);
+                if (a != b && b != c && c != a) addTriangle(*piece, triangle, index);
             }
         }
     }
@@ -212,7 +212,7 @@ void CollisionPieces::addTriMesh(const KV_LevelEntityTriMesh& mesh) {
             const KV_TMVertex& vertex = mesh.getVertices()[std::size_t(triangle.m_vertices[i])];
             corners[i] = piece->indexOf(M_Vector3(vertex.m_position * toObject));
         }
-        addTriangle(*piece, corners, index, &mesh);
+        addTriangle(*piece, corners, index);
     }
     if (materialIndex >= 0) addBoundingBoxHull(&mesh, static_cast<unsigned char>(materialIndex), toObject);
 }
@@ -236,8 +236,7 @@ void CollisionPieces::addBoundingBoxHull(const KV_LevelEntity* entity, unsigned 
             piece.vertices.push_back(M_Vector3(M_Vector3d(x, y, z) * toObject));
     static constexpr int sides[][3] = {{0, 4, 5}, {0, 5, 1}, {1, 5, 6}, {1, 6, 2}, {2, 6, 7}, {2, 7, 3},
                                        {3, 7, 4}, {3, 4, 0}, {4, 7, 6}, {4, 6, 5}, {0, 1, 2}, {0, 2, 3}};
-    for (const auto& [a, b, c] : sides)
-        addTriangle(piece, {first + a, first + b, first + c}, material, entity);
+    for (const auto& [a, b, c] : sides) addTriangle(piece, {first + a, first + b, first + c}, material);
 }
 
 } // namespace zoneforge

@@ -24,7 +24,6 @@ struct CollisionPiece {
     struct Triangle {
         int corners[3];
         unsigned char material;
-        const KV_LevelEntity* entity;
     };
     struct PlaceHash {
         std::size_t operator()(const M_Vector3& place) const;
@@ -59,8 +58,7 @@ public:
 private:
     void addMesh(const KV_LevelEntityMesh& mesh);
     void addTriMesh(const KV_LevelEntityTriMesh& mesh);
-    void addTriangle(CollisionPiece& piece, const std::array<int, 3>& corners, unsigned char material,
-                     const KV_LevelEntity* entity) const;
+    void addTriangle(CollisionPiece& piece, const std::array<int, 3>& corners, unsigned char material) const;
     void addBoundingBoxHull(const KV_LevelEntity* entity, unsigned char material,
                             const M_Matrix4x3d& toObject);
     M_Matrix4x3d findWay(const KV_LevelEntity& mesh) const; // into the space of the pieces
