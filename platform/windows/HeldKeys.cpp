@@ -24,6 +24,12 @@ std::bitset<256> heldKeys() {
     return held;
 }
 
+bool isLocked(const char* key) {
+    XkbStateRec state = {};
+    if (!display() || XkbGetState(display(), XkbUseCoreKbd, &state) != Success) return false;
+    return state.locked_mods & XkbKeysymToModifiers(display(), XStringToKeysym(key));
+}
+
 bool bringsKeys(const QByteArray& kind, const void* event) {
     constexpr unsigned char sentByProgram = 0x80;
     return kind == "xcb_generic_event_t" &&

@@ -17,5 +17,9 @@ void reportHeldKeysAsHeld();
 // that is held since another one had the focus, and none counts.
 std::bitset<256> heldKeys();
 
+// Whether "Caps_Lock", "Num_Lock" or "Scroll_Lock" is on. Where X runs beside Wayland, the keyboard's lights
+// do not tell. On X only.
+bool isLocked(const char* key);
+
 // Whether an event of the desktop says that a window gets the keys from now on.
 bool bringsKeys(const QByteArray& kind, const void* event);

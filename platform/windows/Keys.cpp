@@ -116,12 +116,10 @@ int virtualKey(const QKeyEvent& event) {
 }
 
 short GetKeyState(int virtualKey) {
-    const WindowEvents& events = WindowEvents::instance();
-    const std::size_t key = static_cast<std::size_t>(virtualKey) & 0xFF;
-    return static_cast<short>((events.keysDown[key] ? 0x8000 : 0) | (events.keysOn[key] ? 1 : 0));
+    return WindowEvents::instance().keysDown[static_cast<std::size_t>(virtualKey) & 0xFF] ? -1 : 0;
 }
 
-short GetAsyncKeyState(int virtualKey) { return static_cast<short>(GetKeyState(virtualKey) & 0x8000); }
+short GetAsyncKeyState(int virtualKey) { return GetKeyState(virtualKey); }
 
 bool wasPressedMeanwhile(int virtualKey) {
     WindowEvents& events = WindowEvents::instance();

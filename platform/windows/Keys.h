@@ -33,7 +33,7 @@ inline constexpr int WHEEL_DELTA = 120;
 // handlers get as their flags. A repeated WM_KEYDOWN has KF_REPEAT, and a WM_KEYUP has KF_REPEAT and KF_UP.
 inline constexpr UINT KF_EXTENDED = 0x0100, KF_ALTDOWN = 0x2000, KF_REPEAT = 0x4000, KF_UP = 0x8000;
 
-// Negative while the key or mouse button is down; bit 0 of the lock keys tells whether they are on.
+// Negative while the key or mouse button is down.
 short GetKeyState(int virtualKey);
 short GetAsyncKeyState(int virtualKey);
 

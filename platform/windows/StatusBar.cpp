@@ -1,7 +1,7 @@
 #include "platform/windows/StatusBar.h"
 
 #include "platform/windows/Convert.h"
-#include "platform/windows/Keys.h"
+#include "platform/windows/KeyCodes.h"
 #include "platform/windows/Resource.h"
 
 #include <QLabel>
@@ -25,11 +25,10 @@ QWidget* CStatusBar::createWidget(QWidget* parent, const CREATESTRUCT&) {
 // The lock keys, whose panes need neither a text nor a handler of the program's.
 static constexpr struct {
     UINT id;
-    int key;
-    const char* text;
-} lockKeys[] = {{ID_INDICATOR_CAPS, VK_CAPITAL, "CAP"},
-                {ID_INDICATOR_NUM, VK_NUMLOCK, "NUM"},
-                {ID_INDICATOR_SCRL, VK_SCROLL, "SCRL"}};
+    const char *key, *text;
+} lockKeys[] = {{ID_INDICATOR_CAPS, "Caps_Lock", "CAP"},
+                {ID_INDICATOR_NUM, "Num_Lock", "NUM"},
+                {ID_INDICATOR_SCRL, "Scroll_Lock", "SCRL"}};
 
 BOOL CStatusBar::SetIndicators(const UINT* ids, int count) {
     auto* const bar = static_cast<QStatusBar*>(widget());
@@ -90,7 +89,7 @@ void CStatusBar::OnUpdateCmdUI(CFrameWnd* target, BOOL) {
         ui.m_nID = m_panes[ui.m_nIndex].id;
         ui.label = m_panes[ui.m_nIndex].label;
         for (const auto& lock : lockKeys)
-            if (ui.m_nID == lock.id) ui.Enable(GetKeyState(lock.key) & 1);
+            if (ui.m_nID == lock.id) ui.Enable(isLocked(lock.key));
         ui.DoUpdate(target, false);
     }
 }

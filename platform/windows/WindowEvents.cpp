@@ -466,8 +466,6 @@ WindowEvents::Key WindowEvents::noteKey(const QKeyEvent& event) {
     isKeyRepeated = pressed && wasDown;
     noteModifiers(event); // which hold the key itself too when it is one
     keysDown[index] = pressed;
-    if (pressed && !wasDown && (code == VK_CAPITAL || code == VK_NUMLOCK || code == VK_SCROLL))
-        keysOn[index] = !keysOn[index];
     static constexpr quint32 rightAlt = 108; // its place on the keyboard
     if (event.key() == Qt::Key_Alt && event.nativeScanCode() != rightAlt) keysDown[VK_LMENU] = pressed;
     return {code, wasDown};

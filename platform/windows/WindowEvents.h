@@ -40,9 +40,9 @@ public:
     std::unordered_set<const void*> windows; // those that live
 
     HWND capture = nullptr;
-    std::array<bool, 256> keysDown{}, keysOn{}; // by virtual key; `on` is for the lock keys
-    bool keyEditsText = false;                  // the key in hand, in the field that has the focus
-    bool isKeyRepeated = false;                 // the latest one was pressed before, and is still held
+    std::array<bool, 256> keysDown{}; // by virtual key
+    bool keyEditsText = false;        // the key in hand, in the field that has the focus
+    bool isKeyRepeated = false;       // the latest one was pressed before, and is still held
 
     // For long work: takes the input that waits away from the windows and keeps what it was, the oldest
     // first, until the windows get theirs again.
