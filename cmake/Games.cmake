@@ -14,7 +14,7 @@ while(next)
   file(RELATIVE_PATH place ${PROJECT_SOURCE_DIR} ${folder})
   install(DIRECTORY ${folder}/ DESTINATION include/${place} FILES_MATCHING PATTERN *.h PATTERN README.md
     PATTERN tests EXCLUDE PATTERN bench EXCLUDE
-    REGEX "/windows/(Convert|CursorPicture|DC|GdiObjects|ImageList|ListView|RowView|SvgIcon|ToolBarTemplate|WindowEvents)[.]h" EXCLUDE
+    REGEX "/windows/(Convert|CursorPicture|DC|GdiObjects|ImageList|Keyboard|ListView|RowView|SvgIcon|ToolBarTemplate|WindowEvents)[.]h" EXCLUDE
     REGEX "/physics/(Broadphase|Bullet|Form|HullCollision|Penetration|Simulation|Surface|Tree)[.]h" EXCLUDE)
 
   # So nobody who links the library needs those either.

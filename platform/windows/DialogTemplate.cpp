@@ -326,7 +326,7 @@ bool DialogTemplate::pressEnterButton(const QWidget& host) {
     auto button = std::ranges::find_if(buttons, &QPushButton::hasFocus);
     if (button == buttons.end()) button = std::ranges::find_if(buttons, &QPushButton::isDefault);
     if (button == buttons.end()) return false;
-    if (!WindowEvents::instance().isKeyRepeated) (*button)->click();
+    if (!WindowEvents::instance().keyboard.latest().isRepeated) (*button)->click();
     return true;
 }
 

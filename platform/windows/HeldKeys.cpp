@@ -1,4 +1,4 @@
-#include "platform/windows/KeyCodes.h"
+#include "platform/windows/Keyboard.h"
 
 #include <QByteArray>
 #include <QGuiApplication>
@@ -15,13 +15,13 @@ void reportHeldKeysAsHeld() {
     if (display()) XkbSetDetectableAutoRepeat(display(), True, nullptr);
 }
 
-std::bitset<256> heldKeys() {
+std::set<int> heldKeys() {
     char bytes[32] = {};
     if (display()) XQueryKeymap(display(), bytes);
-    std::bitset<256> held;
-    for (std::size_t place = 0; place != held.size(); ++place)
-        held[place] = bytes[place / 8] >> place % 8 & 1;
-    return held;
+    std::set<int> places;
+    for (int place = 0; place != 256; ++place)
+        if (bytes[place / 8] >> place % 8 & 1) places.insert(place);
+    return places;
 }
 
 bool isLocked(const char* key) {

@@ -1,6 +1,6 @@
 #include "platform/windows/Keys.h"
 
-#include "platform/windows/KeyCodes.h"
+#include "platform/windows/Keyboard.h"
 #include "platform/windows/WindowEvents.h"
 
 #include <QGuiApplication>
@@ -115,9 +115,7 @@ int virtualKey(const QKeyEvent& event) {
     return event.text().isEmpty() ? 0 : VK_PACKET;
 }
 
-short GetKeyState(int virtualKey) {
-    return WindowEvents::instance().keysDown[static_cast<std::size_t>(virtualKey) & 0xFF] ? -1 : 0;
-}
+short GetKeyState(int virtualKey) { return WindowEvents::instance().keyboard.isDown(virtualKey) ? -1 : 0; }
 
 short GetAsyncKeyState(int virtualKey) { return GetKeyState(virtualKey); }
 

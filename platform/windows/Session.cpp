@@ -4,7 +4,7 @@
 #include "platform/services/MessageBox.h"
 #include "platform/windows/App.h"
 #include "platform/windows/Convert.h"
-#include "platform/windows/KeyCodes.h"
+#include "platform/windows/Keyboard.h"
 #include "platform/windows/WindowEvents.h"
 
 #include <QApplication>

@@ -1,7 +1,7 @@
 #include "platform/windows/StatusBar.h"
 
 #include "platform/windows/Convert.h"
-#include "platform/windows/KeyCodes.h"
+#include "platform/windows/Keyboard.h"
 #include "platform/windows/Resource.h"
 
 #include <QLabel>

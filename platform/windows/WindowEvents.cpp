@@ -4,7 +4,6 @@
 #include "platform/windows/Convert.h"
 #include "platform/windows/Cursor.h"
 #include "platform/windows/Desktop.h"
-#include "platform/windows/KeyCodes.h"
 #include "platform/windows/Keys.h"
 #include "platform/windows/Session.h"
 
@@ -138,8 +137,8 @@ bool WindowEvents::eventFilter(QObject* receiver, QEvent* event) {
     case QEvent::ShortcutOverride: {
         // Alt opens no menu while a drag or a flight has the mouse, nor with a key that is held since then.
         const auto& key = static_cast<const QKeyEvent&>(*event);
-        const bool isHeld = keysDown[static_cast<std::size_t>(codeOf(key))];
-        if (!(capture || isHeld) || !(key.modifiers() & Qt::AltModifier)) return false;
+        if (!(key.modifiers() & Qt::AltModifier)) return false;
+        if (!capture && !keyboard.isDown(virtualKey(key))) return false;
         event->accept();
         return true;
     }
@@ -207,7 +206,7 @@ bool WindowEvents::input(CWnd& window, QWidget* receiver, QEvent* event) {
         auto* const wheel = static_cast<QWheelEvent*>(event);
         const int delta = wheel->angleDelta().y();
         if (receiver != window.clientWidget() || !receiver->isEnabled() || !delta) return false;
-        noteModifiers(*wheel);
+        keyboard.modifiers = wheel->modifiers();
         message.message = WM_MOUSEWHEEL;
         message.wParam = MAKEWPARAM(static_cast<int>(heldFlags(wheel->buttons(), wheel->modifiers())), delta);
         message.lParam = fromQt(wheel->globalPosition().toPoint()).toParam();
@@ -327,7 +326,7 @@ void WindowEvents::state(CWnd& window, const QWidget* receiver, QEvent* event) {
 
 void WindowEvents::applicationActivated(bool active) {
     if (!active) { // releases go to another program now
-        keysDown.fill(false);
+        keyboard.forgetAllBut({});
         if (capture) CWnd::ReleaseCapture();
     }
     for (QWidget* widget : QApplication::topLevelWidgets())
@@ -336,12 +335,6 @@ void WindowEvents::applicationActivated(bool active) {
 }
 
 // -------------------------------------------------------------------------------------------------- mouse
-
-void WindowEvents::noteModifiers(const QInputEvent& event) {
-    keysDown[VK_SHIFT] = event.modifiers().testFlag(Qt::ShiftModifier);
-    keysDown[VK_CONTROL] = event.modifiers().testFlag(Qt::ControlModifier);
-    keysDown[VK_MENU] = event.modifiers().testFlag(Qt::AltModifier);
-}
 
 void WindowEvents::keepInClip() {
     if (!clip.isEmpty() && !clip.contains(pointer))
@@ -364,10 +357,7 @@ static UINT mouseMessage(const QMouseEvent& event) {
 bool WindowEvents::mouse(QWidget* receiver, QMouseEvent* event) {
     const UINT number = mouseMessage(*event);
     if (!number) return false;
-    noteModifiers(*event);
-    keysDown[VK_LBUTTON] = event->buttons().testFlag(Qt::LeftButton);
-    keysDown[VK_RBUTTON] = event->buttons().testFlag(Qt::RightButton);
-    keysDown[VK_MBUTTON] = event->buttons().testFlag(Qt::MiddleButton);
+    keyboard.modifiers = event->modifiers();
     pointer = event->globalPosition().toPoint();
 
     CWnd* window = QApplication::activePopupWidget() ? nullptr : CWnd::GetCapture();
@@ -430,45 +420,15 @@ static bool editsText(QObject* receiver, const QKeyEvent& event) {
     return question.isAccepted();
 }
 
-// What a key means may have changed with Num Lock or Shift since it was pressed.
-int WindowEvents::codeOf(const QKeyEvent& event) {
-    const int code = virtualKey(event);
-    const quint32 place = event.nativeScanCode();
-    if (!place || place >= m_pressedAs.size()) return code;
-    if (event.type() == QEvent::KeyPress) m_pressedAs[place] = static_cast<std::uint8_t>(code);
-    return m_pressedAs[place] ? m_pressedAs[place] : code;
-}
-
 void WindowEvents::forgetReleasedKeys() {
     // First comes what waits: after a long command, the presses of a key that was held until then.
-    QTimer::singleShot(0, this, [this] {
-        const std::bitset<256> places = heldKeys();
-        std::array<bool, 256> held{};
-        for (std::size_t place = 0; place != places.size(); ++place)
-            if (places[place]) held[m_pressedAs[place]] = true;
-        constexpr std::size_t firstKey = VK_BACK; // after the buttons of the mouse
-        for (std::size_t code = firstKey; code != held.size(); ++code)
-            keysDown[code] = keysDown[code] && held[code];
-    });
+    QTimer::singleShot(0, this, [this] { keyboard.forgetAllBut(heldKeys()); });
 }
 
 // Qt does not tell when the desktop has had the keyboard for a moment, as for a key that makes it louder.
 bool WindowEvents::nativeEventFilter(const QByteArray& kind, void* event, qintptr*) {
     if (bringsKeys(kind, event)) forgetReleasedKeys();
     return false;
-}
-
-WindowEvents::Key WindowEvents::noteKey(const QKeyEvent& event) {
-    const bool pressed = event.type() == QEvent::KeyPress;
-    const int code = codeOf(event);
-    const auto index = static_cast<std::size_t>(code);
-    const bool wasDown = event.isAutoRepeat() || keysDown[index];
-    isKeyRepeated = pressed && wasDown;
-    noteModifiers(event); // which hold the key itself too when it is one
-    keysDown[index] = pressed;
-    static constexpr quint32 rightAlt = 108; // its place on the keyboard
-    if (event.key() == Qt::Key_Alt && event.nativeScanCode() != rightAlt) keysDown[VK_LMENU] = pressed;
-    return {code, wasDown};
 }
 
 // Qt asks about a key before it presses it: the answer that somebody needs it keeps shortcuts away.
@@ -478,8 +438,8 @@ bool WindowEvents::take(QObject* receiver, QEvent* event) {
     case QEvent::KeyRelease: {
         const auto& key = static_cast<const QKeyEvent&>(*event);
         if (event->type() == QEvent::KeyRelease && key.isAutoRepeat()) return true;
-        const int code = noteKey(key).code;
-        const bool alt = keysDown[VK_MENU] && !keysDown[VK_CONTROL];
+        const int code = keyboard.note(key, nullptr).code;
+        const bool alt = keyboard.isDown(VK_MENU) && !keyboard.isDown(VK_CONTROL);
         if (event->type() == QEvent::KeyPress) taken.push_back({alt ? WM_SYSKEYDOWN : WM_KEYDOWN, code});
         return true;
     }
@@ -522,13 +482,11 @@ bool WindowEvents::key(QWidget* receiver, QKeyEvent* event) {
     if (!pressed && event->isAutoRepeat()) return true;
 
     CWnd* const window = CWnd::enclosing(receiver);
-    const auto [code, wasDown] = noteKey(*event);
-    // A key that opens a dialog, or ends one, and is held a little too long, does nothing in the next window.
     // A list that completes what is typed belongs to its field.
     const QWidget* const field = receiver->window()->focusProxy();
-    QWidget* const keyWindow = (field ? field : receiver)->window();
-    if (pressed && !wasDown) m_keyWindow = keyWindow;
-    if (pressed && m_keyWindow != keyWindow && !QApplication::activePopupWidget()) return true;
+    const auto [code, isRepeated, isForeign] = keyboard.note(*event, (field ? field : receiver)->window());
+    // A key that opens a dialog, or ends one, and is held a little too long, does nothing in the next window.
+    if (pressed && isForeign && !QApplication::activePopupWidget()) return true;
     if (!window || !code) return false;
     // Menus, open lists and message boxes take their keys themselves. Qt offers what a menu leaves to the
     // window.
@@ -538,8 +496,8 @@ bool WindowEvents::key(QWidget* receiver, QKeyEvent* event) {
     if (inMenu || receiver->window() != window->widget()->window()) return false;
     requestIdle();
 
-    const bool alt = keysDown[VK_MENU] && !keysDown[VK_CONTROL];
-    const UINT flags = (alt ? KF_ALTDOWN : 0) | (pressed ? 0 : KF_UP) | (wasDown || !pressed ? KF_REPEAT : 0);
+    const bool alt = keyboard.isDown(VK_MENU) && !keyboard.isDown(VK_CONTROL);
+    const UINT flags = (alt ? KF_ALTDOWN : 0) | (pressed ? 0 : KF_UP) | (isRepeated ? KF_REPEAT : 0);
     const LPARAM details = MAKELPARAM(event->count(), static_cast<int>(flags));
     const HWND self = window;
     const UINT number = pressed ? (alt ? WM_SYSKEYDOWN : WM_KEYDOWN) : (alt ? WM_SYSKEYUP : WM_KEYUP);

@@ -1,17 +1,16 @@
 #pragma once
 
+#include "platform/windows/Keyboard.h"
 #include "platform/windows/Wnd.h"
 
 #include <QAbstractNativeEventFilter>
 #include <QObject>
 #include <QPointer>
 #include <QRect>
-#include <array>
 #include <unordered_map>
 #include <unordered_set>
 
 class QDropEvent;
-class QInputEvent;
 class QKeyEvent;
 class QMouseEvent;
 
@@ -40,9 +39,8 @@ public:
     std::unordered_set<const void*> windows; // those that live
 
     HWND capture = nullptr;
-    std::array<bool, 256> keysDown{}; // by virtual key
-    bool keyEditsText = false;        // the key in hand, in the field that has the focus
-    bool isKeyRepeated = false;       // the latest one was pressed before, and is still held
+    Keyboard keyboard;
+    bool keyEditsText = false; // the key in hand, in the field that has the focus
 
     // For long work: takes the input that waits away from the windows and keeps what it was, the oldest
     // first, until the windows get theirs again.
@@ -76,13 +74,6 @@ private:
     void deliver(QObject* receiver, QEvent* event);
     bool isPropagated(const QObject* receiver, const QEvent* event) const;
     bool preTranslate(CWnd* window, MSG message) const;
-    void noteModifiers(const QInputEvent& event);
-    int codeOf(const QKeyEvent& event);
-    struct Key {
-        int code;
-        bool wasDown;
-    };
-    Key noteKey(const QKeyEvent& event);
     bool take(QObject* receiver, QEvent* event);
 
     bool mouse(QWidget* receiver, QMouseEvent* event);
@@ -96,8 +87,6 @@ private:
     bool m_reachedDefault = false; // by the message that was sent last
     HWND m_lastFocus = nullptr;
     std::vector<QPointer<QWidget>> m_discarded;
-    std::array<std::uint8_t, 256> m_pressedAs{}; // virtual keys by their place on the keyboard
-    QPointer<QWidget> m_keyWindow;               // in which the last one was pressed
 
     // What a widget is getting right now, which comes past here once more.
     QPointer<QObject> m_nativeReceiver;

@@ -186,17 +186,18 @@ TEST_F(WndTest, HeldKeysRepeatWithoutReleases) {
 }
 
 TEST_F(WndTest, TheLeftAltKeyIsToldFromTheRight) {
-    const auto send = [&](QEvent::Type type, quint32 place) {
-        QKeyEvent event(type, Qt::Key_Alt, Qt::AltModifier, place, 0, 0);
+    const auto send = [&](QEvent::Type type, Qt::Key key, quint32 place) {
+        QKeyEvent event(type, key, Qt::AltModifier, place, 0, 0);
         QApplication::sendEvent(window.widget(), &event);
     };
-    for (const quint32 place : {64u, 108u}) {
-        send(QEvent::KeyPress, place);
-        EXPECT_LT(GetAsyncKeyState(VK_MENU), 0);
-        EXPECT_EQ(GetAsyncKeyState(VK_LMENU) < 0, place == 64);
-        send(QEvent::KeyRelease, place);
-        EXPECT_EQ(GetAsyncKeyState(VK_LMENU), 0);
-    }
+    for (const quint32 place : {64u, 108u})
+        for (const Qt::Key released : {Qt::Key_Alt, Qt::Key_Meta}) { // which it is beside Shift
+            send(QEvent::KeyPress, Qt::Key_Alt, place);
+            EXPECT_LT(GetAsyncKeyState(VK_MENU), 0);
+            EXPECT_EQ(GetAsyncKeyState(VK_LMENU) < 0, place == 64);
+            send(QEvent::KeyRelease, released, place);
+            EXPECT_EQ(GetAsyncKeyState(VK_LMENU), 0);
+        }
 }
 
 TEST_F(WndTest, LongWorkSeesItsKeyAndDropsOtherInput) {
