@@ -26,7 +26,6 @@ enum { fewerSamples = 0x8020, moreSamples, gridResolution, evenCurves };
 IMPLEMENT_DYNCREATE(KV_GraphEditView, CGraphEditView)
 
 BEGIN_MESSAGE_MAP(KV_GraphEditView, CGraphEditView)
-ON_WM_KEYDOWN()
 ON_COMMAND(ID_EDIT_UNDO, &KV_GraphEditView::OnEditUndo)
 ON_COMMAND(ID_EDIT_CLEAR, &KV_GraphEditView::OnDeleteNode)
 ON_COMMAND(fewerSamples, &KV_GraphEditView::OnHalveSampleRate)
@@ -79,25 +78,6 @@ void KV_GraphEditView::edited() {
     m_animation->updateAllGraphs(); // a pasted curve was made for another way
     m_before = *getGraph();
     document->markChanged();
-}
-
-void KV_GraphEditView::OnKeyDown(UINT key, UINT repeats, UINT flags) {
-    if (key == VK_DELETE) return OnDeleteNode();
-    if (GetAsyncKeyState(VK_CONTROL) >= 0) return CGraphEditView::OnKeyDown(key, repeats, flags);
-    if (flags & KF_REPEAT && key >= 'A' && key <= 'Z') return; // once for each press, as all commands
-    if (key == 'R') {
-        OnResetAnimation();
-    } else if (key == 'Z') {
-        OnEditUndo();
-    } else if (key == 'G') {
-        OnNextGridResolution();
-    } else if (key == 'C') {
-        OnEditCopy();
-    } else if (key == 'V') {
-        OnEditPaste();
-    } else {
-        CGraphEditView::OnKeyDown(key, repeats, flags);
-    }
 }
 
 void KV_GraphEditView::OnResetAnimation() {
@@ -195,7 +175,12 @@ static HMENU getCurveMenu() {
 }
 
 BOOL KV_GraphEditFrame::PreCreateWindow(CREATESTRUCT& create) {
+    constexpr BYTE key = FVIRTKEY, control = FVIRTKEY | FCONTROL;
+    static const AcceleratorTable keys = {{control, 'Z', ID_EDIT_UNDO},   {control, 'C', ID_EDIT_COPY},
+                                          {control, 'V', ID_EDIT_PASTE},  {key, VK_DELETE, ID_EDIT_CLEAR},
+                                          {control, 'G', gridResolution}, {control, 'R', evenCurves}};
     m_menu = getCurveMenu();
+    m_hAccelTable = &keys;
     if (const MFC_SceneView* const view = KV_findSceneView()) {
         CRect place;
         view->GetWindowRect(place);

@@ -27,7 +27,6 @@ public:
 
 protected:
     void edited() override;
-    void OnKeyDown(UINT key, UINT repeats, UINT flags);
     void OnResetAnimation();
     void OnEditUndo();
     void OnUpdateEditUndo(CCmdUI* ui);

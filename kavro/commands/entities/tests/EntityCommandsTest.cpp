@@ -411,6 +411,7 @@ TEST_F(EntityCommandsTest, ACurveLeavesTheEditsOfAnotherAlone) {
     gui::doubleClick(*graph(), area.CenterPoint());
     gui::release(*graph(), area.CenterPoint());
     ASSERT_EQ(animation.getRotationGraph()->nodes.count(), 3);
+    position.GetParentFrame()->ActivateFrame();
     gui::key(position, Qt::Key_Z, Qt::ControlModifier);
     EXPECT_EQ(animation.getRotationGraph()->nodes.count(), 3);
 }
