@@ -125,7 +125,8 @@ void X_RigidBodyDynamicObject::applyCollisionImpulse2(const hkVector4& point, co
         setAngularVelocity(getAngularVelocity() * (needed / impulse));
         impulse = needed;
     }
-    applyPointImpulse(direction * impulse, point);
+    // The body of a character begins half a metre above the floor, but hands reach further down.
+    applyPointImpulse(direction * impulse, (point + getCenterOfMassInWorldSpace()) * 0.5f);
     const float speed = getLinearVelocity().length3();
     if (speed > limit) {
         setLinearVelocity(getLinearVelocity() * (limit / speed));
