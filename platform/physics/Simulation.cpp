@@ -30,9 +30,9 @@ constexpr float Deep = 0.25f;
 // What is thinner than twice this sinks deeper than its middle also by itself.
 constexpr float Thin = 0.02f;
 
-// Bullet takes back a share of every error in each step, however short. After a long one bodies are deep in
-// each other, and a very short one would throw them out. From here on the share shrinks with the step.
-constexpr btScalar ShortStep = 1 / 144.0f;
+// Bullet takes back a share of every error in each step, however short: the shorter it is, the faster it
+// throws out what is deep in something else. From here on the share shrinks with the step.
+constexpr btScalar ShortStep = 1 / 60.0f;
 
 template <class T> bool contains(const std::vector<T*>& list, const hkCollidable* item) {
     return std::find(list.begin(), list.end(), item) != list.end();

@@ -528,7 +528,7 @@ TEST(World, AShortStepAfterALongOneThrowsNothing) {
     hkRagdollConstraint joint(parent, child, limits);
     level.world.add(joint);
     for (int i = 0; i < 60; ++i) {
-        level.world.step(1 / 30.0f);
+        level.run(1 / 30.0f);
         std::vector<float> speeds;
         for (const auto& body : level.bodies) speeds.push_back(body->getLinearVelocity().length3());
         level.world.step(0.0001f);
