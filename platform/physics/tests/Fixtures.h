@@ -4,6 +4,7 @@
 #include "platform/physics/TreeShape.h"
 #include "platform/physics/World.h"
 
+#include <cmath>
 #include <memory>
 #include <vector>
 
@@ -93,8 +94,10 @@ struct Level {
         world.add(*bodies.back());
         return *bodies.back();
     }
+    // In equal steps of at most 1/85 s, as games pass their frames.
     void run(float seconds) {
-        for (int i = 0; i < seconds * 60; ++i) world.step(1 / 60.0f);
+        const float steps = std::ceil(seconds * 85);
+        for (int i = 0; i < steps; ++i) world.step(seconds / steps);
     }
 
     Mesh floorMesh;

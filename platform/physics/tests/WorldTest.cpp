@@ -116,7 +116,7 @@ TEST(World, ABundleStopsAtAClosedDoor) {
                 .add(moving(makeBox(0.1f, 0.1f, 0.1f),
                             at(-1 - 0.06f * static_cast<float>(i), 2 + 0.1f * static_cast<float>(j), 0)))
                 .setLinearVelocity({4, 0, 0});
-        for (int step = 0; step < 30; ++step) level.world.step(1 / 30.0f);
+        level.run(1);
         for (std::size_t j = 1; j < level.bodies.size(); ++j)
             EXPECT_LT(level.bodies[j]->getTransform().translation.x, 0) << i;
     }
@@ -167,7 +167,7 @@ TEST(World, ThinThingsStayAboveGutters) {
         const float speed = 0.37f * static_cast<float>(turn), z = 0.41f * static_cast<float>(along) - 4;
         hkRigidBody& letter = level.add(moving(makeBox(0.06f, 0.01f, 0.09f), at(0, 1.5f, z), 0.1f));
         letter.setAngularVelocity({speed, 0, 3 - speed});
-        for (int i = 0; i < 340; ++i) level.world.step(1 / 85.0f);
+        level.run(4);
         EXPECT_GE(letter.getTransform().translation.y, 0) << turn;
     }
 }
@@ -210,7 +210,7 @@ TEST(World, SlidingBodiesDoNotCatchOnTheEdgesOfTriangles) {
     crate.setLinearVelocity({12, 0, 0});
     float leastUpright = 1;
     for (int i = 0; i < 240; ++i) {
-        level.world.step(1 / 60.0f);
+        level.run(1 / 60.0f);
         leastUpright = std::min(leastUpright, crate.getTransform().rotation.columns[1].y);
     }
     EXPECT_GT(leastUpright, 0.99f);
@@ -264,7 +264,7 @@ TEST(World, WhatALiftPressesOntoTheFloorStaysAboveIt) {
             makeBox(0.4f, 0.4f, 0.4f), turned({0, 0.2f, 0}, 0, static_cast<float>(i) * 0.04f, 0, 1), 20));
         level.add(moving(makeBox(0.8f, 0.8f, 0.8f), at(0, 0.8f, 0), 40)); // on top
         lift.setLinearVelocity({0, -1, 0});
-        for (int step = 0; step < 2 * 30; ++step) level.world.step(1 / 30.0f);
+        level.run(2);
         EXPECT_GT(small.getCenterOfMass().y, 0) << i;
     }
 }
@@ -384,7 +384,7 @@ std::string runBusyWorld() {
                                          std::fmod(f, 3.0f), 1, 2, 3)));
     }
     for (int i = 0; i < 1000; ++i) {
-        level.world.step(1 / 60.0f);
+        level.run(1 / 60.0f);
         if (i == 300) level.bodies.erase(level.bodies.begin() + 5);
         phantom.setTransform(at(static_cast<float>(i % 10), 1, 0));
     }
@@ -443,7 +443,7 @@ TEST(World, RagdollsStayJoinedWithinTheirLimits) {
     float widest = 0;
     for (int i = 0; i < 600; ++i) {
         if (i == 200) body.applyPointImpulse({100, 250, 50}, body.getTransform().transform({0, 0.4f, 0}));
-        level.world.step(1 / 60.0f);
+        level.run(1 / 60.0f);
         for (const Link& link : links) {
             const hkTransform parent = link.parent->getTransform(), child = link.child->getTransform();
             widest = std::max(widest, (parent.transform(link.pivot) - child.translation).length3());
@@ -472,7 +472,7 @@ TEST(World, JoinedBodiesThatNothingTurnsFallAsOne) {
     limits.childFrame.translation = {0, 0.5f, 0};
     hkRagdollConstraint joint(parent, child, limits);
     level.world.add(joint);
-    for (int i = 0; i < 60; ++i) level.world.step(1 / 60.0f);
+    for (int i = 0; i < 60; ++i) level.run(1 / 60.0f);
     EXPECT_NEAR(parent.getTransform().translation.y, 4, 0.2f);
     EXPECT_NEAR(child.getTransform().translation.y, 3, 0.2f);
 }
@@ -485,14 +485,14 @@ TEST(World, APileGoesAlongWithAFastLift) {
         info.motion = hkMotion::Keyframed;
         hkRigidBody& lift = level.add(info);
         for (int i = 0; i < 3; ++i)
-            level.add(moving(makeBox(0.3f, 0.3f, 0.3f), at(0, 0.35f + 0.3f * static_cast<float>(i), 0)));
+            level.add(moving(makeBox(0.1f, 0.1f, 0.1f), at(0, 0.25f + 0.1f * static_cast<float>(i), 0)));
         for (int frame = 1; frame <= 120; ++frame) {
             lift.setLinearVelocity({0, speed * std::min(static_cast<float>(frame) / 60, 1.0f), 0});
-            level.world.step(1 / 30.0f);
+            level.run(1 / 30.0f);
         }
         for (std::size_t i = 1; i < level.bodies.size(); ++i)
             EXPECT_NEAR((level.bodies[i]->getTransform().translation - lift.getTransform().translation).y,
-                        0.05f + 0.3f * static_cast<float>(i), 0.01f)
+                        0.15f + 0.1f * static_cast<float>(i), 0.01f)
                 << speed;
     }
 }

@@ -60,7 +60,7 @@ TEST(RigidBody, LetsWhatLiesOnItSleepWhileItIsToldToStay) {
     const X_RigidBodyDynamicObject& crate = world.addCrate(at(3.1f, 0.25f, 2.7f), 0.5f);
     for (int i = 0; i < 300; ++i) {
         lift.setVelocities(place, 1 / 60.0f);
-        World::simulation().stepSimulation(1 / 60.0f);
+        World::run(1 / 60.0f);
     }
     EXPECT_FALSE(lift.isActive());
     EXPECT_FALSE(crate.isActive());
@@ -399,7 +399,7 @@ TEST(RigidBody, IsNotPressedThroughTheFloor) {
             lift.setState(true, true);
             for (int step = 0; step < 3 * rate; ++step) {
                 lift.setLinearVelocity({0, step < rate ? -1.0f : step < 2 * rate ? 0.0f : 1.0f, 0});
-                World::simulation().stepSimulation(1 / static_cast<float>(rate));
+                World::run(1 / static_cast<float>(rate));
             }
             EXPECT_GT(crate.getDisplayToWorldTranslation().y, 0.1f) << offset << " at " << rate;
         }

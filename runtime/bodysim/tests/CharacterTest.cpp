@@ -30,7 +30,7 @@ struct Walker {
             movement.resetVelocities();
             movement.addMovementDelta(velocity);
             character.update(1 / rate);
-            World::simulation().stepSimulation(1 / rate);
+            World::run(1 / rate);
         }
     }
 

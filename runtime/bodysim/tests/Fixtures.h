@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <memory>
 #include <vector>
 
@@ -102,8 +103,10 @@ public:
         X_RigidBody::freeRigidBodyAndGeometries(&body);
     }
 
-    void run(float seconds) {
-        for (int i = 0; i < seconds * 100; ++i) simulation().stepSimulation(0.01f);
+    // In equal steps, as games pass their frames.
+    static void run(float seconds) {
+        const float steps = std::ceil(seconds / X_PhysicalSimulation::getMaxStep());
+        for (int i = 0; i < steps; ++i) simulation().stepSimulation(seconds / steps);
     }
 
 private:

@@ -68,7 +68,7 @@ TEST_F(Ragdoll, FallsAndStaysJoined) {
     ragdoll.applyImpact({0, 1.3f, 0.2f}, {0, 0, -1}, 60); // what hits it before it falls
     for (int i = 0; i < 300; ++i) {
         ragdoll.updateActive({}, {}, {0, 0, 1}, 1 / 60.0f, carried);
-        world.simulation().stepSimulation(1 / 60.0f);
+        World::run(1 / 60.0f);
         if (i == 5 || i == 15) {
             EXPECT_EQ(ragdoll.isBlending(), i == 5);
         }
@@ -137,7 +137,7 @@ TEST_F(Ragdoll, FallsAgainAsIfItHadNeverFallen) {
         attach(ragdoll, model);
         for (int i = 0; i < 120; ++i) {
             ragdoll.updateActive({}, {}, {}, 1 / 60.0f, carried);
-            world.simulation().stepSimulation(1 / 60.0f);
+            World::run(1 / 60.0f);
         }
         EXPECT_LT(carried.translation.y, 0.6f);
         EXPECT_EQ(carried.translation.y > 0, again);
@@ -165,7 +165,7 @@ TEST_F(Ragdoll, ComesToRestAndSleepsOnAfterLoading) {
         int steps = 0;
         do {
             ragdoll.updateActive({}, {}, {std::sin(angle), 0, std::cos(angle)}, 1 / 85.0f, carried);
-            world.simulation().stepSimulation(1 / 85.0f);
+            World::run(1 / 85.0f);
         } while (isAwake() && ++steps < 20 * 85);
         EXPECT_LT(steps, 20 * 85) << direction;
 
@@ -173,7 +173,7 @@ TEST_F(Ragdoll, ComesToRestAndSleepsOnAfterLoading) {
         ragdoll.save(file);
         file.toRead();
         ragdoll.load(file, {});
-        world.simulation().stepSimulation(1 / 85.0f);
+        World::run(1 / 85.0f);
         EXPECT_FALSE(isAwake());
     }
 }
@@ -192,7 +192,7 @@ TEST_F(Ragdoll, StaysOnAnElevatorThatRises) {
         height += speed * dt;
         lift.setVelocities(at(0, height - size / 2, 0), dt);
         ragdoll.updateActive({}, {}, {0, 0, 1}, dt, carried);
-        world.simulation().stepSimulation(dt);
+        World::run(dt);
     }
     for (int i = 0; i < ragdoll.getRigidBodyCount(); ++i)
         EXPECT_GT(ragdoll.getRigidBodyRagdollBone(i)->getCenterOfMassInWorldSpace().y, height) << i;
@@ -206,7 +206,7 @@ TEST_F(Ragdoll, PullsBackWhatBeginsBehindAWall) {
     attach(ragdoll, model);
     for (int i = 0; i < 200; ++i) {
         ragdoll.updateActive({}, {}, {}, 1 / 60.0f, carried);
-        world.simulation().stepSimulation(1 / 60.0f);
+        World::run(1 / 60.0f);
     }
     for (int i = 0; i < ragdoll.getRigidBodyCount(); ++i) {
         const hkVector4 centre = ragdoll.getRigidBodyRagdollBone(i)->getCenterOfMassInWorldSpace();
@@ -224,7 +224,7 @@ TEST_F(Ragdoll, ComesBackFromSavedGames) {
     const auto run = [&](X_RagdollInstance& which, int steps) {
         for (int i = 0; i < steps; ++i) {
             which.updateActive({}, {}, {0, 0, 1}, 1 / 60.0f, carried);
-            world.simulation().stepSimulation(1 / 60.0f);
+            World::run(1 / 60.0f);
         }
     };
     run(ragdoll, 30);
