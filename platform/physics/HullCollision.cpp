@@ -265,17 +265,24 @@ private:
         btTriangleShape corners(toBullet(triangle.corners[0]), toBullet(triangle.corners[1]),
                                 toBullet(triangle.corners[2]));
         corners.setMargin(0);
-        Contact closest;
-        if (!findClosest(hull, place, corners, btTransform::getIdentity(), reach, closest)) return;
-        closest.triangle = index;
         btVector3 across = toBullet(triangle.getNormal());
-        if (across.dot(place.getOrigin() - corners.m_vertices1[0]) < 0) across = -across;
-        // Also where the way out on the far side is as short: it would fall for ever.
-        if (std::abs(closest.normal.dot(across)) > SameDirection ||
-            surfaceRises(mesh, m_near, fromBullet(closest.point), fromBullet(closest.normal)))
+        const btScalar height = across.dot(place.getOrigin() - corners.m_vertices1[0]);
+        const btVector3 below = place.getOrigin() - across * height; // its middle
+        if (height < 0) across = -across;
+        const btVector3 lowest = place * hull.localGetSupportingVertex(-across * place.getBasis());
+        const btScalar depth = across.dot(below - lowest);
+        Contact closest;
+        // What is sunk halfway would fall for ever: Bullet may overlook it, or lead it out on the far side.
+        if (depth > std::abs(height) && triangle.contains(fromBullet(below)))
+            closest = {across, below, -depth, index};
+        else if (!findClosest(hull, place, corners, btTransform::getIdentity(), reach, closest))
+            return;
+        else if (std::abs(closest.normal.dot(across)) > SameDirection ||
+                 surfaceRises(mesh, m_near, fromBullet(closest.point), fromBullet(closest.normal)))
             closest.normal = across;
         else
             takeNormal(*hull.getConvexPolyhedron(), place, -1, closest.normal);
+        closest.triangle = index;
         m_polygon.resize(0);
         for (const btVector3& corner : corners.m_vertices1) m_polygon.push_back(corner);
         addArea(closest, *hull.getConvexPolyhedron(), place, reach);

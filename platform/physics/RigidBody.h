@@ -92,6 +92,6 @@ private:
     hkVector4 m_linearVelocity, m_angularVelocity; // of a keyframed body
     hkCollisionListener* m_collisionListener = nullptr;
     hkActivationListener* m_activationListener = nullptr;
-    bool m_wasActive = true;  // when its listener last knew
-    bool m_isPressed = false; // something has entered it deeply in the present step
+    bool m_wasActive = true; // when its listener last knew
+    float m_depth = 0;       // to which something has entered it in the present step
 };

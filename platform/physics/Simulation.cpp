@@ -24,9 +24,6 @@ private:
     std::chrono::steady_clock::time_point m_start = std::chrono::steady_clock::now();
 };
 
-// How far something may enter a body before that counts as pressed, as a share of the ball inside it.
-constexpr float Deep = 0.25f;
-
 // What is thinner than twice this sinks deeper than its middle also by itself.
 constexpr float Thin = 0.02f;
 
@@ -300,8 +297,7 @@ void hkWorld::Simulation::judgeContacts(btPersistentManifold& manifold) {
     if (!a.isActive() && !b.isActive()) return;
     for (int i = 0; i < manifold.getNumContacts(); ++i)
         for (hkRigidBody* body : {&a, &b})
-            body->m_isPressed |=
-                -manifold.getContactPoint(i).getDistance() > body->m_form->innerRadius * Deep;
+            body->m_depth = std::max(body->m_depth, -manifold.getContactPoint(i).getDistance());
     // Fast bodies have contacts that are only foreseen. These slow them down until a step finds the real
     // ones.
     const bool isForeseen = m_predictiveManifolds.findLinearSearch(&manifold) < m_predictiveManifolds.size();
@@ -352,9 +348,10 @@ void hkWorld::Simulation::keepInFront(hkRigidBody& body) {
     const hkVector4& heart = body.m_form->heart;
     const hkVector4 from = (body.m_transform * body.m_form->centre).transform(heart),
                     to = fromBullet(body.m_body->getWorldTransform()).transform(heart);
-    // Between its heart and what it touches there is more than this, unless it is pressed.
-    const float radius = body.m_form->innerRadius, way = (to - from).length3();
-    if (way < (body.m_isPressed || radius < Thin ? 1e-6f : radius * Deep)) return;
+    // The heart lies at least this deep in the body, and only what has entered that can be nearer.
+    const float radius = body.m_form->innerRadius, room = radius < Thin ? 0 : radius / 2 - body.m_depth;
+    const float way = (to - from).length3();
+    if (way < std::max(room, 1e-6f)) return;
     const hkVector4 ahead = to + (to - from) * (1e-4f / way); // it must not get onto the surface either
     bool crosses = false;
     boxes.castRay(toBullet(from), toBullet(ahead), false, [&](Broadphase::Proxy& proxy) {
@@ -384,7 +381,7 @@ void hkWorld::Simulation::followBodies() {
         hkRigidBody& body = *each;
         if (body.m_proxy && body.isActive()) {
             if (body.getMotion() == hkMotion::Dynamic && !contains(m_passing, &body)) keepInFront(body);
-            body.m_isPressed = false;
+            body.m_depth = 0;
             body.followBullet();
             updateSingleAabb(body.m_body.get());
             updateOverlaps(body);
