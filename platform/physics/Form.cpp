@@ -1,7 +1,6 @@
 #include "platform/physics/Form.h"
 
 #include "platform/physics/Surface.h"
-#include "platform/physics/Tree.h"
 
 #include <algorithm>
 #include <limits>
@@ -54,50 +53,38 @@ std::unique_ptr<btCollisionShape> makeHull(const hkConvexVerticesShape& shape, c
     return hull;
 }
 
-// A mesh with a tree that is there already. The triangles come first, since the shape looks at them when it
-// is made.
-struct Triangles {
-    Triangles(const hkMesh& mesh, const hkAabb& box) {
-        triangles.addIndexedMesh(toBullet(mesh), PHY_SHORT);
-        triangles.setPremadeAabb(toBullet(box.min), toBullet(box.max));
-    }
-    btTriangleIndexVertexArray triangles;
-};
-
-class NearPieces final : public btTriangleCallback {
+// Bullet finds the triangles of a surface as all others do.
+class Surface final : public btConcaveShape {
 public:
-    NearPieces(btTriangleCallback& receiver, const btVector3& min, const btVector3& max)
-        : m_receiver(receiver), m_box{fromBullet(min), fromBullet(max)} {}
-
-    void processTriangle(btVector3* corners, int part, int index) override {
-        const SurfaceTriangle triangle(fromBullet(corners[0]), fromBullet(corners[1]),
-                                       fromBullet(corners[2]));
-        triangle.visitNear(m_box, [&](const SurfaceTriangle& piece) {
-            btVector3 ends[] = {toBullet(piece.corners[0]), toBullet(piece.corners[1]),
-                                toBullet(piece.corners[2])};
-            m_receiver.processTriangle(ends, part, index);
-        });
-    }
-
-private:
-    btTriangleCallback& m_receiver;
-    hkAabb m_box;
-};
-
-struct Surface final : private Triangles, public btBvhTriangleMeshShape {
-    BT_DECLARE_ALIGNED_ALLOCATOR();
-
-    Surface(const hkTreeShape& shape, const hkAabb& box, const btOptimizedBvh& tree)
-        : Triangles(shape.getMesh(), box), btBvhTriangleMeshShape(&triangles, true, false) {
-        setOptimizedBvh(const_cast<btOptimizedBvh*>(&tree)); // which it only reads
-        setUserPointer(const_cast<hkTreeShape*>(&shape));    // for HullCollision
-        m_shapeType = FAST_CONCAVE_MESH_PROXYTYPE; // else Bullet looks ahead past processAllTriangles()
+    explicit Surface(const hkTreeShape& shape) : m_shape(shape) {
+        m_shapeType = FAST_CONCAVE_MESH_PROXYTYPE;        // which stands for no class of Bullet's own
+        setUserPointer(const_cast<hkTreeShape*>(&shape)); // for HullCollision, which only reads it
     }
     void processAllTriangles(btTriangleCallback* callback, const btVector3& min,
                              const btVector3& max) const override {
-        NearPieces pieces(*callback, min, max);
-        btBvhTriangleMeshShape::processAllTriangles(&pieces, min, max);
+        const hkAabb box{fromBullet(min), fromBullet(max)};
+        hkArray<int> near;
+        m_shape.queryAabb(box, near);
+        for (int index : near)
+            SurfaceTriangle(m_shape.getMesh(), index).visitNear(box, [&](const SurfaceTriangle& triangle) {
+                btVector3 corners[] = {toBullet(triangle.corners[0]), toBullet(triangle.corners[1]),
+                                       toBullet(triangle.corners[2])};
+                callback->processTriangle(corners, 0, index);
+            });
     }
+    void getAabb(const btTransform& place, btVector3& min, btVector3& max) const override {
+        const hkAabb box = m_shape.getAabb(fromBullet(place), 0);
+        min = toBullet(box.min);
+        max = toBullet(box.max);
+    }
+    void calculateLocalInertia(btScalar, btVector3& inertia) const override { inertia.setZero(); }
+    void setLocalScaling(const btVector3&) override {}
+    const btVector3& getLocalScaling() const override { return m_scaling; }
+    const char* getName() const override { return "Surface"; }
+
+private:
+    const hkTreeShape& m_shape;
+    const btVector3 m_scaling{1, 1, 1};
 };
 
 bool isIdentity(const btTransform& place) {
@@ -164,8 +151,7 @@ void hkRigidBody::Form::add(const hkShape& shape, const hkTransform& place) {
     case hkShape::Type::Tree: {
         const auto& tree = static_cast<const hkTreeShape&>(shape);
         hasSurfaces = true;
-        if (tree.getMesh().triangleCount > 0)
-            add(std::make_unique<Surface>(tree, tree.getCode()->m_tree->box, *tree.getCode()->m_tree), place);
+        if (tree.getMesh().triangleCount > 0) add(std::make_unique<Surface>(tree), place);
         break;
     }
     }

@@ -5,8 +5,8 @@
 
 #include <BulletCollision/CollisionShapes/btOptimizedBvh.h>
 
-// Bullet's tree, so that its collision detection can use it, and walks of our own through it. A node stands
-// before its children; a leaf holds its triangle, any other node how many nodes to skip past it, below 0.
+// Bullet's tree, with walks of our own through it. A node stands before its children; a leaf holds its
+// triangle, any other node how many nodes to skip past it, below 0.
 struct hkMoppCode::Tree final : btOptimizedBvh {
     explicit Tree(const hkMesh& mesh);
 

@@ -27,7 +27,6 @@ public:
     hkArray<std::uint8_t> save() const;
 
 private:
-    friend class hkRigidBody;
     friend class hkTreeShape;
     struct Tree;
 
