@@ -39,6 +39,7 @@ private:
 bool surfaceRises(const hkMesh& mesh, const hkArray<int>& near, const hkVector4& point,
                   const hkVector4& normal);
 
-// Gives a contact of a body with such an edge the normal of the triangle.
+// Puts right what Bullet tells about a contact with a surface: the normal at such an edge, and where a round
+// body touches.
 void straightenContact(btManifoldPoint& contact, const btPersistentManifold& manifold, const hkRigidBody& a,
                        const hkRigidBody& b);
