@@ -8,8 +8,7 @@ namespace {
 
 constexpr float OnSurface = 0.001f; // what counts as on a triangle
 constexpr float Rise = 0.02f;       // by which a surface must rise over its length
-constexpr float Large = 30;         // the longest side of a triangle that is used as it is
-constexpr float Small = 15;         // that of one in its place
+constexpr float Long = 50;          // the side of a triangle that is cut
 
 // Bullet keeps the contacts of earlier steps. Those of a round body turn away with it and push it on from
 // behind: a limb that lies on a floor would roll ever faster. They belong where it is nearest to the surface.
@@ -53,56 +52,37 @@ bool SurfaceTriangle::contains(const hkVector4& point) const {
     return true;
 }
 
-float SurfaceTriangle::getLongestSide() const {
-    return std::max({(corners[1] - corners[0]).length3(), (corners[2] - corners[1]).length3(),
-                     (corners[0] - corners[2]).length3()});
+bool SurfaceTriangle::reachesInto(const hkAabb& box) const {
+    for (int i = 0; i < 3; ++i)
+        if (std::min({corners[0][i], corners[1][i], corners[2][i]}) > box.max[i] ||
+            std::max({corners[0][i], corners[1][i], corners[2][i]}) < box.min[i])
+            return false;
+    return true;
 }
 
-bool SurfaceTriangle::isLarge() const { return getLongestSide() > Large; }
-
-hkArray<hkVector4> SurfaceTriangle::cutOut(const hkAabb& box) const {
-    constexpr float Around = 1; // so that nothing is nearest to a cut
-    hkArray<hkVector4> area(corners, corners + 3), rest;
-    for (int axis = 0; axis < 3; ++axis)
-        for (const bool isUpper : {false, true}) {
-            const auto depth = [&](const hkVector4& point) {
-                return Around + (isUpper ? box.max[axis] - point[axis] : point[axis] - box.min[axis]);
-            };
-            rest.clear();
-            for (std::size_t i = 0; i < area.size(); ++i) {
-                const hkVector4 &from = area[i], &to = area[(i + 1) % area.size()];
-                const float before = depth(from), behind = depth(to);
-                if (before >= 0) rest.push_back(from);
-                if (before * behind < 0) rest.push_back(from + (to - from) * (before / (before - behind)));
-            }
-            area.swap(rest);
+int SurfaceTriangle::findLongSide() const {
+    int longest = -1;
+    float most = Long * Long;
+    for (int i = 0; i < 3; ++i) {
+        const hkVector4 side = corners[(i + 1) % 3] - corners[i];
+        if (side.dot3(side) > most) {
+            most = side.dot3(side);
+            longest = i;
         }
-    // Pieces have edges that would lie below what is there. Mostly the whole triangle can shrink towards a
-    // point, and still hold all of the area.
-    const float share = Small / getLongestSide();
-    for (std::size_t i = 0; i < area.size(); ++i)
-        for (std::size_t j = i; j < area.size(); ++j) {
-            const hkVector4 away = (area[i] + area[j]) * (0.5f * (1 - share));
-            const SurfaceTriangle smaller(corners[0] * share + away, corners[1] * share + away,
-                                          corners[2] * share + away);
-            if (std::all_of(area.begin(), area.end(),
-                            [&](const hkVector4& corner) { return smaller.contains(corner); }))
-                return {smaller.corners, smaller.corners + 3};
-        }
-    return area;
+    }
+    return longest;
 }
 
 bool surfaceRises(const hkMesh& mesh, const hkArray<int>& near, const hkVector4& point,
                   const hkVector4& normal) {
+    const hkVector4 reach(OnSurface, OnSurface, OnSurface);
+    const hkAabb around{point - reach, point + reach};
     return std::any_of(near.begin(), near.end(), [&](int index) {
         const SurfaceTriangle triangle(mesh, index);
-        const hkVector4 *corners = triangle.corners,
-                        ways[3] = {corners[0] - point, corners[1] - point, corners[2] - point};
-        for (int i = 0; i < 3; ++i) // most triangles are elsewhere
-            if (std::min({ways[0][i], ways[1][i], ways[2][i]}) > OnSurface ||
-                std::max({ways[0][i], ways[1][i], ways[2][i]}) < -OnSurface)
-                return false;
-        return triangle.contains(point) && std::any_of(ways, ways + 3, [&](const hkVector4& way) {
+        return triangle.reachesInto(around) && // most are elsewhere
+               triangle.contains(point) &&
+               std::any_of(triangle.corners, triangle.corners + 3, [&](const hkVector4& corner) {
+                   const hkVector4 way = corner - point;
                    return normal.dot3(way) > Rise * way.length3() + OnSurface;
                });
     });

@@ -9,29 +9,33 @@ class hkRigidBody;
 // seems to touch an edge, although the surface just goes on there.
 
 struct SurfaceTriangle {
-    SurfaceTriangle(const hkVector4& a, const hkVector4& b, const hkVector4& c) : corners{a, b, c} {}
     SurfaceTriangle(const hkMesh& mesh, int index);
 
     hkVector4 getNormal() const; // of unit length, or zero
     bool contains(const hkVector4& point) const;
+    bool reachesInto(const hkAabb& box) const; // as far as the box around it tells
 
-    // Bullet errs about triangles of a hundred metres and more. Calls visit(const SurfaceTriangle&) with what
-    // of a large one lies near a box, in one or several pieces, and with any other one as it is.
+    // Bullet errs about triangles of a hundred metres and more. Calls visit(const SurfaceTriangle&) with the
+    // parts of a large one that reach into a box, and with any other one as it is. The parts are the same for
+    // every box: edges that went along with who is pressed onto a floor would throw him about.
     template <class Visit> void visitNear(const hkAabb& box, Visit&& visit) const {
-        if (!isLarge()) {
+        const int from = findLongSide(), to = (from + 1) % 3;
+        if (from < 0) {
             visit(*this);
             return;
         }
-        const hkArray<hkVector4> area = cutOut(box);
-        for (std::size_t i = 2; i < area.size(); ++i) visit(SurfaceTriangle(area[0], area[i - 1], area[i]));
+        const hkVector4 middle = (corners[from] + corners[to]) * 0.5f;
+        for (const int end : {from, to}) {
+            SurfaceTriangle half = *this;
+            half.corners[end] = middle;
+            if (half.reachesInto(box)) half.visitNear(box, visit);
+        }
     }
 
     hkVector4 corners[3];
 
 private:
-    float getLongestSide() const;
-    bool isLarge() const;
-    hkArray<hkVector4> cutOut(const hkAabb& box) const; // the corners of an area that holds what lies near it
+    int findLongSide() const; // the corner where it begins; -1 when all are short
 };
 
 // Whether the surface rises from a point of one triangle towards where the contact's normal points, so that
