@@ -3,6 +3,8 @@
 #include "platform/physics/Form.h"
 #include "platform/physics/Simulation.h"
 
+#include <algorithm>
+
 hkRigidBody::hkRigidBody(const hkRigidBodyInfo& info)
     : hkCollidable(info.shape, info.collisionFilterInfo, false), m_motion(info.motion), m_mass(info.mass),
       m_form(std::make_unique<Form>(info.shape.get())) {
@@ -157,10 +159,21 @@ void hkRigidBody::applyPointImpulse(const hkVector4& impulse, const hkVector4& p
     m_body->applyImpulse(toBullet(impulse), toBullet(point - getCenterOfMass()));
 }
 
-void hkRigidBody::applyForce(const hkVector4& force, const hkVector4& point) {
+void hkRigidBody::applyForce(const hkVector4& force, const hkVector4& point, float seconds) {
     if (!canTake(force) || !canTake(point) || m_motion != hkMotion::Dynamic) return;
     activate();
-    m_body->applyForce(toBullet(force), toBullet(point - getCenterOfMass()));
+    m_force = m_force + force;
+    m_torque = m_torque + (point - getCenterOfMass()).cross(force);
+    m_forceTime = std::max(m_forceTime, seconds);
+}
+
+void hkRigidBody::applyForces(float seconds) {
+    m_body->applyCentralForce(toBullet(m_force));
+    m_body->applyTorque(toBullet(m_torque));
+    m_forceTime -= seconds;
+    if (m_forceTime > seconds / 2) return;
+    m_force = m_torque = {};
+    m_forceTime = 0;
 }
 
 bool hkRigidBody::isActive() const { return m_motion != hkMotion::Fixed && m_body->isActive(); }

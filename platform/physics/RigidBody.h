@@ -57,11 +57,11 @@ public:
     void setLinearVelocity(const hkVector4& velocity);
     void setAngularVelocity(const hkVector4& velocity);
 
-    // Only dynamic bodies yield to these. A force acts during the next step.
+    // Only dynamic bodies yield to these. A force acts during the next step, and on until a time is over.
     void applyLinearImpulse(const hkVector4& impulse);
     void applyAngularImpulse(const hkVector4& impulse);
     void applyPointImpulse(const hkVector4& impulse, const hkVector4& point);
-    void applyForce(const hkVector4& force, const hkVector4& point);
+    void applyForce(const hkVector4& force, const hkVector4& point, float seconds = 0);
 
     bool isActive() const; // outside a world, whether it starts awake
     void activate();
@@ -77,6 +77,7 @@ private:
     struct Form; // the shape about its centre of mass
 
     void applyMotion();
+    void applyForces(float seconds);
     void lookAhead(); // for what it would pass through
     void place(const hkTransform& transform);
     void setVelocities(const hkVector4& linear, const hkVector4& angular);
@@ -94,4 +95,6 @@ private:
     hkActivationListener* m_activationListener = nullptr;
     bool m_wasActive = true; // when its listener last knew
     float m_depth = 0;       // to which something has entered it in the present step
+    hkVector4 m_force, m_torque;
+    float m_forceTime = 0; // for which these still act
 };

@@ -96,6 +96,8 @@ void hkWorld::Simulation::step(float seconds) {
     const Stopwatch total(times.total);
     ++times.steps;
     for (hkRagdollConstraint* joint : joints) joint->prepare(seconds);
+    for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i)
+        getBody(m_nonStaticRigidBodies[i]).applyForces(seconds);
     stepSimulation(seconds, 0);
     m_lookAheadTime = 0;
     moveKeyframedBodies(seconds);

@@ -306,7 +306,7 @@ M_Vector3 X_CharacterController::standOnGround(float jump, M_Matrix3& turn) {
             if (jump > 0)
                 object->applyPointImpulse({0, -getWeight(*object) * jump, 0}, point);
             else
-                object->applyForce({0, Weight * m_physical->getGravity(), 0}, point);
+                object->applyForce({0, Weight * m_physical->getGravity(), 0}, point, m_dt);
         }
         if (!carries) return {};
         m_drift = {velocity.x, 0, velocity.z};

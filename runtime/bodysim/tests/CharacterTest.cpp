@@ -441,6 +441,18 @@ TEST(Character, DoesNotTipOverACrateThatItPressesAgainstAWall) {
         }
 }
 
+TEST(Character, TipsACrateOverAnEdgeAtEveryRate) {
+    for (const int rate : Rates) {
+        World world;
+        world.addBox({-10, -1, -10}, {0, 0, 10});
+        world.addCrate(at(-0.2f, 0.5f, 0), 1, 150);
+        Walker walker({0.25f, 1, 0});
+        walker.stepsPerSecond = rate;
+        walker.walk({}, 3);
+        EXPECT_LT(walker.getPlace().y, 0) << rate;
+    }
+}
+
 // Or they would go through whoever stands there.
 TEST(Character, GetsOutOfTheWayOfWhatItCannotPush) {
     for (const int rate : Rates)
