@@ -266,26 +266,42 @@ private:
                                 toBullet(triangle.corners[2]));
         corners.setMargin(0);
         btVector3 across = toBullet(triangle.getNormal());
-        const btScalar height = across.dot(place.getOrigin() - corners.m_vertices1[0]);
-        const btVector3 below = place.getOrigin() - across * height; // its middle
-        if (height < 0) across = -across;
-        const btVector3 lowest = place * hull.localGetSupportingVertex(-across * place.getBasis());
-        const btScalar depth = across.dot(below - lowest);
+        if (across.dot(place.getOrigin() - corners.m_vertices1[0]) < 0) across = -across;
+        const btConvexPolyhedron& sides = *hull.getConvexPolyhedron();
+        const btVector3 middle = place * sides.m_localCenter;
+        const btScalar height = across.dot(middle - corners.m_vertices1[0]);
+        const btVector3 below = middle - across * height;
+        const bool isAbove = triangle.contains(fromBullet(below));
+        const btScalar depth = isAbove ? measureWayOut(sides, -across * place.getBasis()) - height : 0;
         Contact closest;
-        // What is sunk halfway would fall for ever: Bullet may overlook it, or lead it out on the far side.
-        if (depth > std::abs(height) && triangle.contains(fromBullet(below)))
+        // Bullet may lead what is sunk halfway out on the far side, and overlook what a thin hull lies on.
+        if ((isAbove && depth > std::abs(height)) ||
+            !findClosest(hull, place, corners, btTransform::getIdentity(), reach, closest)) {
+            if (!isAbove || depth < -reach) return;
             closest = {across, below, -depth, index};
-        else if (!findClosest(hull, place, corners, btTransform::getIdentity(), reach, closest))
-            return;
-        else if (std::abs(closest.normal.dot(across)) > SameDirection ||
-                 surfaceRises(mesh, m_near, fromBullet(closest.point), fromBullet(closest.normal)))
+        } else if (std::abs(closest.normal.dot(across)) > SameDirection ||
+                   surfaceRises(mesh, m_near, fromBullet(closest.point), fromBullet(closest.normal))) {
             closest.normal = across;
-        else
-            takeNormal(*hull.getConvexPolyhedron(), place, -1, closest.normal);
+        } else {
+            takeNormal(sides, place, -1, closest.normal);
+        }
         closest.triangle = index;
         m_polygon.resize(0);
         for (const btVector3& corner : corners.m_vertices1) m_polygon.push_back(corner);
-        addArea(closest, *hull.getConvexPolyhedron(), place, reach);
+        addArea(closest, sides, place, reach);
+    }
+
+    // How far a hull reaches from its middle in a direction.
+    static btScalar measureWayOut(const btConvexPolyhedron& hull, const btVector3& direction) {
+        btScalar way = BT_LARGE_FLOAT;
+        for (int i = 0; i < hull.m_faces.size(); ++i) {
+            const btScalar* plane = hull.m_faces[i].m_plane;
+            const btVector3 normal(plane[0], plane[1], plane[2]);
+            const btScalar along = normal.dot(direction);
+            if (along > SIMD_EPSILON)
+                way = std::min(way, -(normal.dot(hull.m_localCenter) + plane[3]) / along);
+        }
+        return way;
     }
 
     hkArray<int> m_near;

@@ -155,6 +155,22 @@ TEST(World, WhatBeginsHalfInTheFloorComesUp) {
     }
 }
 
+// It must not be thrown up because its end is lower than what its middle lies on.
+TEST(World, APlankRestsOnARailing) {
+    for (const float tilt : {-0.2f, 0.1f, 0.2f}) {
+        Level level;
+        Mesh railing;
+        railing.addRectangle({-3, 0.5f, -0.05f}, {0, 0, 0.1f}, {6, 0, 0});
+        level.add(fixed(railing.makeShape()));
+        const hkRigidBody& plank =
+            level.add(moving(makeBox(0.3f, 0.04f, 2), turned({0, 0.54f, 0}, tilt / 2, 0, 0, 1)));
+        for (int i = 0; i < 60; ++i) {
+            level.run(1 / 60.0f);
+            ASSERT_LT(plank.getTransform().translation.y, 0.55f) << tilt;
+        }
+    }
+}
+
 // Letters and cards turn fast, and sink deeper than their middle without being pressed.
 TEST(World, ThinThingsStayAboveGutters) {
     Mesh gutter;
