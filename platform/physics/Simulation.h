@@ -2,24 +2,9 @@
 
 #include "platform/physics/Broadphase.h"
 #include "platform/physics/CollisionListener.h"
+#include "platform/physics/ContactSolver.h"
 #include "platform/physics/HullCollision.h"
 #include "platform/physics/World.h"
-
-#include <map>
-
-// Bullet's friction sees what a force does to the speed of a body, but not to its turning: what presses on a
-// crate beside its middle would drive it across the floor. This one sees both.
-struct ContactSolver final : btSequentialImpulseConstraintSolver {
-    void convertContacts(btPersistentManifold** manifolds, int count,
-                         const btContactSolverInfo& info) override;
-    void convertJoints(btTypedConstraint** joints, int count, const btContactSolverInfo& info) override;
-
-    // The strongest impulse that a contact may have, by islands of touching bodies.
-    std::map<int, btScalar> limits;
-
-private:
-    void limitContacts();
-};
 
 // What Bullet puts a world together from. It must be there before the world, and outlive it.
 struct BulletParts {

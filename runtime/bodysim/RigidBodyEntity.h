@@ -53,7 +53,7 @@ public:
     void applyPointImpulse(const hkVector4& impulse, const hkVector4& point) {
         m_entity->applyPointImpulse(impulse, point);
     }
-    void applyForce(const hkVector4& force, const hkVector4& point, float seconds) {
+    void applyForce(const hkVector4& force, const hkVector4& point, float seconds = 0) {
         m_entity->applyForce(force, point, seconds);
     }
     void setVelocities(const M_Matrix4x3& target, float dt); // so that it reaches the target within `dt`

@@ -321,6 +321,7 @@ TEST(World, ACrateThatIsPressedBesideItsMiddleStays) {
     for (const float rate : {30.0f, 85.0f, 200.0f}) {
         Level level;
         hkRigidBody& crate = level.add(moving(makeBox(1, 1, 1), at(0, 0.5f, 0), 30));
+        crate.setLinearVelocity({-0.1f, 0, 0.1f}); // of which no friction may leave anything
         for (int i = 0; i < 5 * rate; ++i) {
             crate.applyForce({0, -1800, 0}, {0.2f, 1, 0.1f});
             level.world.step(1 / rate);
