@@ -27,6 +27,30 @@ private:
 // What is thinner than twice this sinks deeper than its middle also by itself.
 constexpr float Thin = 0.02f;
 
+// Bullet keeps the contacts of earlier steps. Those of a round body turn away with it and push it on from
+// behind: a limb that lies on a floor or a crate would roll ever faster. They belong where it touches now.
+void turnBack(btManifoldPoint& contact, const btPersistentManifold& manifold, bool isForeseen) {
+    for (const bool isA : {true, false}) {
+        const btCollisionObject& body = *(isA ? manifold.getBody0() : manifold.getBody1());
+        const btCollisionShape& shape = *body.getCollisionShape();
+        const bool isCapsule = shape.getShapeType() == CAPSULE_SHAPE_PROXYTYPE;
+        if (!isCapsule && shape.getShapeType() != SPHERE_SHAPE_PROXYTYPE) continue;
+        const btScalar half = isCapsule ? static_cast<const btCapsuleShape&>(shape).getHalfHeight() : 0,
+                       along = (isA ? contact.m_localPointA : contact.m_localPointB).y();
+        const btVector3 middle = body.getWorldTransform() * btVector3(0, std::clamp(along, -half, half), 0);
+        btVector3 &onBody = isA ? contact.m_positionWorldOnA : contact.m_positionWorldOnB,
+                  &onOther = isA ? contact.m_positionWorldOnB : contact.m_positionWorldOnA;
+        btVector3 away = isA ? contact.m_normalWorldOnB : -contact.m_normalWorldOnB; // from the other body
+        if (away.dot(onBody - middle) > 0) { // Bullet errs at the edges of long triangles
+            away = -away;
+            contact.m_normalWorldOnB = -contact.m_normalWorldOnB;
+        }
+        onBody = middle - away * shape.getMargin();                        // which is its radius
+        if (!isForeseen) contact.m_distance1 = away.dot(onBody - onOther); // else how far it may go
+        onOther = onBody - away * contact.m_distance1;
+    }
+}
+
 template <class T> bool contains(const std::vector<T*>& list, const hkCollidable* item) {
     return std::find(list.begin(), list.end(), item) != list.end();
 }
@@ -269,6 +293,7 @@ void hkWorld::Simulation::judgeContacts(btPersistentManifold& manifold) {
         btManifoldPoint& point = manifold.getContactPoint(i);
         point.m_combinedFriction = friction;
         if (!isForeseen) point.m_combinedRestitution = restitution;
+        turnBack(point, manifold, isForeseen);
         straightenContact(point, manifold, a, b);
 
         const bool isNew = !point.m_userPersistentData;

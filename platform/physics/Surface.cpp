@@ -10,23 +10,6 @@ constexpr float OnSurface = 0.001f; // what counts as on a triangle
 constexpr float Rise = 0.02f;       // by which a surface must rise over its length
 constexpr float Long = 50;          // the side of a triangle that is cut
 
-// Bullet keeps the contacts of earlier steps. Those of a round body turn away with it and push it on from
-// behind: a limb that lies on a floor would roll ever faster. They belong where it is nearest to the surface.
-void turnBack(btManifoldPoint& contact, const btCollisionObject& body, bool surfaceIsA, bool isForeseen) {
-    const btCollisionShape& shape = *body.getCollisionShape();
-    const bool isCapsule = shape.getShapeType() == CAPSULE_SHAPE_PROXYTYPE;
-    if (!isCapsule && shape.getShapeType() != SPHERE_SHAPE_PROXYTYPE) return;
-    const btScalar half = isCapsule ? static_cast<const btCapsuleShape&>(shape).getHalfHeight() : 0,
-                   along = (surfaceIsA ? contact.m_localPointB : contact.m_localPointA).y();
-    const btVector3 middle = body.getWorldTransform() * btVector3(0, std::clamp(along, -half, half), 0),
-                    normal = surfaceIsA ? -contact.m_normalWorldOnB : contact.m_normalWorldOnB;
-    btVector3 &onSurface = surfaceIsA ? contact.m_positionWorldOnA : contact.m_positionWorldOnB,
-              &onBody = surfaceIsA ? contact.m_positionWorldOnB : contact.m_positionWorldOnA;
-    onBody = middle - normal * shape.getMargin();                          // which is its radius
-    if (!isForeseen) contact.m_distance1 = normal.dot(onBody - onSurface); // else how far the body may go
-    onSurface = onBody - normal * contact.m_distance1;
-}
-
 } // namespace
 
 SurfaceTriangle::SurfaceTriangle(const hkMesh& mesh, int index) {
@@ -96,11 +79,7 @@ void straightenContact(btManifoldPoint& contact, const btPersistentManifold& man
     const bool surfaceIsA = isSurface(a);
     if (!surfaceIsA && !isSurface(b)) return;
     const int index = surfaceIsA ? contact.m_index0 : contact.m_index1;
-    const bool isForeseen = index < 0; // for a fast body, and has no triangle
-    turnBack(contact,
-             *static_cast<const btCollisionObject*>(surfaceIsA ? manifold.getBody1() : manifold.getBody0()),
-             surfaceIsA, isForeseen);
-    if (isForeseen) return;
+    if (index < 0) return; // one that is foreseen for a fast body, and has no triangle
     const hkRigidBody &surface = surfaceIsA ? a : b, &body = surfaceIsA ? b : a;
     const auto& tree = static_cast<const hkTreeShape&>(*surface.getShape());
     const hkTransform& place = surface.getTransform();

@@ -43,7 +43,6 @@ private:
 bool surfaceRises(const hkMesh& mesh, const hkArray<int>& near, const hkVector4& point,
                   const hkVector4& normal);
 
-// Puts right what Bullet tells about a contact with a surface: the normal at such an edge, and where a round
-// body touches.
+// Gives a contact of a body with such an edge the normal of the triangle.
 void straightenContact(btManifoldPoint& contact, const btPersistentManifold& manifold, const hkRigidBody& a,
                        const hkRigidBody& b);

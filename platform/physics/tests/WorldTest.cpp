@@ -141,6 +141,48 @@ TEST(World, BodiesLieOnFloorsOfAnySize) {
     }
 }
 
+TEST(World, LimbsAndBallsLieStill) {
+    const std::shared_ptr<const hkShape> forms[] = {
+        std::make_shared<hkSphereShape>(0.05f),
+        std::make_shared<hkCapsuleShape>(hkVector4(0, 0, 0), hkVector4(0.4f, 0, 0), 0.05f)};
+    for (const bool onPlate : {false, true}) {
+        Level level;
+        if (onPlate) {
+            level.floor = std::make_unique<hkRigidBody>(fixed(makeBox(40, 0.2f, 40), at(0, -0.1f, 0)));
+            level.world.add(*level.floor);
+        }
+        for (int i = 0; i < 20; ++i)
+            level.add(moving(forms[i % 2], at(static_cast<float>(i) - 9.7f, 0.2f, 1.3f)));
+        level.run(5);
+        for (const auto& body : level.bodies) {
+            EXPECT_LT(body->getLinearVelocity().length3(), 0.1f) << onPlate;
+            EXPECT_NEAR(body->getTransform().translation.y, 0.05f, 0.003f) << onPlate;
+        }
+    }
+}
+
+TEST(World, LimbsRollOverTheEdgesOfLongTriangles) {
+    Mesh hall;
+    hall.addRectangle({-34, 0, -34}, {0, 0, 34}, {34, 0, 0});
+    hall.addRectangle({-34, 0, 0}, {0, 0, 34}, {34, 0, 0});
+    hall.addRectangle({0, 0, -34}, {0, 0, 34}, {34, 0, 0});
+    hall.addRectangle({0, 0, 0}, {0, 0, 34}, {34, 0, 0});
+    Level level;
+    level.world.remove(*level.floor);
+    level.add(fixed(hall.makeShape()));
+    const auto limb = std::make_shared<hkCapsuleShape>(hkVector4(0, 0, 0), hkVector4(0.3f, 0, 0), 0.08f);
+    for (int i = 0; i < 40; ++i) {
+        const float along = 0.5f * static_cast<float>(i) - 10, turn = 0.1f * static_cast<float>(i);
+        level.add(moving(limb, turned({along, 0.08f, i % 2 ? along + 0.2f : 0.2f}, 0, turn, 0, 1), 5))
+            .setLinearVelocity({0, 0, -0.5f});
+    }
+    for (int i = 0; i < 300; ++i) {
+        level.run(1 / 60.0f);
+        for (std::size_t k = 1; k < level.bodies.size(); ++k)
+            ASSERT_GT(lowestPoint(*level.bodies[k]), -0.02f) << k << " at " << i;
+    }
+}
+
 // As a crate is placed whose model has its origin in the middle.
 TEST(World, WhatBeginsHalfInTheFloorComesUp) {
     for (const float height : {0.01f, 0.1f, 0.3f}) {
