@@ -12,7 +12,7 @@ void changeVisibility(KV_LevelEntity* entity, bool visible);
 // Entities that a command has hidden or shown; undo does the opposite to all of them.
 class KV_HideUndo : public KV_UndoOperation {
 public:
-    explicit KV_HideUndo(bool visibleBefore) : m_visibleBefore(visibleBefore) {}
+    explicit KV_HideUndo(bool visibleBefore) : m_visibleBefore(visibleBefore) { isWork = false; }
     void addEntity(KV_LevelEntity* entity) { m_entities.push_back(entity); }
     bool hasEntities() const { return !m_entities.empty(); }
     void undo() override;

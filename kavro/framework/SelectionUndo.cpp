@@ -6,6 +6,7 @@
 #include <algorithm>
 
 KV_SelectionUndo::KV_SelectionUndo() {
+    isWork = false;
     const KV_EntityList& selected = MFC_KavroDoc::getActive()->accessSelection()->getEntities();
     m_entities.assign(selected.begin(), selected.end());
 }

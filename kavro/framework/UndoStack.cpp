@@ -13,6 +13,7 @@ void KV_UndoStack::push(KV_UndoOperation* operation) {
     m_changed = true;
     if (!m_openMacros.empty()) {
         ++m_openMacros.back()->count;
+        m_openMacros.back()->isWork |= operation->isWork;
     } else {
         ++m_steps;
         trim();
@@ -73,22 +74,25 @@ void KV_UndoStack::clear() {
     m_steps = 0;
 }
 
+// The oldest steps go, each as a whole: an operation, or a macro with the operations before it.
 void KV_UndoStack::trim() {
-    for (; m_steps > Limit; --m_steps) {
-        // A step is an operation, or a macro with the operations before it: the oldest one ends here.
-        std::size_t oldest = 0;
-        int inside = 0;
-        for (std::size_t i = m_operations.size(); i-- > 0;) {
-            const auto* const macro = dynamic_cast<const KV_UndoMacro*>(m_operations[i]);
-            if (inside == 0)
-                oldest = i;
-            else
-                --inside;
-            if (macro) inside += macro->count;
+    if (m_steps <= WorkLimit) return;
+    int steps = 0, work = 0, inside = 0;
+    for (auto i = m_operations.rbegin(); i != m_operations.rend(); ++i) {
+        if (inside > 0) {
+            --inside;
+        } else {
+            work += (*i)->isWork;
+            if (work > WorkLimit || steps == Limit) {
+                std::for_each(i, m_operations.rend(),
+                              [](KV_UndoOperation* operation) { operation->destroy(); });
+                m_operations.erase(m_operations.begin(), i.base());
+                m_steps = steps;
+                return;
+            }
+            ++steps;
         }
-        for (std::size_t i = oldest + 1; i-- > 0;) m_operations[i]->destroy();
-        m_operations.erase(m_operations.begin(),
-                           m_operations.begin() + static_cast<std::ptrdiff_t>(oldest) + 1);
+        if (const auto* const macro = dynamic_cast<const KV_UndoMacro*>(*i)) inside += macro->count;
     }
 }
 

@@ -20,6 +20,7 @@ public:
     virtual void destroy() { R_delete(this); }
 
     KV_Command* command; // names the step in the menu; may be null
+    bool isWork = true;  // false for what only selects, shows or plays something: it takes no place from work
     // Tells it from all others, whatever is made in its place once it is gone.
     const std::uint64_t number = ++s_made;
 
@@ -30,6 +31,7 @@ private:
 // Stands behind the operations that are undone with it.
 class KV_UndoMacro : public KV_UndoOperation {
 public:
+    KV_UndoMacro() { isWork = false; } // unless something in it is
     void undo() override;
 
     int count = 0; // operations, where an inner macro counts as one
@@ -61,7 +63,7 @@ public:
 
 private:
     friend class KV_UndoScope;
-    static constexpr int Limit = 10;
+    static constexpr int WorkLimit = 10, Limit = 100; // steps of work, and all
 
     void beginMacro();
     void endMacro(KV_Command* label); // ignored when none is open

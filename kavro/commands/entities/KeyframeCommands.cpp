@@ -31,7 +31,7 @@ KV_LevelEntity* findDynamicMesh(const MFC_KavroDoc& document) {
 // Where meshes stood, and at which keyframe.
 class KV_GotoKeyframeUndo : public KV_UndoOperation {
 public:
-    using KV_UndoOperation::KV_UndoOperation;
+    explicit KV_GotoKeyframeUndo(KV_Command* command) : KV_UndoOperation(command) { isWork = false; }
     void add(KV_LevelEntity* entity) {
         m_places.push_back({KV_SavedTransform(entity), animationOf(entity).getCurrentKeyframe()});
     }

@@ -68,6 +68,7 @@ void MFC_KeyFrameDlg::fillList() {
 
 void MFC_KeyFrameDlg::ensureUndo() {
     if (!m_undo) m_undo = createChangeKeyframesUndo(m_entity);
+    m_undo->isWork = true;
 }
 
 std::string MFC_KeyFrameDlg::getSelected() const {
@@ -91,7 +92,9 @@ std::string MFC_KeyFrameDlg::askForName(const char* title, const std::string& pr
 }
 
 void MFC_KeyFrameDlg::gotoKeyframe(const std::string& name) {
-    ensureUndo(); // it moves the mesh
+    const bool isWork = m_undo && m_undo->isWork; // not for somebody who only looks at them
+    ensureUndo();
+    m_undo->isWork = isWork;
     m_animated.gotoKeyframe(name);
     redrawViews();
 }

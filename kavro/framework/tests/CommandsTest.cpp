@@ -341,6 +341,18 @@ TEST_F(CommandsTest, TheHistoryHoldsTenSteps) {
     EXPECT_EQ(stack.getStepCount(), 9);
     stack.clear();
     EXPECT_FALSE(gui::choose(frame(), {"&Edit", "Undo"}));
+
+    // Who only looks at things keeps the work from before.
+    log.clear();
+    stack.push(R_new<Change>(log, 'w'));
+    for (int i = 0; i < 100; ++i) stack.pushSelectionUndo();
+    EXPECT_EQ(log, "~") << "but there is an end to it";
+    stack.clear();
+    stack.push(R_new<Change>(log, 'v'));
+    for (int i = 0; i < 30; ++i) stack.pushSelectionUndo();
+    while (!stack.isEmpty()) stack.popLast()->undo();
+    EXPECT_EQ(log, "~v~");
+    EXPECT_EQ(stack.getStepCount(), 0);
 }
 
 TEST_F(CommandsTest, ACancelledChangeLeavesNoStep) {

@@ -364,6 +364,30 @@ TEST_F(EntityCommandsTest, APlaybackEndsAtItsKeyframeOrWithItsStep) {
     EXPECT_EQ(differences(level(), before), "");
 }
 
+TEST_F(EntityCommandsTest, WhoLooksAtThingsKeepsTheWorkFromBefore) {
+    const LevelState before = level();
+    document()->accessSelection()->add(entity("::Hall::Lamp"));
+    gui::key(view(), Qt::Key_Delete);
+    ASSERT_EQ(entity("::Hall::Lamp"), nullptr);
+    for (int i = 0; i < 12; ++i) {
+        const char* const animation = i % 2 ? "close" : "open";
+        KV_CommandParams params;
+        params.parent = door;
+        params.animation = door->accessAnimations()->find(animation);
+        EXPECT_TRUE(modes().executeCommand("KV_PlayAnimationCommand", &params));
+        pointAt(door);
+        inKeyframes([] {
+            selectRow(keyframes, 1);
+            gui::press(dialog(), 1092);
+        });
+        for (const Qt::KeyboardModifier held : {Qt::NoModifier, Qt::ShiftModifier})
+            gui::key(view(), Qt::Key_H, held);
+        gui::key(view(), Qt::Key_A, Qt::ControlModifier);
+    }
+    while (steps()) undo();
+    EXPECT_EQ(differences(level(), before), "");
+}
+
 TEST_F(EntityCommandsTest, APastedCurveGoesAsFarAsItsAnimation) {
     KV_MeshAnimation& animation = *door->accessAnimations()->find("open");
     const auto move = [&](float metres) {

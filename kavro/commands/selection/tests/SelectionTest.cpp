@@ -3,6 +3,7 @@
 #include "kavro/commands/selection/HideCommands.h"
 #include "kavro/commands/selection/RemoveCommands.h"
 #include "kavro/commands/selection/SelectCommands.h"
+#include "kavro/edits/EntityUndo.h"
 #include "kavro/edits/tests/Level.h"
 #include "scenedoc/entities/LevelEntityDynPointlight.h"
 #include "scenedoc/entities/LevelEntityFSM.h"
@@ -66,7 +67,8 @@ TEST_F(SelectionTest, WhatWasDeletedMeanwhileIsNotShown) {
     EXPECT_EQ(run<KV_DeleteCommand>(), KV_DOCUMENT_CHANGED);
     run<KV_UnhideLastCommand>();
     EXPECT_THAT(hidden(), IsEmpty());
-    for (int i = 0; i < 9; ++i) run<KV_SelectAllCommand>(); // the deletion is forgotten
+    for (int i = 0; i < 10; ++i) document.getUndoStack()->push(createCreateEntityUndo());
+    // Now the deletion is forgotten.
     while (!document.getUndoStack()->isEmpty()) undo();
     EXPECT_THAT(hidden(), ElementsAre("D"));
 }
