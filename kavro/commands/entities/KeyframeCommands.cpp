@@ -5,10 +5,10 @@
 #include "kavro/commands/entities/KeyframeDialog.h"
 #include "kavro/commands/entities/SceneViewFinder.h"
 #include "kavro/edits/AnimationUndo.h"
+#include "kavro/framework/CommandsMgr.h"
 #include "kavro/framework/KavroApp.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/MainFrame.h"
-#include "kavro/framework/ModeMgr.h"
 #include "scenedoc/animation/AnimationInterface.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/MeshInterface.h"
@@ -140,15 +140,16 @@ KV_CommandResult KV_ShowAnimationMgrCommand::execute(KV_CommandParams*) {
     }
     // What follows the dialog is a step after it.
     KV_MeshAnimation* const animation = dialog.getChosen();
+    KV_CommandResult result = KV_DONE;
     if (dialog.getNext() == MFC_AnimationDlg::Play) {
         KV_CommandParams params;
         params.animation = animation;
         params.parent = entity;
-        KV_ModeMgr::instance().executeCommand("KV_PlayAnimationCommand", &params);
+        result = KV_CommandsMgr::instance().findCommandByName("KV_PlayAnimationCommand")->execute(&params);
     } else if (dialog.getNext() != MFC_AnimationDlg::Nothing) {
         KV_GraphEditView::open(entity, animation, dialog.getNext() == MFC_AnimationDlg::EditRotation);
     }
-    return undo ? KV_DOCUMENT_CHANGED : KV_DONE;
+    return undo ? KV_DOCUMENT_CHANGED : result;
 }
 
 bool KV_ShowKeyFrameMgrCommand::canExecute() {
