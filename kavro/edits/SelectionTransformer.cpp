@@ -119,17 +119,6 @@ void KV_SelectionTransformer::place(const KV_LevelEntity* entity, const M_Matrix
     apply(saved, {turn, placement.translation - saved.placement.translation * turn});
 }
 
-void KV_SelectionTransformer::restore() const {
-    const bool pivotOnly = KV_EditSettings::instance().getEditPivotOnly();
-    for (const KV_SavedTransform& saved : *m_saved) {
-        if (!m_selection.isInSelection(saved.entity)) continue;
-        if (!pivotOnly)
-            saved.restore();
-        else if (auto* const mesh = dynamic_cast<KV_Mesh*>(saved.entity))
-            mesh->changeSpaceExplicit(saved.placement);
-    }
-}
-
 bool mayMoveRooms(const KV_Selection& moved) {
     if (MFC_KavroApp::accessPreferences().mayBreakPortals()) return true;
     return std::ranges::none_of(moved.getEntities(), [&](const KV_LevelEntity* entity) {

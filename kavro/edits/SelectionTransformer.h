@@ -45,7 +45,6 @@ public:
     void rotate() const; // the sum of the angles
     // One of the selected entities alone, to a place in its parent's space.
     void place(const KV_LevelEntity* entity, const M_Matrix4x3d& placement) const;
-    void restore() const; // the selected entities
 
 private:
     KV_SelectionTransformer() = default;

@@ -25,17 +25,17 @@ KV_CommandResult KV_ObjectDragMode::execute(KV_CommandParams* params) { return e
 void KV_ObjectDragMode::enter() {
     KV_SubMode::enter();
     if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance()) frame->pushStatusText(m_statusText, true);
-    m_dragging = false;
+    m_dragging = m_hasMoved = false;
 }
 
 void KV_ObjectDragMode::leave() {
-    if (std::exchange(m_dragging, false)) KV_SelectionTransformer::instance().deselectChildren();
+    endDrag(m_hasMoved);
     if (MFC_MainFrame* const frame = MFC_MainFrame::getInstance()) frame->popStatusText();
     KV_SubMode::leave();
 }
 
 void KV_ObjectDragMode::onEscape() {
-    if (m_dragging) KV_SelectionTransformer::instance().restore();
+    endDrag(false);
     KV_SubMode::onEscape();
 }
 
@@ -45,9 +45,20 @@ void KV_ObjectDragMode::beginDrag() {
     KV_SelectionTransformer& transformer = KV_SelectionTransformer::instance();
     KV_ObjectMoveUndo* const undo = KV_ObjectMoveUndo::create(this);
     transformer.prepare(undo->getSaved());
+    undo->isWork = false; // yet: it may end where it began
     KV_ObjectMoveUndo::push(undo);
     transformer.selectChildren();
     m_dragging = true;
+}
+
+void KV_ObjectDragMode::endDrag(bool isWork) {
+    if (!std::exchange(m_dragging, false)) return;
+    KV_SelectionTransformer::instance().deselectChildren();
+    KV_UndoStack& steps = *MFC_KavroDoc::getActive()->getUndoStack();
+    if (isWork)
+        steps.getLast()->isWork = true;
+    else
+        steps.popLast()->undo();
 }
 
 void KV_ObjectDragMode::showState(const char* text) const {
@@ -87,6 +98,7 @@ void KV_ObjectMoveMode::onMouseMove(unsigned flags, int x, int y) {
         beginDrag();
     }
     KV_SelectionTransformer::instance().move(m_offset);
+    m_hasMoved = m_offset != M_Vector3d();
     CString text;
     text.Format("(%.2f, %.2f, %.2f)", m_offset.x, m_offset.y, m_offset.z);
     showState(text);
@@ -159,6 +171,7 @@ void KV_ObjectRotateMode::onMouseMove(unsigned, int, int) {
     }
     transformer.addAngle(step);
     transformer.rotate();
+    m_hasMoved = transformer.getAngle() != 0;
     CString text;
     text.Format("Angle: %.2lf", transformer.getAngle() * 180 / std::numbers::pi);
     showState(text);

@@ -3,8 +3,8 @@
 #include "kavro/framework/SubMode.h"
 #include "outside/maths/Vector3.h"
 
-// The selection follows the mouse while a button or key is held. One drag is one step to undo, which stays
-// when Escape puts everything back.
+// The selection follows the mouse while a button or key is held. One drag is one step to undo, and none when
+// Escape or the mouse itself has put everything back.
 class KV_ObjectDragMode : public KV_SubMode {
 public:
     KV_CommandResult execute(KV_CommandParams* params) override;
@@ -20,9 +20,11 @@ protected:
     void beginDrag(); // with the first movement
     void showState(const char* text) const;
 
-    bool m_dragging = false;
+    bool m_dragging = false, m_hasMoved = false;
 
 private:
+    void endDrag(bool isWork);
+
     const char* m_statusText;
 };
 

@@ -151,6 +151,7 @@ TEST_F(EditorCommandsTest, TheMouseDragsTheSelection) {
     document()->accessSelection()->add(entity("::Hall::wp2"));
     drag(to);
     gui::key(view(), Qt::Key_Escape);
+    EXPECT_EQ(steps(), 0) << "whoever presses Ctrl+Z now means what came before";
     EXPECT_EQ(modeName(), "Object Mode");
     EXPECT_EQ(guard->getWorldPosition(), before);
     gui::release(view(), to);
