@@ -95,5 +95,5 @@ void removeExitWithUndo(KV_Polygon* exit, KV_Command* command, bool cleanReferen
         if (wasRoom && !mesh->isRoom()) moveContentsTo(document.accessLevel(), mesh);
         if (wasFarRoom && !farMesh->isRoom()) moveContentsTo(document.accessLevel(), farMesh);
     }
-    document.clearActive(true);
+    document.clearActive(false);
 }

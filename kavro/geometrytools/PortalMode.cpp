@@ -197,7 +197,7 @@ void KV_PortalMode::createPortal() {
                 weld ? std::optional(tolerance) : std::nullopt);
     }
     endDrawing();
-    m_document->clearActive(true);
+    m_document->clearActive(false);
     m_document->accessSelection()->clear();
 }
 

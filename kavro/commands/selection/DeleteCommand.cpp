@@ -139,6 +139,5 @@ KV_CommandResult deleteWithUndo(const KV_Selection& entities, KV_Command* comman
             removal->addRelation(entity, parent);
         }
     }
-    if (!doors.exits.empty()) document.clearActive(true);
     return KV_DOCUMENT_CHANGED;
 }

@@ -4,12 +4,14 @@
 #include "kavro/edits/EntityCopy.h"
 #include "kavro/edits/tests/Level.h"
 #include "kavro/framework/Contributions.h"
+#include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/EditSettings.h"
 #include "kavro/framework/OutputWindow.h"
 #include "kavro/framework/tests/Editor.h"
 #include "kavro/panes/HierarchyView.h"
 #include "kavro/panes/Panes.h"
 #include "kavro/rendering/Grid.h"
+#include "samples/levels/Levels.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "scenedoc/entities/UISphereEntity.h"
@@ -87,6 +89,34 @@ TEST_F(EditorCommandsTest, KeysMoveAndDelete) {
 }
 
 // The mouse slips meanwhile, and lies over the hall, whose corners are metres away.
+// Seen from outside, where no other can be found.
+TEST_F(EditorCommandsTest, RoomsStayHiddenWhenAnotherGoes) {
+    KV_Document level;
+    level.createKavroLevelEntities();
+    buildRooms(level, 4); // in two rows
+    file = folder / "four.lv2";
+    R_MemoryFile stream(0x80000, file.c_str());
+    level.save(stream);
+    stream.destruct();
+    open(file);
+    gui::key(view(), Qt::Key_F5);
+    MFC_DisplayFilterDlg& filter = MFC_DisplayFilterDlg::instance();
+    const KV_DisplayFilter before = filter.getFilter();
+    filter.accessFilter().RoomsCount = 0;
+    for (const M_Vector3d& place : {M_Vector3d(3, 2, 3), M_Vector3d(3, 50, 3)}) {
+        document()->accessCamera()->setPosition(place);
+        (void)picture();
+    }
+    const KV_RoomTracker& rooms = document()->getRenderingContext()->accessRooms();
+    ASSERT_EQ(rooms.getHiddenCount(), 3);
+    document()->accessSelection()->add(entity("::Room3"));
+    gui::key(view(), Qt::Key_Delete);
+    ASSERT_EQ(entity("::Room3"), nullptr);
+    (void)picture();
+    EXPECT_EQ(rooms.getHiddenCount(), 2);
+    filter.accessFilter() = before;
+}
+
 TEST_F(EditorCommandsTest, WhatHasTurnedAwayFromTheMouseTurnsOn) {
     KV_LevelEntity* const lamp = entity("::Hall::Lamp");
     const M_Vector3d before = lamp->getWorldPosition();
