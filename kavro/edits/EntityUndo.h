@@ -10,7 +10,7 @@ class KV_CreateEntityUndo : public KV_UndoOperation {
 public:
     void reserve(int count) { m_entities.reserve(std::size_t(count)); }
     void addEntity(KV_LevelEntity* entity) { m_entities.push_back(entity); }
-    bool hasEntities() const { return !m_entities.empty(); }
+    const std::vector<KV_LevelEntity*>& getEntities() const { return m_entities; }
     void undo() override;
 
 private:

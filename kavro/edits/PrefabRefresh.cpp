@@ -30,23 +30,18 @@ static bool liesInItsOwnKind(const KV_LevelEntityPrefab& prefab) {
     return false;
 }
 
-KV_PrefabRefresh::KV_PrefabRefresh(MFC_KavroDoc* document) : m_document(*document) {
+KV_PrefabRefresh::KV_PrefabRefresh(MFC_KavroDoc* document)
+    : m_document(*document), m_selected(createSelectionUndo()) {
     document->getPrefabState()->accessFolder().lookAgain();
 }
 
-KV_PrefabRefresh::~KV_PrefabRefresh() {
-    if (m_refreshed.empty()) return;
-    KV_Selection& selection = *m_document.accessSelection();
-    for (KV_LevelEntity* prefab : m_refreshed)
-        if (prefab && prefab->getParent()) selection.addSubTrees(true, prefab);
-}
+KV_PrefabRefresh::~KV_PrefabRefresh() { m_selected->undo(); }
 
 bool KV_PrefabRefresh::refresh(KV_LevelEntityPrefab* prefab, bool takeName) {
     // One that lay in another has gone with its old content.
     if (!prefab->isParent(m_document.getLevel())) return true;
     try {
         if (read(*prefab, takeName)) {
-            m_refreshed.emplace_back(prefab);
             MFC_KavroDoc::stepBusyCursor();
             refreshInner(*prefab);
             return true;
@@ -102,7 +97,7 @@ bool KV_PrefabRefresh::read(KV_LevelEntityPrefab& prefab, bool takeName) {
     const KV_LoadScope scope(KV_LoadScope::Prefab);
     KV_EntityTransfer transfer;
     KV_Selection& selection = *m_document.accessSelection();
-    if (m_refreshed.empty()) transfer.addRecord(createSelectionUndo());
+    if (selection.getCount() > 0) transfer.addRecord(createSelectionUndo());
     selection.clear(); // it may name what goes
     KV_LevelEntity* content = prefab.accessPrefabContent();
     if (!content) { // somebody has deleted it alone

@@ -6,12 +6,13 @@
 #include <optional>
 
 class KV_EntityTransfer;
+class KV_SelectionUndo;
 class MFC_KavroDoc;
 class R_MemoryFile;
 struct KV_PrefabNames;
 
 // Reads instances again from their files, any number of them at the cost of one walk over the level. In the
-// end they are selected, and the observers hear of all at once.
+// end the same is selected as before: with all that were read, the next key would move what is out of sight.
 class KV_PrefabRefresh {
 public:
     explicit KV_PrefabRefresh(MFC_KavroDoc* document);
@@ -33,7 +34,7 @@ private:
     const KV_RecordProblems m_problems; // of all files, in one message
     MFC_KavroDoc& m_document;
     std::optional<KV_PrefabReferences> m_references; // made for the first instance
-    std::vector<KV_Reference<KV_LevelEntity>> m_refreshed;
+    KV_SelectionUndo* const m_selected;
     KV_EntitySet m_keptMachines;      // by their owners
     bool m_hasWarned = false;         // of a newer editor's file
     std::set<R_StringI> m_unreadable; // types of prefabs in prefabs

@@ -10,7 +10,6 @@
 #include "kavro/framework/DisplayFilter.h"
 #include "kavro/framework/KavroDoc.h"
 #include "kavro/framework/OutputWindow.h"
-#include "kavro/framework/SelectionUndo.h"
 #include "kavro/framework/SharedFiles.h"
 #include "kavro/rendering/RenderingContext.h"
 #include "platform/mfc/MessageBox.h"
@@ -72,8 +71,8 @@ KV_CommandResult KV_PrefabUpdater::change(KV_Command* command, const char* failu
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     const KV_BusyCursor busy;
     KV_UndoScope step(document.getUndoStack(), command);
+    document.getUndoStack()->pushSelectionUndo();
     if (act()) return KV_DOCUMENT_CHANGED;
-    document.accessSelection()->clear();
     step.cancel();
     KV_OutputWindowController::instance().error(failure);
     return KV_NOT_EXECUTED;
@@ -88,8 +87,7 @@ bool KV_PrefabUpdater::refreshPrefab(KV_LevelEntityPrefab* prefab, bool takeName
 KV_CommandResult KV_PrefabUpdater::refreshPrefabs(const std::vector<KV_LevelEntityPrefab*>& prefabs,
                                                   KV_Command* command, const char* failure,
                                                   const std::function<bool(KV_LevelEntityPrefab*)>& prepare) {
-    KV_SelectionUndo* const selected = createSelectionUndo();
-    const KV_CommandResult result = change(command, failure, [&] {
+    return change(command, failure, [&] {
         MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
         KV_ChangePrefabTypeUndo* const types = KV_ChangePrefabTypeUndo::create();
         document->getUndoStack()->push(types);
@@ -99,8 +97,6 @@ KV_CommandResult KV_PrefabUpdater::refreshPrefabs(const std::vector<KV_LevelEnti
             return !prepare(prefab) || refresh.refresh(prefab, false);
         });
     });
-    selected->undo(); // or the next key would move all that were read, also out of sight
-    return result;
 }
 
 void KV_PrefabUpdater::closePrefab(KV_LevelEntityPrefab* prefab) {

@@ -24,8 +24,8 @@ public:
 
     KV_PrefabFolder& accessFolder() { return m_folder; }
 
-    // Makes a change one step. When `act` answers false, all of it is taken back and the output window says
-    // `failure`; nothing has been executed then.
+    // Makes a change one step. When `act` answers false, all of it is taken back, what was selected is so
+    // again, and the output window says `failure`; nothing has been executed then.
     KV_CommandResult change(KV_Command* command, const char* failure, const std::function<bool()>& act);
 
     // Replaces the content by that of the file, and the name too if asked. Inside the caller's macro. On

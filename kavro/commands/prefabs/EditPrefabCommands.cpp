@@ -36,7 +36,7 @@ KV_CommandResult KV_StartPrefabEditingCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc* const document = MFC_KavroDoc::getActive();
     KV_LevelEntityPrefab* const prefab = firstSelectedPrefab();
     KV_PrefabUpdater& updater = *document->getPrefabState();
-    const KV_CommandResult result = updater.change(this, "Prefab refreshing failed.", [&] {
+    return updater.change(this, "Prefab refreshing failed.", [&] {
         // What it shows now is not what is in the file: written over that, it would destroy it.
         if (m_master && !updater.refreshPrefab(prefab, false)) return false;
         KV_SetPrefabEditableUndo* const undo = KV_SetPrefabEditableUndo::create();
@@ -46,8 +46,6 @@ KV_CommandResult KV_StartPrefabEditingCommand::execute(KV_CommandParams*) {
         prefab->setEditable(true);
         return true;
     });
-    if (result == KV_NOT_EXECUTED) document->accessSelection()->add(prefab);
-    return result;
 }
 
 // --- closing
@@ -146,12 +144,12 @@ KV_CommandResult KV_StopPrefabEditingCommand::execute(KV_CommandParams*) {
         path = updater.accessFolder().find(prefab->getPrefabType()).c_str();
         if (!KV_mayReplace(path, prefab->getSource().file)) return KV_NOT_EXECUTED;
     }
-    selection.clear();
     float tolerance = 0;
     const bool weld = askWeldTolerance(tolerance);
 
     CString error;
     const KV_CommandResult result = updater.change(this, "Prefab saving failed.", [&] {
+        selection.clear(); // it may name what welding removes
         undoStack.push(showAll(prefab));
         updater.closePrefab(prefab);
         KV_ChangePrefabTypeUndo* const types = KV_ChangePrefabTypeUndo::create();
@@ -172,7 +170,6 @@ KV_CommandResult KV_StopPrefabEditingCommand::execute(KV_CommandParams*) {
         AfxMessageBox(error, MB_OK | MB_ICONSTOP);
         return result;
     }
-    selection.clear(); // of the others, which were read
     selection.add(prefab);
     warnOfMessagesThatLeave(*prefab);
     return result;

@@ -42,10 +42,17 @@ KV_CommandResult KV_PlacePrefabCommand::execute(KV_CommandParams* params) {
         KV_CreateEntityUndo* const undo = createCreateEntityUndo();
         undo->reserve(static_cast<int>(files.size()));
         document->getUndoStack()->push(undo);
-        KV_PrefabRefresh refresh(document);
-        return std::ranges::all_of(files, [&](const CString& file) {
-            return placePrefab(file, undo, refresh, place, m_aligned && !isGiven);
-        });
+        {
+            KV_PrefabRefresh refresh(document);
+            if (!std::ranges::all_of(files, [&](const CString& file) {
+                    return placePrefab(file, undo, refresh, place, m_aligned && !isGiven);
+                }))
+                return false;
+        }
+        KV_Selection& selection = *document->accessSelection();
+        selection.clear();
+        for (KV_LevelEntity* prefab : undo->getEntities()) selection.addSubTrees(true, prefab);
+        return true;
     });
 }
 

@@ -51,6 +51,7 @@ TEST_F(PrefabUpdaterTest, OtherInstancesFollowAFile) {
     const std::map<std::string, std::string> written = files();
     const LevelState before = level();
 
+    select({warden});
     ASSERT_TRUE(refresh(two));
     for (const char* name : {"Foot", "Post::Glow", "Post::Sides", "Post::Bulb"})
         EXPECT_TRUE(find((std::string("::Two::prefab::") + name).c_str())) << name;
@@ -64,7 +65,7 @@ TEST_F(PrefabUpdaterTest, OtherInstancesFollowAFile) {
     EXPECT_EQ(said(find("::Two::prefab::Switch"))[0].m_pTarget, bulb);
     EXPECT_EQ(two->getRadius(), 3);
     EXPECT_FALSE(two->isEditable());
-    EXPECT_TRUE(document.accessSelection()->isInSelection(bulb));
+    EXPECT_EQ(document.accessSelection()->getOnly(), warden);
 
     undo();
     EXPECT_EQ(differences(level(), before), "");
