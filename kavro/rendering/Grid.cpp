@@ -158,10 +158,11 @@ void KV_Grid::alignToFace(const M_Vector3d& faceNormal) {
     int axis = 0;
     for (int i = 1; i < 3; ++i)
         if (std::abs(faceNormal[i]) > std::abs(faceNormal[axis])) axis = i;
-    // On the floor it lies as a new one does. On walls, forward is up.
+    // On floors and ceilings it lies as a new one does. On walls, forward is up, and right is so for whoever
+    // stands before them.
     M_Matrix3d frame;
     frame[2] = frame[1] = {};
-    frame[2][axis] = 1;
+    frame[2][axis] = axis != 1 && faceNormal[axis] < 0 ? -1 : 1;
     frame[1][axis == 1 ? 2 : 1] = -1;
     frame[0] = frame[1] ^ frame[2];
     if (const MFC_KavroDoc* const document = MFC_KavroDoc::getActive();

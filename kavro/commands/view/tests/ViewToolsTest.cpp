@@ -14,6 +14,8 @@
 
 #include <gmock/gmock.h>
 
+#include <numbers>
+
 using testing::UnorderedElementsAre;
 
 static const bool added = (KV_addViewTools(KV_Contributions::instance()), true);
@@ -144,6 +146,18 @@ TEST_F(ViewToolsTest, TheGridFollowsWhatLiesUnderTheMouse) {
     gui::move(view(), placeOf({1, 0, -4}));
     gui::key(view(), Qt::Key_A, Qt::ShiftModifier); // along the axes of the world
     EXPECT_EQ(grid().basis[0], KV_Grid("new").basis[0]) << "the right arrow moves things as ever";
+
+    KV_Camera& camera = *document()->accessCamera();
+    camera.setPosition(0, 2.5, -3);
+    for (int wall = 0; wall < 4; ++wall) {
+        camera.setAngles(0, static_cast<float>(wall * std::numbers::pi / 2), 0);
+        gui::picture(view(), ("wall" + std::to_string(wall)).c_str());
+        gui::move(view(), {5, 5});
+        gui::move(view(), placeOf(camera.readPosition() + camera.getMatrix()[2]));
+        gui::key(view(), Qt::Key_A, Qt::ShiftModifier);
+        EXPECT_GT(grid().basis[0].dot(camera.getMatrix()[0]), 0.99) << "the right arrow moves them right";
+        EXPECT_LT(grid().basis[1].y, -0.99) << "and the upper one up";
+    }
 }
 
 TEST_F(ViewToolsTest, GotoNodeBringsIntoView) {
