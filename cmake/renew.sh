@@ -11,11 +11,12 @@ for new; do
         touch "$file" # there is nothing newer, so what users have made of it stays in its place
         continue
     fi
+    cp "$new" "$file.new" # on a full disk all stays as it was
     if [ -f "$file" ] && ! cmp -s "$file" "$last/${new##*/}" && ! cmp -s "$file" "$new"; then
         kept=${file%.*}_yours.${file##*.}
         mv --backup=numbered "$file" "$kept"
         echo "$file was changed since the build made it. It is kept as $kept."
     fi
+    mv "$file.new" "$file"
     cp "$new" "$last"
-    cp "$new" "$folder"
 done
