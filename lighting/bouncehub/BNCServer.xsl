@@ -15,8 +15,8 @@
         table { border-collapse: collapse; width: 100% }
         th { text-align: left; font-weight: normal; color: #666 }
         th, td { padding: .3em 1em .3em 0; border-bottom: 1px solid #ddd }
-        td.file { overflow-wrap: anywhere }
-        td.number, th.number { text-align: right }
+        h2, td.file { overflow-wrap: anywhere }
+        td.number, td.time, th.number { text-align: right }
         td.number, td.action, td.finished, td.failed, td.canceled { white-space: nowrap }
         td.action { text-align: right }
         a { color: #b02a1a } .failed, .lost { color: #b02a1a } .canceled { color: #96690a } .none { color: #666 }
@@ -44,7 +44,7 @@
                 <xsl:value-of select="cell"/><xsl:if test="not(cell)"><xsl:value-of select="@status"/></xsl:if>
               </td>
               <td class="number"><xsl:value-of select="energy"/></td>
-              <td class="number"><xsl:value-of select="rendertime"/><xsl:value-of select="losttime"/></td>
+              <td class="time"><xsl:value-of select="rendertime"/><xsl:value-of select="losttime"/></td>
               <td class="action"><a href="{dropURI}">Drop</a></td>
             </tr>
           </xsl:for-each>
