@@ -118,6 +118,18 @@ TEST_F(StartupTest, ceasedLogIsGone) {
     EXPECT_EQ(log(), "no log");
 }
 
+TEST_F(StartupTest, whoeverNeverLogsLeavesTheLogOfAnother) {
+    EXPECT_EQ(run("log"), 0);
+    const std::string other = log();
+    EXPECT_EQ(run("mute"), 0);
+    EXPECT_EQ(log(), other);
+}
+
+TEST_F(StartupTest, logGoesOnWhenAFullDiskHasRoomAgain) {
+    EXPECT_EQ(run("full"), 0);
+    EXPECT_THAT(log(), HasSubstr("after\n"));
+}
+
 TEST_F(StartupTest, failedAssertionIsLoggedAndShownAndEndsTheProgram) {
     EXPECT_EQ(run("assert"), 255);
     const std::string report =

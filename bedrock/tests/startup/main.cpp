@@ -3,6 +3,7 @@
 #include "bedrock/File.h"
 #include "bedrock/System.h"
 #include "platform/services/Files.h"
+#include "testkit/FullDisk.h"
 
 #include <cstdio>
 #include <cstring>
@@ -58,6 +59,15 @@ int main(int argc, char** argv) {
         Sys->ceaseVerbose(1);
         Sys->verbose("lost\n");
     }
+    if (asked("full")) {
+        Sys->verbose("before\n");
+        {
+            const testkit::FullDisk disk(1);
+            Sys->verbose("lost\n");
+        }
+        Sys->verbose("after\n");
+    }
+    if (asked("mute")) Sys->ceaseVerbose(1);
     if (asked("assert")) {
         Sys->add(failing, "failing");
         R_ASSERT(argc == 0, "100%s sure");
