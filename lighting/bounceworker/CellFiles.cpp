@@ -21,9 +21,13 @@ bool isWorthSending(const Lumigraph& lumigraph) {
     constexpr float LeastEnergy = 50, LeastBrightness = 40; // at 20, dim doorways cost a third more visits
     if (float(lumigraph.energy()) > LeastEnergy) return true;
     const LumigraphSettings& s = lumigraph.settings();
+    // The outermost points of the grid have half of the others' area, and a slit has no others.
+    const auto part = [](int i, int size) { return i == 0 || i == size - 1 ? 0.5f : 1.0f; };
     for (int y = 0; y < s.spatialResY; ++y)
-        for (int x = 0; x < s.spatialResX; ++x)
-            if (lumigraph.cellLuminance(x, y) > LeastBrightness * lumigraph.cellArea()) return true;
+        for (int x = 0; x < s.spatialResX; ++x) {
+            const float area = lumigraph.cellArea() * part(x, s.spatialResX) * part(y, s.spatialResY);
+            if (lumigraph.cellLuminance(x, y) > LeastBrightness * area) return true;
+        }
     return false;
 }
 
