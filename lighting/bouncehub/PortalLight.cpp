@@ -3,7 +3,6 @@
 #include "gi/stream/Console.h"
 #include "gi/stream/FileBinStream.h"
 #include "lighting/bouncehub/ServerFailure.h"
-#include "lighting/serverkit/Patience.h"
 #include "platform/services/Files.h"
 
 namespace GI {
@@ -111,7 +110,7 @@ bool PortalLight::save(Lumigraph& lumigraph, const std::string& name) const {
 
 bool PortalLight::insistOn(const char* action, const std::string& name,
                            const std::function<bool()>& act) const {
-    return insist(action + name, m_shareLimit, [&] {
+    return insist(action + name, m_insistence, [&] {
         try {
             return act();
         } catch (const StreamError&) {

@@ -2,8 +2,8 @@
 
 #include "gi/scene/Lumigraph.h"
 #include "gi/scene/LumigraphContainer.h"
+#include "lighting/serverkit/Patience.h"
 
-#include <chrono>
 #include <functional>
 #include <map>
 #include <optional>
@@ -18,11 +18,11 @@ namespace GI {
 // client. The portal's container names both, and the two change places with every cell that is sent.
 //
 // All operations wait for a share that is away, and throw a ServerFailure when a file still cannot be read or
-// written after the limit.
+// written when they give up.
 class PortalLight {
 public:
-    PortalLight(std::string folder, std::chrono::milliseconds shareLimit)
-        : m_folder(std::move(folder)), m_shareLimit(shareLimit) {}
+    PortalLight(std::string folder, Insistence insistence)
+        : m_folder(std::move(folder)), m_insistence(std::move(insistence)) {}
 
     // Makes both files of a new container. The lumigraph is empty and gives the grids and the frame.
     void create(const LumigraphContainer& container, const Lumigraph& empty);
@@ -52,7 +52,7 @@ private:
     bool insistOn(const char* action, const std::string& name, const std::function<bool()>& act) const;
 
     std::string m_folder;
-    std::chrono::milliseconds m_shareLimit;
+    Insistence m_insistence;
     std::map<std::uint32_t, Lumigraph> m_empty; // with the grids and frame of each container
 };
 

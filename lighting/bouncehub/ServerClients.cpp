@@ -79,7 +79,7 @@ bool CalculationServer::sendCell() {
         if (!m_dispatchPatience.isStrained())
             consolePrintf("Couldn't open temp file for writing cell contents for client %s!\n",
                           client.name.c_str());
-        if (!m_dispatchPatience.bearsFailure())
+        if (!m_dispatchPatience.bearsFailure() || m_currentTask->levelWatch.isDeleted())
             throw ServerFailure("Error writing cell. Disk full? Exiting..\n");
         return false;
     }

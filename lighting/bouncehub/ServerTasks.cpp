@@ -61,7 +61,7 @@ bool CalculationServer::advanceTask() {
     }
     if (m_conversion.isRunning()) return false;
     const bool failed = !hasConverted(task);
-    if ((failed || task.interrupted) && isShareAway()) {
+    if ((failed || task.interrupted) && !task.levelWatch.isDeleted() && isShareAway()) {
         task.interrupted = true;
         return false;
     }
@@ -81,6 +81,7 @@ bool CalculationServer::startTask() {
     if (task.needsConversion()) {
         if (isAwaited(task.levelFile, task.startTime) || isShareAway()) return false;
         task.fileSize = sizeOf(task.levelFile);
+        task.levelWatch = DeletionWatch(task.levelFile);
     }
     m_currentTask = &task;
     task.startTime = Clock::now();
@@ -107,8 +108,9 @@ void CalculationServer::startLighting(Task& task) {
         return endTask(task, Task::Outcome::Failed);
     }
     try {
-        task.scene =
-            std::make_unique<TaskScene>(task.sceneFile, task.workingSceneFile, folder, m_settings.shareLimit);
+        task.scene = std::make_unique<TaskScene>(
+            task.sceneFile, task.workingSceneFile, folder,
+            Insistence(m_settings.shareLimit, [&task] { return task.levelWatch.isDeleted(); }));
     } catch (const VersionConflictException&) {
         consolePrintf("version conflict, skipping task..\n");
         return endTask(task, Task::Outcome::Failed);
@@ -208,14 +210,16 @@ void CalculationServer::cancelTask(unsigned id) {
     }
 }
 
-// Somebody may have deleted the running level's files. As long as another level can be lit, the share is
-// there, and nobody else loses anything.
+// Somebody may have deleted the running level's files, or they have no room. As long as the share is there,
+// or another level can be lit, nobody else loses anything.
 bool CalculationServer::giveUpTask() {
-    const bool isShareThere = std::ranges::any_of(m_pendingTasks, [&](const Task& task) {
-        return &task != m_currentTask && task.needsConversion() && canBeLit(task.levelFile);
-    });
-    if (!m_currentTask || !isShareThere || isToStop()) return false;
+    if (!m_currentTask || isToStop()) return false;
     Task& task = *m_currentTask;
+    const bool canGoOn =
+        task.levelWatch.isDeleted() || std::ranges::any_of(m_pendingTasks, [&](const Task& other) {
+            return &other != &task && other.needsConversion() && canBeLit(other.levelFile);
+        });
+    if (!canGoOn) return false;
     reinitProcessingClients();
     task.scene.reset();
     task.reason = "Its files are gone from the share, or have no room there";

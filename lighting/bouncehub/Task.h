@@ -1,6 +1,7 @@
 #pragma once
 
 #include "lighting/bouncehub/TaskScene.h"
+#include "lighting/serverkit/ShareWatch.h"
 
 #include <chrono>
 #include <ctime>
@@ -27,7 +28,8 @@ struct Task {
     unsigned id = 0;
     std::uint64_t fileSize = 0;
     Stage stage = Stage::Waiting;
-    bool interrupted = false; // the share is away, and lightprep runs again when it is back
+    bool interrupted = false;      // the share is away, and lightprep runs again when it is back
+    DeletionWatch levelWatch = {}; // from the start on
     Outcome outcome = Outcome::Finished;
     std::unique_ptr<TaskScene> scene = {};                // while it is being lit
     std::chrono::steady_clock::time_point startTime = {}; // until it starts, that of its arrival

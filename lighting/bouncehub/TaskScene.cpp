@@ -7,7 +7,6 @@
 #include "lighting/bouncehub/ServerFailure.h"
 #include "lighting/exchange/CellFile.h"
 #include "lighting/exchange/SharedTexels.h"
-#include "lighting/serverkit/Patience.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 
@@ -51,15 +50,15 @@ PortalFrame farSide(PortalFrame frame) {
 } // namespace
 
 TaskScene::TaskScene(const std::string& sceneFile, std::string workingFile, std::string folder,
-                     std::chrono::milliseconds shareLimit)
-    : m_workingFile(std::move(workingFile)), m_folder(std::move(folder)), m_shareLimit(shareLimit),
-      m_portalLight(m_folder, shareLimit) {
+                     Insistence insistence)
+    : m_workingFile(std::move(workingFile)), m_folder(std::move(folder)), m_insistence(std::move(insistence)),
+      m_portalLight(m_folder, m_insistence) {
     InFileBinStream file(sceneFile, true);
     file >> m_scene;
     for (const auto& [id, cell] : m_scene.cells) require(file, isSound(cell));
     file.close();
 
-    if (!insist("create the task's folder", m_shareLimit, [&] { return platform::createFolder(m_folder); }))
+    if (!insist("create the task's folder", m_insistence, [&] { return platform::createFolder(m_folder); }))
         throw ServerFailure("couldn't create task directory\n");
     try {
         for (auto& [id, cell] : m_scene.cells) {
@@ -165,11 +164,11 @@ bool TaskScene::hasLightMaps() const {
 bool TaskScene::isShareThere() const { return platform::fileInfo(m_folder).has_value(); }
 
 bool TaskScene::waitForShare() const {
-    return insist("find the share", m_shareLimit, [&] { return isShareThere(); });
+    return insist("find the share", m_insistence, [&] { return isShareThere(); });
 }
 
 bool TaskScene::writeWorkingFile() {
-    return insist("write " + platform::shownName(m_workingFile), m_shareLimit, [&] {
+    return insist("write " + platform::shownName(m_workingFile), m_insistence, [&] {
         OutFileBinStream file(m_workingFile);
         m_scene.lightMapOffsets = &m_lightMapOffsets;
         file << m_scene;
@@ -253,7 +252,7 @@ void TaskScene::passOn(std::uint32_t portal, const Lumigraph& light) {
 }
 
 void TaskScene::updateWorkingFile(const Scene::Table<Texture>& lightMaps) {
-    const bool updated = insist("write " + platform::shownName(m_workingFile), m_shareLimit, [&] {
+    const bool updated = insist("write " + platform::shownName(m_workingFile), m_insistence, [&] {
         OutFileBinStream file(m_workingFile, OutFileBinStream::Mode::Update);
         for (const auto& [id, light] : lightMaps) {
             file.setPosition(m_lightMapOffsets.at(id));

@@ -3,6 +3,7 @@
 #include "gi/scene/Scene.h"
 #include "lighting/bouncehub/CellQueue.h"
 #include "lighting/bouncehub/PortalLight.h"
+#include "lighting/serverkit/Patience.h"
 
 #include <map>
 #include <string>
@@ -16,13 +17,13 @@ namespace GI {
 // All light is in one of three places: in the light maps, which the working scene file holds after every
 // cell; in the portals' lumigraph files; or still unspread in a cell that has not been lit yet. All
 // operations wait for a share that is away or full, unless they say otherwise, and throw a ServerFailure
-// after the limit.
+// when they give up.
 class TaskScene {
 public:
     // Reads the scene and makes it ready. The folder is for the portals' light and gone at the end. Throws a
     // StreamError or a VersionConflictException when the file holds no scene.
     TaskScene(const std::string& sceneFile, std::string workingFile, std::string folder,
-              std::chrono::milliseconds shareLimit);
+              Insistence insistence);
     // Leaves the working file with the light so far, when the server has to give up.
     ~TaskScene();
 
@@ -66,7 +67,7 @@ private:
 
     Scene m_scene;
     std::string m_workingFile, m_folder;
-    std::chrono::milliseconds m_shareLimit;
+    Insistence m_insistence;
     PortalLight m_portalLight;
     Scene::LightMapOffsets m_lightMapOffsets;             // in the working file
     std::map<std::uint32_t, ImageIntensityF> m_shared;    // coverage of the light maps with shared texels

@@ -7,11 +7,11 @@
 
 namespace GI {
 
-bool insist(const std::string& step, std::chrono::milliseconds limit, const std::function<bool()>& take) {
-    Patience patience(limit);
+bool insist(const std::string& step, const Insistence& insistence, const std::function<bool()>& take) {
+    Patience patience(insistence.limit);
     while (!take()) {
         const bool first = !patience.isStrained();
-        if (!patience.bearsFailure() || isToStop()) return false;
+        if (!patience.bearsFailure() || isToStop() || insistence.isInVain()) return false;
         if (first)
             consolePrintf("Couldn't %s: the share is away or full. Trying again; Ctrl+C ends that..\n",
                           step.c_str());

@@ -32,8 +32,18 @@ private:
     Clock::time_point m_next = {}, m_end = {};
 };
 
+// How long a step in the share is tried again, unless there is no use in it.
+struct Insistence {
+    Insistence(
+        std::chrono::milliseconds limit, std::function<bool()> isInVain = [] { return false; })
+        : limit(limit), isInVain(std::move(isInVain)) {}
+
+    std::chrono::milliseconds limit;
+    std::function<bool()> isInVain;
+};
+
 // Takes a step in the share, and tries again while it fails. The console says what is waited for: `step` is
-// as "write notes.txt". False when it fails for longer than the limit, or somebody ends the server meanwhile.
-bool insist(const std::string& step, std::chrono::milliseconds limit, const std::function<bool()>& take);
+// as "write notes.txt". False when nothing is left to hope for, or somebody ends the server meanwhile.
+bool insist(const std::string& step, const Insistence& insistence, const std::function<bool()>& take);
 
 } // namespace GI

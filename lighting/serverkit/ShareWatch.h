@@ -2,7 +2,9 @@
 
 #include "lighting/serverkit/Patience.h"
 
+#include <cstdint>
 #include <functional>
+#include <string>
 
 namespace GI {
 
@@ -19,6 +21,20 @@ public:
 private:
     Patience::Clock::duration m_limit;
     Patience m_patience;
+};
+
+// Tells a level that somebody has deleted from a share that is away. Then the system may show an empty folder
+// under the share's name, but it is another one.
+class DeletionWatch {
+public:
+    DeletionWatch() = default;                            // of no level
+    explicit DeletionWatch(const std::string& levelFile); // while the share is there
+
+    bool isDeleted() const;
+
+private:
+    std::string m_file, m_folder;             // on the disk
+    std::uint64_t m_device = 0, m_number = 0; // of the folder
 };
 
 } // namespace GI

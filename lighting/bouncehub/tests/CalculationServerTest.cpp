@@ -309,15 +309,16 @@ TEST_F(Conversions, KeepLevelAndLightWhenTheyFail) {
 }
 
 TEST_F(Conversions, GoOnWithoutALevelWhoseFilesAreDeleted) {
-    settings.shareLimit = {};
-    start();
     submit(saveLevel("a__orig_a.lv2"));
-    submit(saveLevel("b__orig_b.lv2"));
-    addBusyClient().answer();
-    for (const std::string& name : filesInShare())
-        if (name.find("__orig_a") != std::string::npos) std::filesystem::remove_all(m_share + "/" + name);
-    runUntilEnded(2);
+    StandInClient& client = addBusyClient();
+    for (const std::string& name : filesInShare()) // as by "rm *a.lv2*", which leaves folders
+        if (name.find("__orig_a") != std::string::npos && !name.starts_with("temp_"))
+            std::filesystem::remove(m_share + "/" + name);
+    client.answer();
+    runUntilEnded(); // at once, though nothing else tells that the share is there
     EXPECT_EQ(ended[0].outcome, Task::Outcome::Failed);
+    submit(saveLevel("b__orig_b.lv2"));
+    runUntilEnded(2);
     EXPECT_EQ(ended[1].outcome, Task::Outcome::Finished);
     EXPECT_EQ(filesInShare(), std::vector<std::string>{"b_done.lv2"});
 }
