@@ -84,18 +84,21 @@ protected:
         return result.found && closest.distance < reach;
     }
 
-    // Takes the normal of the hull's side that lies across a direction, if one does.
-    static void takeNormal(const btConvexPolyhedron& hull, const btTransform& place, btScalar sign,
+    // Takes the normal of the hull's side that lies across a direction. False when none does.
+    static bool takeNormal(const btConvexPolyhedron& hull, const btTransform& place, btScalar sign,
                            btVector3& direction) {
         const btVector3 local = direction * place.getBasis() * sign;
         btScalar most = SameDirection;
+        bool isFound = false;
         for (int i = 0; i < hull.m_faces.size(); ++i) {
             const btScalar* plane = hull.m_faces[i].m_plane;
             const btVector3 normal(plane[0], plane[1], plane[2]);
             if (normal.dot(local) < most) continue;
             most = normal.dot(local);
             direction = place.getBasis() * normal * sign;
+            isFound = true;
         }
+        return isFound;
     }
 
     // Adds the corners of the area where the hull A covers the polygon, which has just been filled in.
@@ -206,8 +209,7 @@ public:
         if (findClosest(getHull(a), atA, getHull(b), atB, reach, closest)) {
             const btConvexPolyhedron &hullA = *getHull(a).getConvexPolyhedron(),
                                      &hullB = *getHull(b).getConvexPolyhedron();
-            takeNormal(hullA, atA, -1, closest.normal);
-            takeNormal(hullB, atB, 1, closest.normal);
+            measureAcrossSides(hullA, atA, hullB, atB, closest);
             // The side of B that faces A.
             const btVector3 direction = closest.normal * atB.getBasis();
             const btFace* facing = nullptr;
@@ -225,6 +227,28 @@ public:
             addArea(closest, hullA, atA, reach);
         }
         finish(*result, *a->getCollisionObject(), false);
+    }
+
+private:
+    // What Bullet tells is a little off, and with a thin hull on a large one by as much as that is thick. Of
+    // the sides that lie across the contact, the one counts along which the two are furthest apart.
+    static void measureAcrossSides(const btConvexPolyhedron& hullA, const btTransform& atA,
+                                   const btConvexPolyhedron& hullB, const btTransform& atB,
+                                   Contact& closest) {
+        btVector3 normals[] = {closest.normal, closest.normal};
+        const bool areSides[] = {takeNormal(hullA, atA, -1, normals[0]),
+                                 takeNormal(hullB, atB, 1, normals[1])};
+        btScalar furthest = -BT_LARGE_FLOAT;
+        for (int i = 0; i < 2; ++i) {
+            if (!areSides[i]) continue;
+            btScalar lowA, highA, lowB, highB;
+            btVector3 lowest, highest;
+            hullA.project(atA, normals[i], lowA, highA, lowest, highest);
+            hullB.project(atB, normals[i], lowB, highB, lowest, highest);
+            if (lowA - highB <= furthest) continue;
+            closest.distance = furthest = lowA - highB;
+            closest.normal = normals[i];
+        }
     }
 };
 

@@ -252,6 +252,21 @@ TEST(World, ThinThingsStayOnTheFloor) {
         }
 }
 
+TEST(World, LettersLieOnALargeTable) {
+    Level level;
+    level.add(fixed(makeBox(30, 0.4f, 30), at(0, 0.8f, 0)));
+    for (int i = 0; i < 100; ++i) {
+        const float x = static_cast<float>(i % 10), z = static_cast<float>(i / 10);
+        hkRigidBody& letter =
+            level.add(moving(makeBox(0.04f, 0.008f, 0.04f),
+                             turned({x - 5, 2, z - 5}, 0.3f * x - 1, 0.2f, 0.2f * z - 1, 1), 0.1f));
+        letter.setAngularVelocity({x - 5, 0, z - 5});
+    }
+    level.run(5);
+    for (std::size_t i = 1; i < level.bodies.size(); ++i)
+        EXPECT_NEAR(lowestPoint(*level.bodies[i]), 1, 0.002f) << i;
+}
+
 TEST(World, AFrameFallsOverAPost) {
     Level level;
     Mesh top;
