@@ -75,6 +75,7 @@ void MFC_HierarchyTree::OnLButtonDown(UINT flags, CPoint point) {
     SetFocus();
     m_pressed = entityOf(item);
     m_pressedAt = point;
+    m_pressedWith = flags;
     m_clickWaits = m_pressed->selected();
     if (!m_clickWaits) applyClick(item, flags);
 }
@@ -86,7 +87,7 @@ void MFC_HierarchyTree::OnLButtonUp(UINT flags, CPoint point) {
         endDrag();
         if (target) m_controller->groupSelectionUnder(entityOf(target));
     } else if (std::exchange(m_clickWaits, false) && pressed) {
-        applyClick(findItem(pressed), flags);
+        applyClick(findItem(pressed), flags | m_pressedWith); // a hand in a hurry lets go of Ctrl first
     } else {
         CTreeCtrl::OnLButtonUp(flags, point);
     }

@@ -84,5 +84,6 @@ private:
     KV_Reference<KV_LevelEntity> m_hadCaret; // when it left, and nobody has moved the caret since
     KV_LevelEntity *m_anchor = nullptr, *m_pressed = nullptr; // by entity, since items come and go
     CPoint m_pressedAt;
+    UINT m_pressedWith = 0; // keys, as MK_
     bool m_clickWaits = false, m_isDragging = false;
 };

@@ -124,7 +124,9 @@ TEST_F(HierarchyTest, SelectsWithMouseAndKeys) {
     EXPECT_THAT(selected(), ElementsAre("Door"));
     click("::Hall::DoorTrigger", Qt::ControlModifier);
     EXPECT_THAT(selected(), UnorderedElementsAre("Door", "DoorTrigger"));
-    click("::Store::Door", Qt::ControlModifier);
+    const CPoint door = placeOf(entity("::Store::Door"));
+    gui::press(tree(), door, Qt::LeftButton, Qt::ControlModifier);
+    gui::release(tree(), door); // a moment after the key
     EXPECT_THAT(selected(), ElementsAre("DoorTrigger"));
     click("::player");
     EXPECT_THAT(selected(), ElementsAre());
