@@ -339,6 +339,7 @@ void MFC_SceneView::onButton(UINT message, unsigned eventId, UINT flags, CPoint 
     const KV_ModeMgr& modes = KV_ModeMgr::instance();
     const bool opensMenu = eventId == KV_EVENT_MIDDLE_DOWN && !modes.isSubModeActive();
     if (KV_MouseHandler* const handler = modes.getMouseHandler(); handler && !opensMenu) {
+        m_dragging = m_heldInTool = flags & AnyButton;
         m_mouse = point;
         if (down) followMouse(); // a change forgets what was picked
         KV_runEdit(getKavroDoc(), true, [&] { handler->onMouseButton(message, flags, point.x, point.y); });
@@ -392,7 +393,6 @@ void MFC_SceneView::OnMouseMove(UINT flags, CPoint point) {
     }
 
     if (KV_MouseHandler* const handler = KV_ModeMgr::instance().getMouseHandler()) {
-        // What is still held when the tool ends begins no other, and letting it go is no click.
         m_dragging = m_heldInTool = flags & AnyButton;
         KV_MouseTracker::instance().update(point);
         KV_runEdit(getKavroDoc(), false, [&] { handler->onMouseMove(flags, point.x, point.y); });

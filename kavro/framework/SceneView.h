@@ -103,8 +103,8 @@ private:
 
     KV_SceneController m_controller;
     std::unique_ptr<KV_RenderingContext> m_renderingContext;
-    UINT m_dragging = 0;   // the buttons that have begun a drag, as MK_
-    UINT m_heldInTool = 0; // and those that a tool has seen held
+    // Buttons, as MK_. What is still held when a tool ends begins no other, and letting it go is no click.
+    UINT m_dragging = 0, m_heldInTool = 0;
     int m_width = 0, m_height = 0;
     bool m_inSizeMove = false, m_activationClick = false;
     CPoint m_mouse, m_pressedAt; // where it was last seen, and where a button went down
