@@ -1,10 +1,13 @@
 #include "platform/windows/Keyboard.h"
+#include "platform/windows/Keys.h"
 
 #include <QByteArray>
 #include <QGuiApplication>
+#include <utility>
 
 // After Qt's headers, which do not bear its macros.
 #include <X11/XKBlib.h>
+#include <X11/keysym.h>
 
 static Display* display() {
     const auto* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
@@ -24,10 +27,15 @@ std::set<int> heldKeys() {
     return places;
 }
 
-bool isLocked(const char* key) {
+std::set<int> lockedKeys() {
     XkbStateRec state = {};
-    if (!display() || XkbGetState(display(), XkbUseCoreKbd, &state) != Success) return false;
-    return state.locked_mods & XkbKeysymToModifiers(display(), XStringToKeysym(key));
+    if (!display() || XkbGetState(display(), XkbUseCoreKbd, &state) != Success) return {};
+    static constexpr std::pair<int, KeySym> keys[] = {
+        {VK_CAPITAL, XK_Caps_Lock}, {VK_NUMLOCK, XK_Num_Lock}, {VK_SCROLL, XK_Scroll_Lock}};
+    std::set<int> on;
+    for (const auto& [code, symbol] : keys)
+        if (state.locked_mods & XkbKeysymToModifiers(display(), symbol)) on.insert(code);
+    return on;
 }
 
 bool bringsKeys(const QByteArray& kind, const void* event) {

@@ -44,9 +44,9 @@ void reportHeldKeysAsHeld();
 // that is held since another one had the focus, and none counts.
 std::set<int> heldKeys();
 
-// Whether "Caps_Lock", "Num_Lock" or "Scroll_Lock" is on. Where X runs beside Wayland, the keyboard's lights
-// do not tell. On X only.
-bool isLocked(const char* key);
+// Those of VK_CAPITAL, VK_NUMLOCK and VK_SCROLL that are on. Asks the display, which may be far away. Where X
+// runs beside Wayland, the keyboard's lights do not tell. On X only.
+std::set<int> lockedKeys();
 
 // Whether an event of the desktop says that a window gets the keys from now on.
 bool bringsKeys(const QByteArray& kind, const void* event);

@@ -2,11 +2,14 @@
 
 #include "platform/windows/Convert.h"
 #include "platform/windows/Keyboard.h"
+#include "platform/windows/Keys.h"
 #include "platform/windows/Resource.h"
 
 #include <QLabel>
 #include <QMainWindow>
 #include <QStatusBar>
+#include <optional>
+#include <set>
 
 IMPLEMENT_DYNAMIC(CStatusBar, CControlBar)
 
@@ -25,10 +28,11 @@ QWidget* CStatusBar::createWidget(QWidget* parent, const CREATESTRUCT&) {
 // The lock keys, whose panes need neither a text nor a handler of the program's.
 static constexpr struct {
     UINT id;
-    const char *key, *text;
-} lockKeys[] = {{ID_INDICATOR_CAPS, "Caps_Lock", "CAP"},
-                {ID_INDICATOR_NUM, "Num_Lock", "NUM"},
-                {ID_INDICATOR_SCRL, "Scroll_Lock", "SCRL"}};
+    int key;
+    const char* text;
+} lockKeys[] = {{ID_INDICATOR_CAPS, VK_CAPITAL, "CAP"},
+                {ID_INDICATOR_NUM, VK_NUMLOCK, "NUM"},
+                {ID_INDICATOR_SCRL, VK_SCROLL, "SCRL"}};
 
 BOOL CStatusBar::SetIndicators(const UINT* ids, int count) {
     auto* const bar = static_cast<QStatusBar*>(widget());
@@ -85,11 +89,15 @@ void CStatusBar::OnUpdateCmdUI(CFrameWnd* target, BOOL) {
         QLabel* label;
     } ui;
     ui.m_pOther = this;
+    std::optional<std::set<int>> on; // asked for once, and only where a pane tells of it
     for (ui.m_nIndex = 0; ui.m_nIndex != m_panes.size(); ++ui.m_nIndex) {
         ui.m_nID = m_panes[ui.m_nIndex].id;
         ui.label = m_panes[ui.m_nIndex].label;
         for (const auto& lock : lockKeys)
-            if (ui.m_nID == lock.id) ui.Enable(isLocked(lock.key));
+            if (ui.m_nID == lock.id) {
+                if (!on) on = lockedKeys();
+                ui.Enable(on->contains(lock.key));
+            }
         ui.DoUpdate(target, false);
     }
 }
