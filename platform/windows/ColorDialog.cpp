@@ -7,9 +7,7 @@
 #include <QColorDialog>
 
 int CColorDialog::DoModal() {
-    QWidget* const owner = ownerOfDialog(m_parent);
-    const KeysComeBack afterwards(owner);
-    const QColor chosen = QColorDialog::getColor(toQtColor(m_color), owner);
+    const QColor chosen = QColorDialog::getColor(toQtColor(m_color), ownerOfDialog(m_parent));
     if (!chosen.isValid()) return IDCANCEL;
     m_color = fromQt(chosen);
     return IDOK;

@@ -5,7 +5,6 @@
 #include "platform/windows/DialogTemplate.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
-#include "platform/windows/Session.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -95,7 +94,6 @@ BOOL CDialog::Create(UINT templateId, CWnd* parent) {
 int CDialog::DoModal() {
     m_result = -1;
     auto* const dialog = Create(m_templateId, m_parent) ? qobject_cast<QDialog*>(widget()) : nullptr;
-    const KeysComeBack afterwards(dialog ? dialog->parentWidget() : nullptr);
     if (dialog && !m_hasEnded) {
         // Not every desktop makes a window fit that would have its buttons below the screen.
         const int room = dialog->screen()->availableSize().height() -

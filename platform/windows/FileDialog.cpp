@@ -67,9 +67,7 @@ struct TypedPathDialog : QFileDialog {
 } // namespace
 
 int CFileDialog::DoModal() {
-    QWidget* const owner = ownerOfDialog(m_parent);
-    const KeysComeBack afterwards(owner);
-    TypedPathDialog dialog(owner, toQt(m_ofn.lpstrTitle));
+    TypedPathDialog dialog(ownerOfDialog(m_parent), toQt(m_ofn.lpstrTitle));
     dialog.setAcceptMode(m_open ? QFileDialog::AcceptOpen : QFileDialog::AcceptSave);
     if (m_open && m_ofn.Flags & OFN_ALLOWMULTISELECT)
         dialog.setFileMode(QFileDialog::ExistingFiles);

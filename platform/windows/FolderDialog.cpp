@@ -9,10 +9,8 @@
 
 int CFolderDialog::DoModal() {
     const std::string start = m_folder.IsEmpty() ? std::string() : platform::diskPath(m_folder.GetString());
-    QWidget* const owner = ownerOfDialog(m_parent);
-    const KeysComeBack afterwards(owner);
-    const QString chosen =
-        QFileDialog::getExistingDirectory(owner, toQt(m_title), QString::fromStdString(start));
+    const QString chosen = QFileDialog::getExistingDirectory(ownerOfDialog(m_parent), toQt(m_title),
+                                                             QString::fromStdString(start));
     if (chosen.isEmpty()) return IDCANCEL;
     m_folder = platform::storedName(chosen.toStdString());
     return IDOK;

@@ -9,7 +9,6 @@
 
 #include <QApplication>
 #include <QMessageBox>
-#include <QPointer>
 #include <QSemaphore>
 #include <QThread>
 #include <QWindow>
@@ -22,16 +21,11 @@
 
 QWidget* ownerOfDialog(const CWnd* parent) {
     const CWnd* const main = AfxGetMainWnd();
-    for (QWidget* const window :
-         {parent ? parent->widget() : nullptr, QApplication::activeWindow(), main ? main->widget() : nullptr})
+    for (QWidget* const window : {parent ? parent->widget() : nullptr, QApplication::activeWindow(),
+                                  WindowEvents::instance().keysGoTo.data(), main ? main->widget() : nullptr})
         if (window && window->isVisible()) return window;
     return nullptr;
 }
-
-KeysComeBack::KeysComeBack(const QWidget* owner)
-    : m_giveBack([window = QPointer<QWidget>(owner ? owner->window() : nullptr)] {
-          if (window && window->parentWidget() && window->isVisible()) window->activateWindow();
-      }) {}
 
 static platform::Answer showMessageBox(const platform::Message& message);
 
@@ -82,11 +76,9 @@ static platform::Answer showMessageBox(const platform::Message& message) {
                                                   QMessageBox::Question, QMessageBox::Warning,
                                                   QMessageBox::Critical};
 
-    QWidget* const owner = ownerOfDialog();
-    const KeysComeBack afterwards(owner);
     QMessageBox box(icons[static_cast<int>(message.icon)],
                     message.title.empty() ? QApplication::applicationName() : toShown(message.title),
-                    toShown(message.text), buttons[static_cast<int>(message.buttons)], owner);
+                    toShown(message.text), buttons[static_cast<int>(message.buttons)], ownerOfDialog());
     box.setTextFormat(Qt::PlainText);
     box.setTextInteractionFlags(Qt::TextSelectableByMouse); // for whoever reports it
     for (const auto& [button, answer] : meanings)
@@ -133,7 +125,7 @@ WindowSession::WindowSession(int& argc, char** argv) {
     m_application->installEventFilter(&WindowEvents::instance());
     m_application->installNativeEventFilter(&WindowEvents::instance());
     QObject::connect(m_application.get(), &QGuiApplication::focusWindowChanged, &WindowEvents::instance(),
-                     &WindowEvents::forgetReleasedKeys);
+                     &WindowEvents::keysArrive);
     outerMessageBoxHook() = platform::setMessageBoxHook(showMessageBox);
 }
 

@@ -27,19 +27,6 @@ private:
 // that has just closed would take the dialog along when it goes.
 QWidget* ownerOfDialog(const CWnd* parent = nullptr);
 
-// While a dialog is open. A window that another one owns, such as a property sheet, gets the keys back then:
-// some desktops give them to the main window, where what is typed are commands.
-class KeysComeBack {
-public:
-    explicit KeysComeBack(const QWidget* owner);
-    KeysComeBack(const KeysComeBack&) = delete;
-    KeysComeBack& operator=(const KeysComeBack&) = delete;
-    ~KeysComeBack() { m_giveBack(); }
-
-private:
-    std::function<void()> m_giveBack;
-};
-
 // For objects that outlive the session but hold pictures, pointers or fonts of Qt, which must not.
 void atSessionEnd(std::function<void()> function);
 

@@ -170,7 +170,7 @@ bool WindowEvents::eventFilter(QObject* receiver, QEvent* event) {
         return false;
     case QEvent::Hide:
         if (receiver->isWidgetType() && static_cast<QWidget*>(receiver)->isModal())
-            requestIdle(); // there was none while the dialog was open
+            dialogClosed(*static_cast<QWidget*>(receiver));
         [[fallthrough]];
     case QEvent::Show:
     case QEvent::EnabledChange:
@@ -332,6 +332,24 @@ void WindowEvents::applicationActivated(bool active) {
     for (QWidget* widget : QApplication::topLevelWidgets())
         if (CWnd* window = CWnd::fromWidget(widget)) window->SendMessage(WM_ACTIVATEAPP, active);
     requestIdle();
+}
+
+// Some desktops give the keys to the main window then, where what is typed are commands. The sheet can ask
+// for them only once they are there: an earlier wish counts as older than the desktop's.
+void WindowEvents::dialogClosed(const QWidget& dialog) {
+    requestIdle(); // there was none while it was open
+    QWidget* const owner = dialog.parentWidget() ? dialog.parentWidget()->window() : nullptr;
+    keysGoTo = owner && owner->parentWidget() ? owner : nullptr;
+    constexpr int soon = 500; // milliseconds
+    m_desktopChooses.setRemainingTime(soon);
+}
+
+void WindowEvents::keysArrive(const QWindow* window) {
+    forgetReleasedKeys();
+    if (!window || QApplication::activeModalWidget()) return;
+    QWidget* const sheet = std::exchange(keysGoTo, nullptr);
+    const bool isWrong = sheet && sheet->isVisible() && sheet->windowHandle() != window;
+    if (isWrong && !m_desktopChooses.hasExpired()) sheet->activateWindow();
 }
 
 // -------------------------------------------------------------------------------------------------- mouse

@@ -4,6 +4,7 @@
 #include "platform/windows/Wnd.h"
 
 #include <QAbstractNativeEventFilter>
+#include <QDeadlineTimer>
 #include <QObject>
 #include <QPointer>
 #include <QRect>
@@ -13,6 +14,7 @@
 class QDropEvent;
 class QKeyEvent;
 class QMouseEvent;
+class QWindow;
 
 // Turns Qt's events into messages: one event filter for the whole application, which every event passes
 // before its widget gets it.
@@ -58,6 +60,8 @@ public:
     void keepInClip();
 
     void forgetReleasedKeys(); // when a window gets the keys: releases on the way there are lost
+    void keysArrive(const QWindow* window);
+    QPointer<QWidget> keysGoTo; // when a dialog has closed: the sheet that has opened it
 
     bool eventFilter(QObject* receiver, QEvent* event) override;
     bool nativeEventFilter(const QByteArray& kind, void* event, qintptr* result) override;
@@ -82,10 +86,12 @@ private:
     bool input(CWnd& window, QWidget* receiver, QEvent* event);
     void state(CWnd& window, const QWidget* receiver, QEvent* event);
     void applicationActivated(bool active);
+    void dialogClosed(const QWidget& dialog);
 
     InHand* m_inHand = nullptr;
     bool m_reachedDefault = false; // by the message that was sent last
     HWND m_lastFocus = nullptr;
+    QDeadlineTimer m_desktopChooses; // who gets the keys of a dialog; later the user does
     std::vector<QPointer<QWidget>> m_discarded;
 
     // What a widget is getting right now, which comes past here once more.

@@ -119,6 +119,23 @@ TEST(DialogTest, NoDialogBelongsToOneThatHasClosed) {
     EXPECT_EQ(CFileDialog(TRUE).DoModal(), IDCANCEL);
 }
 
+TEST(DialogTest, ASheetGetsItsKeysBack) {
+    QDialog main, sheet(&main), message(&sheet);
+    const auto activate = [](QWidget& window) {
+        window.show();
+        window.activateWindow();
+        gui::settle();
+        return QApplication::activeWindow();
+    };
+    activate(main);
+    activate(sheet);
+    message.setModal(true);
+    activate(message);
+    message.hide();
+    EXPECT_EQ(activate(main), &sheet) << "the desktop has chosen";
+    EXPECT_EQ(activate(main), &main) << "the user has";
+}
+
 TEST(DialogTest, RefusesWhatIsOutOfRange) {
     testkit::Messages boxes;
     ScaleDialog dialog;
