@@ -153,9 +153,11 @@ bool BitmapManager::SelectFileInput(BitmapInfo* info, HWND parent, const char* t
                        "Pictures|*.tga;*.bmp;*.jpg;*.jpeg;*.ifl|All Files (*.*)|*.*||",
                        CWnd::FromHandle(parent));
     dialog.m_ofn.lpstrTitle = title;
-    dialog.m_ofn.lpstrInitialDir = platform::storedName(platform::currentFolder());
+    dialog.m_ofn.lpstrInitialDir =
+        m_lastFolder.empty() ? platform::storedName(platform::currentFolder()) : m_lastFolder;
     if (dialog.DoModal() != IDOK) return false;
     info->SetName(dialog.GetPathName());
+    m_lastFolder = platform::folderOf(info->Name());
     info->SetCurrentFrame(0);
     GetImageInfo(info);
     return true;

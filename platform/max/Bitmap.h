@@ -90,7 +90,8 @@ public:
     Bitmap* Load(BitmapInfo* info, BMMRES* status = nullptr);
     BMMRES LoadInto(BitmapInfo* info, Bitmap** bitmap, bool forceReload);
 
-    // Asks the user for a picture; false when there was none chosen.
+    // Asks the user for a picture; false when there was none chosen. It begins where the last one lies, or
+    // else in the current folder.
     bool SelectFileInput(BitmapInfo* info, HWND parent, const char* title);
 
     // In silent mode nothing is said about pictures that cannot be read.
@@ -98,6 +99,7 @@ public:
 
 private:
     bool m_isSilent = false;
+    std::string m_lastFolder; // from which a picture was chosen
 };
 extern BitmapManager* const TheManager;
 
