@@ -63,12 +63,10 @@ struct Cell {
     float weight;               // of the upper one, flat at both ends
 
     explicit Cell(float x) {
-        const float shifted = x + 4096;
-        int whole = static_cast<int>(shifted);
-        whole -= shifted < static_cast<float>(whole); // rounded up below -4096
-        below = whole & (latticeSize - 1);
+        const float shifted = x + 4096, whole = std::floor(shifted);
+        below = static_cast<int>(whole) & (latticeSize - 1);
         above = (below + 1) & (latticeSize - 1);
-        fromBelow = shifted - static_cast<float>(whole);
+        fromBelow = shifted - whole;
         fromAbove = fromBelow - 1;
         weight = fromBelow * fromBelow * (3 - 2 * fromBelow);
     }
