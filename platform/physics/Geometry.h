@@ -14,6 +14,7 @@ enum hkPolytopeError : unsigned {
 };
 
 unsigned hkTestPolytope(const hkMesh& mesh, float minimumArea); // all that is wrong with it
-// No vertex lies further than the tolerance in front of a triangle that it does not belong to.
+// No vertex lies further than the tolerance in front of a triangle that it does not belong to. Thin triangles
+// get more of it, since rounded vertices tilt them.
 bool hkTestConvexity(const hkMesh& mesh, float tolerance);
 hkArray<int> hkFindZeroAreaTriangles(const hkMesh& mesh, float minimumArea);

@@ -162,8 +162,8 @@ void hkRigidBody::applyPointImpulse(const hkVector4& impulse, const hkVector4& p
 void hkRigidBody::applyForce(const hkVector4& force, const hkVector4& point, float seconds) {
     if (!canTake(force) || !canTake(point) || m_motion != hkMotion::Dynamic) return;
     activate();
-    m_force = m_force + force;
-    m_torque = m_torque + (point - getCenterOfMass()).cross(force);
+    m_force += force;
+    m_torque += (point - getCenterOfMass()).cross(force);
     m_forceTime = std::max(m_forceTime, seconds);
 }
 
@@ -171,7 +171,7 @@ void hkRigidBody::applyForces(float seconds) {
     m_body->applyCentralForce(toBullet(m_force));
     m_body->applyTorque(toBullet(m_torque));
     m_forceTime -= seconds;
-    if (m_forceTime > seconds / 2) return;
+    if (m_forceTime > seconds / 2) return; // else what rounding leaves
     m_force = m_torque = {};
     m_forceTime = 0;
 }

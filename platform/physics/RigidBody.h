@@ -77,8 +77,8 @@ private:
     struct Form; // the shape about its centre of mass
 
     void applyMotion();
-    void applyForces(float seconds);
-    void lookAhead(); // for what it would pass through
+    void applyForces(float seconds); // for a step
+    void lookAhead();                // for what it would pass through
     void place(const hkTransform& transform);
     void setVelocities(const hkVector4& linear, const hkVector4& angular);
     bool canTake(const hkVector4& push) const;

@@ -183,22 +183,42 @@ TEST(Geometry, TellsAllThatIsWrongWithAPolytope) {
     }
 }
 
+// Triangles that meet in a point.
+Mesh makeBoxWithATopOfFour(const hkVector4& middle) {
+    Mesh mesh = makeClosedBox(1);
+    mesh.vertices.insert(mesh.vertices.end(), {middle.x, middle.y, middle.z});
+    mesh.indices.erase(mesh.indices.begin() + 18, mesh.indices.begin() + 24);
+    for (const auto& [a, b] : {std::pair(2, 6), std::pair(6, 7), std::pair(7, 3), std::pair(3, 2)})
+        mesh.indices.insert(mesh.indices.end(),
+                            {static_cast<std::uint16_t>(a), static_cast<std::uint16_t>(b), 8});
+    return mesh;
+}
+
 TEST(Geometry, ConvexityAllowsForTheTolerance) {
     Mesh mesh = makeClosedBox(1);
     EXPECT_TRUE(hkTestConvexity(mesh.get(), 0.001f));
     for (const auto& [rise, isConvex] : {std::pair(0.0003f, true), std::pair(0.01f, false)}) {
-        // A dent: the middle of the top lies lower than its corners.
-        Mesh dented = mesh;
-        dented.vertices.insert(dented.vertices.end(), {0.5f, 1 - rise, 0.5f});
-        dented.indices.erase(dented.indices.begin() + 18, dented.indices.begin() + 24);
-        for (const auto& [a, b] : {std::pair(2, 6), std::pair(6, 7), std::pair(7, 3), std::pair(3, 2)})
-            dented.indices.insert(dented.indices.end(),
-                                  {static_cast<std::uint16_t>(a), static_cast<std::uint16_t>(b), 8});
+        const Mesh dented = makeBoxWithATopOfFour({0.5f, 1 - rise, 0.5f});
         EXPECT_EQ(hkTestPolytope(dented.get(), 1e-5f), 0);
         EXPECT_EQ(hkTestConvexity(dented.get(), 0.001f), isConvex);
     }
     EXPECT_THAT(hkFindZeroAreaTriangles(mesh.get(), 0.6f), testing::SizeIs(12));
     EXPECT_THAT(hkFindZeroAreaTriangles(mesh.get(), 0.4f), testing::IsEmpty());
+}
+
+// Scenes tell their vertices with six digits, which tilts the thin triangles of a bevel.
+TEST(Geometry, ThinTrianglesMakeNoCrateConcave) {
+    for (int i = 0; i < 40; ++i) {
+        const float f = static_cast<float>(i);
+        const hkRotation turn = hkQuaternion(f, 7 - 0.3f * f, 0.1f * f, 5).getRotation();
+        Mesh mesh = makeBoxWithATopOfFour({0.5f, 1, 0.9998f});
+        for (std::size_t v = 0; v < mesh.vertices.size(); v += 3) {
+            const hkVector4 place =
+                turn.rotate({mesh.vertices[v], mesh.vertices[v + 1], mesh.vertices[v + 2]});
+            for (int k = 0; k < 3; ++k) mesh.vertices[v + k] = std::round(place[k] * 1e6f) / 1e6f;
+        }
+        EXPECT_TRUE(hkTestConvexity(mesh.get(), 0.001f)) << i;
+    }
 }
 
 } // namespace
