@@ -25,7 +25,7 @@ KV_Polygon* KV_SolidifyPortalUndo::Place::find() const {
 KV_SolidifyPortalUndo::KV_SolidifyPortalUndo(KV_Polygon* exit)
     : m_exit(exit), m_farSide(exit->m_pExitDestination), m_portal(exit->getLevelEntityPortal()),
       m_type(exit->m_type), m_destinationIndex(exit->m_exitDestinationIndex),
-      m_painted(exit->getMaterial() != nullptr), m_space(exit->getUVSpace(0)) {}
+      m_painted(exit->getMaterial() != nullptr), m_spaces(exit->m_uvSpaces) {}
 
 void KV_SolidifyPortalUndo::undo() {
     KV_Polygon *const exit = m_exit.find(), *const farSide = m_farSide.find();
@@ -34,7 +34,8 @@ void KV_SolidifyPortalUndo::undo() {
         exit->m_exitDestinationIndex = m_destinationIndex;
         exit->m_type = m_type;
         if (!m_painted) exit->m_material.set(nullptr);
-        exit->editUVSpace(0) = m_space;
+        exit->m_uvSpaces = m_spaces;
+        exit->setUVDirty();
         if (m_portal) m_portal->setPortalPolygon(exit);
         exit->m_bLightingDirty = m_exit.mesh->m_bLightingDirty = true;
         m_exit.mesh->setGeometryDirty();

@@ -3,6 +3,8 @@
 #include "kavro/framework/UndoStack.h"
 #include "outside/mathgfx/PlanarSpace3.h"
 
+#include <map>
+
 class KV_DeleteEntitySelectionUndo;
 class KV_LevelEntityPortal;
 class KV_Mesh;
@@ -27,7 +29,7 @@ private:
     KV_LevelEntityPortal* m_portal;
     int m_type, m_destinationIndex;
     bool m_painted;
-    M_PlanarSpace3d m_space;
+    std::map<int, M_PlanarSpace3d> m_spaces;
 };
 
 // Makes one side of an exit wall. The other side still leads to it: the caller deletes that or seals it too.

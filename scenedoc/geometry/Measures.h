@@ -33,6 +33,15 @@ inline M_Vector3d unitAcross(const M_Vector3d& normal) {
     return (unit - unit.projectedOn(normal)).normalize();
 }
 
+// The axes of a picture that hangs upright on a face and fills a metre. On floors no side is the upper one.
+inline M_Matrix3d uprightAxes(M_Vector3d normal, const M_Vector3d& up) {
+    M_Vector3d right = normal ^ up; // of who looks at the face
+    normal.normalizeSafe();
+    if (std::abs(normal.dot(up)) > 0.9) right = unitAcross(normal);
+    right.normalizeSafe();
+    return {right, normal ^ right, normal};
+}
+
 // The axes of a picture, turned by quarters until it begins at the top, unless it lies flat.
 inline M_Matrix3d turnUpright(M_Matrix3d axes) {
     for (int i = 0; i < 3 && axes[1].y + std::abs(axes[0].y) > 0.1 * axes[0].length(); ++i)

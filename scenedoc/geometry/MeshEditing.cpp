@@ -26,11 +26,8 @@ KV_Polygon* KV_Mesh::addFace(const std::vector<Vector>& ring, KV_Material* mater
     for (std::size_t i = 2; i < ring.size(); ++i) area += (ring[i - 1] - ring[0]) ^ (ring[i] - ring[0]);
     if (normal.dot(area) < 0.1 * area.lengthSquared()) normal = area;
 
-    Vector right = normal ^ Vector::unitY(); // of who looks at the face
-    normal.normalizeSafe();
-    if (std::abs(normal.y) > 0.5) right = Vector::unitX() - Vector::unitX().projectedOn(normal);
-    right.normalizeSafe();
-    const M_PlanarSpace3d space({right, normal ^ right, normal}, ring[0]);
+    const M_PlanarSpace3d space(uprightAxes(normal, Vector::unitY()), ring[0]);
+    normal = space.normal;
 
     KV_Polygon* face = addPolygon();
     for (std::size_t i = 0; i < ring.size(); ++i) face->addEdge(ring[i], ring[(i + 1) % ring.size()]);

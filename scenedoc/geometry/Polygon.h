@@ -138,7 +138,6 @@ public:
     M_PlanarSpace3d getFrame() const; // the same in units of distance, whatever the texture
     static M_PlanarSpace3d s_frameOf(const M_Vector3d& normal, const M_Vector3d& pointOnPlane);
     void planarMap(const M_PlanarSpace3d& worldSpace);
-    void hangPicture(const KV_Material& material); // upright, in the material's size
     void calculateUVCoordinates();
     void setUVDirty(); // the mesh too
 

@@ -1,7 +1,9 @@
 #include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/geometry/ExitPlane.h"
+#include "scenedoc/geometry/Measures.h"
 #include "scenedoc/geometry/Mesh.h"
 #include "scenedoc/geometry/Polygon.h"
+#include "scenedoc/materials/Material.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -76,16 +78,26 @@ void KV_Polygon::createExitPolygon(const std::vector<M_Vector3d>& outline, bool 
     triangulize(true);
 }
 
+// An opening has the texture spaces of the grid on which it was drawn. On a wall, pictures hang upright.
+static void hangPictures(KV_Polygon& wall) {
+    if (wall.m_normal == M_Vector3d()) return; // a sliver keeps what it has
+    const M_Vector3d up = wall.getParent()->vectorWorldToObject(M_Vector3d::unitY());
+    for (auto& [id, space] : wall.m_uvSpaces) {
+        space = {uprightAxes(wall.m_normal, up), wall.m_pointOnPlane};
+        if (wall.getMaterial()) wall.getMaterial()->fit(space, id);
+    }
+    wall.setUVDirty();
+}
+
 void KV_Polygon::sealExit(KV_Material* material) {
     m_type = PT_SOLID;
+    const bool isPainted = getMaterial();
     if (material) {
-        if (!getMaterial()) {
-            hangPicture(*material);
-            setMaterial(material);
-        }
+        if (!isPainted) setMaterial(material);
         m_bLightingDirty = true;
         m_pParent->m_bLightingDirty = true;
     }
+    if (!isPainted) hangPictures(*this); // who paints it later counts on that, too
     m_pExitDestination = nullptr;
     m_exitDestinationIndex = NON_EXIT_INDEX;
     if (m_pVirtualNode) m_pVirtualNode->polygonRemoved(this);

@@ -96,18 +96,6 @@ Space KV_Polygon::s_frameOf(const Vector& direction, const Vector& pointOnPlane)
     return spaceAlong(unitAcross(normal), normal, pointOnPlane);
 }
 
-void KV_Polygon::hangPicture(const KV_Material& material) {
-    const Vector normal = Vector(m_normal).normalizeSafe();
-    if (normal == Vector()) return; // a sliver keeps what it has
-    const Vector up = m_pParent->vectorWorldToObject(Vector::unitY());
-    const double slope = normal.dot(up);
-    // On floors no side is the upper one.
-    const Vector down = std::abs(slope) > 0.9 ? unitAcross(normal) : (normal * slope - up).normalize();
-    Space& space = editUVSpace(0);
-    space = Space({down ^ normal, down, normal}, m_pointOnPlane);
-    material.fit(space, 0);
-}
-
 void KV_Polygon::planarMap(const Space& worldSpace) {
     Space local = worldSpace;
     local.transform(m_pParent->getInverseWorldRotation());

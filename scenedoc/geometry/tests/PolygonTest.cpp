@@ -155,9 +155,12 @@ TEST_F(PolygonTest, Exits) {
     pair[0]->sealExit(lit);
     EXPECT_FALSE(pair[0]->isExitPolygon());
     EXPECT_EQ(pair[0]->getMaterial(), lit);
-    const M_Matrix3d& picture = pair[0]->getUVSpace(0).basis;
-    EXPECT_LT(picture[1].y, 0); // upright, and not mirrored
-    EXPECT_GT((picture[0] ^ picture[1]).dot(pair[0]->m_normal), 0);
+    pair[1]->sealExit(nullptr); // in a level without a default material, which is painted later
+    for (const KV_Polygon* wall : pair) {
+        const M_Matrix3d& picture = wall->getUVSpace(0).basis;
+        EXPECT_LT(picture[1].y, 0) << "upside down";
+        EXPECT_GT((picture[0] ^ picture[1]).dot(wall->m_normal), 0) << "mirrored";
+    }
     EXPECT_EQ(portal->getPortalPolygon(), nullptr);
     pair[0]->sealExit(plain);
     EXPECT_EQ(pair[0]->getMaterial(), lit);
