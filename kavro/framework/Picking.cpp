@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <functional>
 #include <limits>
+#include <utility>
 
 // What lies under the mouse: the nearest thing that the ray from the eye hits among what is drawn.
 namespace {
@@ -59,10 +60,10 @@ private:
         return MFC_DisplayFilterDlg::instance().isPolygonFilteredOut(polygon, material, dynamic);
     }
 
-    static double sizeOf(const KV_LevelEntity* entity) {
+    static double sizeOf(const KV_LevelEntity* entity) { // the same for equal things in other places
         M_Vector3d min, max;
         KV_RenderingContext::getBounds(entity, min, max);
-        return (max - min).length();
+        return M_roundToStep((max - min).length(), 0.001);
     }
 
     void test(KV_LevelEntity* candidate) {
@@ -73,14 +74,17 @@ private:
         double distance = m_nearest;
         const bool cull = !KV_EditSettings::instance().getSelectCulledPolygons();
         // Boxes of light fill rooms. Whoever works on walls means what lies behind them, and from inside they
-        // are not seen. From outside only what is larger counts as behind them, such as their room.
+        // are not seen.
         const auto* const air = dynamic_cast<const KV_LevelEntityVolLightingBox*>(candidate);
-        if (air && (!KV_ModeMgr::instance().isMainObjectMode() || (cull && air->inside(m_origin)) ||
-                    (entity && sizeOf(entity) <= sizeOf(air))))
-            return;
+        if (air && (!KV_ModeMgr::instance().isMainObjectMode() || (cull && air->inside(m_origin)))) return;
         if (!candidate->intersectRay(hit, distance, m_origin, m_direction, cull, false, isHidden) ||
             distance >= m_nearest)
             return;
+        // From outside only what is larger counts as behind them, such as their room. Of equal ones the
+        // nearest is meant.
+        const std::pair order(sizeOf(candidate), air ? distance : 0);
+        if (air && entity && order >= m_order) return;
+        m_order = order;
         if (!air) m_nearest = distance;
         entity = candidate;
         point = hit;
@@ -91,7 +95,8 @@ private:
     }
 
     M_Vector3d m_origin, m_direction;
-    double m_nearest = std::numeric_limits<double>::max();
+    double m_nearest = std::numeric_limits<double>::max(); // of what is no box of light
+    std::pair<double, double> m_order; // of what is picked: its size, then how far a box is
 };
 
 } // namespace

@@ -10,6 +10,7 @@
 class PickingTest : public EditorTest {
 protected:
     static std::string pickedAt(const M_Vector3d& point) {
+        gui::move(view(), {5, 5});
         gui::move(view(), placeOf(point));
         const KV_LevelEntity* const entity = document()->getActiveEntity();
         return entity ? std::string(entity->generateQualifiedName().c_str()) : "";
@@ -71,6 +72,14 @@ TEST_F(PickingTest, WhatIsSeenThroughABoxOfLightIsPicked) {
         (void)picture();
         EXPECT_EQ(pickedAt(lamp), "::Hall::Lamp");
         EXPECT_EQ(pickedAt(box->getPosition() + M_Vector3d(1, 0, 0)), "::Air");
+    }
+    auto* const next =
+        document()->accessLevel()->addNew<KV_LevelEntityVolLightingBox>(KV_TYPE_VOL_LIGHTING_BOX, "Next");
+    next->setSize(box->getSize());
+    for (const double behind : {0.5, -0.5}) { // of equal ones the nearer
+        next->setPosition(box->getPosition() + M_Vector3d(0, 0, behind));
+        (void)picture();
+        EXPECT_EQ(pickedAt(box->getPosition() + M_Vector3d(1, 0, 0)), behind > 0 ? "::Air" : "::Next");
     }
     gui::key(view(), Qt::Key_F3);
 }
