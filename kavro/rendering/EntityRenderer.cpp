@@ -25,7 +25,7 @@ bool KV_EntityRenderer::isVisible() {
             (!isPlain || dynamic_cast<const KV_MeshInterface*>(m_entity))) {
             const M_Vector3d eye = m_entity->getDocument()->getKVCamera()->readPosition();
             context->addDrawn(m_entity);
-            context->queueRenderer(this, static_cast<float>((m_entity->getWorldPosition() - eye).length()));
+            context->queueRenderer(this, static_cast<float>((getMiddle() - eye).length()));
             if (!isPlain) drawLabel();
         }
     }
@@ -54,11 +54,10 @@ bool KV_EntityRenderer::showsLightmaps() const {
     return mode == RM_LIGHTMAP_ONLY || mode == RM_DIFFUSE_LIGHTMAP;
 }
 
-void KV_EntityRenderer::drawLabel() {
+void KV_EntityRenderer::drawLabel() const {
     R::TextRenderer* const text = R::TextRenderer::getInstance();
     const std::string label = KV_RenderingContext::getLabel(m_entity);
-    if (text && !label.empty())
-        text->drawText(M_Vector3(m_entity->getWorldPosition()), label, R::TextRenderer::Center);
+    if (text && !label.empty()) text->drawText(M_Vector3(getMiddle()), label, R::TextRenderer::Center);
 }
 
 // --- the factory

@@ -17,7 +17,6 @@ public:
     bool isMarked() const override { return m_marked; }
 
     virtual bool isWithinHidingDistance() const { return isWithinHidingDistance(0); }
-    virtual void drawLabel();
 
 protected:
     virtual M_Vector3d getMiddle() const; // of what is seen: a pivot may lie far from it
@@ -29,6 +28,8 @@ protected:
     KV_LevelEntity* m_entity;
 
 private:
+    void drawLabel() const;
+
     bool m_marked = true; // false for one frame hides it
 };
 

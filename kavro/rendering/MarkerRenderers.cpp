@@ -3,7 +3,6 @@
 #include "kavro/framework/DisplayFilter.h"
 #include "kavro/rendering/Primitives.h"
 #include "kavro/rendering/RenderingContext.h"
-#include "render/drawkit/TextRenderer.h"
 #include "scenedoc/entities/LevelEntityDynPointlight.h"
 #include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/entities/LevelEntityPrefab.h"
@@ -56,10 +55,9 @@ double KV_DynPointLightRenderer::getReach() const {
     return std::max<double>(radius, light->getFalloff());
 }
 
-static M_Vector3d middleOf(const KV_Polygon* polygon) {
-    M_Vector3d middle;
-    if (polygon) polygon->getCenter(middle);
-    return middle;
+static M_Vector3d middleOf(const KV_Polygon* polygon, M_Vector3d otherwise) {
+    if (polygon) polygon->getCenter(otherwise);
+    return otherwise;
 }
 
 // Large levels have thousands of these and of portals. Where each is, is asked of those alone that show.
@@ -69,7 +67,8 @@ bool KV_SpotLightRenderer::isWithinHidingDistance() const {
 }
 
 M_Vector3d KV_SpotLightRenderer::getMiddle() const {
-    return middleOf(static_cast<const KV_LevelEntityRadiosityLight*>(m_entity)->getRadiosityPolygon());
+    return middleOf(static_cast<const KV_LevelEntityRadiosityLight*>(m_entity)->getRadiosityPolygon(),
+                    m_entity->getWorldPosition());
 }
 
 // The cone in which a surface sends out its light.
@@ -97,15 +96,8 @@ bool KV_PortalRenderer::isWithinHidingDistance() const {
 }
 
 M_Vector3d KV_PortalRenderer::getMiddle() const {
-    return middleOf(static_cast<const KV_LevelEntityPortal*>(m_entity)->getPortalPolygon());
-}
-
-void KV_PortalRenderer::drawLabel() {
-    const KV_Polygon* const polygon = static_cast<const KV_LevelEntityPortal*>(m_entity)->getPortalPolygon();
-    R::TextRenderer* const text = R::TextRenderer::getInstance();
-    const std::string label = KV_RenderingContext::getLabel(m_entity);
-    if (!polygon || !text || label.empty()) return;
-    text->drawText(M_Vector3(getMiddle()), label, R::TextRenderer::Center);
+    return middleOf(static_cast<const KV_LevelEntityPortal*>(m_entity)->getPortalPolygon(),
+                    m_entity->getWorldPosition());
 }
 
 void KV_VolLightingBoxRenderer::renderTranslucent() {

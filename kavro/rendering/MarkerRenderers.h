@@ -40,11 +40,10 @@ protected:
 class KV_PortalRenderer : public KV_EntityRenderer {
 public:
     using KV_EntityRenderer::KV_EntityRenderer;
-    void drawLabel() override; // in the middle of the exit
     bool isWithinHidingDistance() const override;
 
 protected:
-    M_Vector3d getMiddle() const override;
+    M_Vector3d getMiddle() const override; // of the exit
 };
 
 class KV_VolLightingBoxRenderer : public KV_EntityRenderer {

@@ -161,7 +161,6 @@ public:
     void drawVertexHandles(KV_LevelEntityTriMesh* mesh);
     void drawFilledPolygon(const KV_Polygon* polygon, const G_Color& colour);
     void drawRadiosityLight(const KV_LevelEntityRadiosityLight* light, const G_Color& colour);
-    void drawLabel(const KV_LevelEntity* entity);
     static std::string getLabel(const KV_LevelEntity* entity);
 
     // --- marks of commands

@@ -8,6 +8,7 @@
 #include "samples/levels/RoomBuilder.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
+#include "scenedoc/entities/LevelEntityPortal.h"
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 #include "scenedoc/geometry/Polygon.h"
 #include "scenedoc/materials/Material.h"
@@ -409,6 +410,34 @@ TEST_F(RenderingTest, LocatorsStayWithWhatTheyMark) {
         EXPECT_NE(colourAt(marked, centre), colourAt(plain, centre)) << way;
     }
     context.markMaterialUsers(nullptr);
+}
+
+TEST_F(RenderingTest, NamesStandWhereThingsAre) {
+    look({-0.5, 1.5, -4}, 0, 0);
+    // Not at their pivots, which may lie anywhere.
+    auto* const door = mesh("::Store::Door");
+    door->changeSpaceExplicit({M_Matrix3d(), {0, 0, 99}});
+    KV_Polygon* exit = nullptr;
+    for (KV_Polygon& polygon : mesh("::Hall")->m_polygons)
+        if (polygon.isExitPolygon()) exit = &polygon;
+    ASSERT_TRUE(exit);
+    exit->getLevelEntityPortal()->setPosition({0, 0, 99});
+    M_Vector3d middle;
+    exit->getCenter(middle);
+    const struct {
+        bool KV_DisplayFilter::*names;
+        M_Vector3d place;
+    } cases[] = {{&KV_DisplayFilter::DynamicObjectsName, (door->getBBoxMin() + door->getBBoxMax()) / 2},
+                 {&KV_DisplayFilter::ExitsName, middle}};
+    for (const auto& [names, place] : cases) {
+        QImage pictures[2];
+        for (QImage& shown : pictures) {
+            MFC_DisplayFilterDlg::instance().toggle(names);
+            shown = picture("names");
+        }
+        const QRect text(toQt(placeOf(place)) - QPoint(10, 5), QSize(20, 10));
+        EXPECT_NE(pictures[0].copy(text), pictures[1].copy(text)) << place.y;
+    }
 }
 
 TEST_F(RenderingTest, TheGridEndsAtItsHorizon) {
