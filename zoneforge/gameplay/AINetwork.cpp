@@ -184,8 +184,11 @@ private:
         NodeLinks all = m_links;
         m_links.prune(m_places);
         // On one level they lead both ways.
-        if (!m_links.keepOnly([&](std::size_t a, std::size_t b) { return a < b || fits(a, b); })) return true;
+        const bool areAllWide =
+            !m_links.keepOnly([&](std::size_t a, std::size_t b) { return a < b || fits(a, b); });
+        if (areAllWide || isStopped) return !isStopped;
         printVerbose("  Looking for narrow places...");
+        // One test tells of both directions, which also keeps rounding from closing only one of them.
         std::vector<std::vector<std::size_t>> narrow(m_nodes.size()); // ways from nodes before each one
         all.keepOnly([&](std::size_t a, std::size_t b) {
             if (a > b) return !std::ranges::binary_search(narrow[a], b);

@@ -115,10 +115,23 @@ TEST_F(AINetwork, EnemiesWalkWhereTheyCan) {
 
     EXPECT_THAT(warnings, ElementsAre(StartsWith("::Hall::beyond: ")));
 
-    setAINetAbortCallback([] { return true; });
-    for (const auto& [node, reached] : calculate()) EXPECT_THAT(reached, IsEmpty()) << node;
-    EXPECT_THAT(lines, Contains("...aborted"));
-    EXPECT_THAT(warnings, IsEmpty());
+    // The key is pressed once, at the first question or at the last one.
+    static int asked, pressed;
+    static std::string lastLine;
+    asked = pressed = 0;
+    setAINetAbortCallback([] {
+        lastLine = lines.back();
+        return ++asked == pressed;
+    });
+    calculate();
+    EXPECT_EQ(lastLine, "  Looking for narrow places...");
+    for (const int moment : {1, asked}) {
+        asked = 0;
+        pressed = moment;
+        for (const auto& [node, reached] : calculate()) EXPECT_THAT(reached, IsEmpty()) << node;
+        EXPECT_EQ(lines.back(), "...aborted") << moment;
+        EXPECT_THAT(warnings, IsEmpty());
+    }
 }
 
 TEST(NodeLinks, WaysPastAnotherNodeAreLeftOut) {
