@@ -124,6 +124,8 @@ protected:
     virtual bool executeAlways() { return true; }
     // Called when it is in the view volume; answers the same.
     virtual bool executeVisible() { return true; }
+    // Whether the bounds that were calculated are still those of what it shows.
+    virtual bool hasValidBounds() const { return hasFlag(BOUNDS_VALID); }
     // Called when it comes into a scene, with the container that it is in or by itself.
     virtual void linkToScene() {}
     // Called after it was drawn, for aids that a program shows over it.
@@ -135,7 +137,7 @@ protected:
 private:
     void comeIntoScene();
     void updateBounds() {
-        if (hasFlag(BOUNDS_CALCULATED) && !hasFlag(BOUNDS_VALID)) calculateBoundingVolumes();
+        if (hasFlag(BOUNDS_CALCULATED) && !hasValidBounds()) calculateBoundingVolumes();
     }
 
     P_ObjectContainer* m_parent = nullptr;

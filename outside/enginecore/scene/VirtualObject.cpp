@@ -156,8 +156,7 @@ void P_VirtualObject::placeBounds() {
 }
 
 bool P_VirtualObject::isInsideViewVolume(P_Camera* camera) {
-    if (m_verticesMoved) setFlag(BOUNDS_VALID, false);
-    if (!m_boneMatrices.empty() && hasFlag(BOUNDS_CALCULATED) && hasFlag(BOUNDS_VALID)) placeBounds();
+    if (!m_boneMatrices.empty() && hasFlag(BOUNDS_CALCULATED) && hasValidBounds()) placeBounds();
     return P_BaseObject::isInsideViewVolume(camera);
 }
 

@@ -77,6 +77,7 @@ public:
 protected:
     friend P_Scene;
 
+    bool hasValidBounds() const override { return !m_verticesMoved && P_BaseObject::hasValidBounds(); }
     void linkToScene() override; // has the device hold the primitives
     void submit(P_Scene* scene) override;
 

@@ -142,8 +142,11 @@ TEST_F(Scene, FollowsVerticesThatAreMoved) {
     Thing wave("wave", material, {0, 0, -10});
     wave.addTo(&scene);
     EXPECT_THAT(rendered(), IsEmpty());
-    wave.getTriangleMesh(0)->getVertexBuffer().setPosition(0, {0, 0, 20});
+    P_VertexBuffer& vertices = wave.getTriangleMesh(0)->getVertexBuffer();
+    vertices.setPosition(0, {0, 0, 20});
     EXPECT_THAT(rendered(), ElementsAre("wave"));
+    vertices.setPosition(0, {0, 0, 5});
+    EXPECT_EQ(wave.getBoundingBoxMax().z, 5);
 }
 
 TEST_F(Scene, FollowsTheBonesOfASkin) {
