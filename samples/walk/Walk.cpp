@@ -123,7 +123,6 @@ void Walk::fillWorld() {
         const X_LevelDynamicMesh& mesh = *m_level.getDynamicMesh(i);
         mesh.getMesh()->addTo(&m_scene);
         if (!mesh.dynamicLightmapped()) replaceLightmaps(*mesh.getMesh());
-        if (!mesh.pointlightsAffect()) mesh.getMesh()->setCollisionMask(0);
         // What has no animation and hangs together with nothing is a crate: it stands there until it is
         // pushed, or what it stands on.
         const X_LevelFSM* const machine = mesh.getFSM();
