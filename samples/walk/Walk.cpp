@@ -243,13 +243,14 @@ std::string Walk::show(const std::vector<std::string>& files) {
 
 void Walk::begin() {
     eye.pitch = eye.yaw = 0;
-    if (const int count = m_level.getJumppointCount()) { // files begin with the last one
+    // Files begin with the last ones.
+    if (const int count = m_level.getJumppointCount()) {
         const M_Matrix4x3& start = m_level.getJumppoint(count - 1)->getMatrix();
         eye.position = start.translation;
         eye.yaw = getYaw(start);
     } else {
-        const M_Vector3 &low = m_level.getRoom(0)->getBoundingBoxMin(),
-                        &high = m_level.getRoom(0)->getBoundingBoxMax();
+        const X_LevelRoom& room = *m_level.getRoom(m_level.getRoomCount() - 1);
+        const M_Vector3 &low = room.getBoundingBoxMin(), &high = room.getBoundingBoxMax();
         eye.position = {(low.x + high.x) / 2, low.y, (low.z + high.z) / 2};
         if (low.x > high.x) eye.position = {}; // it has no walls that one sees
     }

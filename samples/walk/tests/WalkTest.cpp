@@ -147,14 +147,14 @@ TEST_F(WalkTest, SaysWhyALevelCannotBeShown) {
 }
 
 TEST_F(WalkTest, BeginsAtTheFirstJumpPointOrInTheFirstRoom) {
+    KV_LevelEntity* const points[] = {find("::Hall::Start"),
+                                      find("::Store")->addNew(KV_TYPE_JUMPPOINT, "Second")};
+    ASSERT_TRUE(document()->DoSave(file.c_str()));
     EXPECT_LT((begin(file).eye.position - M_Vector3(-2, 1.6f, -7)).length(), 0.05f);
 
-    KV_LevelEntity* const start = find("::Hall::Start");
-    KV_LevelEntity* const hall = start->getParent();
-    hall->remove(start);
+    for (KV_LevelEntity* const point : points) point->accessGeneralProperties()->excludedFromGame = true;
     ASSERT_TRUE(document()->DoSave(file.c_str()));
-    hall->add(start, true); // which frees it in the end
-    const KV_LevelEntity& first = *find("::Store");
+    const KV_LevelEntity& first = *find("::Hall");
     const M_Vector3 eye = begin(file).eye.position;
     const M_Vector3d middle = (first.getBBoxMin() + first.getBBoxMax()) / 2.0;
     EXPECT_LT((eye - M_Vector3(float(middle.x), 1.6f, float(middle.z))).length(), 0.05f);
