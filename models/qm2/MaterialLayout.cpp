@@ -151,17 +151,18 @@ private:
         if (!m_record.edgeBlend) m_material.forceBlendingOff();
     }
 
-    void addTexture(TextureType type, int coordinates, Definitions::BLENDING_MODE blending) {
+    void addTexture(TextureType type, int coordinates, Definitions::BLENDING_MODE blending,
+                    Definitions::TEXTURE_ADDRESS_MODE address = Definitions::ADDRESS_WRAP) {
         textures[type] = m_next;
-        m_material.addTextureLayer(m_next++, coordinates, blending, filterOf(type),
-                                   Definitions::ADDRESS_WRAP);
+        m_material.addTextureLayer(m_next++, coordinates, blending, filterOf(type), address);
     }
 
     void addReflection(int coordinates) {
         Definitions::BLENDING_MODE blending = blendingOf(m_record.reflectionBlend);
         if (blending == Definitions::BLENDING_OPAQUE && m_next) blending = Definitions::BLENDING_MULTIPLY;
-        addTexture(Reflection, coordinates, blending);
-        if (m_record.reflectionMode == 2) return; // the mesh tells where it lies
+        if (m_record.reflectionMode == 2) // the mesh tells where it lies
+            return addTexture(Reflection, coordinates, blending);
+        addTexture(Reflection, coordinates, blending, Definitions::ADDRESS_CLAMP);
         m_material.setTextureCoordinateSource(coordinates, Definitions::COORDINATES_REFLECTION);
         m_material.enableTextureTransformation(coordinates, true);
         m_material.enableTextureProjection(coordinates, true);

@@ -35,16 +35,16 @@ void initTexture(P_Material& material, P_Material::BLENDING_MODE blending, P_Mat
 }
 
 // Coordinates of what a surface reflects. A flat picture of it needs them moved from -1..1 to 0..1, which the
-// texture matrix of the instance does.
+// texture matrix of the instance does. Its layer is clamped: what looks straight up or aside hits the edge of
+// the picture, where the opposite one must not show.
 void reflect(P_Material& material, int coordinateSet, P_Material::TEXTURE_COORDINATE_SOURCE source) {
     material.setTextureCoordinateSource(coordinateSet, source);
     material.enableTextureTransformation(coordinateSet, true);
     material.enableTextureProjection(coordinateSet, true);
 }
 
-// On the surfaces of a level a flat picture follows the normals, as in its editor. Its layer is clamped: of a
-// floor that is seen level all normals hit the upper edge. A cube holds all directions of the world and needs
-// no matrix.
+// On the surfaces of a level a flat picture follows the normals, as in its editor. A cube holds all
+// directions of the world and needs no matrix.
 void reflectRoom(P_Material& material, int coordinateSet, bool cube) {
     if (cube)
         material.setTextureCoordinateSource(coordinateSet, P_Material::COORDINATES_REFLECTION);
@@ -81,7 +81,7 @@ bool P_MaterialHelpers::makeTexture(P_Material* material, FILTER_MODE filter) {
 bool P_MaterialHelpers::makeTextureEnv(P_Material* material, FILTER_MODE filter) {
     material->init(2, 2);
     material->addShadingLayer(SHADING_GOURAUD, false);
-    material->addTextureLayer(1, 1, BLENDING_ADD, filter, ADDRESS_WRAP);
+    material->addTextureLayer(1, 1, BLENDING_ADD, filter, ADDRESS_CLAMP);
     reflect(*material, 1, COORDINATES_REFLECTION);
     material->addTextureLayer(0, 0, BLENDING_MULTIPLY_DOUBLE, filter, ADDRESS_WRAP);
     return complete(*material);
