@@ -106,6 +106,11 @@ void CollisionExport::writeRoom(LevelExport& level, const KV_LevelEntity& room, 
             for (int axis = 0; axis < 3; ++axis)
                 m_worldSize = std::max(m_worldSize, 2 * std::abs(place[axis]) + 1);
         }
+        if (!std::isfinite(m_worldSize)) { // of a damaged file, and the game would refuse the level
+            level.errors.fatal.push_back(getEntityPath(&room) +
+                                         " has corners beyond all that can be counted");
+            return;
+        }
         geometry->calculateMoppAndBuildBVTree();
         if (piece.isWritten) written.push_back(geometry.get());
         geometries.push_back(std::move(geometry));

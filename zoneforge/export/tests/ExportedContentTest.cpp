@@ -436,6 +436,12 @@ TEST_F(ContentTest, AFaceOfOneMillimetreKeepsNoLevelFromTheGame) {
 }
 
 // The game counts a material's vertices in 16 bits.
+TEST_F(ContentTest, ACornerBeyondAllNumbersIsTold) {
+    addTriangles(1, builder.planks).accessVertices().front().m_position.x = 1e300;
+    EXPECT_EQ(exportLevel({"-x"}), "");
+    EXPECT_THAT(lines, Contains(StartsWith("::Hall has corners")));
+}
+
 TEST_F(ContentTest, TooManyVerticesAreToldAndLeftOut) {
     constexpr int Most = 65535 / 3;
     KV_LevelEntityTriMesh& statue = addTriangles(Most, addMaterial("Metal"));
