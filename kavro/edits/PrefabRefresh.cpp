@@ -4,6 +4,7 @@
 #include "kavro/edits/EntityProperties.h"
 #include "kavro/edits/EntityTransfer.h"
 #include "kavro/edits/EntityUndo.h"
+#include "kavro/edits/HideUndo.h"
 #include "kavro/edits/PrefabFile.h"
 #include "kavro/edits/PrefabUpdater.h"
 #include "kavro/framework/KavroDoc.h"
@@ -148,6 +149,8 @@ bool KV_PrefabRefresh::read(KV_LevelEntityPrefab& prefab, bool takeName) {
         undo->properties.name = prefab.getName();
         prefab.setName(name, true);
     }
+    if (content->isVisible() != prefab.isVisible())
+        addRecord(transfer, createHideUndo(content->isVisible()))->addEntity(content);
     content->visitTree([&](KV_LevelEntity* entity) { entity->setVisible(prefab.isVisible()); });
     transfer.commit(nullptr);
     return true;
