@@ -82,13 +82,14 @@ const char* KV_CopyEntitiesCommand::getRefusal() const {
 // Only what was copied goes: portals, lights and groups of a mesh that stays remain, and stay selected.
 static KV_CommandResult deleteCopied(MFC_KavroDoc& document, KV_Command* command) {
     KV_Selection& selection = *document.accessSelection();
+    KV_Selection copied = selection;
+    copied.remove(document.accessLevel());
     std::vector<KV_LevelEntity*> staying;
     for (KV_LevelEntity* entity : selection.getEntities())
         if (KV_isVirtualNode(entity->getEntityId()) && !selection.isInSelection(entity->getParent()))
             staying.push_back(entity);
-    for (KV_LevelEntity* entity : staying) selection.remove(entity);
-    selection.remove(document.accessLevel());
-    const KV_CommandResult result = deleteWithUndo(selection, command);
+    for (KV_LevelEntity* entity : staying) copied.remove(entity);
+    const KV_CommandResult result = deleteWithUndo(copied, command);
     for (KV_LevelEntity* entity : staying) // but those of an exit that led to a deleted room
         if (entity->isParent(document.getLevel())) selection.add(entity);
     return result;
