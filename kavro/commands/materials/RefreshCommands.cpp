@@ -34,6 +34,7 @@ KV_CommandResult KV_RefreshMaterialCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     auto* const undo = KV_RefreshTextureUndo::create();
     undo->command = this;
+    undo->isWork = false; // where all pictures are as they were
     document.getUndoStack()->push(undo);
     if (m_all) {
         for (const KV_MaterialsCategory& category : document.accessMaterials()->categories())
@@ -41,6 +42,7 @@ KV_CommandResult KV_RefreshMaterialCommand::execute(KV_CommandParams*) {
     } else {
         for (const KV_Material* material : KV_chosenMaterials()) reload(*material, *undo);
     }
+    undo->isWork = undo->keepsAnything();
     KV_showNewTextures();
     return KV_DOCUMENT_CHANGED;
 }
