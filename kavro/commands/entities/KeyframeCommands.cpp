@@ -13,6 +13,8 @@
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/entities/MeshInterface.h"
 
+#include <algorithm>
+
 namespace {
 
 bool isDynamicMesh(const KV_LevelEntity* entity) {
@@ -34,6 +36,14 @@ public:
     explicit KV_GotoKeyframeUndo(KV_Command* command) : KV_UndoOperation(command) { isWork = false; }
     void add(KV_LevelEntity* entity) {
         m_places.push_back({KV_SavedTransform(entity), animationOf(entity).getCurrentKeyframe()});
+    }
+    // False when all of them are there still.
+    bool hasMoved() const {
+        return std::ranges::any_of(m_places, [](const Place& place) {
+            const KV_LevelEntity& entity = *place.saved.entity;
+            return place.saved.placement != M_Matrix4x3d(entity.getRotation(), entity.getPosition()) ||
+                   place.keyframe != animationOf(place.saved.entity).getCurrentKeyframe();
+        });
     }
     bool isPlaybackOf(const KV_LevelEntity* entity, const KV_Command* playing) const {
         return command == playing && m_places.front().saved.entity == entity;
@@ -72,7 +82,6 @@ bool KV_GotoDefaultKeyframesCommand::canExecute() {
 KV_CommandResult KV_GotoDefaultKeyframesCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     auto* const undo = R_new<KV_GotoKeyframeUndo>(this);
-    document.getUndoStack()->push(undo);
     document.accessLevel()->visitTree([&](KV_LevelEntity* entity) {
         if (!isDynamicMesh(entity)) return;
         undo->add(entity);
@@ -81,6 +90,11 @@ KV_CommandResult KV_GotoDefaultKeyframesCommand::execute(KV_CommandParams*) {
         animation.gotoKeyframe(m_useDefault ? animation.getDefaultKeyframe()
                                             : animation.getLightingKeyframe());
     });
+    if (!undo->hasMoved()) {
+        undo->destroy();
+        return KV_DONE;
+    }
+    document.getUndoStack()->push(undo);
     return KV_DOCUMENT_CHANGED;
 }
 
