@@ -72,7 +72,10 @@ protected:
         case 1:
             m_last = "drag in " + modeName();
             gui::press(view(), at, button, held);
-            for (int i = 0; i < 3; ++i) gui::move(view(), somewhere());
+            for (int i = 0; i < 3; ++i) {
+                gui::move(view(), somewhere());
+                if (upTo(10) == 0) gui::key(view(), Qt::Key_Escape);
+            }
             gui::release(view(), somewhere(), button, held);
             break;
         default:
@@ -258,7 +261,11 @@ TEST_F(RandomEditingTest, TheWindowsAndUndoFollow) {
         act();
         ASSERT_NO_FATAL_FAILURE(expectThePanesToBeUpToDate());
         ASSERT_NO_FATAL_FAILURE(expectTheViewToBeUpToDate());
-        if (newestStep() > number) before[newestStep()] = {m_last, state};
+        if (newestStep() > number) {
+            before[newestStep()] = {m_last, state};
+        } else if (newestStep() == number && m_last != "KV_MoveSelectionCommand") { // which continues a step
+            ASSERT_EQ(differences(stateOf(*document()), state), "") << m_last << " left no step";
+        }
         if (upTo(4) == 0) save();
         if (HasFatalFailure()) return;
         if (upTo(4)) continue;
