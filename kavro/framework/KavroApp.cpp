@@ -25,7 +25,7 @@
 #include "scenedoc/animation/MeshAnimation.h"
 #include "scenedoc/document/Scenedoc.h"
 #include "scenedoc/document/SharedDB.h"
-#include "scenedoc/entities/LevelEntity.h"
+#include "scenedoc/entities/KavroLevel.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -319,11 +319,17 @@ void MFC_KavroApp::updateSharedDatabase() {
     if (!database || !database->takeChange()) return;
     KV_OutputWindowController& output = KV_OutputWindowController::instance();
     output.print("The shared database has changed. Loading it again...");
+    if (!replaceSharedDatabase()) output.warning("The editor goes on with the database as it was.");
+}
+
+bool MFC_KavroApp::replaceSharedDatabase() {
     const CWaitCursor wait;
-    if (KV_SharedDB::createInstance())
-        output.print("Database loaded.");
-    else
-        output.warning("The editor goes on with the database as it was.");
+    if (!KV_SharedDB::createInstance()) return false;
+    // It says which materials are drawn.
+    if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive())
+        document->accessLevel()->invalidateMapping();
+    KV_OutputWindowController::instance().print("Database loaded.");
+    return true;
 }
 
 bool MFC_KavroApp::reportRemaps() {

@@ -45,6 +45,8 @@ public:
     // Reads it again when its files have changed. Before anything comes in that somebody else may have saved,
     // before the user names something of it, and before a level goes to the game, which reads the new one.
     void updateSharedDatabase();
+    // Opens that of the preferences in place of the present one, which stays when the answer is false.
+    static bool replaceSharedDatabase();
     bool reportRemaps(); // which names of the database were replaced since the last time; false: none
     void chooseDatabaseFor(const char* level); // before it is opened; null: a new one
     void keepSharedDatabase();

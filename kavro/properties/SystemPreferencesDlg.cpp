@@ -109,11 +109,7 @@ bool KV_SystemPreferencesDlg::createOptions(KV_PropertyViewer& viewer) {
 // With the names of the former one, the next level to come in would be asked to give up its own.
 static bool openChosenDatabase(const CString& former, const CString& chosen) {
     if (!KV_SharedDB::instance() || chosen.IsEmpty() || chosen == former) return true;
-    if (!KV_SharedDB::createInstance()) return false;
-    if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive())
-        document->accessLevel()->invalidateMapping(); // other materials are drawn in that game
-    KV_OutputWindowController::instance().print("Database loaded.");
-    return true;
+    return MFC_KavroApp::replaceSharedDatabase();
 }
 
 bool KV_SystemPreferencesDlg::applyOptions(KV_PropertyViewer& viewer) {

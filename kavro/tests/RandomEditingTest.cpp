@@ -5,6 +5,7 @@
 #include "kavro/framework/tests/Editor.h"
 #include "kavro/panes/HierarchyView.h"
 #include "kavro/panes/MaterialView.h"
+#include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/KavroLevel.h"
 #include "testkit/Random.h"
 
@@ -29,12 +30,45 @@ protected:
             if (QWidget* const menu = QApplication::activePopupWidget()) menu->close();
             QWidget* const dialog = QApplication::activeModalWidget();
             if (!dialog) return;
+            frame().SendMessage(WM_TIMER, MFC_MainFrame::AutosaveTimer); // it does not wait for the user
             if (const int way = m_answer++ % 3; way == 0)
                 dialog->close();
             else
                 QTest::keyClick(dialog, way == 1 ? Qt::Key_Return : Qt::Key_Escape);
         });
         m_hand.start(0);
+        useDatabase((folder / "db").c_str());
+    }
+    ~RandomEditingTest() override { useDatabase(m_usualDatabase); }
+
+    void useDatabase(const CString& path) {
+        close();
+        restoreDatabase();
+        MFC_KavroApp::accessPreferences().sharedDBPath.set(path);
+        KV_SharedDB::deleteInstance();
+        open(file);
+    }
+    void restoreDatabase() {
+        std::filesystem::remove_all(folder / "db");
+        std::filesystem::copy(testkit::source("samples/shareddb"), folder / "db");
+    }
+    // As somebody else does meanwhile, whose editor may have written only a part, or nothing yet.
+    void changeDatabase() {
+        restoreDatabase();
+        std::string surfaces = testkit::readFile(folder / "db/SurfaceMaterial.txt");
+        switch (upTo(4)) {
+        case 0:
+            std::filesystem::remove_all(folder / "db");
+            return;
+        case 1:
+            surfaces.resize(static_cast<std::size_t>(upTo(static_cast<int>(surfaces.size()))));
+            break;
+        case 2:
+            surfaces.insert(0, "[SurfaceMaterial] name = \"Air\"; drawPolygons = no;\n");
+            for (const std::string name : {"\"Concrete\";", "\"Wood\";"})
+                if (upTo(2)) surfaces.insert(surfaces.find(name) + name.size(), " drawPolygons = no;");
+        }
+        folder.write("db/SurfaceMaterial.txt", surfaces);
     }
 
     // Everything that keys and menus can run in the current mode, and what other commands run by its name.
@@ -176,6 +210,7 @@ protected:
     const testkit::Messages m_yes;
 
 private:
+    const CString m_usualDatabase = MFC_KavroApp::accessPreferences().sharedDBPath.current;
     // Windows are painted while somebody reads a message.
     const struct Painter {
         Painter() {
@@ -256,6 +291,7 @@ TEST_F(RandomEditingTest, TheWindowsAndUndoFollow) {
             open(file);
             before.clear();
         }
+        if (upTo(8) == 0) changeDatabase();
         const LevelState state = stateOf(*document());
         const std::uint64_t number = newestStep();
         act();

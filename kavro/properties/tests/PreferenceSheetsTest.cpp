@@ -107,6 +107,18 @@ TEST_F(SheetTest, AnotherGameDatabaseIsThereAtOnce) {
         EXPECT_EQ(KV_SharedDB::instance()->levelItems.count("Medkit"), chosen != before.sharedDBPath.current);
         EXPECT_EQ(picture() != drawn, chosen != before.sharedDBPath.current);
     }
+
+    // Somebody may change it while it is open.
+    type(DatabaseFolder, (folder / "db").c_str());
+    EXPECT_TRUE(viewer.apply());
+    for (const char* const script : {"db/LevelItem.txt", "db/SurfaceMaterial.txt"})
+        folder.write(script, testkit::readFile(testkit::source("samples/shared" + std::string(script))));
+    open({entity("::Store")});
+    EXPECT_EQ(KV_SharedDB::instance()->levelItems.count("Medkit"), 0u);
+    EXPECT_EQ(picture(), drawn);
+    viewer.show(preferences, false);
+    type(DatabaseFolder, before.sharedDBPath.current);
+    EXPECT_TRUE(viewer.apply());
     gui::key(view(), Qt::Key_7, Qt::KeypadModifier);
     const testkit::Messages messages;
     type(DatabaseFolder, folder.path().c_str());
