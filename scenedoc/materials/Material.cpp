@@ -2,6 +2,7 @@
 
 #include "bedrock/MemoryFile.h"
 #include "platform/mfc/MessageBox.h"
+#include "platform/services/Text.h"
 #include "scenedoc/document/RecordVersion.h"
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/materials/IconImage.h"
@@ -148,8 +149,12 @@ void KV_Material::setReflectionTexture(KV_Texture* texture) { changeTexture(m_pR
 void KV_Material::setGlossTexture(KV_Texture* texture) { changeTexture(m_pGlossTexture, texture); }
 
 const X_SharedDBSurfaceMaterial* KV_Material::getX_SharedDBSurfaceMaterial() const {
-    const KV_SharedDB* database = KV_SharedDB::instance();
-    return database && m_pParent ? database->getSurfaceMaterialContainer()->find(m_pParent->name()) : nullptr;
+    const KV_SharedDB* const database = KV_SharedDB::instance();
+    if (!database || !m_pParent) return nullptr;
+    const CString& name = m_pParent->name();
+    const auto* const surfaces = database->getSurfaceMaterialContainer();
+    if (const X_SharedDBSurfaceMaterial* const surface = surfaces->find(name)) return surface;
+    return surfaces->find(platform::storedText(name.GetString()).c_str()); // older levels have it in UTF-8
 }
 
 // Pictures

@@ -138,6 +138,11 @@ TEST_F(SharedDatabase, GivesMaterialsTheSurfaceThatTheirCategoryNames) {
     ASSERT_TRUE(database);
     EXPECT_EQ(pane->getX_SharedDBSurfaceMaterial(), database->getSurfaceMaterialContainer()->find("Glass"));
     EXPECT_EQ(other->getX_SharedDBSurfaceMaterial(), nullptr);
+
+    folder.write("SurfaceMaterial.txt", "[SurfaceMaterial] name = \"T\xC3\xBCr\";");
+    const auto* const door = open(folder)->getSurfaceMaterialContainer()->get(0);
+    for (const char* const spelling : {"t\xFCr", "T\xC3\xBCr"}) // the second one is that of older levels
+        EXPECT_EQ(materials.addCategory(spelling)->add()->getX_SharedDBSurfaceMaterial(), door);
 }
 
 } // namespace
