@@ -31,9 +31,15 @@ static R_MemoryFile& operator<<(R_MemoryFile& file, const E_FSM::Message& messag
     return file;
 }
 
-// Older levels may have names of the game database in UTF-8.
+// Older levels may have names of the game database in UTF-8. They stand in quotes, beside texts that never
+// were.
 static E_FSM::Name spelledToday(const E_FSM::Name& text) {
-    return platform::storedText(text.c_str()).c_str();
+    E_FSM::Name spelled;
+    for (std::size_t start = 0, end; start < text.size(); start = end) {
+        end = std::min(text.find('"', start + 1), text.size());
+        spelled += platform::storedText(text.substr(start, end - start).c_str()).c_str();
+    }
+    return spelled;
 }
 
 static R_MemoryFile& operator>>(R_MemoryFile& file, E_FSM::Message& message) {

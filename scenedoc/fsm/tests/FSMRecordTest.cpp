@@ -134,7 +134,7 @@ TEST(FSMRecord, BringsOldEventsAndMessagesUpToDate) {
     auto* door = level.add("Door");
     E_FSM old(door, true, true);
     old.createMessageHandler("Activate")->sendBefore = {makeMessage("Door->DO_AbortAnimation();", door)};
-    old.createMessageHandler("T_Activate")->sendBefore = {makeMessage("# there already")};
+    old.createMessageHandler("T_Activate")->sendBefore = {makeMessage("# T\xFCr: \"Schl\xC3\xBCssel\"")};
     old.createMessageHandler("enter1st(open)")->sendBefore = {
         makeMessage("Door->P_CreateProjectileToBone( enemy_m\xC3\xB6rser, hand );", door)};
     old.createMessageHandler("Leave1stly(open)");
@@ -154,7 +154,7 @@ TEST(FSMRecord, BringsOldEventsAndMessagesUpToDate) {
     }
     EXPECT_THAT(lines,
                 ElementsAre("Animation(open)", "Door->LI_CreateLevelItemToBone( \"m\xF6rser\", hand );",
-                            "Leave1stly(open)", "Startup", "T_Activate", "# there already",
+                            "Leave1stly(open)", "Startup", "T_Activate", "# T\xFCr: \"Schl\xFCssel\"",
                             "Door->DO_InvertAnimation();"));
     EXPECT_EQ(fsm.getMessageHandler("Animation(open)")->sendOnState.count("Enter1st"), 1u);
 }
