@@ -274,9 +274,8 @@ void MFC_FSMTreeCtrl::OnChangeTimerLength() {
     if (!timer) return;
     float& duration = m_session.accessFSM().getTimerData(timer->name)->duration;
     MFC_TimerLengthValidator validator;
-    CString text;
-    text.Format("%f", duration);
-    MFC_TextInputDlg dialog("Add timer", "Enter timer length in seconds", text, &validator, this);
+    MFC_TextInputDlg dialog("Add timer", "Enter timer length in seconds", numberText(duration), &validator,
+                            this);
     if (dialog.DoModal() == IDOK) duration = static_cast<float>(typedNumber(dialog.getText()));
     changed();
 }

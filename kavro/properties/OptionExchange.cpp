@@ -1,16 +1,7 @@
 #include "kavro/properties/OptionExchange.h"
 
 #include "outside/mathgfx/Color.h"
-
-#include <charconv>
-
-// What people type for it: 0.1, and not the 0.100000001490 that a float holds.
-static double asTyped(float value) {
-    char text[32];
-    double number = value;
-    std::from_chars(text, std::to_chars(text, std::end(text), value).ptr, number);
-    return number;
-}
+#include "platform/windows/DataExchange.h"
 
 void KV_OptionExchange::exchange(int id, bool& value, const MFC_OptionCheckCtrl::Callback& changed) {
     if (isEdited(id)) m_list.getCheckOption(id, value);
@@ -34,9 +25,9 @@ void KV_OptionExchange::exchange(int id, double& value, double min, double max) 
 }
 
 void KV_OptionExchange::exchange(int id, float& value, double min, double max) {
-    double number = asTyped(value);
+    double number = typedNumber(numberText(value)); // without the digits that only a float has
     exchange(id, number, min, max);
-    value = static_cast<float>(number);
+    if (isEdited(id)) value = static_cast<float>(number);
 }
 
 void KV_OptionExchange::exchange(int id, CString& text) {

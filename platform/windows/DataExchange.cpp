@@ -80,7 +80,7 @@ void DDX_Text(CDataExchange* dx, int id, CString& text) {
 }
 
 // As short as it can be said, so that a value that nobody touched comes back the same.
-template <class Number> static CString numberText(Number number) {
+template <class Number> static CString textOf(Number number) {
     char text[400];
     std::to_chars_result end{};
     if constexpr (std::floating_point<Number>)
@@ -102,12 +102,14 @@ template <class Number> static std::optional<Number> readNumber(CString text) {
     return isNumber ? std::optional(number) : std::nullopt;
 }
 
+CString numberText(float number) { return textOf(number); }
+
 double typedNumber(const CString& text) { return readNumber<double>(text).value_or(std::nan("")); }
 
 template <class Number> static void exchangeNumber(CDataExchange* dx, int id, Number& number) {
     CString text;
     if (!dx->m_bSaveAndValidate) {
-        text = numberText(number);
+        text = textOf(number);
         DDX_Text(dx, id, text);
         return;
     }

@@ -40,6 +40,8 @@ void DDX_Control(CDataExchange* dx, int id, CWnd& control);
 
 // The number that somebody has typed, with a point or a comma; NaN when it is none.
 double typedNumber(const CString& text);
+// As people type it: 33.3, and not the 33.2999992 that a float holds.
+CString numberText(float number);
 
 // A number that cannot be read is asked for again.
 void DDX_Text(CDataExchange* dx, int id, CString& text);

@@ -346,12 +346,17 @@ TEST_F(FSMEditorDlgTest, OffersForTimersWhatTheyCanDo) {
         tree->SelectItem(timer);
         EXPECT_EQ(editor->getHandler(), ""); // or one would write into another's
         gui::key(*tree, Qt::Key_T);
-        gui::whenModal([](QWidget& widget) {
-            CWnd& prompt = *CWnd::fromWidget(&widget);
-            gui::enter(prompt, 1001, "0,5");
-            gui::press(prompt, IDOK);
-        });
-        gui::key(*tree, Qt::Key_L);
+        CString shown;
+        for (const char* const length : {"33,3", "0,5"}) {
+            gui::whenModal([&](QWidget& widget) {
+                CWnd& prompt = *CWnd::fromWidget(&widget);
+                prompt.GetDlgItem(1001)->GetWindowText(shown);
+                gui::enter(prompt, 1001, length);
+                gui::press(prompt, IDOK);
+            });
+            gui::key(*tree, Qt::Key_L);
+        }
+        EXPECT_EQ(shown, "33.3");
         EXPECT_EQ(tree->GetItemText(timer), "delay - 0.5s");
         EXPECT_EQ(tree->GetItemState(timer, TVIS_BOLD), TVIS_BOLD);
         gui::press(*dialog, okButton);
