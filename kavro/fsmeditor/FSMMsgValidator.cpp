@@ -244,6 +244,7 @@ E_FSM::Names KV_FSMMsgValidator::listCandidates(const Name& prefix, const KV_Lev
     if (const KV_SharedDB* const database = KV_SharedDB::instance())
         for (const Name& name :
              KV_listDatabaseNames(*database, type, m_texts.empty() ? Name() : m_texts.back()))
-            if (isValue(name, type, receiver, fsm)) offer(name, name); // a skin has its own animations
+            // A skin has its own animations.
+            if (name.starts_with(prefix) && isValue(name, type, receiver, fsm)) names.insert(name);
     return names;
 }
