@@ -31,6 +31,7 @@ void KV_UndoStack::endMacro(KV_Command* label) {
 }
 
 void KV_UndoStack::cancelMacro() {
+    if (m_openMacros.empty()) return;
     KV_UndoMacro* const macro = m_openMacros.back();
     m_openMacros.pop_back();
     // The macros around it have not counted what is taken out now.

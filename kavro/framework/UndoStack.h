@@ -66,8 +66,9 @@ private:
     static constexpr int WorkLimit = 10, Limit = 100; // steps of work, and all
 
     void beginMacro();
-    void endMacro(KV_Command* label); // ignored when none is open
-    void cancelMacro();               // undoes what the innermost one holds, and leaves no step
+    // These are ignored when none is open: the history may have been cleared meanwhile.
+    void endMacro(KV_Command* label);
+    void cancelMacro(); // undoes what the innermost one holds, and leaves no step
     void trim();
 
     std::vector<KV_UndoOperation*> m_operations;

@@ -40,15 +40,24 @@ bool KV_PropertyViewer::apply() {
     m_sheet->storeLayout(*this);
     prepareRecord();
     const bool changesDocument = m_sheet->belongsToDocument() && accessList().isEdited();
-    const bool applied = m_sheet->applyOptions(*this);
-    // Also when a part was refused: the rest has changed.
-    pushRecord();
-    if (m_pushed) m_pushed = newestStep(); // which may be a macro that holds the record
-    if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) {
-        if (changesDocument) document->markChanged();
-        document->endStep(changesDocument);
-        document->UpdateAllViews(nullptr);
+    // Also when a part was refused, or an error has ended it: the rest has changed.
+    const auto finish = [&] {
+        pushRecord();
+        if (m_pushed) m_pushed = newestStep(); // which may be a macro that holds the record
+        if (MFC_KavroDoc* const document = MFC_KavroDoc::getActive()) {
+            if (changesDocument) document->markChanged();
+            document->endStep(changesDocument);
+            document->UpdateAllViews(nullptr);
+        }
+    };
+    bool applied = false;
+    try {
+        applied = m_sheet->applyOptions(*this);
+    } catch (...) {
+        finish();
+        throw;
     }
+    finish();
     return applied;
 }
 

@@ -182,6 +182,26 @@ TEST_F(NodeSheetTest, WhatIsAppliedIsOneStepUntilSomethingElseHappens) {
     EXPECT_EQ(undoStack().getStepCount(), 3);
 }
 
+TEST_F(NodeSheetTest, AnErrorLeavesAStepOfWhatHasChanged) {
+    struct FailingSheet : KV_NodePropertiesDlg {
+        bool applyOptions(KV_PropertyViewer& viewer) override {
+            KV_NodePropertiesDlg::applyOptions(viewer);
+            throw 1;
+        }
+    } failing;
+    open({entity("::Store")});
+    viewer.setUndoRecord(R_new<KV_NodePropertiesUndo>());
+    viewer.show(failing, false);
+    document()->SetModifiedFlag(FALSE);
+    click(ExcludeFromGame);
+    EXPECT_ANY_THROW(viewer.apply());
+    EXPECT_TRUE(document()->IsModified());
+    EXPECT_TRUE(entity("::Store")->isExcludedFromGame());
+    undo();
+    EXPECT_FALSE(entity("::Store")->isExcludedFromGame());
+    viewer.close(); // before its sheet goes
+}
+
 TEST_F(NodeSheetTest, HoldsOnToEntitiesThatAreThereAndClosesWithTheDocument) {
     auto* const gone = add<KV_LevelEntityWaypoint>("Gone");
     auto* const stays = add<KV_LevelEntityWaypoint>("Stays");
