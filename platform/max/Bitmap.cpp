@@ -8,11 +8,13 @@
 #include "platform/windows/FileDialog.h"
 #include "platform/windows/Wnd.h"
 
+#include <QImage>
 #include <algorithm>
 #include <cmath>
 
 #define STB_IMAGE_IMPLEMENTATION
 #define STB_IMAGE_STATIC
+#define STBI_NO_JPEG // damaged ones would write past its tables
 #define STBI_NO_STDIO
 #define STBI_NO_HDR
 #define STBI_NO_LINEAR
@@ -61,20 +63,25 @@ static std::vector<std::string> frames(const BitmapInfo& info) {
 
 // ------------------------------------------------------------------------------------------------- a picture
 
+// Null when the file is damaged.
+static QImage decode(const std::string& file) {
+    const auto* const bytes = reinterpret_cast<const stbi_uc*>(file.data());
+    const int size = int(file.size());
+    int width, height, channels;
+    if (stbi_uc* const pixels = stbi_load_from_memory(bytes, size, &width, &height, &channels, 4))
+        return {pixels, width, height, QImage::Format_RGBA8888, std::free, pixels};
+    return QImage::fromData(bytes, size, "JPG").convertToFormat(QImage::Format_RGBA8888);
+}
+
 BMMRES Bitmap::read(const BitmapInfo& info) {
     const std::vector<std::string> files = frames(info);
     const std::size_t frame = std::size_t(info.CurrentFrame());
     if (frame >= files.size() || !platform::fileInfo(files[frame])) return BMMRES_FILENOTFOUND;
-    const std::string file = platform::fileContent(files[frame]).value_or("");
-    int width, height, channels;
-    const std::unique_ptr<stbi_uc, decltype(&std::free)> decoded(
-        stbi_load_from_memory(reinterpret_cast<const stbi_uc*>(file.data()), int(file.size()), &width,
-                              &height, &channels, 4),
-        std::free);
-    if (!decoded) return BMMRES_BADFILE;
-    m_width = width, m_height = height;
-    m_pixels.resize(std::size_t(width) * std::size_t(height));
-    const stbi_uc* from = decoded.get();
+    const QImage picture = decode(platform::fileContent(files[frame]).value_or(""));
+    if (picture.isNull()) return BMMRES_BADFILE;
+    m_width = picture.width(), m_height = picture.height();
+    m_pixels.resize(std::size_t(m_width) * std::size_t(m_height));
+    const stbi_uc* from = picture.constBits();
     const auto wide = [](stbi_uc channel) { return WORD(channel * 257); };
     for (BMM_Color_64& pixel : m_pixels) {
         pixel = {wide(from[0]), wide(from[1]), wide(from[2]), wide(from[3])};

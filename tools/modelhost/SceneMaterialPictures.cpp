@@ -1,6 +1,7 @@
 #include "bedrock/File.h"
 #include "bedrock/System.h"
 #include "outside/mathgfx/Image.h"
+#include "outside/mathgfx/ImageException.h"
 #include "platform/max/Interface.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
@@ -12,11 +13,11 @@
 #include <array>
 #include <charconv>
 #include <memory>
+#include <optional>
 
 #define STB_IMAGE_IMPLEMENTATION
 #define STB_IMAGE_STATIC
-#define STBI_ONLY_PNG
-#define STBI_ONLY_JPEG
+#define STBI_ONLY_PNG // damaged JPEG files would write past its tables
 #define STBI_NO_STDIO
 #include <stb/stb_image.h>
 
@@ -66,6 +67,24 @@ const tinygltf::Image& SceneMaterials::imageOf(int texture) const {
     return m_file.at(model.images, from.source, "image");
 }
 
+// Nothing when it is neither PNG nor JPEG, or damaged.
+static std::optional<G_Image> decode(std::string_view file) {
+    const auto* const bytes = reinterpret_cast<const stbi_uc*>(file.data());
+    int width, height, channels;
+    const std::unique_ptr<stbi_uc, decltype(&std::free)> pixels(
+        stbi_load_from_memory(bytes, int(file.size()), &width, &height, &channels, 4), std::free);
+    if (!pixels) try {
+            return G_Image(G_Image::JPEG, bytes, int(file.size()));
+        } catch (const G_ImageException*) {
+            return {};
+        }
+    G_Image picture(width, height);
+    const stbi_uc* from = pixels.get();
+    for (std::size_t i = 0; i < std::size_t(width) * std::size_t(height); ++i, from += 4)
+        picture.getPixels()[i] = G_Color(from[0], from[1], from[2], from[3]);
+    return picture;
+}
+
 std::string SceneMaterials::pictureFile(const tinygltf::PbrMetallicRoughness& surface, bool isAlpha) {
     const tinygltf::Image& image = imageOf(surface.baseColorTexture.index);
     const std::vector<tinygltf::Image>& images = m_file.model().images;
@@ -86,20 +105,17 @@ std::string SceneMaterials::pictureFile(const tinygltf::PbrMetallicRoughness& su
     std::string& path = m_pictures[name];
     if (!path.empty()) return path;
 
-    int width, height, channels;
     const std::string_view file = m_file.imageFile(image);
-    const std::unique_ptr<stbi_uc, decltype(&std::free)> pixels(
-        stbi_load_from_memory(reinterpret_cast<const stbi_uc*>(file.data()), int(file.size()), &width,
-                              &height, &channels, 4),
-        std::free);
-    if (!pixels) refuse(image, file.empty());
-    G_Image picture(width, height);
-    const stbi_uc* from = pixels.get();
-    for (std::size_t i = 0; i < std::size_t(width) * std::size_t(height); ++i, from += 4)
-        picture.getPixels()[i] = isAlpha ? G_Color(alpha[from[3]], alpha[from[3]], alpha[from[3]])
-                                         : G_Color(red[from[0]], green[from[1]], blue[from[2]]);
+    std::optional<G_Image> picture = decode(file);
+    if (!picture) refuse(image, file.empty());
+    for (int y = 0; y < picture->getHeight(); ++y)
+        for (int x = 0; x < picture->getWidth(); ++x) {
+            G_Color& pixel = picture->getPixel(x, y);
+            pixel = isAlpha ? G_Color(alpha[pixel.a], alpha[pixel.a], alpha[pixel.a])
+                            : G_Color(red[pixel.r], green[pixel.g], blue[pixel.b]);
+        }
 
-    const G_Image::Buffer content = picture.saveBuffer(G_Image::TGA);
+    const G_Image::Buffer content = picture->saveBuffer(G_Image::TGA);
     return path = keepPicture(name, ".tga", {reinterpret_cast<const char*>(content.data()), content.size()});
 }
 

@@ -62,6 +62,9 @@ TEST_F(HostTest, SaysWhatItCannotRead) {
         {"data:image/png;base64,iVBO", "scene.bin\", \"extras\": \"",
          "\"scene.bin\" is neither PNG nor JPEG"},
         {"base64,iVBO", "base64,iVBP", "\"../../red\" is neither PNG nor JPEG"},
+        // Its table has more codes than there can be.
+        {"png;base64,iVBO", "jpeg;base64,/9j/xBADAP//////////////////////\", \"extras\": \"",
+         "\"../../red\" is neither PNG nor JPEG"},
     };
     for (const auto& [part, other, error] : cases) {
         text = scene;
