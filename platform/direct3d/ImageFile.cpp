@@ -2,10 +2,14 @@
 
 #include "outside/dds/Header.h"
 
-#include <stb/stb_image.h>
-
 #include <bit>
 #include <cstring>
+
+#define STB_IMAGE_IMPLEMENTATION
+#define STB_IMAGE_STATIC
+#define STBI_NO_JPEG // damaged ones would write past its tables
+#define STBI_NO_STDIO
+#include <stb/stb_image.h>
 
 namespace direct3d {
 
