@@ -11,6 +11,7 @@
 #include "scenedoc/entities/LevelEntityTriMesh.h"
 
 #include <algorithm>
+#include <utility>
 
 void addMaterialToCopySets(KV_Material* material, KV_CopySets& sets) {
     if (!material || !material->getParent()) return;
@@ -111,9 +112,11 @@ bool copyEntitiesToMemoryFile(R_MemoryFile& file, KV_Document& document, const K
         centre += entity->getWorldPosition();
     }
     centre /= static_cast<double>(topmost.size());
-    // The one in the middle comes to the mouse, so that all of them keep to the grid.
+    // The one in the middle comes to the mouse, so that all of them keep to the grid: one that was drawn
+    // there, if any.
     const auto distance = [middle = centre](const KV_LevelEntity* entity) {
-        return (entity->getWorldPosition() - middle).lengthSquared();
+        return std::pair(entity->getEntityId() != KV_TYPE_MESH,
+                         (entity->getWorldPosition() - middle).lengthSquared());
     };
     centre = (*std::ranges::min_element(topmost, {}, distance))->getWorldPosition();
 

@@ -131,12 +131,13 @@ TEST_F(EntityTransferTest, LeavesBehindWhatIsNotSelected) {
 TEST_F(EntityTransferTest, SeveralThingsKeepToTheGridWherePasted) {
     KV_LevelEntityMesh* const lid = addBox(left, "Lid", {2, 0, 0}, {3, 1, 1});
     lid->makeDynamic(false);
-    select({addBox(left, "Crate", {1, 0, 0}, {2, 1, 1}), lid});
+    select({addBox(left, "Crate", {1, 0, 0}, {2, 1, 1}), lid,
+            add<KV_LevelEntityWaypoint>(left, "Between", {1.6, 0, 0})});
     const std::string data = copy();
     document.getGrid()->origin = {10, 0, 3};
     ASSERT_TRUE(paste(data, {.readCentre = true, .placeAtGridCursor = true}));
-    for (const KV_LevelEntity* copied : document.accessSelection()->getEntities())
-        EXPECT_NEAR(std::remainder(copied->getWorldPosition().x, 1), 0, 1e-9);
+    for (const char* name : {"::Crate", "::Lid"})
+        EXPECT_NEAR(std::remainder(find(name)->getWorldPosition().x, 1), 0, 1e-9) << name;
     const auto& moving = dynamic_cast<const KV_LevelEntityMesh&>(*find("::Lid"));
     const KV_Keyframe* const start = moving.getKeyframes()->find(moving.getDefaultKeyframe());
     EXPECT_EQ(start->getMatrix().translation, moving.getPosition()) << "the game would take it back";
