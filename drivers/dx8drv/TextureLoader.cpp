@@ -163,7 +163,7 @@ P_TextureFormat P_D3DTextureLoader::chooseFormat() const {
         return find({P_TextureFormat::X8L8V8U8, P_TextureFormat::L6V5U5});
     case P_Map::BUMP_NORMAL:
         return find({P_TextureFormat::Q8W8V8U8});
-    default:
+    default: // the alpha of light is never shown, and would take bits from its colours
         return m_mode.getTextureFormat(P_DisplayMode::PixelSize(m_map.getBitsPerTexel()),
                                        m_map.hasAlpha() && m_map.getUsage() != P_Map::USAGE_LIGHTMAP);
     }

@@ -161,6 +161,17 @@ TEST_F(Texture, GivesAndTakesPixels) {
     EXPECT_THROW(driver.DRV_convertMap(map, 0, format, pixels.data(), 32, 8, 8), P_DriverException*);
 }
 
+TEST_F(Texture, GivesLightAllOfItsBits) {
+    const G_Image ramp = makeRamp(8, true);
+    map.construct(&ramp, nullptr);
+    map.setBitsPerTexel(P_Map::BITS_MINIMUM);
+    for (const int usage : {P_Map::USAGE_TEXTURE, P_Map::USAGE_LIGHTMAP}) {
+        map.setUsage(usage);
+        map.validate();
+        EXPECT_EQ(map.m_device.format.alphaMask == 0, usage == P_Map::USAGE_LIGHTMAP);
+    }
+}
+
 TEST_F(Texture, HoldsTheSlopesOfABumpMap) {
     const G_Image slopes = makePicture(4, 4, [](int x, int) { return G_Color(x < 2 ? 128 : 255, 0, 128); });
     const G_Image file = makeDds(4, 4, 0x40, {32, 0xFF0000, 0xFF00, 0xFF}, slopes.getPixels());
