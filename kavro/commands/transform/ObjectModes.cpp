@@ -47,6 +47,7 @@ void KV_ObjectDragMode::beginDrag() {
     transformer.prepare(undo->getSaved());
     undo->isWork = false; // yet: it may end where it began
     KV_ObjectMoveUndo::push(undo);
+    m_step = MFC_KavroDoc::getActive()->getUndoStack()->getLastNumber();
     transformer.selectChildren();
     m_dragging = true;
 }
@@ -55,6 +56,7 @@ void KV_ObjectDragMode::endDrag(bool isWork) {
     if (!std::exchange(m_dragging, false)) return;
     KV_SelectionTransformer::instance().deselectChildren();
     KV_UndoStack& steps = *MFC_KavroDoc::getActive()->getUndoStack();
+    if (steps.getLastNumber() != m_step) return; // somebody has taken it back
     if (isWork)
         steps.getLast()->isWork = true;
     else

@@ -3,6 +3,8 @@
 #include "kavro/framework/SubMode.h"
 #include "outside/maths/Vector3.h"
 
+#include <cstdint>
+
 // The selection follows the mouse while a button or key is held. One drag is one step to undo, and none when
 // Escape or the mouse itself has put everything back.
 class KV_ObjectDragMode : public KV_SubMode {
@@ -25,6 +27,7 @@ protected:
 private:
     void endDrag(bool isWork);
 
+    std::uint64_t m_step = 0; // to undo
     const char* m_statusText;
 };
 

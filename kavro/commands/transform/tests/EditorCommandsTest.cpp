@@ -187,6 +187,12 @@ TEST_F(EditorCommandsTest, TheMouseDragsTheSelection) {
     gui::release(view(), to);
     EXPECT_TRUE(entity("::Hall::wp2")->selected()) << "the release is no click";
 
+    drag(to);
+    gui::move(view(), from); // and back
+    gui::release(view(), from);
+    EXPECT_EQ(guard->getWorldPosition(), before);
+    EXPECT_EQ(steps(), 0);
+
     drag({from.x, 20}); // over the horizon, where no point of the grid is
     EXPECT_EQ(guard->getWorldPosition(), before);
     gui::release(view(), {from.x, 20});
