@@ -39,7 +39,7 @@ void SceneMaterials::save() {
     const std::string changed = changes();
     if (changed.empty() && (!platform::fileInfo(m_savedName) || platform::removeFile(m_savedName))) return;
     platform::ReplacingFile to(m_savedName);
-    if (!to.write(changed.data(), changed.size()) || !to.commit())
+    if (!to.isOpen() || !to.write(changed.data(), changed.size()) || !to.commit())
         R_throw<GltfException>(m_savedName, platform::lastError());
 }
 

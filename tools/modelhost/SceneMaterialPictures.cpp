@@ -123,11 +123,12 @@ std::string SceneMaterials::pictureFile(const tinygltf::PbrMetallicRoughness& su
 // too. So each picture has a name of its own.
 std::string SceneMaterials::keepPicture(const std::string& name, const char* ending,
                                         std::string_view content) const {
-    platform::createFolder(m_folder);
     const unsigned checksum = R_File::CRC32(content.data(), unsigned(content.size()));
     const std::string path = m_folder + "/" + name + R_STR("_%08X", checksum) + ending;
-    platform::ReplacingFile file(path);
-    if (!file.write(content.data(), content.size()) || !file.commit())
+    if (platform::fileContent(path) == content) return path; // a colleague may not be allowed to write there
+    platform::ReplacingFile file;
+    if (!platform::createFolder(m_folder) || !file.open(path) ||
+        !file.write(content.data(), content.size()) || !file.commit())
         R_throw<GltfException>(path, platform::lastError());
     return path;
 }

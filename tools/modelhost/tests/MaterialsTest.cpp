@@ -46,6 +46,8 @@ TEST_F(HostTest, KeepsTheNamesOfPictures) {
 // was chosen in the pages goes on to find it, also in older files and in a folder that was copied.
 TEST_F(HostTest, FindsItsPicturesAgain) {
     const std::string before = mapOf(*Built(*this, "").materials.at(0)).GetMapName();
+    std::filesystem::permissions(before, std::filesystem::perms::owner_read); // as a colleague finds it
+    EXPECT_EQ(mapOf(*Built(*this, "").materials.at(0)).GetMapName(), before);
     change("P8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg==", "NgYPj/HwADAgH/OSkZvgAAAABJRU5ErkJggg=="); // blue
     const std::string now = mapOf(*Built(*this, "").materials.at(0)).GetMapName();
     EXPECT_NE(now, before);
