@@ -314,11 +314,12 @@ TEST(World, WhatADoorPressesAgainstAWallDoesNotShootAway) {
         hkRigidBodyInfo info = moving(makeBox(2, 2.4f, 0.2f), at(2, 1.25f, 0));
         info.motion = hkMotion::Keyframed;
         hkRigidBody& door = level.add(info);
-        const float turn = static_cast<float>(i) * 0.04f, aside = static_cast<float>(i % 5) * 0.1f - 0.2f;
+        const float turn = static_cast<float>(i) * 0.04f, aside = static_cast<float>(i % 5) * 0.1f - 0.2f,
+                    size = 0.3f + 0.02f * static_cast<float>(i);
         const hkRigidBodyInfo crate =
-            moving(makeBox(0.6f, 0.6f, 0.6f), turned({0, 0.3f, aside}, 0, turn, 0, 1), 40);
+            moving(makeBox(size, size, size), turned({0, size / 2, aside}, 0, turn, 0, 1), 40);
         const hkRigidBody& first = level.add(crate);
-        if (i % 2) level.add(crate).setTransform(at(0.9f, 0.3f, -aside)); // behind it
+        if (i % 2) level.add(crate).setTransform(at(0.9f, size / 2, -aside)); // behind it
         door.setLinearVelocity({-0.5f, 0, 0});
         for (int step = 0; step < 5 * 144; ++step) {
             level.world.step(1 / 144.0f);
