@@ -292,19 +292,12 @@ private:
         btVector3 across = toBullet(triangle.getNormal());
         if (across.dot(place.getOrigin() - corners.m_vertices1[0]) < 0) across = -across;
         const btConvexPolyhedron& sides = *hull.getConvexPolyhedron();
-        const btVector3 middle = place * sides.m_localCenter;
-        const btScalar height = across.dot(middle - corners.m_vertices1[0]);
-        const btVector3 below = middle - across * height;
-        const bool isAbove = triangle.contains(fromBullet(below));
-        const btScalar depth = isAbove ? measureWayOut(sides, -across * place.getBasis()) - height : 0;
         Contact closest;
-        // Bullet may lead what is sunk halfway out on the far side, and overlook what a thin hull lies on.
-        if ((isAbove && depth > std::abs(height)) ||
-            !findClosest(hull, place, corners, btTransform::getIdentity(), reach, closest)) {
-            if (!isAbove || depth < -reach) return;
-            closest = {across, below, -depth, index};
+        if (!findClosest(hull, place, corners, btTransform::getIdentity(), reach, closest)) {
+            if (!findBelow(sides, place, triangle, across, reach, closest)) return;
         } else if (std::abs(closest.normal.dot(across)) > SameDirection ||
                    surfaceRises(mesh, m_near, fromBullet(closest.point), fromBullet(closest.normal))) {
+            // Also where the way out on the far side is as short: it would fall for ever.
             closest.normal = across;
         } else {
             takeNormal(sides, place, -1, closest.normal);
@@ -315,17 +308,23 @@ private:
         addArea(closest, sides, place, reach);
     }
 
-    // How far a hull reaches from its middle in a direction.
-    static btScalar measureWayOut(const btConvexPolyhedron& hull, const btVector3& direction) {
-        btScalar way = BT_LARGE_FLOAT;
+    // Bullet now and then overlooks what a thin hull lies on, which then quivers for ever. This finds a
+    // triangle straight below the hull's middle.
+    static bool findBelow(const btConvexPolyhedron& hull, const btTransform& place,
+                          const SurfaceTriangle& triangle, const btVector3& across, btScalar reach,
+                          Contact& contact) {
+        const btVector3 middle = place * hull.m_localCenter, down = -across * place.getBasis();
+        const btScalar height = across.dot(middle - toBullet(triangle.corners[0]));
+        btScalar way = BT_LARGE_FLOAT; // down to the hull's underside
         for (int i = 0; i < hull.m_faces.size(); ++i) {
             const btScalar* plane = hull.m_faces[i].m_plane;
             const btVector3 normal(plane[0], plane[1], plane[2]);
-            const btScalar along = normal.dot(direction);
+            const btScalar along = normal.dot(down);
             if (along > SIMD_EPSILON)
                 way = std::min(way, -(normal.dot(hull.m_localCenter) + plane[3]) / along);
         }
-        return way;
+        contact = {across, middle - across * height, height - way, -1};
+        return contact.distance < reach && triangle.contains(fromBullet(contact.point));
     }
 
     hkArray<int> m_near;
