@@ -293,8 +293,8 @@ void hkWorld::Simulation::judgeContacts(btPersistentManifold& manifold) {
         btManifoldPoint& point = manifold.getContactPoint(i);
         point.m_combinedFriction = friction;
         if (!isForeseen) point.m_combinedRestitution = restitution;
-        turnBack(point, manifold, isForeseen);
         straightenContact(point, manifold, a, b);
+        turnBack(point, manifold, isForeseen);
 
         const bool isNew = !point.m_userPersistentData;
         point.m_userPersistentData = this;

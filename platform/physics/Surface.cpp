@@ -56,11 +56,11 @@ int SurfaceTriangle::findLongSide() const {
     return longest;
 }
 
-bool surfaceRises(const hkMesh& mesh, const hkArray<int>& near, const hkVector4& point,
-                  const hkVector4& normal) {
+int findRising(const hkMesh& mesh, const hkArray<int>& near, const hkVector4& point,
+               const hkVector4& normal) {
     const hkVector4 reach(OnSurface, OnSurface, OnSurface);
     const hkAabb around{point - reach, point + reach};
-    return std::any_of(near.begin(), near.end(), [&](int index) {
+    const auto found = std::find_if(near.begin(), near.end(), [&](int index) {
         const SurfaceTriangle triangle(mesh, index);
         return triangle.reachesInto(around) && // most are elsewhere
                triangle.contains(point) &&
@@ -69,6 +69,7 @@ bool surfaceRises(const hkMesh& mesh, const hkArray<int>& near, const hkVector4&
                    return normal.dot3(way) > Rise * way.length3() + OnSurface;
                });
     });
+    return found == near.end() ? -1 : *found;
 }
 
 void straightenContact(btManifoldPoint& contact, const btPersistentManifold& manifold, const hkRigidBody& a,
@@ -89,14 +90,19 @@ void straightenContact(btManifoldPoint& contact, const btPersistentManifold& man
     const hkVector4 normal = place.rotation.rotateBack(fromBullet(contact.m_normalWorldOnB)) * sign;
     const hkVector4 point = place.transformBack(
         fromBullet(surfaceIsA ? contact.getPositionWorldOnA() : contact.getPositionWorldOnB()));
-    hkVector4 straight = SurfaceTriangle(tree.getMesh(), index).getNormal();
-    if (straight.dot3(place.transformBack(body.getCenterOfMass()) - point) < 0) straight = -straight;
-    if (straight.dot3(normal) > 0.999f || straight == hkVector4()) return;
+    const auto getNormal = [&](int triangle) {
+        const hkVector4 across = SurfaceTriangle(tree.getMesh(), triangle).getNormal();
+        return across.dot3(place.transformBack(body.getCenterOfMass()) - point) < 0 ? -across : across;
+    };
+    if (getNormal(index).dot3(normal) > 0.999f) return;
 
     thread_local hkArray<int> near;
     const hkVector4 reach(OnSurface, OnSurface, OnSurface);
     tree.queryAabb({point - reach, point + reach}, near);
-    if (!surfaceRises(tree.getMesh(), near, point, normal)) return;
+    const int nearer = findRising(tree.getMesh(), near, point, normal);
+    if (nearer < 0) return;
+    const hkVector4 straight = getNormal(nearer);
+    if (straight == hkVector4()) return;
     contact.m_normalWorldOnB = toBullet(place.rotation.rotate(straight) * sign);
     // Bullet finds the distance again from the two points: they must lie across the surface now.
     contact.m_positionWorldOnB = contact.m_positionWorldOnA - contact.m_normalWorldOnB * contact.m_distance1;

@@ -38,11 +38,14 @@ private:
     int findLongSide() const; // the corner where it begins; -1 when all are short
 };
 
-// Whether the surface rises from a point of one triangle towards where the contact's normal points, so that
-// the contact is none: a neighbour is nearer. `near` are the triangles around the point.
-bool surfaceRises(const hkMesh& mesh, const hkArray<int>& near, const hkVector4& point,
-                  const hkVector4& normal);
+// The triangle that rises from a point of another one towards where the contact's normal points, so that the
+// contact there is none: this one is nearer. -1 when none does. `near` are the triangles around the point.
+int findRising(const hkMesh& mesh, const hkArray<int>& near, const hkVector4& point, const hkVector4& normal);
+inline bool surfaceRises(const hkMesh& mesh, const hkArray<int>& near, const hkVector4& point,
+                         const hkVector4& normal) {
+    return findRising(mesh, near, point, normal) >= 0;
+}
 
-// Gives a contact of a body with such an edge the normal of the triangle.
+// Gives a contact of a body with such an edge the normal of the triangle that is nearer.
 void straightenContact(btManifoldPoint& contact, const btPersistentManifold& manifold, const hkRigidBody& a,
                        const hkRigidBody& b);

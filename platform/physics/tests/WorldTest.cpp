@@ -161,6 +161,21 @@ TEST(World, LimbsAndBallsLieStill) {
     }
 }
 
+TEST(World, BallsRollOverAFloorWithoutHopping) {
+    Level level;
+    for (int i = 0; i < 10; ++i) {
+        const float radius = 0.05f + 0.02f * static_cast<float>(i), speed = 6;
+        hkRigidBody& ball = level.add(moving(std::make_shared<hkSphereShape>(radius),
+                                             at(-9, radius, static_cast<float>(i) * 1.3f - 6)));
+        ball.setLinearVelocity({speed, 0, 0});
+        ball.setAngularVelocity({0, 0, -speed / radius});
+    }
+    for (int i = 0; i < 120; ++i) {
+        level.run(1 / 60.0f);
+        for (const auto& ball : level.bodies) ASSERT_LT(lowestPoint(*ball), 0.01f) << i;
+    }
+}
+
 TEST(World, LimbsRollOverTheEdgesOfLongTriangles) {
     Mesh hall;
     hall.addRectangle({-34, 0, -34}, {0, 0, 34}, {34, 0, 0});
