@@ -3,6 +3,7 @@
 #include "bedrock/Profile.h"
 #include "bedrock/Timer.h"
 #include "platform/services/DiskPath.h"
+#include "platform/services/Files.h"
 #include "platform/services/MessageBox.h"
 #include "runtime/bodysim/PhysicalSimulation.h"
 #include "runtime/zonert/LevelFormat.h"
@@ -134,6 +135,10 @@ bool writeBody(LevelExport& level) {
     return true;
 }
 
+std::string describeSaveError(const R_Exception& error) {
+    return std::string("Error while saving: '") + error.getErrorMessage() + "'";
+}
+
 bool saveLevel(LevelExport& level) {
     printVerbose("Saving '%s'...", platform::shownName(level.options.ldbPath).c_str());
     try {
@@ -147,7 +152,7 @@ bool saveLevel(LevelExport& level) {
         file.destruct(); // only now it takes the old one's place
         return true;
     } catch (const R_Exception* error) {
-        const std::string text = std::string("Error while saving: '") + error->getErrorMessage() + "'";
+        const std::string text = describeSaveError(*error);
         printVerbose("%s", "");
         printVerbose("%s", text.c_str());
         level.errors.miscellaneous.push_back(text); // in case there is a report
@@ -169,7 +174,15 @@ std::string findObstacle(const LevelExport& level) {
     if (!KV_HierarchyUtils::canExportLevelOrSelection(&level.document, partial, obstacle)) return obstacle;
     std::vector<const KV_LevelEntity*> rooms;
     level.objects.pushExportedChildren(level.objects.getLevel(), rooms);
-    return partial && rooms.empty() ? "Can't export an empty selection!" : "";
+    if (partial && rooms.empty()) return "Can't export an empty selection!";
+    try { // now, and not after the ways of enemies, which may take minutes
+        const char* const name = level.options.ldbPath.c_str();
+        if (!platform::ReplacingFile(name).isOpen())
+            R_throw<R_MemoryFileException_UnableToOpenFileForWrite>(name);
+    } catch (const R_Exception* error) {
+        return describeSaveError(*error);
+    }
+    return "";
 }
 
 // What the game asks its database for in vain.

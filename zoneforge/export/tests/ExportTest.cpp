@@ -208,7 +208,9 @@ TEST_F(ExportTest, TheReportTellsWhetherTheLevelIsThere) {
     const auto refused = StartsWith("Level has NOT been exported due to following errors:\r\n\r\n");
     for (int i = 0; i < 2; ++i) find("::Hall")->addNew(KV_TYPE_WAYPOINT, "Twin");
     EXPECT_THAT(report(there, "-v"), refused);
+    lines.clear();
     EXPECT_THAT(report(nowhere, "-x"), AllOf(refused, HasSubstr("Error while saving")));
+    EXPECT_THAT(lines, Not(Contains("Calculating AI network..."))) << "which takes long";
     EXPECT_FALSE(std::filesystem::exists(there));
     EXPECT_THAT(report(there, "-x"), StartsWith("Level has been exported but may be unstable"));
     EXPECT_TRUE(std::filesystem::exists(there));
