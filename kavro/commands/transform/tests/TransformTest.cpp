@@ -110,14 +110,21 @@ TEST_F(TransformTest, HalfATurnIsPlayedTheWayItWasTurned) {
         door->makeDynamic(false);
         door->addKeyframe("Open");
         select({door});
-        const M_Matrix4x3 closed(M_Matrix4x3d(door->getRotation(), door->getPosition()));
+        const M_Matrix4x3d closed(door->getRotation(), door->getPosition());
         KV_EditSettings::instance().toggleAnimate();
         turn(door->getPosition(), quarter);
         const Vector onTheWay = door->getRotation()[0];
         turn(door->getPosition(), quarter);
         KV_EditSettings::instance().toggleAnimate();
-        const M_Movement way(closed, M_Matrix4x3(door->accessKeyframes()->begin()->second->getMatrix()));
-        EXPECT_NEAR((Vector(way.at(0, 0.5f).rotation[0]) - onTheWay).length(), 0, 1e-4) << quarter;
+        const M_Matrix4x3d open = door->accessKeyframes()->begin()->second->getMatrix();
+        for (int turned = 0; turned < 360; ++turned) { // the room, which the game takes into account
+            const M_Matrix4x3d room(
+                M_Matrix3d().makeRotation(Vector(1, 2, 3).normalize(), static_cast<float>(turned)),
+                {50, 0, 7});
+            const M_Movement way{M_Matrix4x3(closed * room), M_Matrix4x3(open * room)};
+            EXPECT_NEAR((Vector(way.at(0, 0.5f).rotation[0]) - onTheWay * room.rotation).length(), 0, 1e-3)
+                << quarter << " in a room turned by " << turned;
+        }
     }
 }
 
