@@ -37,6 +37,10 @@ public:
     void add(KV_LevelEntity* entity) {
         m_places.push_back({KV_SavedTransform(entity), animationOf(entity).getCurrentKeyframe()});
     }
+    bool holds(const KV_LevelEntity* entity) const {
+        return std::ranges::any_of(m_places,
+                                   [=](const Place& place) { return place.saved.entity == entity; });
+    }
     // False when all of them are there still.
     bool hasMoved() const {
         return std::ranges::any_of(m_places, [](const Place& place) {
@@ -44,9 +48,6 @@ public:
             return place.saved.placement != M_Matrix4x3d(entity.getRotation(), entity.getPosition()) ||
                    place.keyframe != animationOf(place.saved.entity).getCurrentKeyframe();
         });
-    }
-    bool isPlaybackOf(const KV_LevelEntity* entity, const KV_Command* playing) const {
-        return command == playing && m_places.front().saved.entity == entity;
     }
     void undo() override {
         for (const Place& place : m_places) {
@@ -108,13 +109,10 @@ KV_CommandResult KV_PlayAnimationCommand::execute(KV_CommandParams* params) {
     MFC_SceneView* const view = KV_findSceneView();
     if (!params->animation || !params->parent || !view) return KV_NOT_EXECUTED;
     KV_UndoStack& steps = *document->getUndoStack();
-    const auto* const last = dynamic_cast<const KV_GotoKeyframeUndo*>(steps.getLast());
-    // Played several times in a row is one step: whoever watches a door can still undo what came before.
-    if (!last || !last->isPlaybackOf(params->parent, this)) {
-        auto* const undo = R_new<KV_GotoKeyframeUndo>(this);
-        undo->add(params->parent);
-        steps.push(undo);
-    }
+    auto* undo = dynamic_cast<KV_GotoKeyframeUndo*>(steps.getLast());
+    // What is played in a row is one step: whoever watches doors is soon back at what came before.
+    if (!undo || undo->command != this) steps.push(undo = R_new<KV_GotoKeyframeUndo>(this));
+    if (!undo->holds(params->parent)) undo->add(params->parent);
     // There it stands from now on; only pictures have it on its way.
     dynamic_cast<KV_AnimationInterface&>(*params->parent).gotoKeyframe(params->animation->getEndFrame());
     app->startAnimation(params->animation, params->parent, view, document);
