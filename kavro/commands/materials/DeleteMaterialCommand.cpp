@@ -41,7 +41,7 @@ KV_CommandResult deleteChosen(KV_Command* label) {
     const Doomed doomed = askWhichToDelete();
     if (doomed.unused.empty() && doomed.used.empty()) return KV_DONE;
     KV_UndoStack& stack = *document.getUndoStack();
-    const KV_UndoScope step(&stack, label);
+    KV_UndoScope step(&stack, label);
     // Undo gives the surfaces their materials back before these return, which must not be gone by then.
     auto* const deleted = KV_DeleteMaterialUndo::create();
     stack.push(deleted);
@@ -58,6 +58,10 @@ KV_CommandResult deleteChosen(KV_Command* label) {
             else
                 AfxMessageBox("Cannot remove " + material->name() +
                               " ; material is used by a non-editable prefab");
+        if (doomed.unused.empty() && repainted->getCount() == 0) {
+            step.cancel(); // there is nothing to take back
+            return KV_DONE;
+        }
     }
     controller.setCurrentCategory(controller.getCurrentCategory());
     return KV_DOCUMENT_CHANGED;

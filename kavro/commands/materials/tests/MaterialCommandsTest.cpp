@@ -199,6 +199,25 @@ TEST_F(MaterialCommandsTest, DeletesWhatIsInUseIfTheUserAgrees) {
     EXPECT_TRUE(levelBytes() == before);
 }
 
+TEST_F(MaterialCommandsTest, WhatClosedPrefabsUseStaysAndLeavesNoStep) {
+    KV_Material* const moss = add("Stone", "Moss");
+    auto* const crate = document()->accessLevel()->addNew<KV_LevelEntityPrefab>(KV_TYPE_PREFAB, "Crate");
+    crate->createPrefabContent();
+    auto* const box = crate->accessPrefabContent()->addNew<KV_LevelEntityMesh>(KV_TYPE_MESH, "Box");
+    addRoom(*box, {}, {1, 1, 1});
+    box->m_polygons[0].setMaterial(moss);
+    crate->setEditable(false);
+    undoStack().clear();
+    choose({moss});
+    const testkit::Messages messages({platform::Answer::Yes});
+    EXPECT_TRUE(run("KV_DeleteMaterialCommand"));
+    EXPECT_THAT(messages.texts,
+                ElementsAre("Material Moss is in use, delete anyway?",
+                            "Cannot remove Moss ; material is used by a non-editable prefab"));
+    EXPECT_EQ(box->m_polygons[0].getMaterial(), moss);
+    EXPECT_TRUE(undoStack().isEmpty());
+}
+
 TEST_F(MaterialCommandsTest, NoSurfaceIsLeftBare) {
     openEmptyLevel();
     auto* const room = document()->accessLevel()->addNew<KV_LevelEntityMesh>(KV_TYPE_MESH, "Room");
