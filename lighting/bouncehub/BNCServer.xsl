@@ -15,7 +15,7 @@
         table { border-collapse: collapse; width: 100% }
         th { text-align: left; font-weight: normal; color: #666 }
         th, td { padding: .3em 1em .3em 0; border-bottom: 1px solid #ddd }
-        h2, td.file { overflow-wrap: anywhere }
+        h2, td.file { overflow-wrap: anywhere; min-width: 6em }
         td.number, td.time, th.number { text-align: right }
         td.number, td.action, td.finished, td.failed, td.canceled { white-space: nowrap }
         td.action { text-align: right }
