@@ -196,6 +196,7 @@ void CV_Export::exportTriMesh(GI::Cell& cell, const KV_LevelEntityTriMesh& mesh)
             resolution *= 2;
         GI::Strip& strip = cell.strips.emplace_back(makeStrip(triangle, resolution));
         strip.polygonIndices = {std::uint32_t(cell.polygons.size())};
+        strip.gathered = true; // pixels leave its corners darker than those of its neighbours
         cell.polygons.push_back(std::move(triangle));
     }
 }
