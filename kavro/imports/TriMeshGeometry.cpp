@@ -79,28 +79,12 @@ static void replaceLightmap(KV_LevelEntityTriMesh& mesh, std::uint32_t id) {
     mesh.setLightmapID(id);
 }
 
-bool KV_TriMeshGeometry::hasShapeOf(const KV_LevelEntityTriMesh& mesh) const {
-    const std::vector<KV_TMTriangle>& others = mesh.getTriangles();
-    if (others.size() != m_triangles.size()) return false;
-    for (std::size_t i = 0; i < others.size(); ++i)
-        for (int corner = 0; corner < 3; ++corner)
-            if (m_vertices[std::size_t(m_triangles[i].m_vertices[corner])].m_position !=
-                mesh.getVertices()[std::size_t(others[i].m_vertices[corner])].m_position)
-                return false;
-    return true;
-}
-
 void KV_TriMeshGeometry::copyTo(KV_LevelEntityTriMesh& mesh) const {
     std::vector<KV_TMVertex> vertices = m_vertices;
     std::vector<KV_TMTriangle> triangles = m_triangles;
-    // Each triangle has its own place in the lightmap: light of another shape would lie anywhere on this one.
-    if (hasShapeOf(mesh))
-        for (std::size_t i = 0; i < triangles.size(); ++i)
-            std::ranges::copy(mesh.getTriangles()[i].m_texture, triangles[i].m_texture);
-    else
-        replaceLightmap(mesh, KV_LightmapMapping::NoLightmap);
     // Older levels hold meshes that are scaled by their placement, or by that of what they hang on. It stays
     // where something else hangs on it, or moves by it.
+    const M_Matrix3d former = mesh.getWorldRotation();
     if (mesh.getChildren().empty() && !mesh.isDynamic()) mesh.setRotation(KV_turnOf(mesh.getRotation()));
     const M_Matrix3d &placement = mesh.getWorldRotation(), turn = KV_turnOf(placement);
     if (turn != placement && placement.determinant() != 0) {
@@ -110,6 +94,20 @@ void KV_TriMeshGeometry::copyTo(KV_LevelEntityTriMesh& mesh) const {
             vertex.m_normal = (vertex.m_normal * toMesh).normalizeSafe();
         }
     }
+    // Each triangle has its own place in the lightmap: light of another shape would lie anywhere on this one.
+    const auto isSame = [&](const KV_TMTriangle& now, const KV_TMTriangle& before) {
+        const auto stays = [&](int number, int old) {
+            return (vertices[std::size_t(number)].m_position * placement -
+                    mesh.getVertices()[std::size_t(old)].m_position * former)
+                       .length() < 1e-6;
+        };
+        return std::ranges::equal(now.m_vertices, before.m_vertices, stays);
+    };
+    if (std::ranges::equal(triangles, mesh.getTriangles(), isSame))
+        for (std::size_t i = 0; i < triangles.size(); ++i)
+            std::ranges::copy(mesh.getTriangles()[i].m_texture, triangles[i].m_texture);
+    else
+        replaceLightmap(mesh, KV_LightmapMapping::NoLightmap);
     replaceGeometry(mesh, vertices, triangles);
 }
 

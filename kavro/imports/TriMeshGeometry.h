@@ -20,8 +20,6 @@ public:
     void copyTo(KV_LevelEntityTriMesh& mesh) const;
 
 private:
-    bool hasShapeOf(const KV_LevelEntityTriMesh& mesh) const;
-
     std::vector<KV_TMVertex> m_vertices;
     std::vector<KV_TMTriangle> m_triangles;
 };

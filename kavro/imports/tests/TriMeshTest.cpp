@@ -253,6 +253,14 @@ TEST_F(TriMeshTest, LightStaysWhileTheShapeDoes) {
     EXPECT_EQ(find("::B")->getLightmapID(), KV_LightmapMapping::NoLightmap);
     undo();
     EXPECT_EQ(state(), before);
+
+    // In an older level, where the placement scales it.
+    KV_LevelEntityTriMesh& lit = *find("::A");
+    for (KV_TMVertex& vertex : lit.accessVertices()) vertex.m_position /= 2;
+    lit.setRotation(lit.getRotation() * 2);
+    refreshing.execute(nullptr);
+    EXPECT_NEAR(lit.getRotation().determinant(), 1, 1e-9);
+    EXPECT_NE(lightmaps.getLightmap(lit.getLightmapID()), nullptr);
 }
 
 // What hangs in one is selected with it, after Ctrl+A for one.
