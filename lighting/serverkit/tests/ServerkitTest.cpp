@@ -160,6 +160,23 @@ TEST(ShareWatch, WaitsWhileNoLevelCanBeFound) {
     EXPECT_TRUE(eventually([&] { return !patient.isAway(look); }));
 }
 
+TEST(DeletionWatch, TakesNoShareThatIsAwayForADeletedLevel) {
+    const testkit::TemporaryFolder folder;
+    const std::string level = folder.write("share/a.lv2", "level"), share = folder / "share";
+    const DeletionWatch watch(level);
+    EXPECT_FALSE(watch.isDeleted());
+    std::filesystem::rename(share, folder / "away");
+    EXPECT_FALSE(watch.isDeleted());
+    std::filesystem::create_directory(share); // as the system shows it
+    EXPECT_FALSE(watch.isDeleted());
+    std::filesystem::remove(share);
+    std::filesystem::rename(folder / "away", share);
+    EXPECT_FALSE(watch.isDeleted());
+    std::filesystem::remove(level);
+    EXPECT_TRUE(watch.isDeleted());
+    EXPECT_FALSE(DeletionWatch().isDeleted());
+}
+
 // Runs the loop in another process, whose terminal is the test's, and returns its exit code.
 template <class Act> int runInTerminal(Act act) {
     int terminal;
