@@ -2,6 +2,7 @@
 # Users save their work over samples, and add to them what their game has: a file that is no longer that of LAST stays
 # beside the new one, as NAME_yours.
 set -e
+umask 022 # others read what is installed
 folder=$1 last=$2
 shift 2
 mkdir -p "$folder" "$last"
