@@ -23,8 +23,8 @@ class X_SharedDB;
 
 // A level as the game plays it, read from the file that the exporter writes. It holds all objects; the game
 // puts them into its scene and the simulated world. Indices lie below the count; they are the order in the
-// file, by which objects refer to each other. That has the rooms, and what hangs in each, from the last to the
-// first that was made.
+// file, by which objects refer to each other. That has the rooms, and what hangs in each, from the last to
+// the first that was made.
 class X_Level {
 public:
     using GroupMap = std::map<R_StringI, int>;
