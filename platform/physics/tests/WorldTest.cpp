@@ -79,15 +79,19 @@ TEST(World, SleepersWakeWhenTheirSupportMovesOrGoes) {
 }
 
 TEST(World, APileOfTenStands) {
-    Level level;
-    for (int i = 0; i < 10; ++i)
-        level.add(moving(makeBox(1, 1, 1),
-                         at(0.1f * static_cast<float>(i % 3), 0.5f + 1.05f * static_cast<float>(i), 0)));
-    level.run(15);
-    for (int i = 0; i < 10; ++i) {
-        const hkRigidBody& crate = *level.bodies[i];
-        EXPECT_NEAR(crate.getTransform().translation.y, 0.5f + static_cast<float>(i), 0.02f);
-        EXPECT_FALSE(crate.isActive());
+    for (const float size : {0.1f, 1.0f}) {
+        Level level;
+        for (int i = 0; i < 10; ++i)
+            level.add(
+                moving(makeBox(size, size, size), at(0.1f * size * static_cast<float>(i % 3),
+                                                     size * (0.5f + 1.03f * static_cast<float>(i)), 0)));
+        level.run(15);
+        for (int i = 0; i < 10; ++i) {
+            const hkRigidBody& crate = *level.bodies[i];
+            EXPECT_NEAR(crate.getTransform().translation.y, size * (0.5f + static_cast<float>(i)),
+                        0.02f * size);
+            EXPECT_FALSE(crate.isActive());
+        }
     }
 }
 
@@ -120,6 +124,21 @@ TEST(World, ABundleStopsAtAClosedDoor) {
         for (std::size_t j = 1; j < level.bodies.size(); ++j)
             EXPECT_LT(level.bodies[j]->getTransform().translation.x, 0) << i;
     }
+}
+
+TEST(World, SmallThingsStopAtAClosedDoor) {
+    Level level;
+    level.add(fixed(makeBox(0.03f, 4, 20), at(0, 2, 0)));
+    for (int i = 0; i < 120; ++i) {
+        const float size = 0.008f + 0.0003f * static_cast<float>(i);
+        level
+            .add(moving(makeBox(size, size, size), at(-0.3f - 0.001f * static_cast<float>(i % 10), 1,
+                                                      0.15f * static_cast<float>(i) - 9)))
+            .setLinearVelocity({static_cast<float>(1 + i % 3), 1, 0});
+    }
+    level.run(1);
+    for (std::size_t i = 1; i < level.bodies.size(); ++i)
+        EXPECT_LT(level.bodies[i]->getTransform().translation.x, 0) << i;
 }
 
 TEST(World, BodiesLieOnFloorsOfAnySize) {
