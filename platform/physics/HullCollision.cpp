@@ -102,8 +102,9 @@ protected:
     }
 
     // Adds the corners of the area where the hull A covers the polygon, which has just been filled in.
-    void addArea(const Contact& closest, const btConvexPolyhedron& hull, const btTransform& place,
-                 btScalar reach) {
+    // Returns the distance of the deepest one, or BT_LARGE_FLOAT when there is none.
+    btScalar addArea(const Contact& closest, const btConvexPolyhedron& hull, const btTransform& place,
+                     btScalar reach) {
         struct Corners final : btDiscreteCollisionDetectorInterface::Result {
             void setShapeIdentifiersA(int, int) override {}
             void setShapeIdentifiersB(int, int) override {}
@@ -120,8 +121,7 @@ protected:
         corners.triangle = closest.triangle;
         btPolyhedralContactClipping::clipFaceAgainstHull(closest.normal, hull, place, m_polygon, m_clipped,
                                                          closest.distance - reach, reach, corners);
-        // Where an edge or a corner touches, the area tells little or nothing.
-        if (corners.deepest > closest.distance + reach / 4) m_contacts.push_back(closest);
+        return corners.deepest;
     }
 
     // Hands the four contacts on that carry best. Those of the last step that are found again keep what
@@ -165,6 +165,7 @@ protected:
     }
 
     btVertexArray m_polygon;
+    btAlignedObjectArray<Contact> m_contacts;
 
 private:
     // The deepest one, the one furthest from it, the one furthest from the line between them, and the one
@@ -194,7 +195,6 @@ private:
     btPersistentManifold* m_manifold;
     bool m_ownsManifold = false;
     btVertexArray m_clipped;
-    btAlignedObjectArray<Contact> m_contacts;
 };
 
 class HullWithHull final : public HullCollision {
@@ -224,7 +224,9 @@ public:
             m_polygon.resize(0);
             for (int i = 0; i < facing->m_indices.size(); ++i)
                 m_polygon.push_back(atB * hullB.m_vertices[facing->m_indices[i]]);
-            addArea(closest, hullA, atA, reach);
+            // Where edges cross, the area tells little or nothing.
+            if (addArea(closest, hullA, atA, reach) > closest.distance + reach / 4)
+                m_contacts.push_back(closest);
         }
         finish(*result, *a->getCollisionObject(), false);
     }
@@ -305,7 +307,7 @@ private:
         closest.triangle = index;
         m_polygon.resize(0);
         for (const btVector3& corner : corners.m_vertices1) m_polygon.push_back(corner);
-        addArea(closest, sides, place, reach);
+        if (addArea(closest, sides, place, reach) == BT_LARGE_FLOAT) m_contacts.push_back(closest);
     }
 
     // Bullet now and then overlooks what a thin hull lies on, which then quivers for ever. This finds a

@@ -311,6 +311,21 @@ TEST(World, AFrameFallsOverAPost) {
     EXPECT_NEAR(lowestPoint(frame), 0, 0.003f);
 }
 
+TEST(World, RocksComeToRest) {
+    Level level;
+    for (int i = 0; i < 100; ++i) {
+        hkArray<hkVector4> corners;
+        for (int k = 0; k < 5 + i % 8; ++k) {
+            const float turn = static_cast<float>(i) + 2.4f * static_cast<float>(k);
+            corners.emplace_back(0.3f * std::sin(turn), 0.2f * std::cos(1.7f * turn), 0.3f * std::cos(turn));
+        }
+        level.add(moving(makeHull(corners), at(1.7f * static_cast<float>(i % 10) - 8, 1,
+                                               1.7f * static_cast<float>(i / 10) - 8)));
+    }
+    level.run(8);
+    for (std::size_t i = 0; i < level.bodies.size(); ++i) EXPECT_FALSE(level.bodies[i]->isActive()) << i;
+}
+
 TEST(World, SlidingBodiesDoNotCatchOnTheEdgesOfTriangles) {
     Level level;
     hkRigidBody& crate = level.add(moving(makeBox(1, 1, 1), at(-10, 0.5f, 0.7f)));
