@@ -1,6 +1,7 @@
 #include "platform/windows/Dialog.h"
 
 #include "platform/services/DiskPath.h"
+#include "platform/services/MessageBox.h"
 #include "platform/windows/Button.h"
 #include "platform/windows/ColorDialog.h"
 #include "platform/windows/ComboBox.h"
@@ -8,6 +9,7 @@
 #include "platform/windows/Edit.h"
 #include "platform/windows/FileDialog.h"
 #include "platform/windows/FolderDialog.h"
+#include "platform/windows/Keys.h"
 #include "platform/windows/ListCtrl.h"
 #include "platform/windows/MessageMap.h"
 #include "platform/windows/Resource.h"
@@ -19,6 +21,8 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QScreen>
+#include <atomic>
+#include <thread>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -134,6 +138,19 @@ TEST(DialogTest, ASheetGetsItsKeysBack) {
     message.hide();
     EXPECT_EQ(activate(main), &sheet) << "the desktop has chosen";
     EXPECT_EQ(activate(main), &main) << "the user has";
+}
+
+TEST(DialogTest, AThreadIsHeardDuringLongWork) {
+    std::atomic<bool> heard = false;
+    std::thread work([&] {
+        platform::Message message;
+        message.text = "It has failed.";
+        platform::messageBox(message);
+        heard = true;
+    });
+    gui::whenModal([](QWidget& box) { QTest::keyClick(&box, Qt::Key_Return); });
+    while (!heard) EXPECT_FALSE(wasPressedMeanwhile(VK_ESCAPE));
+    work.join();
 }
 
 TEST(DialogTest, RefusesWhatIsOutOfRange) {
