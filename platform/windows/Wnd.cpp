@@ -188,6 +188,9 @@ BOOL CWnd::DestroyWindow() {
     // window away.
     std::vector<HWND> handles = descendants();
     handles.insert(handles.begin(), self);
+    for (HWND window : handles) // dialogs that belong to it, too, which would wait for ever
+        if (const CWnd* living = FromHandle(window); living && living->m_widget->isWindow())
+            living->m_widget->hide();
     for (HWND window : handles)
         if (CWnd* living = FromHandle(window)) living->SendMessage(WM_DESTROY);
     if (!events.windows.contains(self)) return TRUE;
