@@ -60,4 +60,17 @@ TEST_F(MaterialStepTest, PrefabsFollowIfTheUserAgrees) {
     EXPECT_EQ(differences(level(), before), "");
 }
 
+TEST_F(MaterialStepTest, ADamagedPrefabFileChangesNothing) {
+    const LevelState before = level();
+    const std::string prefab = files().at("Lamp.pre");
+    for (std::size_t size = 0; size < prefab.size(); size += 1 + prefab.size() / 100) {
+        folder.write("Lamp.pre", prefab.substr(0, size));
+        const Messages messages({platform::Answer::Ok});
+        EXPECT_FALSE(rename()) << size;
+        EXPECT_TRUE(document.getUndoStack()->isEmpty()) << size;
+        EXPECT_EQ(document.getUndoStack()->getMacroDepth(), 0) << size;
+        EXPECT_EQ(differences(level(), before), "") << size;
+    }
+}
+
 } // namespace
