@@ -19,15 +19,15 @@ struct KV_SystemPreferences {
     int neverBreakPortals = 1;
     int autoSaveInterval = 10; // minutes
     double distanceHidingOffset = 50;
-    double edgeThickness = 0.0001f;
+    double edgeThickness = 0.0001;
     int indicateOutsideLightmapTexels = 1;
-    double splitTolerance = 0.0001f;
-    double textureIncrement = 0.01f;
+    double splitTolerance = 0.0001;
+    double textureIncrement = 0.01;
     double fontScale = 1;
     G_Color gridMajorColor{96, 160, 96}, gridMinorColor{64, 96, 64};
     bool flipMeshFaces = false;
     bool dumpStatistics = true;
-    double minEdgeLength = 0.01f;
+    double minEdgeLength = 0.01;
     KV_DirectoryPreference exportDir, levelDir, sharedDBPath, prefabDir, textureDir, importDir, triMeshDir;
     CString defaultSkin, defaultItem, defaultFlare;
 

@@ -75,6 +75,7 @@ TEST_F(SheetTest, SystemPreferencesKeepWhatIsNotEdited) {
     const QWidget& window = *viewer.accessDialog().widget();
     EXPECT_TRUE(window.screen()->geometry().contains(window.pos())) << "though it was on one that is gone";
     gui::picture(viewer.accessDialog(), "system preferences");
+    EXPECT_EQ(text(EdgeThickness), "0.00010") << "and not as a float has it";
     EXPECT_TRUE(viewer.apply());
     EXPECT_TRUE(edited == before);
     type(FontScale, "0.1");
