@@ -82,7 +82,10 @@ static bool renew(const E_FSM& fsm, const E_FSM::Name& handler, E_FSM::Message& 
         if (!entity) return false;
     }
     const E_FSM::Name line = message.m_text;
-    return KV_FSMMsgEditorController::instance().parseMessage(fsm, handler, message, line.c_str());
+    KV_FSMMsgEditorController& editor = KV_FSMMsgEditorController::instance();
+    int badArgument = -1;
+    return editor.parseMessage(fsm, handler, message, line.c_str(), &badArgument) ||
+           editor.lacksRecord(message, badArgument);
 }
 
 void KV_renewMessages(KV_LevelEntity* owner, const KV_EntitySet& replaced) {

@@ -20,6 +20,15 @@ E_FSM* KV_FSMMsgEditorController::editFSM(const E_FSM* fsm, std::vector<KV_FSMEd
     return session.takeFSM().release();
 }
 
+bool KV_FSMMsgEditorController::lacksRecord(const E_FSM::Message& message, int badArgument) const {
+    const auto& messages = m_reader.getMessages();
+    const auto info = messages.find(message.m_name);
+    if (badArgument < 0 || info == messages.end()) return false;
+    const unsigned type =
+        KV_getArgumentType(info->second, static_cast<std::size_t>(badArgument), message.m_arguments);
+    return type == KV_ARG_TEXT || KV_findDatabaseType(type);
+}
+
 void KV_FSMMsgEditorController::validateFSMs(const KV_LevelEntity* root, ArgumentReplacementMap* invalidNames,
                                              CString& report) {
     m_reader.reset();

@@ -19,6 +19,9 @@ public:
                       int* badArgument = nullptr) {
         return m_reader.read(fsm, handler, line, &message, badArgument);
     }
+    // Whether a wrong argument is the name of a record that the game database lacks. It may come back, or the
+    // user replaces the name.
+    bool lacksRecord(const E_FSM::Message& message, int badArgument) const;
     // Reads all messages of a level, changes none, and appends a line to the report for each that is wrong.
     // The names in them that the game database lacks go to `invalidNames`, unless it is null.
     void validateFSMs(const KV_LevelEntity* root, ArgumentReplacementMap* invalidNames, CString& report);

@@ -2,7 +2,9 @@
 
 #include "kavro/edits/PrefabRefresh.h"
 #include "kavro/edits/tests/Prefabs.h"
+#include "scenedoc/document/SharedDB.h"
 #include "scenedoc/document/tests/NewerLevel.h"
+#include "scenedoc/entities/LevelEntityEnemy.h"
 #include "testkit/FullDisk.h"
 
 #include <algorithm>
@@ -103,6 +105,21 @@ TEST_F(PrefabUpdaterTest, AMistakeInTheDefinitionsCostsNoMessage) {
     ASSERT_TRUE(refresh(two));
     EXPECT_EQ(said(warden).size(), 1u);
     readDefinitionsIn(usual);
+}
+
+// Somebody may rename a record while the level is open, or just be writing the list.
+TEST_F(PrefabUpdaterTest, ARecordThatIsGoneCostsNoMessage) {
+    useSampleDatabase();
+    for (KV_LevelEntityPrefab* const prefab : {one, two})
+        add<KV_LevelEntityEnemy>(prefab->accessPrefabContent(), "Guard", prefab->getWorldPosition());
+    save(one);
+    say(warden, "::Two::prefab::Guard->LI_CreateLevelItemToBone( \"First Aid\", Hand );");
+    folder.write("db/LevelItem.txt", "[LevelItem] name = \"Medkit\";");
+    KV_SharedDB::openInstance(folder / "db");
+    ASSERT_TRUE(refresh(two));
+    ASSERT_EQ(said(warden).size(), 2u);
+    EXPECT_EQ(said(warden)[1].m_pTarget, find("::Two::prefab::Guard"));
+    KV_SharedDB::deleteInstance();
 }
 
 // Names that begin with "pre_" belong to the file, all others to the instance.
