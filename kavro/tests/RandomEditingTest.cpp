@@ -30,7 +30,6 @@ protected:
             if (QWidget* const menu = QApplication::activePopupWidget()) menu->close();
             QWidget* const dialog = QApplication::activeModalWidget();
             if (!dialog) return;
-            frame().SendMessage(WM_TIMER, MFC_MainFrame::AutosaveTimer); // it does not wait for the user
             if (const int way = m_answer++ % 3; way == 0)
                 dialog->close();
             else
