@@ -15,7 +15,7 @@ while(next)
   install(DIRECTORY ${folder}/ DESTINATION include/${place} FILES_MATCHING PATTERN *.h PATTERN README.md
     PATTERN tests EXCLUDE PATTERN bench EXCLUDE
     REGEX "/windows/(Convert|CursorPicture|DC|GdiObjects|ImageList|Keyboard|ListView|RowView|SvgIcon|ToolBarTemplate|WindowEvents)[.]h" EXCLUDE
-    REGEX "/physics/(Broadphase|Bullet|Form|HullCollision|Penetration|Simulation|Surface|Tree)[.]h" EXCLUDE)
+    REGEX "/physics/(Broadphase|Bullet|ContactSolver|Form|HullCollision|Penetration|Simulation|Surface|Tree)[.]h" EXCLUDE)
 
   # So nobody who links the library needs those either.
   get_property(links TARGET ${library} PROPERTY INTERFACE_LINK_LIBRARIES)
