@@ -48,6 +48,10 @@ private:
 
 class DocumentTest : public EditorTest {
 protected:
+    DocumentTest() { // a run that was stopped may have left some
+        std::filesystem::create_directories(platform::programFolder() + "/Autosave");
+        for (const std::filesystem::path& old : autosaves("_level.lv2")) std::filesystem::remove(old);
+    }
     static void change() {
         document()->getUndoStack()->push(R_new<Change>());
         document()->SetModifiedFlag(TRUE);
