@@ -27,7 +27,7 @@ hkVector4 SurfaceTriangle::getNormal() const {
 
 bool SurfaceTriangle::contains(const hkVector4& point) const {
     const hkVector4 normal = getNormal();
-    if (std::abs(normal.dot3(point - corners[0])) > OnSurface) return false;
+    if (normal == hkVector4() || std::abs(normal.dot3(point - corners[0])) > OnSurface) return false;
     for (int i = 0; i < 3; ++i) {
         const hkVector4 edge = corners[(i + 1) % 3] - corners[i];
         if (normal.cross(edge).dot3(point - corners[i]) < -OnSurface * edge.length3()) return false;
@@ -102,7 +102,6 @@ void straightenContact(btManifoldPoint& contact, const btPersistentManifold& man
     const int nearer = findRising(tree.getMesh(), near, point, normal);
     if (nearer < 0) return;
     const hkVector4 straight = getNormal(nearer);
-    if (straight == hkVector4()) return;
     contact.m_normalWorldOnB = toBullet(place.rotation.rotate(straight) * sign);
     // Bullet finds the distance again from the two points: they must lie across the surface now.
     contact.m_positionWorldOnB = contact.m_positionWorldOnA - contact.m_normalWorldOnB * contact.m_distance1;
