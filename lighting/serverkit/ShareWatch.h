@@ -24,17 +24,21 @@ private:
 };
 
 // Tells a level that somebody has deleted from a share that is away. Then the system may show an empty folder
-// under the share's name, but it is another one.
+// under the share's name, but it is another one. A level that is back within seconds was not deleted either:
+// another machine has replaced it, or this one remembered a folder that was away.
 class DeletionWatch {
 public:
     DeletionWatch() = default;                            // of no level
     explicit DeletionWatch(const std::string& levelFile); // while the share is there
 
-    bool isDeleted() const;
+    bool isDeleted(); // looks for some seconds until it is sure
 
 private:
+    bool isMissing() const;
+
     std::string m_file, m_folder;             // on the disk
     std::uint64_t m_device = 0, m_number = 0; // of the folder
+    bool m_isDeleted = false;
 };
 
 } // namespace GI

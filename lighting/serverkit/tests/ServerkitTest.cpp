@@ -17,6 +17,7 @@
 #include <cerrno>
 #include <cstring>
 #include <future>
+#include <thread>
 
 using namespace GI;
 
@@ -163,7 +164,7 @@ TEST(ShareWatch, WaitsWhileNoLevelCanBeFound) {
 TEST(DeletionWatch, TakesNoShareThatIsAwayForADeletedLevel) {
     const testkit::TemporaryFolder folder;
     const std::string level = folder.write("share/a.lv2", "level"), share = folder / "share";
-    const DeletionWatch watch(level);
+    DeletionWatch watch(level);
     EXPECT_FALSE(watch.isDeleted());
     std::filesystem::rename(share, folder / "away");
     EXPECT_FALSE(watch.isDeleted());
@@ -171,7 +172,13 @@ TEST(DeletionWatch, TakesNoShareThatIsAwayForADeletedLevel) {
     EXPECT_FALSE(watch.isDeleted());
     std::filesystem::remove(share);
     std::filesystem::rename(folder / "away", share);
+    std::filesystem::rename(level, folder / "former");
+    std::thread replaced([&] {
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+        std::filesystem::rename(folder / "former", level);
+    });
     EXPECT_FALSE(watch.isDeleted());
+    replaced.join();
     std::filesystem::remove(level);
     EXPECT_TRUE(watch.isDeleted());
     EXPECT_FALSE(DeletionWatch().isDeleted());
