@@ -52,12 +52,12 @@ set_up() {
     [ -z "$triangle" ] || install_triangle
 }
 
-# On a terminal, one line that tells how far the build is. Everywhere, what it has put aside (renew.sh).
+# On a terminal, one line that tells how far the build is. Everywhere, what stays and is not what was built (renew.sh).
 show_progress() {
     local line clear=
     [ ! -t 2 ] || clear=$'\r\033[K'
     while IFS= read -r line; do
-        if [[ $line == *" It is kept as "* ]]; then
+        if [[ $line == *" was changed here and stays. "* ]]; then
             printf '%s%s\n' "$clear" "$line" >&2
         elif [[ $clear && $line =~ ^\[([0-9]+)/([0-9]+)\] ]]; then
             printf '%sBuilding: step %s of %s' "$clear" "${BASH_REMATCH[1]}" "${BASH_REMATCH[2]}" >&2
