@@ -23,8 +23,9 @@ private:
     std::unique_ptr<QApplication> m_application;
 };
 
-// Over which window one of Qt's own dialogs opens: the given one, the one in front or the main window. One
-// that has just closed would take the dialog along when it goes.
+// Over which window one of Qt's own dialogs opens: the given one, the one in front, the sheet that is about
+// to be there after another dialog, or the main window. One that has just closed would take the dialog along
+// when it goes.
 QWidget* ownerOfDialog(const CWnd* parent = nullptr);
 
 // For objects that outlive the session but hold pictures, pointers or fonts of Qt, which must not.

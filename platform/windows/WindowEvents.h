@@ -59,7 +59,6 @@ public:
     QPoint pointer; // where it is, or where the program has just put it
     void keepInClip();
 
-    void forgetReleasedKeys(); // when a window gets the keys: releases on the way there are lost
     void keysArrive(const QWindow* window);
     QPointer<QWidget> keysGoTo; // when a dialog has closed: the sheet that has opened it
 
@@ -87,6 +86,7 @@ private:
     void state(CWnd& window, const QWidget* receiver, QEvent* event);
     void applicationActivated(bool active);
     void dialogClosed(const QWidget& dialog);
+    void forgetReleasedKeys(); // when a window gets the keys: releases on the way there are lost
 
     InHand* m_inHand = nullptr;
     bool m_reachedDefault = false; // by the message that was sent last
