@@ -1,15 +1,10 @@
 #include "platform/direct3d/ImageFile.h"
 
 #include "outside/dds/Header.h"
+#include "platform/pictures/PictureFile.h"
 
 #include <bit>
 #include <cstring>
-
-#define STB_IMAGE_IMPLEMENTATION
-#define STB_IMAGE_STATIC
-#define STBI_NO_JPEG // damaged ones would write past its tables
-#define STBI_NO_STDIO
-#include <stb/stb_image.h>
 
 namespace direct3d {
 
@@ -84,19 +79,14 @@ ImageFile readDds(std::span<const BYTE> file, std::string& error) {
 
 ImageFile readImageFile(std::span<const BYTE> file, std::string& error) {
     if (file.size() >= 4 && std::memcmp(file.data(), "DDS ", 4) == 0) return readDds(file, error);
-    int width = 0, height = 0, channels = 0;
-    if (file.size() > 0x7FFFFFFF) return error = "the file is too large", ImageFile();
-    const auto length = static_cast<int>(file.size());
-    BYTE* pixels = stbi_load_from_memory(file.data(), length, &width, &height, &channels, 4);
-    if (!pixels) return error = stbi_failure_reason(), ImageFile();
+    const auto decoded = std::make_shared<std::optional<pictures::Picture>>(pictures::read(file, error));
+    if (!*decoded) return {};
+    const auto& [width, height, hasAlpha, pixels] = **decoded;
     ImageFile image;
-    image.decoded.reset(pixels, stbi_image_free);
-    const std::size_t count = std::size_t(width) * static_cast<std::size_t>(height);
-    for (std::size_t i = 0; i < count; ++i) std::swap(pixels[4 * i], pixels[4 * i + 2]);
-    const bool hasTransparency = channels == 2 || channels == 4;
-    image.faces = {
-        {{findFormat(hasTransparency ? D3DFMT_A8R8G8B8 : D3DFMT_X8R8G8B8), pixels,
-          static_cast<std::size_t>(width) * 4, static_cast<UINT>(width), static_cast<UINT>(height)}}};
+    image.decoded = decoded;
+    image.faces = {{{findFormat(hasAlpha ? D3DFMT_A8R8G8B8 : D3DFMT_X8R8G8B8),
+                     reinterpret_cast<const BYTE*>(pixels.data()), static_cast<std::size_t>(width) * 4,
+                     static_cast<UINT>(width), static_cast<UINT>(height)}}};
     return image;
 }
 

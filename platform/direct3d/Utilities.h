@@ -57,7 +57,7 @@ HRESULT D3DXLoadSurfaceFromSurface(IDirect3DSurface9* target, const RECT* target
 // Fills the levels below the first from it.
 HRESULT D3DXFilterTexture(IDirect3DBaseTexture9* texture, DWORD filter);
 
-// DDS, PNG, TGA and BMP. D3DX_DEFAULT takes the size from the file and all levels down to 1 x 1,
+// DDS, JPEG, PNG, TGA and BMP. D3DX_DEFAULT takes the size from the file and all levels down to 1 x 1,
 // D3DFMT_UNKNOWN the format that loses nothing. Levels that the file lacks are filtered; a mip filter of
 // D3DX_FILTER_NONE leaves them empty. A cube map comes from a DDS file that holds one.
 HRESULT D3DXCreateTextureFromFileInMemoryEx(IDirect3DDevice9* device, const void* file, UINT size, UINT width,

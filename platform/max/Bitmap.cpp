@@ -2,23 +2,15 @@
 
 #include "platform/max/SceneStream.h"
 #include "platform/mfc/MessageBox.h"
+#include "platform/pictures/PictureFile.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "platform/services/MessageBox.h"
 #include "platform/windows/FileDialog.h"
 #include "platform/windows/Wnd.h"
 
-#include <QImage>
 #include <algorithm>
 #include <cmath>
-
-#define STB_IMAGE_IMPLEMENTATION
-#define STB_IMAGE_STATIC
-#define STBI_NO_JPEG // damaged ones would write past its tables
-#define STBI_NO_STDIO
-#define STBI_NO_HDR
-#define STBI_NO_LINEAR
-#include <stb/stb_image.h>
 
 namespace max {
 
@@ -63,30 +55,20 @@ static std::vector<std::string> frames(const BitmapInfo& info) {
 
 // ------------------------------------------------------------------------------------------------- a picture
 
-// Null when the file is damaged.
-static QImage decode(const std::string& file) {
-    const auto* const bytes = reinterpret_cast<const stbi_uc*>(file.data());
-    const int size = int(file.size());
-    int width, height, channels;
-    if (stbi_uc* const pixels = stbi_load_from_memory(bytes, size, &width, &height, &channels, 4))
-        return {pixels, width, height, QImage::Format_RGBA8888, std::free, pixels};
-    return QImage::fromData(bytes, size, "JPG").convertToFormat(QImage::Format_RGBA8888);
-}
-
 BMMRES Bitmap::read(const BitmapInfo& info) {
     const std::vector<std::string> files = frames(info);
     const std::size_t frame = std::size_t(info.CurrentFrame());
     if (frame >= files.size() || !platform::fileInfo(files[frame])) return BMMRES_FILENOTFOUND;
-    const QImage picture = decode(platform::fileContent(files[frame]).value_or(""));
-    if (picture.isNull()) return BMMRES_BADFILE;
-    m_width = picture.width(), m_height = picture.height();
-    m_pixels.resize(std::size_t(m_width) * std::size_t(m_height));
-    const stbi_uc* from = picture.constBits();
-    const auto wide = [](stbi_uc channel) { return WORD(channel * 257); };
-    for (BMM_Color_64& pixel : m_pixels) {
-        pixel = {wide(from[0]), wide(from[1]), wide(from[2]), wide(from[3])};
-        from += 4;
-    }
+    const std::string file = platform::fileContent(files[frame]).value_or("");
+    std::string reason;
+    const auto picture =
+        pictures::read({reinterpret_cast<const std::uint8_t*>(file.data()), file.size()}, reason);
+    if (!picture) return BMMRES_BADFILE;
+    m_width = picture->width, m_height = picture->height;
+    m_pixels.clear();
+    const auto wide = [](std::uint8_t channel) { return WORD(channel * 257); };
+    for (const auto& [blue, green, red, alpha] : picture->pixels)
+        m_pixels.push_back({wide(red), wide(green), wide(blue), wide(alpha)});
     m_source = info;
     m_storage = info;
     m_storage.SetName(files[frame].c_str());

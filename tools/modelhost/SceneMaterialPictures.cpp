@@ -1,8 +1,8 @@
 #include "bedrock/File.h"
 #include "bedrock/System.h"
 #include "outside/mathgfx/Image.h"
-#include "outside/mathgfx/ImageException.h"
 #include "platform/max/Interface.h"
+#include "platform/pictures/PictureFile.h"
 #include "platform/services/DiskPath.h"
 #include "platform/services/Files.h"
 #include "platform/services/Text.h"
@@ -12,14 +12,6 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
-#include <memory>
-#include <optional>
-
-#define STB_IMAGE_IMPLEMENTATION
-#define STB_IMAGE_STATIC
-#define STBI_ONLY_PNG // damaged JPEG files would write past its tables
-#define STBI_NO_STDIO
-#include <stb/stb_image.h>
 
 using namespace max;
 
@@ -67,24 +59,6 @@ const tinygltf::Image& SceneMaterials::imageOf(int texture) const {
     return m_file.at(model.images, from.source, "image");
 }
 
-// Nothing when it is neither PNG nor JPEG, or damaged.
-static std::optional<G_Image> decode(std::string_view file) {
-    const auto* const bytes = reinterpret_cast<const stbi_uc*>(file.data());
-    int width, height, channels;
-    const std::unique_ptr<stbi_uc, decltype(&std::free)> pixels(
-        stbi_load_from_memory(bytes, int(file.size()), &width, &height, &channels, 4), std::free);
-    if (!pixels) try {
-            return G_Image(G_Image::JPEG, bytes, int(file.size()));
-        } catch (const G_ImageException*) {
-            return {};
-        }
-    G_Image picture(width, height);
-    const stbi_uc* from = pixels.get();
-    for (std::size_t i = 0; i < std::size_t(width) * std::size_t(height); ++i, from += 4)
-        picture.getPixels()[i] = G_Color(from[0], from[1], from[2], from[3]);
-    return picture;
-}
-
 std::string SceneMaterials::pictureFile(const tinygltf::PbrMetallicRoughness& surface, bool isAlpha) {
     const tinygltf::Image& image = imageOf(surface.baseColorTexture.index);
     const std::vector<tinygltf::Image>& images = m_file.model().images;
@@ -106,16 +80,19 @@ std::string SceneMaterials::pictureFile(const tinygltf::PbrMetallicRoughness& su
     if (!path.empty()) return path;
 
     const std::string_view file = m_file.imageFile(image);
-    std::optional<G_Image> picture = decode(file);
-    if (!picture) refuse(image, file.empty());
-    for (int y = 0; y < picture->getHeight(); ++y)
-        for (int x = 0; x < picture->getWidth(); ++x) {
-            G_Color& pixel = picture->getPixel(x, y);
-            pixel = isAlpha ? G_Color(alpha[pixel.a], alpha[pixel.a], alpha[pixel.a])
-                            : G_Color(red[pixel.r], green[pixel.g], blue[pixel.b]);
-        }
+    // Others would be read, too, and TGA files begin with anything.
+    const bool isKnown = file.starts_with("\x89PNG") || file.starts_with("\xFF\xD8");
+    std::string reason;
+    const auto picture =
+        pictures::read({reinterpret_cast<const std::uint8_t*>(file.data()), file.size()}, reason);
+    if (!isKnown || !picture) refuse(image, file.empty());
+    G_Image painted(picture->width, picture->height);
+    G_Color* to = painted.getPixels();
+    for (const pictures::Pixel& from : picture->pixels)
+        *to++ = isAlpha ? G_Color(alpha[from.alpha], alpha[from.alpha], alpha[from.alpha])
+                        : G_Color(red[from.red], green[from.green], blue[from.blue]);
 
-    const G_Image::Buffer content = picture->saveBuffer(G_Image::TGA);
+    const G_Image::Buffer content = painted.saveBuffer(G_Image::TGA);
     return path = keepPicture(name, ".tga", {reinterpret_cast<const char*>(content.data()), content.size()});
 }
 

@@ -1,4 +1,6 @@
 #include "platform/direct3d/tests/Stage.h"
+#include "testkit/Source.h"
+#include "testkit/TemporaryFolder.h"
 
 #include <cstring>
 #include <string>
@@ -132,4 +134,13 @@ TEST_F(Stage, LoadsPlainImageFiles) {
     fill();
     EXPECT_EQ(pixel(3, 0), 0x804020u);
     EXPECT_EQ(pixel(3, height - 1), 0x030201u);
+
+    const std::string jpeg = testkit::readFile(testkit::source("platform/pictures/tests/inks.jpg"));
+    check(D3DXCreateTextureFromFileInMemoryEx(device.get(), jpeg.data(), UINT(jpeg.size()), D3DX_DEFAULT,
+                                              D3DX_DEFAULT, D3DX_DEFAULT, 0, D3DFMT_UNKNOWN, D3DPOOL_MANAGED,
+                                              D3DX_DEFAULT, D3DX_DEFAULT, texture9.receive()));
+    device->SetTexture(0, texture9.get());
+    fill();
+    EXPECT_EQ(pixel(0, 0) >> 16, 0xFFu);
+    EXPECT_EQ(pixel(width - 1, 0) >> 16, 0u);
 }

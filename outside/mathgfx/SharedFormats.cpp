@@ -1,14 +1,26 @@
+// Files that the device reads too.
 #include "outside/mathgfx/ImageFormats.h"
+#include "platform/pictures/PictureFile.h"
 
 #include <cstdlib>
+#include <cstring>
 #include <limits>
-#include <memory>
 
-#define STB_IMAGE_IMPLEMENTATION
-#define STB_IMAGE_STATIC
-#define STBI_ONLY_BMP
-#define STBI_NO_STDIO
-#include <stb/stb_image.h>
+static G_Image toImage(const pictures::Picture& picture) {
+    G_Image image(picture.width, picture.height);
+    image.setAlpha(picture.hasAlpha);
+    static_assert(sizeof(G_Color) == sizeof(pictures::Pixel)); // with the channels in the same order
+    std::memcpy(static_cast<void*>(image.getPixels()), picture.pixels.data(),
+                picture.pixels.size() * sizeof(G_Color));
+    return image;
+}
+
+G_Image G_decodeJpeg(G_Bytes file) {
+    std::string reason;
+    const auto picture = pictures::readJpeg(file, reason);
+    if (!picture) R_throw<G_ImageLoaderException>("the JPEG image", reason.c_str());
+    return toImage(*picture);
+}
 
 [[noreturn]] static void fail(const char* reason) {
     R_throw<G_ImageLoaderException>("the BMP image", reason);
@@ -34,16 +46,8 @@ static void checkLength(G_Bytes file) {
 
 G_Image G_decodeBmp(G_Bytes file) {
     checkLength(file);
-    int width, height, channels;
-    const std::unique_ptr<stbi_uc, decltype(&std::free)> decoded(
-        stbi_load_from_memory(file.data(), int(file.size()), &width, &height, &channels, 4), std::free);
-    if (!decoded) fail(stbi_failure_reason());
-
-    G_Image image(width, height);
-    image.setAlpha(channels == 4);
-    G_Color* pixels = image.getPixels();
-    const stbi_uc* from = decoded.get();
-    for (std::size_t i = 0, count = std::size_t(width) * height; i < count; ++i, from += 4)
-        pixels[i] = {from[0], from[1], from[2], from[3]};
-    return image;
+    std::string reason;
+    const auto picture = pictures::read(file, reason);
+    if (!picture) fail(reason.c_str());
+    return toImage(*picture);
 }

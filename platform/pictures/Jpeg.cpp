@@ -1,9 +1,12 @@
-#include "outside/mathgfx/ImageFormats.h"
+#include "platform/pictures/PictureFile.h"
 
 #include <jpeglib.h>
 
+#include <algorithm>
 #include <csetjmp>
-#include <cstdio>
+#include <cstdio> // jpeglib.h needs it
+
+namespace pictures {
 
 namespace {
 
@@ -11,7 +14,7 @@ namespace {
 // jump leaves, so each step is one of its own and the caller does everything else.
 class Reader {
 public:
-    explicit Reader(G_Bytes file) : m_file(file) {
+    explicit Reader(std::span<const std::uint8_t> file) : m_file(file) {
         m_info.err = jpeg_std_error(&m_errors);
         m_errors.error_exit = [](j_common_ptr info) {
             Reader* reader = static_cast<Reader*>(info->client_data);
@@ -40,13 +43,16 @@ public:
         return true;
     }
 
-    bool decode(G_Color* pixels) {
+    bool decode(Pixel* pixels) {
         if (setjmp(m_escape)) return false;
-        m_info.out_color_space = JCS_EXT_BGRA; // exactly a G_Color, opaque
+        const bool isPrinted = m_info.num_components == 4;
+        m_info.out_color_space = isPrinted ? JCS_CMYK : JCS_EXT_BGRA; // exactly a Pixel, opaque
         jpeg_start_decompress(&m_info);
         while (m_info.output_scanline < m_info.output_height) {
-            JSAMPROW row = reinterpret_cast<JSAMPROW>(pixels + std::size_t(m_info.output_scanline) * width());
-            jpeg_read_scanlines(&m_info, &row, 1);
+            Pixel* const row = pixels + std::size_t(m_info.output_scanline) * std::size_t(width());
+            JSAMPROW to = reinterpret_cast<JSAMPROW>(row);
+            jpeg_read_scanlines(&m_info, &to, 1);
+            if (isPrinted) std::for_each(row, row + width(), showInks);
         }
         return true;
     }
@@ -56,7 +62,13 @@ public:
     const char* message() const { return m_message; }
 
 private:
-    G_Bytes m_file;
+    // Cyan, magenta, yellow and black stand in the order of the channels, and 255 is none of them.
+    static void showInks(Pixel& pixel) {
+        const auto shown = [&](int ink) { return std::uint8_t(ink * pixel.alpha / 255); };
+        pixel = {shown(pixel.red), shown(pixel.green), shown(pixel.blue), 255};
+    }
+
+    std::span<const std::uint8_t> m_file;
     jpeg_decompress_struct m_info = {};
     jpeg_error_mgr m_errors = {};
     std::jmp_buf m_escape;
@@ -65,12 +77,15 @@ private:
 
 } // namespace
 
-G_Image G_decodeJpeg(G_Bytes file) {
+std::optional<Picture> readJpeg(std::span<const std::uint8_t> file, std::string& reason) {
     Reader reader(file);
-    if (!reader.readHeader()) R_throw<G_ImageLoaderException>("the JPEG image", reader.message());
-    G_Image image(reader.width(), reader.height());
-    image.setAlpha(false);
-    if (!reader.decode(image.getPixels()))
-        R_throw<G_ImageLoaderException>("the JPEG image", reader.message());
-    return image;
+    if (!reader.readHeader()) return reason = reader.message(), std::nullopt;
+    Picture picture{reader.width(), reader.height(), false, {}};
+    const long long count = (long long)picture.width * picture.height;
+    if (count > MostPixels) return reason = "it is too large", std::nullopt;
+    picture.pixels.resize(std::size_t(count));
+    if (!reader.decode(picture.pixels.data())) return reason = reader.message(), std::nullopt;
+    return picture;
 }
+
+} // namespace pictures
