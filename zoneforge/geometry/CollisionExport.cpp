@@ -1,5 +1,7 @@
 #include "zoneforge/geometry/CollisionExport.h"
 
+#include "platform/physics/Geometry.h"
+#include "platform/physics/Hull.h"
 #include "runtime/bodysim/RigidBodyRoom.h"
 #include "runtime/zonert/LevelFormat.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
@@ -14,8 +16,7 @@
 namespace zoneforge {
 namespace {
 
-// What can be wrong with a mesh, in the order of the report. The first eight are those of
-// testIsValidPolytope.
+// What can be wrong with a mesh, in the order of the report. The first five are those of testIsValidPolytope.
 constexpr struct {
     unsigned bit;
     const char* line;
@@ -24,13 +25,10 @@ constexpr struct {
               {0x4, "- some edges are invalid"},
               {0x8, "- some faces are invalid"},
               {0x10, "- geometry is not connected"},
-              {0x20, "- some zero area triangles exist"},
-              {0x40, "- some edges are very large"},
               {0x80, "- vertices are coplanar"},
-              {0x10000, "- geometry contains zero area triangles"},
               {0x20000, "- object is concave or flipped"},
               {0x40000, "- uses materials with inconsistent collision flags"}};
-constexpr unsigned ZeroArea = 0x10000, Concave = 0x20000, Inconsistent = 0x40000;
+constexpr unsigned Flat = 0x80, Concave = 0x20000, Inconsistent = 0x40000;
 
 // False, with a fatal error, when the numbers of the game do not reach.
 bool checkSize(LevelExport& level, const CollisionPiece& piece) {
@@ -44,13 +42,23 @@ bool checkSize(LevelExport& level, const CollisionPiece& piece) {
     return check(piece.vertices.size(), "vertices") && check(piece.triangles.size(), "triangles");
 }
 
-// Returns the errors.
+bool isFlat(const X_HavokGeometry& geometry) {
+    hkArray<hkVector4> corners;
+    for (int i = 0; i < geometry.getVertexCount(); ++i) {
+        const M_Vector3& corner = geometry.getVertex(i);
+        corners.push_back({corner.x, corner.y, corner.z});
+    }
+    return hkComputeHull(corners).planes.empty();
+}
+
+// Returns the errors. The game makes such a piece from its corners and refuses flat ones, but triangles may
+// be as small as they like.
 unsigned testConvexPiece(X_HavokGeometry& geometry, bool isDeclaredConvex) {
     const bool convex = isDeclaredConvex || geometry.testIsApproximatelyConvex();
-    const unsigned polytope = geometry.testIsValidPolytope();
-    geometry.setIsConvex(convex && !polytope);
-    return polytope | (convex ? 0 : Concave) |
-           (geometry.testContainsZeroAreaTriangles(nullptr) ? ZeroArea : 0);
+    const unsigned errors =
+        (geometry.testIsValidPolytope() & ~hkZeroAreaTriangles) | (isFlat(geometry) ? Flat : 0);
+    geometry.setIsConvex(convex && !errors);
+    return errors | (convex ? 0 : Concave);
 }
 
 void writeGeometries(LevelExport& level, const std::vector<X_HavokGeometry*>& geometries) {

@@ -435,13 +435,27 @@ TEST_F(ContentTest, AFaceOfOneMillimetreKeepsNoLevelFromTheGame) {
     EXPECT_NE(exportLevel(), "") << testing::PrintToString(lines);
 }
 
-// The game counts a material's vertices in 16 bits.
+// The game makes it from its corners, and reads no level with one that is thinner than a millimetre.
+TEST_F(ContentTest, WhatMovesMayBeSmallButNotFlat) {
+    KV_LevelEntityMesh* thing =
+        builder.addBox(hall, "Bead", {2, 1, 2}, {2.0012, 1.0012, 2.0012}, builder.planks);
+    thing->makeDynamic(false);
+    const Game game(exportLevel());
+    EXPECT_EQ(game.level.getDynamicMeshCount(), 1);
+
+    thing = builder.addBox(hall, "Card", {2, 1, 2}, {3, 2, 2.0005}, builder.planks);
+    thing->makeDynamic(false);
+    EXPECT_EQ(exportLevel(), "");
+    EXPECT_THAT(lines, Contains("- vertices are coplanar"));
+}
+
 TEST_F(ContentTest, ACornerBeyondAllNumbersIsTold) {
     addTriangles(1, builder.planks).accessVertices().front().m_position.x = 1e300;
     EXPECT_EQ(exportLevel({"-x"}), "");
     EXPECT_THAT(lines, Contains(StartsWith("::Hall has corners")));
 }
 
+// The game counts a material's vertices in 16 bits.
 TEST_F(ContentTest, TooManyVerticesAreToldAndLeftOut) {
     constexpr int Most = 65535 / 3;
     KV_LevelEntityTriMesh& statue = addTriangles(Most, addMaterial("Metal"));
