@@ -107,6 +107,8 @@ bool writeBody(LevelExport& level) {
     writeJumppoints(level);
     report.printSection("Jumppoints");
 
+    // The ways of enemies may take minutes, and are left out when the level has errors.
+    if (!writeGeometry(level, testTriggers) || !writeGeometry(level, testDynamicMeshes)) return false;
     printVerbose("%s", "");
     if (canAbortAINet()) printVerbose("(You may stop the calculation by pressing ESC)");
     printVerbose("Calculating AI network...");

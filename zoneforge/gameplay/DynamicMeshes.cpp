@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <cstring>
 #include <optional>
+#include <set>
 #include <tuple>
 
 namespace zoneforge {
@@ -145,14 +146,30 @@ private:
     int m_sharedCount = 0;
 };
 
-} // namespace
-
-void writeDynamicMeshes(LevelExport& level) {
+std::vector<const KV_LevelEntity*> findDynamicMeshes(const LevelExport& level) {
     std::vector<const KV_LevelEntity*> meshes;
     level.objects.visit([&](const KV_LevelEntity* entity) {
         const auto* const mesh = dynamic_cast<const KV_MeshInterface*>(entity);
         if (mesh && mesh->isDynamic() && entity->hasFSM()) meshes.push_back(entity);
     });
+    return meshes;
+}
+
+} // namespace
+
+void testDynamicMeshes(LevelExport& level) {
+    std::set<TwinKey> tested;
+    for (const KV_LevelEntity* mesh : findDynamicMeshes(level)) {
+        std::optional<TwinKey> key = twinKeyOf(level, mesh);
+        if (key && !tested.insert(std::move(*key)).second) continue;
+        const M_Vector3 centre = findCentre(level, *mesh, level.objects.gatherExportedMeshes(mesh, false));
+        level.collision.makeConvex(level, CollisionMode::DynamicObject, *mesh,
+                                   level.objects.gatherExportedMeshes(mesh, true), centre);
+    }
+}
+
+void writeDynamicMeshes(LevelExport& level) {
+    const std::vector<const KV_LevelEntity*> meshes = findDynamicMeshes(level);
     level.body << int(meshes.size());
     DynamicMeshWriter writer(level);
     for (const KV_LevelEntity* mesh : meshes) {

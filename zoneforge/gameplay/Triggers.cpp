@@ -14,6 +14,19 @@ static void write(LevelExport& level, const KV_LevelEntity* trigger, const KV_Tr
                << isMesh;
 }
 
+static bool isTriggerMesh(const KV_LevelEntity* entity) {
+    const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity);
+    return mesh && mesh->isTrigger() && mesh->hasFSM();
+}
+
+void testTriggers(LevelExport& level) {
+    level.objects.visit([&](const KV_LevelEntity* entity) {
+        if (isTriggerMesh(entity))
+            level.collision.makeConvex(level, CollisionMode::Trigger, *entity,
+                                       level.objects.gatherExportedMeshes(entity, true));
+    });
+}
+
 void writeTriggers(LevelExport& level) {
     std::vector<const KV_LevelEntityTrigger*> spheres;
     std::vector<const KV_LevelEntityMesh*> meshes;
@@ -21,8 +34,7 @@ void writeTriggers(LevelExport& level) {
         if (!entity->hasFSM()) return;
         if (const auto* const sphere = dynamic_cast<const KV_LevelEntityTrigger*>(entity))
             spheres.push_back(sphere);
-        const auto* const mesh = dynamic_cast<const KV_LevelEntityMesh*>(entity);
-        if (mesh && mesh->isTrigger()) meshes.push_back(mesh);
+        if (isTriggerMesh(entity)) meshes.push_back(static_cast<const KV_LevelEntityMesh*>(entity));
     });
     level.body << int(spheres.size() + meshes.size());
     for (const KV_LevelEntityTrigger* sphere : spheres)

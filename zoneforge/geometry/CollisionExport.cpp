@@ -7,7 +7,6 @@
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "zoneforge/export/LevelExport.h"
 #include "zoneforge/export/Placement.h"
-#include "zoneforge/geometry/CollisionPieces.h"
 
 #include <algorithm>
 #include <cmath>
@@ -61,13 +60,13 @@ unsigned testConvexPiece(X_HavokGeometry& geometry, bool isDeclaredConvex) {
     return errors | (convex ? 0 : Concave);
 }
 
-void writeGeometries(LevelExport& level, const std::vector<X_HavokGeometry*>& geometries) {
+template <class Pointers> void writeGeometries(LevelExport& level, const Pointers& geometries) {
     R_MemoryFile& body = level.body;
     GeometryStatistics& statistics = level.statistics;
     const unsigned start = body.getSize();
     int moppBytes = 0;
     body << int(geometries.size());
-    for (X_HavokGeometry* geometry : geometries) {
+    for (const auto& geometry : geometries) {
         const int vertices = geometry->getVertexCount(), triangles = geometry->getTriangleCount();
         body << vertices << triangles;
         body.write(geometry->getVertices(), unsigned(vertices) * sizeof(M_Vector3));
@@ -132,37 +131,32 @@ void CollisionExport::writeRoom(LevelExport& level, const KV_LevelEntity& room, 
     }
 }
 
-void CollisionExport::writeDynamicObject(LevelExport& level, const KV_LevelEntity& object,
-                                         const Meshes& meshes, const M_Vector3& pivot) {
-    CollisionPieces pieces(level, CollisionMode::DynamicObject, object, pivot);
+CollisionExport::Geometries CollisionExport::makeConvex(LevelExport& level, CollisionMode mode,
+                                                        const KV_LevelEntity& object, const Meshes& meshes,
+                                                        const M_Vector3& pivot) {
+    CollisionPieces pieces(level, mode, object, pivot);
     for (const KV_LevelEntity* mesh : meshes) pieces.add(mesh);
     for (const KV_LevelEntity* mesh : pieces.getInconsistent()) m_errors[mesh] |= Inconsistent;
     Geometries geometries;
-    std::vector<X_HavokGeometry*> written;
     for (const CollisionPiece& piece : pieces.getPieces()) {
         if (piece.triangles.empty()) continue;
-        if (!checkSize(level, piece)) return;
+        if (!checkSize(level, piece)) break;
         const auto* const mesh = dynamic_cast<const KV_MeshInterface*>(piece.entity);
+        const bool isDeclaredConvex =
+            mode == CollisionMode::DynamicObject && mesh->getMeshProperties().generateConvexHull;
         geometries.push_back(piece.makeGeometry());
-        written.push_back(geometries.back().get());
-        m_errors[piece.entity] |=
-            testConvexPiece(*written.back(), mesh->getMeshProperties().generateConvexHull);
+        m_errors[piece.entity] |= testConvexPiece(*geometries.back(), isDeclaredConvex);
     }
-    writeGeometries(level, written);
+    return geometries;
+}
+
+void CollisionExport::writeDynamicObject(LevelExport& level, const KV_LevelEntity& object,
+                                         const Meshes& meshes, const M_Vector3& pivot) {
+    writeGeometries(level, makeConvex(level, CollisionMode::DynamicObject, object, meshes, pivot));
 }
 
 void CollisionExport::writeTrigger(LevelExport& level, const KV_LevelEntity& trigger, const Meshes& meshes) {
-    CollisionPieces pieces(level, CollisionMode::Trigger, trigger);
-    for (const KV_LevelEntity* mesh : meshes) pieces.add(mesh);
-    Geometries geometries;
-    std::vector<X_HavokGeometry*> written;
-    for (const CollisionPiece& piece : pieces.getPieces()) {
-        if (piece.triangles.empty()) continue;
-        if (!checkSize(level, piece)) return;
-        geometries.push_back(piece.makeGeometry());
-        written.push_back(geometries.back().get());
-        m_errors[piece.entity] |= testConvexPiece(*written.back(), false);
-    }
+    Geometries geometries = makeConvex(level, CollisionMode::Trigger, trigger, meshes);
     const auto twin = std::find_if(m_triggers.begin(), m_triggers.end(), [&](const Geometries& other) {
         return std::equal(other.begin(), other.end(), geometries.begin(), geometries.end(),
                           [](const auto& a, const auto& b) { return areEqual(*a, *b); });
@@ -170,7 +164,7 @@ void CollisionExport::writeTrigger(LevelExport& level, const KV_LevelEntity& tri
     const bool isShared = twin != m_triggers.end();
     level.body << (isShared ? int(twin - m_triggers.begin()) : -1);
     if (isShared) return;
-    writeGeometries(level, written);
+    writeGeometries(level, geometries);
     m_triggers.push_back(std::move(geometries));
 }
 

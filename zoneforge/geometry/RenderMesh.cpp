@@ -29,10 +29,9 @@ struct Bounds {
 
 class MeshWriter {
 public:
-    MeshWriter(LevelExport& level, const KV_LevelEntity& object, bool isDynamic)
-        : m_level(level), m_object(object), m_isDynamic(isDynamic) {}
-
-    void gather(const std::vector<const KV_LevelEntity*>& meshes) {
+    MeshWriter(LevelExport& level, const KV_LevelEntity& object,
+               const std::vector<const KV_LevelEntity*>& meshes, bool isDynamic)
+        : m_level(level), m_object(object), m_isDynamic(isDynamic) {
         const RenderGeometry geometry = buildRenderGeometry(m_level, m_object, meshes);
         gatherPolygons(geometry);
         for (const KV_LevelEntity* entity : meshes)
@@ -40,11 +39,13 @@ public:
                 gatherTriMesh(*mesh);
     }
 
+    M_Vector3 findCentre() const { return m_bounds.middle(); }
+
     M_Vector3 write() {
         const std::string name(m_object.getName());
         R_MemoryFile& body = m_level.body;
         const unsigned start = body.getSize();
-        const M_Vector3 centre = m_bounds.middle();
+        const M_Vector3 centre = findCentre();
         if (m_isDynamic) moveTo(centre);
         body << m_bounds.min << m_bounds.max << centre << int(m_groups.size());
         if (m_isDynamic) checkAnimations(name);
@@ -178,23 +179,21 @@ private:
     RenderGroups m_groups;
 };
 
-M_Vector3 writeMesh(LevelExport& level, const KV_LevelEntity& object,
-                    const std::vector<const KV_LevelEntity*>& meshes, bool isDynamic) {
-    MeshWriter writer(level, object, isDynamic);
-    writer.gather(meshes);
-    return writer.write();
-}
-
 } // namespace
 
 void writeRoomMesh(LevelExport& level, const KV_LevelEntity& room,
                    const std::vector<const KV_LevelEntity*>& meshes) {
-    writeMesh(level, room, meshes, false);
+    MeshWriter(level, room, meshes, false).write();
 }
 
 M_Vector3 writeDynamicMesh(LevelExport& level, const KV_LevelEntity& object,
                            const std::vector<const KV_LevelEntity*>& meshes) {
-    return writeMesh(level, object, meshes, true);
+    return MeshWriter(level, object, meshes, true).write();
+}
+
+M_Vector3 findCentre(LevelExport& level, const KV_LevelEntity& object,
+                     const std::vector<const KV_LevelEntity*>& meshes) {
+    return MeshWriter(level, object, meshes, true).findCentre();
 }
 
 } // namespace zoneforge

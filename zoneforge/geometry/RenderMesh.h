@@ -18,5 +18,7 @@ void writeRoomMesh(LevelExport& level, const KV_LevelEntity& room,
                    const std::vector<const KV_LevelEntity*>& meshes);
 M_Vector3 writeDynamicMesh(LevelExport& level, const KV_LevelEntity& object,
                            const std::vector<const KV_LevelEntity*>& meshes);
+M_Vector3 findCentre(LevelExport& level, const KV_LevelEntity& object, // the same middle
+                     const std::vector<const KV_LevelEntity*>& meshes);
 
 } // namespace zoneforge

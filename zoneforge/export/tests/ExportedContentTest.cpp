@@ -447,6 +447,7 @@ TEST_F(ContentTest, WhatMovesMayBeSmallButNotFlat) {
     thing->makeDynamic(false);
     EXPECT_EQ(exportLevel(), "");
     EXPECT_THAT(lines, Contains("- vertices are coplanar"));
+    EXPECT_THAT(lines, Contains(StartsWith("...left out"))) << "the ways of enemies take long";
 }
 
 TEST_F(ContentTest, ACornerBeyondAllNumbersIsTold) {
