@@ -177,13 +177,9 @@ std::string findObstacle(const LevelExport& level) {
     std::vector<const KV_LevelEntity*> rooms;
     level.objects.pushExportedChildren(level.objects.getLevel(), rooms);
     if (partial && rooms.empty()) return "Can't export an empty selection!";
-    try { // now, and not after the ways of enemies, which may take minutes
-        const char* const name = level.options.ldbPath.c_str();
-        if (!platform::ReplacingFile(name).isOpen())
-            R_throw<R_MemoryFileException_UnableToOpenFileForWrite>(name);
-    } catch (const R_Exception* error) {
-        return describeSaveError(*error);
-    }
+    // Now, and not after the ways of enemies, which may take minutes. It changes nothing on the disk.
+    if (const std::string& name = level.options.ldbPath; !platform::ReplacingFile(name).isOpen())
+        return describeSaveError(R_MemoryFileException_UnableToOpenFileForWrite(name.c_str()));
     return "";
 }
 
