@@ -3,6 +3,7 @@
 #include "platform/physics/Geometry.h"
 #include "platform/physics/Hull.h"
 #include "runtime/bodysim/RigidBodyRoom.h"
+#include "runtime/bodysim/SavedValues.h"
 #include "runtime/zonert/LevelFormat.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "zoneforge/export/LevelExport.h"
@@ -30,7 +31,15 @@ constexpr struct {
 constexpr unsigned Flat = 0x80, Concave = 0x20000, Inconsistent = 0x40000;
 
 // False, with a fatal error, when the numbers of the game do not reach.
-bool checkSize(LevelExport& level, const CollisionPiece& piece) {
+bool checkSize(LevelExport& level, const KV_LevelEntity& object, const CollisionPiece& piece) {
+    const M_Matrix4x3 toLevel(getPlacement(&object));
+    const auto isSound = [&](const M_Vector3& corner) {
+        return X_SavedValues::isSound(corner) && X_SavedValues::isSound(corner * toLevel);
+    };
+    if (!std::ranges::all_of(piece.vertices, isSound)) { // of a damaged file
+        level.errors.fatal.push_back(getEntityPath(&object) + " has corners beyond all that can be counted");
+        return false;
+    }
     const auto check = [&](std::size_t count, const char* what) {
         if (count <= X_HavokGeometry::MaximumCount) return true;
         level.errors.fatal.push_back("Collision geometry for '" + std::string(piece.entity->getName()) +
@@ -105,18 +114,13 @@ void CollisionExport::writeRoom(LevelExport& level, const KV_LevelEntity& room, 
     std::vector<X_HavokGeometry*> written;
     for (const CollisionPiece& piece : pieces.getPieces()) {
         if (piece.triangles.empty()) continue;
-        if (!checkSize(level, piece)) return;
+        if (!checkSize(level, room, piece)) return;
         X_HavokGeometry::Owner geometry = piece.makeGeometry();
         geometry->setIsConvex(geometry->testIsApproximatelyConvex());
         for (const M_Vector3& vertex : piece.vertices) {
             const M_Vector3 place = vertex * toLevel;
             for (int axis = 0; axis < 3; ++axis)
                 m_worldSize = std::max(m_worldSize, 2 * std::abs(place[axis]) + 1);
-        }
-        if (!std::isfinite(m_worldSize)) { // of a damaged file, and the game would refuse the level
-            level.errors.fatal.push_back(getEntityPath(&room) +
-                                         " has corners beyond all that can be counted");
-            return;
         }
         geometry->calculateMoppAndBuildBVTree();
         if (piece.isWritten) written.push_back(geometry.get());
@@ -140,7 +144,7 @@ CollisionExport::Geometries CollisionExport::makeConvex(LevelExport& level, Coll
     Geometries geometries;
     for (const CollisionPiece& piece : pieces.getPieces()) {
         if (piece.triangles.empty()) continue;
-        if (!checkSize(level, piece)) break;
+        if (!checkSize(level, object, piece)) break;
         const auto* const mesh = dynamic_cast<const KV_MeshInterface*>(piece.entity);
         const bool isDeclaredConvex =
             mode == CollisionMode::DynamicObject && mesh->getMeshProperties().generateConvexHull;

@@ -21,6 +21,8 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+
 using testing::Contains;
 using testing::HasSubstr;
 using testing::Key;
@@ -451,9 +453,13 @@ TEST_F(ContentTest, WhatMovesMayBeSmallButNotFlat) {
 }
 
 TEST_F(ContentTest, ACornerBeyondAllNumbersIsTold) {
-    addTriangles(1, builder.planks).accessVertices().front().m_position.x = 1e300;
-    EXPECT_EQ(exportLevel({"-x"}), "");
-    EXPECT_THAT(lines, Contains(StartsWith("::Hall has corners")));
+    double& x = addTriangles(1, builder.planks).accessVertices().front().m_position.x;
+    for (const double damaged : {1e300, 1e7, std::nan("")}) {
+        x = damaged;
+        lines.clear();
+        EXPECT_EQ(exportLevel({"-x"}), "");
+        EXPECT_THAT(lines, Contains(StartsWith("::Hall has corners"))) << damaged;
+    }
 }
 
 // The game counts a material's vertices in 16 bits.
