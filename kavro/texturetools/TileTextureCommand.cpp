@@ -144,14 +144,20 @@ static int tilingKind(int layer) {
     return layer == 0 ? KV_SetMaterialDefaultUVUndo::DiffuseTiling : KV_SetMaterialDefaultUVUndo::LightTiling;
 }
 
-static void setDefaultTiling(MFC_KavroDoc& document, KV_Command* command, KV_Material& material,
+// False when the material has it already.
+static bool setDefaultTiling(MFC_KavroDoc& document, KV_Command* command, KV_Material& material,
                              const KV_Polygon& polygon) {
     const int layer = polygon.getUVSpaceID();
     const M_PlanarSpace3d& space = polygon.getUVSpace(layer);
+    const double u = space.basis[0].length(), v = space.basis[1].length();
+    double formerU, formerV;
+    material.getTiles(formerU, formerV, layer == 0);
+    if (u == formerU && v == formerV) return false;
     auto* const undo = KV_SetMaterialDefaultUVUndo::create(tilingKind(layer), &material);
     undo->command = command;
     document.getUndoStack()->push(undo);
-    material.setTiles(space.basis[0].length(), space.basis[1].length(), layer == 0);
+    material.setTiles(u, v, layer == 0);
+    return true;
 }
 
 bool KV_TileTextureCommand::canExecute() { return KV_getTexturedPolygon(); }
@@ -189,6 +195,6 @@ KV_CommandResult KV_GetTilingFromPolygonCommand::execute(KV_CommandParams*) {
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     KV_Material* const material = document.getMaterialController()->getFirstSelectedMaterial();
     if (!material) return KV_NOT_EXECUTED;
-    setDefaultTiling(document, this, *material, *KV_getTexturedPolygon());
-    return KV_DOCUMENT_CHANGED;
+    return setDefaultTiling(document, this, *material, *KV_getTexturedPolygon()) ? KV_DOCUMENT_CHANGED
+                                                                                 : KV_NOT_EXECUTED;
 }

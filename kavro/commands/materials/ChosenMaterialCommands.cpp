@@ -12,6 +12,8 @@
 #include "scenedoc/entities/KavroLevel.h"
 #include "scenedoc/materials/TextureList.h"
 
+#include <array>
+
 static bool hasOneChosenMaterial() {
     return KV_hasChosenMaterials() && KV_openMaterials()->getSelectedMaterialCount() == 1;
 }
@@ -37,22 +39,31 @@ KV_CommandResult KV_MemorizeMaterialCommand::execute(KV_CommandParams*) {
     return KV_DONE;
 }
 
+static std::array<double, 4> tilingsOf(const KV_Material& material) {
+    std::array<double, 4> tilings;
+    material.getTiles(tilings[0], tilings[1], true);
+    material.getTiles(tilings[2], tilings[3], false);
+    return tilings;
+}
+
 bool KV_ResetScalingCommand::canExecute() { return KV_hasChosenMaterials(); }
 
 KV_CommandResult KV_ResetScalingCommand::execute(KV_CommandParams*) {
     using Tiling = KV_SetMaterialDefaultUVUndo;
     MFC_KavroDoc& document = *MFC_KavroDoc::getActive();
     const int defaultScale = static_cast<int>(document.getPreferences()->getDefaultUVScale());
-    {
-        const KV_UndoScope step(document.getUndoStack(), this);
-        for (KV_Material* material : KV_chosenMaterials()) {
-            for (const int kind : {Tiling::DiffuseTiling, Tiling::LightTiling})
-                document.getUndoStack()->push(Tiling::create(kind, material));
-            material->setDefaultScale(defaultScale); // files do not hold it
-            material->resetScalings();
-        }
+    bool changed = false;
+    KV_UndoScope step(document.getUndoStack(), this);
+    for (KV_Material* material : KV_chosenMaterials()) {
+        const std::array before = tilingsOf(*material);
+        for (const int kind : {Tiling::DiffuseTiling, Tiling::LightTiling})
+            document.getUndoStack()->push(Tiling::create(kind, material));
+        material->setDefaultScale(defaultScale); // files do not hold it
+        material->resetScalings();
+        changed = changed || tilingsOf(*material) != before;
     }
-    return KV_DOCUMENT_CHANGED;
+    if (!changed) step.cancel();
+    return changed ? KV_DOCUMENT_CHANGED : KV_NOT_EXECUTED;
 }
 
 bool KV_AddLightLayerCommand::canExecute() { return KV_hasChosenMaterials(); }

@@ -415,6 +415,7 @@ TEST_F(MaterialCommandsTest, LocatesAndResetsScalings) {
     double u, v;
     clay->getTiles(u, v, true);
     EXPECT_EQ(u, 8.0 / document()->getPreferences()->getDefaultUVScale());
+    EXPECT_FALSE(run("KV_ResetScalingCommand")) << "nothing is left to reset";
     EXPECT_EQ(undoStack().getStepCount(), 1);
     undo();
     EXPECT_TRUE(levelBytes() == before);
