@@ -15,10 +15,12 @@ protected:
     virtual M_PlanarSpace3d change(const M_PlanarSpace3d& space) const = 0;
 };
 
+// The edge tells which way is up: at the lower edge of a wall, letters stand on their head.
 class KV_AlignTextureToEdgeCommand : public KV_MappingCommand {
 public:
     KV_AlignTextureToEdgeCommand()
-        : KV_MappingCommand("Align Texture to Edge", "Lay the texture along the edge under the mouse") {}
+        : KV_MappingCommand("Align Texture to Edge",
+                            "Lay the top of the texture along the edge under the mouse") {}
     bool canExecute() override;
 
 private:

@@ -76,6 +76,19 @@ TEST_F(MappingTest, TheTextureStaysWhereItIsHeld) {
     }
 }
 
+TEST_F(MappingTest, TheTopOfTheTextureComesToTheEdge) {
+    KV_LevelEntityMesh* const box = addBox(document.accessLevel(), "Box", {0, 0, 0}, {4, 2, 3});
+    for (const char* seen : {"from inside", "from outside"}) {
+        for (const KV_Polygon& wall : box->m_polygons)
+            for (const KV_Edge& edge : wall.m_edges) {
+                const Space aligned = KV_alignTexture(wall.getUVSpace(0), edge.dir());
+                const Vector across = wall.m_edges[0].getLocal(0) + wall.m_edges[2].getLocal(0);
+                EXPECT_GT(aligned.project(across / 2).y, aligned.project(edge.getLocal(0)).y + 0.1) << seen;
+            }
+        box->flipFaces();
+    }
+}
+
 TEST_F(MappingTest, GroupsAreSeenAlongTheMapping) {
     auto* const mode = R_new<KV_TextureMode>();
     KV_ModeMgr::instance().addMode(mode, false, true);
