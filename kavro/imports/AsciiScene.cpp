@@ -81,8 +81,8 @@ private:
         return line;
     }
     // Goes on to the next line that matches, whatever stands between. Returns how many values it has, 0 when
-    // there is none. But a name begins the next material or
-    // mesh: then this one lacks something, and its neighbour's must not be taken for it.
+    // there is none. But a name begins the next material or mesh: then this one lacks something, and its
+    // neighbour's must not be taken for it.
     int find(const char* pattern, int required, double* values) {
         while (const char* const line = nextLine()) {
             const char* at = line;

@@ -8,7 +8,6 @@
 #include "scenedoc/geometry/VertexIndex.h"
 
 #include <algorithm>
-#include <cmath>
 #include <unordered_map>
 #include <utility>
 
