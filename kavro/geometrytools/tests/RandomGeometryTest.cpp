@@ -1,3 +1,4 @@
+#include "kavro/edits/ApplyTextureUndo.h"
 #include "kavro/edits/ExitUndo.h"
 #include "kavro/edits/MaterialController.h"
 #include "kavro/edits/MeshRepair.h"
@@ -5,6 +6,7 @@
 #include "kavro/geometrytools/ExitCut.h"
 #include "kavro/geometrytools/MeshCommands.h"
 #include "kavro/geometrytools/MeshJoin.h"
+#include "kavro/geometrytools/MeshRim.h"
 #include "kavro/geometrytools/MeshSeparation.h"
 #include "kavro/geometrytools/PolygonDeletion.h"
 #include "kavro/geometrytools/PolygonDrawing.h"
@@ -152,10 +154,37 @@ protected:
         }
     }
 
+    void turnInsideOut(KV_LevelEntityMesh& mesh) {
+        struct Undo : KV_UndoOperation {
+            Undo(KV_Command* command, KV_Mesh& turned) : KV_UndoOperation(command), mesh(turned) {}
+            void undo() override {
+                mesh.flipFaces();
+                destroy();
+            }
+            KV_Mesh& mesh;
+        };
+        if (mesh.hasExits()) return;
+        document.getUndoStack()->push(R_new<Undo>(&label, mesh));
+        mesh.flipFaces();
+    }
+
+    void paintAll(KV_LevelEntityMesh& mesh) {
+        if (mesh.isTrigger()) return;
+        auto* const undo = R_new<KV_ApplyTextureUndo>(true);
+        undo->command = &label;
+        document.getUndoStack()->push(undo);
+        int position = 0;
+        for (const KV_Polygon& polygon : mesh.m_polygons) {
+            if (!polygon.isExitPolygon()) undo->recordPolygon(&mesh, position, paint);
+            ++position;
+        }
+        mesh.texturize(paint, true);
+    }
+
     void runAny() {
         KV_LevelEntityMesh& mesh = *any(meshes());
         KV_Polygon* const polygon = anyPolygon(mesh);
-        switch (upTo(15)) {
+        switch (upTo(17)) {
         case 0:
             last = "draw";
             return draw();
@@ -175,7 +204,8 @@ protected:
         case 3:
         case 4:
             last = "join meshes";
-            if (KV_LevelEntityMesh* const other = any(meshes()); other != &mesh)
+            if (KV_LevelEntityMesh* const other = any(meshes());
+                other != &mesh && KV_looksOutwards(*other) == KV_looksOutwards(mesh))
                 joinMeshes(&mesh, other, &label);
             return;
         case 5:
@@ -218,6 +248,12 @@ protected:
         case 13:
             last = "portal";
             return cutPortal(mesh);
+        case 14:
+            last = "turn inside out";
+            return turnInsideOut(mesh);
+        case 15:
+            last = "paint";
+            return paintAll(mesh);
         default:
             last = "move";
             changeMeshWithUndo(mesh, &label, [&] { return movePolygon(*polygon, 0.5 * (upTo(5) - 2)); });

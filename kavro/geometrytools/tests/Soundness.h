@@ -24,6 +24,9 @@ inline std::string faultsOf(KV_LevelEntityMesh& mesh) {
                 fault("has an edge without a vertex");
             else if (polygon.getPlane().distance(edge.getLocal(0)) > 0.001)
                 fault("is not flat");
+        for (const auto& [id, space] : polygon.m_uvSpaces)
+            if (!polygon.isExitPolygon() && (space.basis[0] ^ space.basis[1]).dot(polygon.m_normal) <= 0)
+                fault("shows letters as in a mirror");
         if (const KV_Polygon* const farSide = polygon.m_pExitDestination) {
             if (farSide->m_pExitDestination != &polygon) fault("is an exit without a way back");
             if (!polygon.getLevelEntityPortal()) fault("is an exit without a portal");
