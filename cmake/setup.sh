@@ -73,7 +73,7 @@ build() {
     mkdir -p build
     if ! { [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset"; } >"$log" 2>&1 ||
         ! cmake --build --preset "$preset" "$@" 2>&1 | tee -a "$log" | show_progress; then
-        cat "$log" >&2
+        grep -vE '^\[[0-9]+/[0-9]+\] ' "$log" >&2 || true # what went well is nobody's concern
         return 1
     fi
 }
