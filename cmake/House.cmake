@@ -2,7 +2,8 @@
 #
 #   house_library(bedrock LINKS services maths)       all *.cpp of the folder
 #   house_library(scenedoc FOLDERS fsm entities LINKS …)  one library of several folders that refer to each other
-#   house_program(packtool LINKS bedrock)             the same, as a program in build/PRESET/bin
+#   house_program(packtool LINKS bedrock)             the same, as a program in build/PRESET/bin; what `./run help`
+#                                                     says of it stands in programs.txt
 #   house_module(dx8drv PLACE drivers LINKS …)        the same, as a file that programs load while they run, in
 #                                                     the folder PLACE beside them
 #

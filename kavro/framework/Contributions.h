@@ -17,7 +17,7 @@ class MFC_KavroDoc;
 class MFC_MainFrame;
 
 // What the folders of the editor hand in before it starts, so that the framework needs to include none of
-// them. Each has a function that main.cpp calls:
+// them. Each has a function that AllFolders.h calls:
 //
 //     void addGridCommands(KV_Contributions& to) {
 //         to.addCommand<KV_ResetGridCommand>();
