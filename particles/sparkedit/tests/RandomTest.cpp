@@ -1,3 +1,5 @@
+#include "testkit/Random.h"
+
 #include "particles/sparkedit/Commands.h"
 #include "particles/sparkedit/pages/BaseFormView.h"
 #include "particles/sparkedit/pages/GraphView.h"
@@ -8,12 +10,9 @@
 
 #include <QTimer>
 #include <algorithm>
-#include <cstdlib>
 #include <optional>
-#include <random>
 
-// A user who does anything, in any order. RANDOM_STEPS and RANDOM_SEED make it last longer, or begin
-// elsewhere.
+// A user who does anything, in any order.
 class RandomTest : public SparkEditTest {
 protected:
     RandomTest() {
@@ -21,14 +20,8 @@ protected:
         m_dialogs.start(1);
     }
 
-    static int setting(const char* name, int usual) {
-        const char* const value = std::getenv(name);
-        return value ? std::atoi(value) : usual;
-    }
-    int random(int count) { return std::uniform_int_distribution(0, count - 1)(m_random); }
-    template <class T> const T& any(const std::vector<T>& of) {
-        return of[static_cast<std::size_t>(random(static_cast<int>(of.size())))];
-    }
+    int random(int count) { return m_random.upTo(count); }
+    template <class T> const T& any(const std::vector<T>& of) { return m_random.anyOf(of); }
 
     void answerDialog() {
         QWidget* const dialog = QApplication::activeModalWidget();
@@ -221,11 +214,11 @@ protected:
 
 private:
     QTimer m_dialogs;
-    std::mt19937 m_random{static_cast<unsigned>(setting("RANDOM_SEED", 1))};
+    testkit::Random m_random;
 };
 
 TEST_F(RandomTest, NothingCrashesOrIsLost) {
-    const int steps = setting("RANDOM_STEPS", 300);
+    const int steps = testkit::Random::commands(300);
     for (int i = 0; i != steps; ++i) {
         step();
         check();
@@ -246,7 +239,7 @@ TEST_F(RandomTest, NothingCrashesOrIsLost) {
 
 // Also when something was typed before it and not applied, which then is an edit of its own.
 TEST_F(RandomTest, UndoTakesBackTheLatestEdit) {
-    const int steps = setting("RANDOM_STEPS", 300);
+    const int steps = testkit::Random::commands(300);
     int edits = 0;
     const auto finishTyping = [this] {
         m_answers.emplace();
