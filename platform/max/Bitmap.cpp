@@ -139,7 +139,7 @@ BMMRES BitmapManager::LoadInto(BitmapInfo* info, Bitmap** bitmap, bool forceRelo
 
 bool BitmapManager::SelectFileInput(BitmapInfo* info, HWND parent, const char* title) {
     CFileDialog dialog(TRUE, nullptr, info->Name(), OFN_HIDEREADONLY | OFN_FILEMUSTEXIST,
-                       "Pictures|*.tga;*.bmp;*.jpg;*.jpeg;*.ifl|All Files (*.*)|*.*||",
+                       "Pictures|*.tga;*.bmp;*.jpg;*.jpeg;*.png;*.ifl|All Files (*.*)|*.*||",
                        CWnd::FromHandle(parent));
     dialog.m_ofn.lpstrTitle = title;
     dialog.m_ofn.lpstrInitialDir =

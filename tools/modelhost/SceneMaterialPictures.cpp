@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <optional>
 
 using namespace max;
 
@@ -59,6 +60,22 @@ const tinygltf::Image& SceneMaterials::imageOf(int texture) const {
     return m_file.at(model.images, from.source, "image");
 }
 
+// Nothing when it is neither PNG nor JPEG, or damaged.
+static std::optional<pictures::Picture> decode(std::string_view file) {
+    // Others would be read, too, and TGA files begin with anything.
+    if (!file.starts_with("\x89PNG") && !file.starts_with("\xFF\xD8")) return {};
+    std::string reason;
+    return pictures::read({reinterpret_cast<const std::uint8_t*>(file.data()), file.size()}, reason);
+}
+
+// A file that the game reads, with what becomes of each pixel.
+template <class ColorOf> static std::string toTga(const pictures::Picture& picture, ColorOf&& colorOf) {
+    G_Image painted(picture.width, picture.height);
+    std::ranges::transform(picture.pixels, painted.getPixels(), colorOf);
+    const G_Image::Buffer file = painted.saveBuffer(G_Image::TGA);
+    return {file.begin(), file.end()};
+}
+
 std::string SceneMaterials::pictureFile(const tinygltf::PbrMetallicRoughness& surface, bool isAlpha) {
     const tinygltf::Image& image = imageOf(surface.baseColorTexture.index);
     const std::vector<tinygltf::Image>& images = m_file.model().images;
@@ -80,20 +97,13 @@ std::string SceneMaterials::pictureFile(const tinygltf::PbrMetallicRoughness& su
     if (!path.empty()) return path;
 
     const std::string_view file = m_file.imageFile(image);
-    // Others would be read, too, and TGA files begin with anything.
-    const bool isKnown = file.starts_with("\x89PNG") || file.starts_with("\xFF\xD8");
-    std::string reason;
-    const auto picture =
-        pictures::read({reinterpret_cast<const std::uint8_t*>(file.data()), file.size()}, reason);
-    if (!isKnown || !picture) refuse(image, file.empty());
-    G_Image painted(picture->width, picture->height);
-    G_Color* to = painted.getPixels();
-    for (const pictures::Pixel& from : picture->pixels)
-        *to++ = isAlpha ? G_Color(alpha[from.alpha], alpha[from.alpha], alpha[from.alpha])
-                        : G_Color(red[from.red], green[from.green], blue[from.blue]);
-
-    const G_Image::Buffer content = painted.saveBuffer(G_Image::TGA);
-    return path = keepPicture(name, ".tga", {reinterpret_cast<const char*>(content.data()), content.size()});
+    const auto picture = decode(file);
+    if (!picture) refuse(image, file.empty());
+    const auto colorOf = [&](const pictures::Pixel& from) {
+        return isAlpha ? G_Color(alpha[from.alpha], alpha[from.alpha], alpha[from.alpha])
+                       : G_Color(red[from.red], green[from.green], blue[from.blue]);
+    };
+    return path = keepPicture(name, ".tga", toTga(*picture, colorOf));
 }
 
 // Exports keep copies of these files and never write over them, and other scenes have pictures of this name
@@ -117,10 +127,16 @@ void SceneMaterials::copyChosenPictures() {
             if (!map || isMade(map->GetMapName())) continue;
             std::string name, ending;
             BMMSplitFilename(map->GetMapName(), nullptr, &name, &ending);
-            const bool isSequence = !platform::compareIgnoringCase(ending, ".ifl");
-            // The export says what is wrong with one that cannot be read.
-            if (const auto content = platform::fileContent(map->GetMapName()); content && !isSequence)
-                map->SetMapName(keepPicture(name, ending.c_str(), *content).c_str());
+            const auto isA = [&](const char* kind) { return !platform::compareIgnoringCase(ending, kind); };
+            auto content = platform::fileContent(map->GetMapName());
+            if (!content || isA(".ifl")) continue; // the export says what is wrong with one that is missing
+            if (const auto picture = isA(".png") ? decode(*content) : std::nullopt) { // which no game reads
+                content = toTga(*picture, [](const pictures::Pixel& from) {
+                    return G_Color(from.red, from.green, from.blue, from.alpha);
+                });
+                ending = ".tga";
+            }
+            map->SetMapName(keepPicture(name, ending.c_str(), *content).c_str());
         }
 }
 

@@ -1,3 +1,4 @@
+#include "outside/mathgfx/Image.h"
 #include "platform/windows/ComboBox.h"
 #include "platform/windows/tests/Modal.h"
 #include "tools/modelhost/LeftOut.h"
@@ -81,6 +82,13 @@ TEST_F(HostTest, FindsItsPicturesAgain) {
     EXPECT_EQ(mapOf(*copied.materials.at(0)).GetMapName(), colleague / "final/skin/own.tga");
     copied.materials.copyChosenPictures();
     EXPECT_THAT(mapOf(*copied.materials.at(0)).GetMapName(), HasSubstr("/scene_textures/own_"));
+    // No game reads PNG. It is one pixel, red and half transparent.
+    const QByteArray png =
+        QByteArray::fromBase64("iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR4nGP4"
+                               "z8DQAAAEgQGALFXOsAAAAABJRU5ErkJggg==");
+    mapOf(*copied.materials.at(0)).SetMapName(folder.write("own.png", png.toStdString()).c_str());
+    copied.materials.copyChosenPictures();
+    EXPECT_EQ(G_Image(mapOf(*copied.materials.at(0)).GetMapName()).getPixel(0, 0), G_Color(255, 0, 0, 128));
 }
 
 TEST_F(HostTest, MakesOneMaterialOfEqualOnes) {
