@@ -139,43 +139,43 @@ static void sortFreePieces(KV_LevelEntityMesh& mesh, const KV_Polygon* far,
     farSide.erase(moved, farSide.end());
 }
 
-void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& room, const std::vector<M_Vector3d>& drawn,
-             const std::vector<KV_Polygon*>& crossed, bool cameraSide, std::optional<float> weldTolerance) {
-    KV_LevelEntityMesh* const mesh = &room;
-    const KV_Grid& grid = *document.getGrid();
-    const M_Plane3d plane = KV_findExitPlane(*mesh, drawn, grid);
-
-    const KV_UndoScope step(document.getUndoStack(), nullptr);
-    KV_UndoStack& undo = *document.getUndoStack();
-
-    // Properties first: a mesh with an exit counts in the game, and things collide with it.
-    if (!mesh->getGeneralProperties().gameplayCritical) {
+// A mesh with an exit counts in the game, and things collide with it.
+static void makeRoomOfGame(KV_LevelEntityMesh& mesh, KV_UndoStack& undo) {
+    if (!mesh.getGeneralProperties().gameplayCritical) {
         KV_GeneralEntityPropertiesUndo* const general = createGeneralEntityPropertiesUndo();
-        general->entity = mesh;
-        general->properties = mesh->getGeneralProperties();
-        mesh->accessGeneralProperties()->gameplayCritical = true;
+        general->entity = &mesh;
+        general->properties = mesh.getGeneralProperties();
+        mesh.accessGeneralProperties()->gameplayCritical = true;
         undo.push(general);
     }
-    KV_MeshProperties properties = mesh->getMeshProperties();
+    KV_MeshProperties properties = mesh.getMeshProperties();
     properties.collisions = properties.bulletCollisions = properties.characterCollisions = true;
-    if (!(properties == mesh->getMeshProperties())) {
+    if (!(properties == mesh.getMeshProperties())) {
         KV_MeshPropertiesUndo* const old = createMeshPropertiesUndo();
-        old->entity = mesh;
-        old->properties = mesh->getMeshProperties();
-        mesh->setMeshProperties(properties);
+        old->entity = &mesh;
+        old->properties = mesh.getMeshProperties();
+        mesh.setMeshProperties(properties);
         undo.push(old);
     }
+}
 
-    KV_MeshChangeUndo* const meshUndo = createMeshChangeUndo(mesh);
+// Cuts the walls and puts both sides of the exit there, with their portals. Gives the near one, which leads
+// to the other.
+static KV_Polygon* addExit(MFC_KavroDoc& document, KV_LevelEntityMesh& mesh,
+                           const std::vector<M_Vector3d>& drawn, const std::vector<KV_Polygon*>& crossed,
+                           bool cameraSide) {
+    const KV_Grid& grid = *document.getGrid();
+    const M_Plane3d plane = KV_findExitPlane(mesh, drawn, grid);
+    KV_MeshChangeUndo* const meshUndo = createMeshChangeUndo(&mesh);
     KV_DeleteEntitySelectionUndo* const removedLights = createDeleteEntitySelectionUndo();
     KV_CreateEntityUndo *const newLights = createCreateEntityUndo(), *const newPortals =
                                                                          createCreateEntityUndo();
 
-    pullOntoCut(*mesh, plane, drawn);
-    const std::vector<M_Vector3d> outline = followEdges(*mesh, drawn, plane);
+    pullOntoCut(mesh, plane, drawn);
+    const std::vector<M_Vector3d> outline = followEdges(mesh, drawn, plane);
     for (KV_Polygon* polygon : crossed) cutPolygon(polygon, plane, *newLights, *removedLights);
 
-    KV_Polygon *const near = mesh->addPolygon(), *const far = mesh->addPolygon();
+    KV_Polygon *const near = mesh.addPolygon(), *const far = mesh.addPolygon();
     near->createExitPolygon(outline, true, cameraSide, grid);
     far->createExitPolygon(outline, false, cameraSide, grid);
     near->m_pExitDestination = far;
@@ -189,47 +189,61 @@ void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& room, const std::vector
     }
     portals[0]->setPortalPolygon(near);
     portals[1]->setPortalPolygon(far);
-    mesh->invalidateObject(true);
+    mesh.invalidateObject(true);
     KV_PolygonValidator::instance()->enumeratePolygons(document.getDocument(), nullptr);
 
+    KV_UndoStack& undo = *document.getUndoStack();
     undo.push(meshUndo);
     undo.push(removedLights); // undone after the new ones, which may bear their names
     undo.push(newLights);
-
-    for (KV_LevelEntityPortal* portal : portals) mesh->add(portal, true);
+    for (KV_LevelEntityPortal* portal : portals) mesh.add(portal, true);
     undo.push(newPortals);
+    return near;
+}
 
+// Makes two rooms of a mesh that nothing but the exit holds together, and shares out what stands in it. Gives
+// the rooms, or the mesh.
+static std::vector<KV_LevelEntityMesh*> partRooms(MFC_KavroDoc& document, KV_LevelEntityMesh* mesh,
+                                                  KV_Polygon* exit) {
     std::vector<KV_Polygon*> first, second;
-    std::vector<KV_LevelEntityMesh*> results{mesh};
-    if (mesh->separated(near, first, second)) {
-        sortFreePieces(*mesh, far, first, second);
-        KV_VirtualNodeParentChildRelationUndo* const nodes = createVirtualNodeParentChildRelationUndo();
-        const auto [one, two] = mesh->separate(near, first, second, grid.getResolution());
-        results = {static_cast<KV_LevelEntityMesh*>(one), static_cast<KV_LevelEntityMesh*>(two)};
-        KV_CreateEntityUndo* const meshes = createCreateEntityUndo();
-        for (KV_LevelEntityMesh* part : results) meshes->addEntity(part);
-        const std::vector<KV_SeparatedPart> parts{{results[0], first}, {results[1], second}};
-        reattachSeparatedChildren(nodes, parts, mesh);
+    if (!mesh->separated(exit, first, second)) return {mesh};
+    sortFreePieces(*mesh, exit->m_pExitDestination, first, second);
+    KV_VirtualNodeParentChildRelationUndo* const nodes = createVirtualNodeParentChildRelationUndo();
+    const auto [one, two] = mesh->separate(exit, first, second, document.getGrid()->getResolution());
+    const std::vector rooms{static_cast<KV_LevelEntityMesh*>(one), static_cast<KV_LevelEntityMesh*>(two)};
+    KV_CreateEntityUndo* const meshes = createCreateEntityUndo();
+    for (KV_LevelEntityMesh* room : rooms) meshes->addEntity(room);
+    const std::vector<KV_SeparatedPart> parts{{rooms[0], first}, {rooms[1], second}};
+    reattachSeparatedChildren(nodes, parts, mesh);
 
-        // What stands on a landing in the cut touches both, and belongs to the upper one.
-        KV_LevelEntityMesh *upper = results[0], *lower = results[1];
-        if (upper->getBBoxMin().y < lower->getBBoxMin().y) std::swap(upper, lower);
-        KV_LevelEntityAddWithUndoFunctor moves;
-        for (KV_LevelEntity* child : mesh->getChildren()) {
-            if (KV_isVirtualNode(child->getEntityId())) continue;
-            KV_LevelEntity* const level = document.accessLevel();
-            moves.add(child, canParentTo(upper, child) ? upper : canParentTo(lower, child) ? lower : level);
-        }
-        moves.flush();
-        KV_DeleteEntitySelectionUndo* const old = removeSeparatedMesh(mesh, parts);
-        // Undone from the last one on: the old mesh comes back first and takes its children again.
-        undo.push(meshes);
-        undo.push(nodes);
-        undo.push(moves.detachUndo());
-        undo.push(old);
+    // What stands on a landing in the cut touches both, and belongs to the upper one.
+    KV_LevelEntityMesh *upper = rooms[0], *lower = rooms[1];
+    if (upper->getBBoxMin().y < lower->getBBoxMin().y) std::swap(upper, lower);
+    KV_LevelEntityAddWithUndoFunctor moves;
+    for (KV_LevelEntity* child : mesh->getChildren()) {
+        if (KV_isVirtualNode(child->getEntityId())) continue;
+        KV_LevelEntity* const level = document.accessLevel();
+        moves.add(child, canParentTo(upper, child) ? upper : canParentTo(lower, child) ? lower : level);
     }
+    moves.flush();
+    KV_DeleteEntitySelectionUndo* const old = removeSeparatedMesh(mesh, parts);
+    // Undone from the last one on: the old mesh comes back first and takes its children again.
+    KV_UndoStack& undo = *document.getUndoStack();
+    undo.push(meshes);
+    undo.push(nodes);
+    undo.push(moves.detachUndo());
+    undo.push(old);
+    return rooms;
+}
+
+void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& mesh, const std::vector<M_Vector3d>& outline,
+             const std::vector<KV_Polygon*>& crossed, bool cameraSide, std::optional<float> weldTolerance) {
+    const KV_UndoScope step(document.getUndoStack(), nullptr);
+    makeRoomOfGame(mesh, *document.getUndoStack());
+    KV_Polygon* const exit = addExit(document, mesh, outline, crossed, cameraSide);
+    const std::vector<KV_LevelEntityMesh*> rooms = partRooms(document, &mesh, exit);
     if (weldTolerance)
-        for (KV_LevelEntityMesh* result : results) fixMeshGeometry(result, *weldTolerance);
-    if (results.size() > 1)
+        for (KV_LevelEntityMesh* room : rooms) fixMeshGeometry(room, *weldTolerance);
+    if (rooms.size() > 1)
         KV_OutputWindowController::instance().print("Create Portal : Mesh was separated into two.");
 }

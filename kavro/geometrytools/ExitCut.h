@@ -22,5 +22,5 @@ const char* findExitObstacle(KV_LevelEntityMesh& mesh, const std::vector<M_Vecto
 
 // Cuts the mesh along the document's grid and puts both sides of an exit there, as one undo step. When
 // nothing else holds the mesh together, it becomes two rooms.
-void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& room, const std::vector<M_Vector3d>& outline,
+void cutExit(MFC_KavroDoc& document, KV_LevelEntityMesh& mesh, const std::vector<M_Vector3d>& outline,
              const std::vector<KV_Polygon*>& crossed, bool cameraSide, std::optional<float> weldTolerance);
