@@ -34,8 +34,11 @@ static KV_MeshProperties propertiesOf(const KV_AsciiScene::Mesh& source) {
     return properties;
 }
 
+using ImportedMeshes = std::map<R_StringI, KV_LevelEntityTriMesh*>; // by their names in the file
+
 static KV_LevelEntityTriMesh* addMesh(MFC_KavroDoc& document, const KV_AsciiScene::Mesh& source,
-                                      const CString& path, KV_CreateEntityUndo& undo) {
+                                      const CString& path, const ImportedMeshes& imported,
+                                      KV_CreateEntityUndo& undo) {
     auto* const mesh = static_cast<KV_LevelEntityTriMesh*>(
         KV_EntityFactory::instance()->createEntity(KV_TYPE_TRI_MESH, document.getDocument()));
     mesh->setSourceFileName(path.GetString());
@@ -44,8 +47,13 @@ static KV_LevelEntityTriMesh* addMesh(MFC_KavroDoc& document, const KV_AsciiScen
 
     KV_LevelEntity* const level = document.accessLevel();
     KV_LevelEntity* parent = nullptr;
-    if (const CString parents = source.getParentPath(); !parents.IsEmpty())
-        parent = KV_HierarchyUtils::mapNameToObject(parents.GetString(), nullptr, level);
+    if (const CString parents = source.getParentPath(); !parents.IsEmpty()) {
+        // The level may have another one of that name, such as from the same scene before.
+        const auto own = imported.find(parents.GetString());
+        parent = own != imported.end()
+                     ? own->second
+                     : KV_HierarchyUtils::mapNameToObject(parents.GetString(), nullptr, level);
+    }
     if (!parent || !parent->canAdd(mesh) || KV_HierarchyUtils::getParentPrefab(parent, false)) parent = level;
     parent->add(mesh, true);
     undo.addEntity(mesh);
@@ -92,8 +100,10 @@ KV_CommandResult KV_ImportTriMeshCommand::execute(KV_CommandParams* params) {
     if (!scene.meshes.empty()) {
         KV_CreateEntityUndo* const undo = createCreateEntityUndo();
         transfer.addRecord(undo);
+        ImportedMeshes imported;
         for (const KV_AsciiScene::Mesh& source : scene.meshes) {
-            KV_LevelEntityTriMesh* const mesh = addMesh(*document, source, path, *undo);
+            KV_LevelEntityTriMesh* const mesh = addMesh(*document, source, path, imported, *undo);
+            imported[source.name.GetString()] = mesh;
             KV_TriMeshGeometry(source, materials, *document->getDocument()).copyTo(*mesh);
             selection.add(mesh);
         }

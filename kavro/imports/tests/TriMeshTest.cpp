@@ -234,6 +234,14 @@ TEST_F(TriMeshTest, WhatHangsOnSomethingScaledGoesAlong) {
     }
 }
 
+TEST_F(TriMeshTest, WhatHangsOnTheSecondOfTwoStaysThere) {
+    for (const char* const path : {"::Table::Vase", "::Table01::Vase"}) {
+        document.getGrid()->origin.x += 20;
+        ASSERT_EQ(import(scene({mesh("Table"), mesh("Table::Vase")})), KV_DOCUMENT_CHANGED);
+        EXPECT_TRUE(find(path)) << path;
+    }
+}
+
 TEST_F(TriMeshTest, LightStaysWhileTheShapeDoes) {
     ASSERT_EQ(import(scene({mesh("A"), mesh("B")})), KV_DOCUMENT_CHANGED);
     KV_LightmapPool& lightmaps = *document.getDocument()->accessLightmapPool();
