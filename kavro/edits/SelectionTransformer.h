@@ -5,6 +5,7 @@
 #include "outside/maths/Vector3.h"
 #include "scenedoc/document/Selection.h"
 
+#include <cmath>
 #include <memory>
 #include <optional>
 
@@ -29,7 +30,10 @@ public:
     void setAxis(const M_Vector3d& axis) { m_axis = axis; }
     void setPivot(const M_Vector3d& worldPoint) { m_pivot = worldPoint; }
     void setPivot() { m_pivot = choosePivot(); }
-    void addAngle(double radians) { m_angle += radians; }
+    void addAngle(double radians) {
+        m_angle += radians;
+        if (std::abs(m_angle) < 1e-9) m_angle = 0; // steps there and back leave a little
+    }
     double getAngle() const { return m_angle; }
     // The corner under the mouse, or where the entity there stands, as the toolbar says.
     static M_Vector3d choosePivot();

@@ -88,7 +88,6 @@ TEST_F(EditorCommandsTest, KeysMoveAndDelete) {
     EXPECT_EQ(entity("::Hall::Lamp"), lamp);
 }
 
-// The mouse slips meanwhile, and lies over the hall, whose corners are metres away.
 // Seen from outside, where no other can be found.
 TEST_F(EditorCommandsTest, RoomsStayHiddenWhenAnotherGoes) {
     KV_Document level;
@@ -117,6 +116,7 @@ TEST_F(EditorCommandsTest, RoomsStayHiddenWhenAnotherGoes) {
     filter.accessFilter() = before;
 }
 
+// The mouse slips meanwhile, and lies over the hall, whose corners are metres away.
 TEST_F(EditorCommandsTest, WhatHasTurnedAwayFromTheMouseTurnsOn) {
     KV_LevelEntity* const lamp = entity("::Hall::Lamp");
     const M_Vector3d before = lamp->getWorldPosition();
@@ -203,6 +203,13 @@ TEST_F(EditorCommandsTest, TheMouseDragsTheSelection) {
     for (const int slip : {1, 2}) gui::move(view(), CPoint(from.x + slip, from.y));
     QTest::keyRelease(view().widget(), Qt::Key_3);
     EXPECT_EQ(steps(), count);
+
+    const M_Matrix3d upright = guard->getRotation();
+    QTest::keyPress(view().widget(), Qt::Key_3);
+    for (const int way : {1, 31, 61, 91, 121, 91, 61, 31, 1}) gui::move(view(), CPoint(from.x - way, from.y));
+    QTest::keyRelease(view().widget(), Qt::Key_3);
+    EXPECT_EQ(steps(), count) << "turned, and back";
+    EXPECT_EQ(guard->getRotation(), upright);
 }
 
 TEST_F(EditorCommandsTest, APressDuringAFlightDragsNothingAfterIt) {
