@@ -13,8 +13,8 @@ KV_CommandResult KV_VisibilityCommand::execute(KV_CommandParams*) {
     undo->command = this;
     if (!m_show) level.resetLastHidden();
     visit(document, [&](KV_LevelEntity* entity) {
-        if (entity->isVisible() != m_show) undo->addEntity(entity); // the others stay so when it is undone
         changeVisibility(entity, m_show);
+        undo->addEntity(entity);
         if (!m_show) level.addToLastHidden(entity);
     });
     if (undo->hasEntities()) {

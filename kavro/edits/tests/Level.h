@@ -82,12 +82,13 @@ inline void addKind(const KV_Mesh& mesh, EntityState& state) {
     }
 }
 
-// What the property sheets show, and the names that a machine knows.
+// What the property sheets show, and the names that a machine knows. Without being hidden: its undo shows
+// also what was hidden before.
 inline std::string propertiesOf(const KV_LevelEntity& entity) {
     R_MemoryFile file(256u);
     const KV_GeneralEntityProperties& general = entity.getGeneralProperties();
-    file << entity.isVisible() << general.excludedFromGame << general.excludedFromLighting
-         << general.exportRegroupingEnabled << general.gameplayCritical;
+    file << general.excludedFromGame << general.excludedFromLighting << general.exportRegroupingEnabled
+         << general.gameplayCritical;
     if (const auto* const mesh = dynamic_cast<const KV_MeshInterface*>(&entity)) {
         mesh->getMeshProperties().save(file);
         const auto* const polygons = dynamic_cast<const KV_Mesh*>(&entity);
