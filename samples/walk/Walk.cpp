@@ -17,12 +17,9 @@
 #include "runtime/zonert/LevelObjects.h"
 #include "runtime/zonert/LevelRoom.h"
 #include "runtime/zonert/LevelTrigger.h"
-#include "zoneforge/export/LevelFile.h"
-#include "zoneforge/export/Zoneforge.h"
 
 #include <algorithm>
 #include <cmath>
-#include <filesystem>
 #include <utility>
 
 namespace {
@@ -43,36 +40,7 @@ float findFreeWay(const M_Vector3& from, const M_Vector3& way) {
     return std::min(hit.getCollisionDistance(), way.length());
 }
 
-std::string lastExportError;
-
 } // namespace
-
-R_MemoryFile exportLevel(const std::string& level, const std::string& database) {
-    const std::string folder = platform::privateTemporaryFolder("walk");
-    if (folder.empty()) R_throw<P_DriverException_Failed>("There is no place for the exported level.");
-    const struct Cleaning {
-        const std::string& folder;
-        ~Cleaning() {
-            std::error_code ignored;
-            std::filesystem::remove_all(folder, ignored);
-        }
-    } cleaning{folder};
-    lastExportError = "The level could not be exported.";
-    zoneforge::setVerboseCallback([](const char* line) {
-        if (std::string_view(line).starts_with("Error: ")) lastExportError = line;
-    });
-    zoneforge::setErrorDialogCallback([](const std::string& text) {
-        lastExportError = text;
-        return true;
-    });
-    // No enemy goes anywhere here, and in large levels their ways take minutes.
-    zoneforge::setAINetAbortCallback([] { return true; });
-    const std::string exported = folder + "/level.ldb";
-    const char* const arguments[] = {exported.c_str()};
-    if (!zoneforge::exportLevelFile(database, level, 1, arguments))
-        R_throw<P_DriverException_Failed>(lastExportError.c_str());
-    return R_MemoryFile(exported.c_str(), R_MemoryFile::MemoryMethod);
-}
 
 // --- what a game does first
 
@@ -92,6 +60,7 @@ Walk::Walk(R_MemoryFile&& level, const std::string& database, HWND window, int w
     m_level.construct(level, &m_database);
     if (!m_level.getRoomCount()) R_throw<P_DriverException_Failed>("The level has no rooms.");
     m_messages = std::make_unique<Messages>(m_level);
+    m_light = std::make_unique<RoomLight>(m_level);
     fillWorld();
     m_sight = std::make_unique<Sight>(m_level);
     m_camera.addTo(&m_scene);
@@ -122,7 +91,7 @@ void Walk::fillWorld() {
     for (int i = 0; i < m_level.getDynamicMeshCount(); ++i) {
         const X_LevelDynamicMesh& mesh = *m_level.getDynamicMesh(i);
         mesh.getMesh()->addTo(&m_scene);
-        if (!mesh.dynamicLightmapped()) replaceLightmaps(*mesh.getMesh());
+        if (!mesh.dynamicLightmapped()) m_light->replaceLightmaps(*mesh.getMesh());
         // What has no animation and hangs together with nothing is a crate: it stands there until it is
         // pushed, or what it stands on.
         const X_LevelFSM* const machine = mesh.getFSM();
@@ -137,25 +106,6 @@ void Walk::fillWorld() {
     for (int i = 0; i < m_level.getTriggerCount(); ++i) {
         const X_LevelTrigger& trigger = *m_level.getTrigger(i);
         trigger.getRigidBody()->addToWorld(m_messages->getPlace(*trigger.getFSM()));
-    }
-}
-
-// Where the game is to light a mesh they are black.
-void Walk::replaceLightmaps(P_VirtualObject& object) {
-    for (int i = 0; i < object.getPrimitiveCount(); ++i) {
-        P_PrimitiveInstance& instance = *object.getPrimitiveInstance(i);
-        const P_Material& lightmapped = *instance.getMaterial();
-        if (lightmapped.getTextureCount() < 2) continue; // it shines by itself
-        const auto [entry, isNew] = m_litMaterials.try_emplace(&lightmapped, lightmapped);
-        P_Material& lit = entry->second;
-        if (isNew) {
-            P_MaterialHelpers::makeTextureTransparent(&lit, P_Material::FILTER_BILINEAR_MIPMAPPED,
-                                                      lightmapped.isTranslucent(),
-                                                      lightmapped.isAlphaTestEnabled(), true);
-            lit.setTexture(0, lightmapped.getTexture(0));
-            lit.enableLighting(true);
-        }
-        instance.setMaterial(&lit);
     }
 }
 
@@ -340,7 +290,7 @@ void Walk::pass(float seconds, const M_Vector3& way) {
     moveFigures(seconds);
     for (const auto& effect : m_effects) {
         effect->update(seconds);
-        light(*effect, effect->getPosition() + Up);
+        m_light->shineOn(*effect, effect->getPosition() + Up);
         if (!effect->isActive()) effect->reset(); // once more
     }
 }
@@ -384,7 +334,7 @@ void Walk::showMeshes() {
         // Most stand still, and to find their rooms takes long in a large level.
         if (object.getObjectMatrix() == place && object.getVolumeLighting().enabled) continue;
         object.setObjectMatrix(place);
-        light(object, place.translation);
+        m_light->shineOn(object, place.translation);
     }
 }
 
@@ -394,40 +344,8 @@ void Walk::moveFigures(float seconds) {
         if (carrier) object.setObjectMatrix(onCarrier * m_messages->getPlace(*carrier));
         model->pass(seconds);
         for (unsigned i = 0; i < model->getMeshes().getTotalMeshes(); ++i)
-            light(*model->getMeshes().getMesh(i), object.getPosition() + Up);
+            m_light->shineOn(*model->getMeshes().getMesh(i), object.getPosition() + Up);
     }
-}
-
-void Walk::light(P_VirtualObject& object, const M_Vector3& place) const {
-    const int room = findRoom(place);
-    if (room < 0) return;
-    M_Vector3 ambient, directional, direction;
-    m_level.getRoom(room)->getVolumeLighting()->sample(place, ambient, directional, direction);
-    const auto colour = [](const M_Vector3& shares) {
-        return G_FColor(shares.x * 255, shares.y * 255, shares.z * 255);
-    };
-    P_VolumeLighting& light = object.accessVolumeLighting();
-    light.enabled = true;
-    light.ambient = colour(ambient);
-    light.lights[0] = {-direction, colour(directional)};
-}
-
-// Where a room lies in the bend of another, the boxes of both hold the place. The smaller one is meant.
-int Walk::findRoom(const M_Vector3& place) const {
-    int found = -1;
-    std::pair best(0.1f, 0.0f); // whoever stands on the floor is in the room, unless another one holds him
-    for (int i = 0; i < m_level.getRoomCount(); ++i) {
-        const M_Vector3 &low = m_level.getRoom(i)->getBoundingBoxMin(),
-                        &high = m_level.getRoom(i)->getBoundingBoxMax();
-        const float outside = std::max({0.0f, low.x - place.x, low.y - place.y, low.z - place.z,
-                                        place.x - high.x, place.y - high.y, place.z - high.z});
-        const M_Vector3 size = high - low;
-        const std::pair fit(outside, size.x * size.y * size.z);
-        if (fit >= best) continue;
-        found = i;
-        best = fit;
-    }
-    return found;
 }
 
 void Walk::resize(int width, int height, bool fillsScreen) {

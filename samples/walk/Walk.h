@@ -2,6 +2,7 @@
 
 #include "Messages.h"
 #include "Model.h"
+#include "RoomLight.h"
 #include "Sight.h"
 #include "outside/commonstore/SharedDB.h"
 #include "outside/enginecore/driver/Device.h"
@@ -17,15 +18,11 @@
 
 #include <deque>
 #include <limits>
-#include <map>
 #include <memory>
 #include <numbers>
 #include <set>
 #include <string>
 #include <vector>
-
-// Makes the file that the game loads. Throws an R_Exception*.
-R_MemoryFile exportLevel(const std::string& level, const std::string& database);
 
 // A level as its player walks through it, drawn by the engine's driver.
 class Walk {
@@ -77,7 +74,6 @@ private:
 
     static P_Driver& startDriver(const P_Device& device);
     void fillWorld();
-    void replaceLightmaps(P_VirtualObject& object); // by the light of the room
     void addEnemies();
 
     void begin();
@@ -93,9 +89,6 @@ private:
 
     void restore(R_MemoryFile& file);
 
-    void light(P_VirtualObject& object, const M_Vector3& place) const;
-    int findRoom(const M_Vector3& place) const; // -1 outside
-
     M_Matrix3 getRotation() const; // of the eye
     void leaveOutUnseen();
 
@@ -105,7 +98,7 @@ private:
     X_SharedDB m_database;
     P_Device m_device;
     P_Driver& m_driver;
-    std::map<const P_Material*, P_Material> m_litMaterials; // by those of the level
+    std::unique_ptr<RoomLight> m_light;
     X_Level m_level;
     P_Scene m_scene;
     P_Camera m_camera;

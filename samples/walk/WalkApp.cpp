@@ -1,5 +1,6 @@
 #include "WalkApp.h"
 
+#include "Export.h"
 #include "Walk.h"
 #include "bedrock/Exception.h"
 #include "bedrock/File.h"

@@ -3,6 +3,7 @@
 #include "outside/maths/Plane3.h"
 #include "samples/levels/Levels.h"
 #include "samples/levels/RoomBuilder.h"
+#include "samples/walk/Export.h"
 #include "samples/walk/tests/Pictures.h"
 #include "scenedoc/entities/LevelEntityMesh.h"
 #include "testkit/Random.h"

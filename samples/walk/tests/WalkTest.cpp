@@ -8,6 +8,7 @@
 #include "runtime/bodysim/LineSegment.h"
 #include "runtime/bodysim/LineSegmentTest.h"
 #include "samples/levels/RoomBuilder.h"
+#include "samples/walk/Export.h"
 #include "samples/walk/WalkApp.h"
 #include "samples/walk/tests/Pictures.h"
 #include "scenedoc/entities/KavroLevel.h"
