@@ -108,6 +108,7 @@ bool writeBody(LevelExport& level) {
     report.printSection("Jumppoints");
 
     // The ways of enemies may take minutes, and are left out when the level has errors.
+    findStateMachines(level);
     if (!writeGeometry(level, testTriggers) || !writeGeometry(level, testDynamicMeshes)) return false;
     printVerbose("%s", "");
     if (canAbortAINet()) printVerbose("(You may stop the calculation by pressing ESC)");

@@ -155,17 +155,20 @@ void writeMachine(LevelExport& level, const KV_LevelEntity* entity) {
 
 } // namespace
 
-void writeStateMachines(LevelExport& level) {
+void findStateMachines(LevelExport& level) {
     std::set<const KV_LevelEntity*> prefabs;
     KV_HierarchyUtils::gatherReferencedPrefabs(&level.document, prefabs);
-    std::vector<const KV_LevelEntity*> owners;
-    const auto add = [&](const KV_LevelEntity* entity) {
-        if (level.stateMachines.emplace(entity, int(owners.size())).second) owners.push_back(entity);
-    };
-    if (level.document.getPlayer()) add(level.document.getPlayer());
+    StateMachineIndices& indices = level.stateMachines;
+    if (level.document.getPlayer()) indices.emplace(level.document.getPlayer(), 0);
     level.objects.visit([&](const KV_LevelEntity* entity) {
-        if (isExported(entity, prefabs)) add(entity);
+        if (isExported(entity, prefabs) && indices.emplace(entity, int(indices.size())).second)
+            level.objects.findRoomOf(entity); // without one it goes into the report
     });
+}
+
+void writeStateMachines(LevelExport& level) {
+    std::vector<const KV_LevelEntity*> owners(level.stateMachines.size());
+    for (const auto& [owner, index] : level.stateMachines) owners[std::size_t(index)] = owner;
     level.body << int(owners.size());
     for (const KV_LevelEntity* owner : owners) writeMachine(level, owner);
 }

@@ -15,7 +15,8 @@ struct LevelExport;
 // Where the section of state machines holds an entity's.
 using StateMachineIndices = std::map<const KV_LevelEntity*, int>;
 
-void writeStateMachines(LevelExport& level);
+void findStateMachines(LevelExport& level);
+void writeStateMachines(LevelExport& level); // that were found
 
 // For the sections that refer to them: the place of a list of messages in the pool; null for an empty one.
 int writePoolMessageList(LevelExport& level, const std::vector<E_FSM::Message>* messages);

@@ -23,6 +23,7 @@
 
 #include <cmath>
 
+using testing::AllOf;
 using testing::Contains;
 using testing::HasSubstr;
 using testing::Key;
@@ -450,6 +451,14 @@ TEST_F(ContentTest, WhatMovesMayBeSmallButNotFlat) {
     EXPECT_EQ(exportLevel(), "");
     EXPECT_THAT(lines, Contains("- vertices are coplanar"));
     EXPECT_THAT(lines, Contains(StartsWith("...left out"))) << "the ways of enemies take long";
+}
+
+TEST_F(ContentTest, AThingOutsideOfAllRoomsIsToldBeforeTheLongCalculation) {
+    KV_LevelEntity& trigger = *hall.addNew(KV_TYPE_TRIGGER, "Lost");
+    trigger.accessGeneralProperties()->exportRegroupingEnabled = true;
+    trigger.setPosition({0, 50, 0});
+    EXPECT_EQ(exportLevel(), "");
+    EXPECT_THAT(lines, AllOf(Contains("::Hall::Lost"), Contains(StartsWith("...left out"))));
 }
 
 TEST_F(ContentTest, ACornerBeyondAllNumbersIsTold) {
