@@ -1,5 +1,6 @@
 #include "platform/pictures/PictureFile.h"
 
+#include <cstdlib>
 #include <limits>
 #include <memory>
 
@@ -13,8 +14,9 @@
 
 namespace pictures {
 
-std::optional<Picture> read(std::span<const std::uint8_t> file, std::string& reason) {
-    if (file.size() > 2 && file[0] == 0xFF && file[1] == 0xD8) return readJpeg(file, reason);
+using Bytes = std::span<const std::uint8_t>;
+
+static std::optional<Picture> decode(Bytes file, std::string& reason) {
     if (file.size() > std::numeric_limits<int>::max()) return reason = "it is too large", std::nullopt;
     const int size = int(file.size());
     Picture picture;
@@ -34,6 +36,40 @@ std::optional<Picture> read(std::span<const std::uint8_t> file, std::string& rea
         from += 4;
     }
     return picture;
+}
+
+static bool beginsWith(Bytes file, std::uint8_t first, std::uint8_t second) {
+    return file.size() > 1 && file[0] == first && file[1] == second;
+}
+
+std::optional<Picture> read(Bytes file, std::string& reason) {
+    if (beginsWith(file, 0xFF, 0xD8)) return readJpeg(file, reason);
+    if (beginsWith(file, 'B', 'M')) return readBmp(file, reason);
+    return decode(file, reason);
+}
+
+// The decoder takes missing data for zeros, so what the header claims is compared with the file.
+static bool isWholeBmp(Bytes file) {
+    const auto number = [&](std::size_t at, int bytes) {
+        std::uint32_t value = 0;
+        while (bytes--) value = value << 8 | file[at + std::size_t(bytes)];
+        return value;
+    };
+    constexpr std::size_t oldHeaderEnd = 26, headerEnd = 54;
+    if (file.size() < oldHeaderEnd) return false;
+    const bool isOld = number(14, 4) == 12;
+    if (!isOld && file.size() < headerEnd) return false;
+    const long long width = isOld ? number(18, 2) : std::int32_t(number(18, 4)),
+                    height = isOld ? number(20, 2) : std::abs((long long)std::int32_t(number(22, 4))),
+                    bits = number(isOld ? 24 : 28, 2), rowSize = (width * bits + 31) / 32 * 4;
+    return width > 0 && height > 0 && width * height <= MostPixels &&
+           number(10, 4) + rowSize * (height - 1) + (width * bits + 7) / 8 <= (long long)file.size();
+}
+
+std::optional<Picture> readBmp(Bytes file, std::string& reason) {
+    if (!beginsWith(file, 'B', 'M')) return reason = "it is of another kind", std::nullopt;
+    if (!isWholeBmp(file)) return reason = "it is cut short", std::nullopt;
+    return decode(file, reason);
 }
 
 } // namespace pictures

@@ -21,6 +21,7 @@ struct Picture {
 // Nothing for what is damaged, or of another kind; `reason` says what is wrong.
 std::optional<Picture> read(std::span<const std::uint8_t> file,
                             std::string& reason); // PNG, JPEG, BMP and TGA
+std::optional<Picture> readBmp(std::span<const std::uint8_t> file, std::string& reason);
 std::optional<Picture> readJpeg(std::span<const std::uint8_t> file, std::string& reason);
 
 // The largest cube map of the tools, six faces of 4096 x 4096 side by side, fits.
