@@ -155,12 +155,15 @@ CollisionPiece* CollisionPieces::findPiece(const KV_LevelEntity* entity,
 
 // --- triangles
 
-// Rooms have faces of a millimetre that nobody finds again: cuts leave them, and fine models and the boxes
-// around flat ones bring them along. Nobody gets through where they are missing.
+// Modelling programs make the tips of cones of triangles with two corners at one place. Rooms have faces of a
+// millimetre that nobody finds again: cuts leave them, and fine models and the boxes around flat ones bring
+// them along. Nobody gets through where they are missing.
 void CollisionPieces::addTriangle(CollisionPiece& piece, const std::array<int, 3>& corners,
                                   unsigned char material) const {
+    const auto [a, b, c] = corners;
+    if (a == b || b == c || c == a) return;
     if (m_mode != CollisionMode::Room || areaOf(piece.vertices, corners) >= X_HavokGeometry::SmallestArea)
-        piece.triangles.push_back({{corners[0], corners[1], corners[2]}, material});
+        piece.triangles.push_back({{a, b, c}, material});
 }
 
 void CollisionPieces::add(const KV_LevelEntity* entity) {
@@ -188,10 +191,8 @@ void CollisionPieces::addMesh(const KV_LevelEntityMesh& mesh) {
             std::vector<int> corners;
             for (int i = 0; i < part.size(); ++i)
                 corners.push_back(piece->indexOf(M_Vector3(part.getVertexLocal(i) * toObject)));
-            for (const std::array<int, 3>& triangle : triangulate(piece->vertices, corners)) {
-                const auto [a, b, c] = triangle;
-                if (a != b && b != c && c != a) addTriangle(*piece, triangle, index);
-            }
+            for (const std::array<int, 3>& triangle : triangulate(piece->vertices, corners))
+                addTriangle(*piece, triangle, index);
         }
     }
     if (materialIndex >= 0) addBoundingBoxHull(&mesh, static_cast<unsigned char>(materialIndex), toObject);

@@ -443,8 +443,16 @@ TEST_F(ContentTest, WhatMovesMayBeSmallButNotFlat) {
     KV_LevelEntityMesh* thing =
         builder.addBox(hall, "Bead", {2, 1, 2}, {2.0012, 1.0012, 2.0012}, builder.planks);
     thing->makeDynamic(false);
+    KV_LevelEntityTriMesh& cone = addTriangles(6, builder.planks);
+    cone.setDynamic(true);
+    cone.createFSM();
+    std::vector<KV_TMVertex>& corners = cone.accessVertices();
+    corners.resize(5, corners.front());
+    corners[3].m_position = corners[4].m_position = {0.3, 0.3, 2}; // its tip, twice
+    constexpr int sides[][3] = {{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {2, 0, 3}, {0, 3, 4}, {1, 4, 3}};
+    for (std::size_t i = 0; i < 6; ++i) std::ranges::copy(sides[i], cone.accessTriangles()[i].m_vertices);
     const Game game(exportLevel());
-    EXPECT_EQ(game.level.getDynamicMeshCount(), 1);
+    EXPECT_EQ(game.level.getDynamicMeshCount(), 2);
 
     thing = builder.addBox(hall, "Card", {2, 1, 2}, {3, 2, 2.0005}, builder.planks);
     thing->makeDynamic(false);
