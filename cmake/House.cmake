@@ -217,6 +217,8 @@ add_test(NAME house/installed
   COMMAND sh -c "folder=$(mktemp -d) && cmake --install . --prefix \"$folder\" >/dev/null && ldd \"$folder\"/bin/* \"$folder\"/bin/*/*.so >\"$folder/found\" 2>/dev/null; test -s \"$folder/found\" && ! grep 'not found' \"$folder/found\"; result=$?; rm -r \"$folder\"; exit $result"
   WORKING_DIRECTORY ${CMAKE_BINARY_DIR})
 
+add_test(NAME house/renew COMMAND sh cmake/test_renew.sh WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
+
 # Games are made with what is installed, without these sources.
 get_directory_property(options LINK_OPTIONS)
 list(JOIN options " " options)
