@@ -82,9 +82,22 @@ protected:
                     all.push_back(item->getCommand());
         return all;
     }
-    CPoint somewhere() {
+    CPoint somewhere() { // mostly where something stands
         const CSize area = document()->getRenderingContext()->getArea();
-        return {upTo(area.cx), upTo(area.cy)};
+        std::vector<CPoint> places = {{upTo(area.cx), upTo(area.cy)}};
+        document()->accessLevel()->visitTree([&](const KV_LevelEntity* entity) {
+            const CPoint at = placeOf(entity->getWorldPosition());
+            if (CRect({}, area).PtInRect(at)) places.push_back(at);
+        });
+        return upTo(3) ? anyOf(places) : places.front();
+    }
+    void drag(CPoint from, Qt::MouseButton button, Qt::KeyboardModifiers held) {
+        gui::press(view(), from, button, held);
+        for (int i = 0; i < 3; ++i) {
+            gui::move(view(), somewhere());
+            if (upTo(10) == 0) gui::key(view(), Qt::Key_Escape);
+        }
+        gui::release(view(), somewhere(), button, held);
     }
 
     void act() {
@@ -97,20 +110,25 @@ protected:
         gui::move(view(), at);
         const Qt::MouseButton button = upTo(3) ? Qt::LeftButton : Qt::RightButton;
         const Qt::KeyboardModifiers held = upTo(2) ? Qt::NoModifier : Qt::ControlModifier;
-        switch (upTo(6)) {
+        switch (upTo(8)) {
         case 0:
             m_last = "click in " + modeName();
             gui::click(view(), at, button, held);
             break;
         case 1:
             m_last = "drag in " + modeName();
-            gui::press(view(), at, button, held);
-            for (int i = 0; i < 3; ++i) {
-                gui::move(view(), somewhere());
-                if (upTo(10) == 0) gui::key(view(), Qt::Key_Escape);
-            }
-            gui::release(view(), somewhere(), button, held);
+            drag(at, button, held);
             break;
+        case 2: { // by tools that stay while their key is held
+            static constexpr Qt::Key tools[] = {Qt::Key_1, Qt::Key_2,   Qt::Key_3,
+                                                Qt::Key_Z, Qt::Key_Tab, Qt::Key_Space};
+            const Qt::Key tool = anyOf(tools);
+            m_last = "drag with " + QKeySequence(tool).toString().toStdString() + " in " + modeName();
+            QTest::keyPress(view().widget(), tool);
+            drag(at, button, held);
+            QTest::keyRelease(view().widget(), tool);
+            break;
+        }
         default:
             std::vector<KV_Command*> all = upTo(2) && !m_edits.empty() ? m_edits : runnable();
             KV_Command* const command = anyOf(all);
