@@ -18,11 +18,12 @@
 
 // --- what the menus show
 
-static constexpr const char* names[] = {"Cut", "Copy", "Paste"};
+static constexpr const char *names[] = {"Cut", "Copy", "Paste"},
+                            *help[] = {"Copy what is selected, and delete it here", "Copy what is selected",
+                                       "Insert what was copied"};
 
 KV_CutCopyPasteCommand::KV_CutCopyPasteCommand(int kind)
-    : KV_Command(names[kind], kind == Paste ? "Insert what was copied" : "Copy what is selected"),
-      m_kind(kind) {}
+    : KV_Command(names[kind], help[kind]), m_kind(kind) {}
 
 unsigned KV_CutCopyPasteCommand::findTarget() const {
     const MFC_MainFrame* const frame = MFC_MainFrame::getInstance();
