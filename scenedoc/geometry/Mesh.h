@@ -25,9 +25,9 @@ class KV_VertexIndex;
 // The editable mesh of a level: rooms, static and moving geometry, trigger volumes. It owns its vertices,
 // which edges name by index, and its polygons, whose addresses stay.
 //
-// Mesh.cpp holds the model, MeshRecord.cpp its stored form, MeshTransform.cpp placement, bounds and ray test,
-// MeshWelding.cpp welding, MeshPlanes.cpp moving planes and matching them, MeshEditing.cpp lofting and
-// joining, MeshConnectivity.cpp connectivity and separation, MeshNormals.cpp vertex normals.
+// Mesh.cpp holds the model, MeshRecord.cpp its stored form, MeshTransform.cpp placement, bounds, ray test,
+// MeshWelding.cpp welding, MeshPlanes.cpp moving planes, MeshPlaneMatching.cpp snapping and matching them,
+// MeshEditing.cpp lofting, joining, MeshConnectivity.cpp separation, MeshNormals.cpp vertex normals.
 class KV_Mesh : public KV_LevelEntity, public KV_MeshInterface, public KV_AnimationInterface {
 public:
     static constexpr int KAVRO_MESH_VERSION = 9;
