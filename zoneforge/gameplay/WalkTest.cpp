@@ -6,9 +6,10 @@
 namespace zoneforge {
 namespace {
 
-constexpr float StepLength = 0.2f, WalkingSpeed = 5.25f, AirborneSpeed = 0.1f;
+// Longer steps would jump into a slit from where its corners are not noticed yet, and so through it.
+constexpr float StepLength = 0.1f, WalkingSpeed = 5.25f, AirborneSpeed = 0.1f;
 constexpr float TimeStep = StepLength / WalkingSpeed;
-constexpr float SmallestStep = 0.02f; // less, and it has run into something
+constexpr float SmallestStep = 0.01f; // less, and it has run into something
 constexpr float ReachedDistance = 0.001f, ReachedHeight = 0.7f;
 
 M_Vector3 level(M_Vector3 way) {
