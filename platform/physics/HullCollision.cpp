@@ -297,12 +297,16 @@ private:
         Contact closest;
         if (!findClosest(hull, place, corners, btTransform::getIdentity(), reach, closest)) {
             if (!findBelow(sides, place, triangle, across, reach, closest)) return;
-        } else if (std::abs(closest.normal.dot(across)) > SameDirection ||
-                   surfaceRises(mesh, m_near, fromBullet(closest.point), fromBullet(closest.normal))) {
-            // Also where the way out on the far side is as short: it would fall for ever.
-            closest.normal = across;
         } else {
-            takeNormal(sides, place, -1, closest.normal);
+            // Bullet errs at the edges of long triangles: what pushes a hull out leads to its middle.
+            if (closest.normal.dot(place * sides.m_localCenter - closest.point) < 0)
+                closest.normal = -closest.normal;
+            // Across the triangle also where the way out on the far side is as short: it would fall for ever.
+            if (std::abs(closest.normal.dot(across)) > SameDirection ||
+                surfaceRises(mesh, m_near, fromBullet(closest.point), fromBullet(closest.normal)))
+                closest.normal = across;
+            else
+                takeNormal(sides, place, -1, closest.normal);
         }
         closest.triangle = index;
         m_polygon.resize(0);

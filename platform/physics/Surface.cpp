@@ -7,7 +7,7 @@
 namespace {
 
 constexpr float OnSurface = 0.001f; // what counts as on a triangle
-constexpr float Rise = 0.02f;       // by which a surface must rise over its length
+constexpr float Rise = 0.02f;       // by which a surface must rise in a metre
 constexpr float Long = 50;          // the side of a triangle that is cut
 
 } // namespace
@@ -31,6 +31,17 @@ bool SurfaceTriangle::contains(const hkVector4& point) const {
     for (int i = 0; i < 3; ++i) {
         const hkVector4 edge = corners[(i + 1) % 3] - corners[i];
         if (normal.cross(edge).dot3(point - corners[i]) < -OnSurface * edge.length3()) return false;
+    }
+    return true;
+}
+
+bool SurfaceTriangle::rises(const hkVector4& point, const hkVector4& up) const {
+    const hkVector4 normal = getNormal();
+    if ((up - normal * normal.dot3(up)).length3() < Rise) return false;
+    for (int i = 0; i < 3; ++i) {
+        const hkVector4 edge = corners[(i + 1) % 3] - corners[i], inwards = normal.cross(edge);
+        if (inwards.dot3(up) < 0 && inwards.dot3(point - corners[i]) < OnSurface * edge.length3())
+            return false;
     }
     return true;
 }
@@ -63,11 +74,7 @@ int findRising(const hkMesh& mesh, const hkArray<int>& near, const hkVector4& po
     const auto found = std::find_if(near.begin(), near.end(), [&](int index) {
         const SurfaceTriangle triangle(mesh, index);
         return triangle.reachesInto(around) && // most are elsewhere
-               triangle.contains(point) &&
-               std::any_of(triangle.corners, triangle.corners + 3, [&](const hkVector4& corner) {
-                   const hkVector4 way = corner - point;
-                   return normal.dot3(way) > Rise * way.length3() + OnSurface;
-               });
+               triangle.contains(point) && triangle.rises(point, normal);
     });
     return found == near.end() ? -1 : *found;
 }

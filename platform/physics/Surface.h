@@ -13,6 +13,8 @@ struct SurfaceTriangle {
 
     hkVector4 getNormal() const; // of unit length, or zero
     bool contains(const hkVector4& point) const;
+    // Whether it goes on from one of its points to where a direction leans, so that it comes nearer there.
+    bool rises(const hkVector4& point, const hkVector4& up) const;
     bool reachesInto(const hkAabb& box) const; // as far as the box around it tells
 
     // Bullet errs about triangles of a hundred metres and more. Calls visit(const SurfaceTriangle&) with the

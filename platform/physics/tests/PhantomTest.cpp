@@ -295,6 +295,19 @@ TEST(ClosestPoints, SeeASurfaceAsOneWhereItsTrianglesGoOn) {
     EXPECT_EQ(normals(at(0.32f, 1, 0.32f)), std::pair(true, true));
 }
 
+TEST(ClosestPoints, SeeTheStepOfAWideStairAsOne) {
+    Mesh step;
+    step.addRectangle({0, 0, -20}, {0, 0, 40}, {0.3f, 0, 0});
+    const auto surface = step.makeShape();
+    const hkSphereShape ball(0.1f);
+    for (float x = 0.02f; x < 0.3f; x += 0.02f) {
+        hkArray<hkContactPoint> points;
+        hkGetClosestPoints(ball, at(x, 0.12f, 0), *surface, {}, 0.1f, points);
+        for (const hkContactPoint& point : points) EXPECT_GT(point.separatingNormal.y, 0.999f) << x;
+        EXPECT_FALSE(points.empty()) << x;
+    }
+}
+
 TEST(ClosestPoints, FindAWallAllAlongHoweverLongItIs) {
     Mesh mesh;
     mesh.addRectangle({-300, 0, 0}, {600, 0, 0}, {0, 3, 0});

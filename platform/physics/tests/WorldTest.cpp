@@ -6,6 +6,7 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <cstring>
 #include <string>
 
@@ -262,6 +263,26 @@ TEST(World, ThinThingsStayAboveGutters) {
         level.run(4);
         EXPECT_GE(letter.getTransform().translation.y, 0) << turn;
     }
+}
+
+TEST(World, LettersComeToRestInGutters) {
+    Mesh gutters;
+    for (float x = -5; x < 5; x += 0.5f) {
+        gutters.addRectangle({x, 0.65f, -10}, {0, 0, 20}, {0.25f, -0.15f, 0});
+        gutters.addRectangle({x + 0.25f, 0.5f, -10}, {0, 0, 20}, {0.25f, 0.15f, 0});
+    }
+    Level level;
+    level.add(fixed(gutters.makeShape()));
+    for (int i = 0; i < 50; ++i) {
+        const float x = static_cast<float>(i % 5), z = static_cast<float>(i / 5);
+        level.add(moving(makeBox(0.25f, 0.004f, 0.15f),
+                         turned({1.7f * x - 3.5f, 1.5f, 1.7f * z - 8}, 0.3f * x - 1, 0.2f, 0.2f * z - 1, 1)));
+    }
+    level.run(12);
+    // A few rock on an edge.
+    EXPECT_LT(std::count_if(level.bodies.begin(), level.bodies.end(),
+                            [](const auto& body) { return body->isActive(); }),
+              15);
 }
 
 // Of a window, upright.
