@@ -9,7 +9,6 @@
 
 #include <QApplication>
 #include <QMessageBox>
-#include <QScopedValueRollback>
 #include <QSemaphore>
 #include <QThread>
 #include <QWindow>
@@ -84,8 +83,6 @@ static platform::Answer showMessageBox(const platform::Message& message) {
     box.setTextInteractionFlags(Qt::TextSelectableByMouse); // for whoever reports it
     for (const auto& [button, answer] : meanings)
         if (answer == message.defaultAnswer) box.setDefaultButton(button);
-    // Long work, which takes all input for itself, may stop for it: an error in a thread, or while painting.
-    const QScopedValueRollback answering(WindowEvents::instance().isTakingInput, false);
     const int chosen = box.exec();
     for (const auto& [button, answer] : meanings)
         if (chosen == button) return answer;

@@ -16,6 +16,7 @@
 #include <QMenuBar>
 #include <QMimeData>
 #include <QScopedValueRollback>
+#include <QThread>
 #include <QTimer>
 #include <QUrl>
 #include <QWindow>
@@ -117,8 +118,8 @@ static UINT heldFlags(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers)
 
 bool WindowEvents::eventFilter(QObject* receiver, QEvent* event) {
     if (event == m_nativeEvent && receiver == m_nativeReceiver) return false;
-    if (isTakingInput && take(receiver, event)) return true;
-    if (!isTakingInput && !taken.empty() && event->isInputEvent()) taken.clear();
+    if (isTakingInput() && take(receiver, event)) return true;
+    if (!isTakingInput() && !taken.empty() && event->isInputEvent()) taken.clear();
 
     switch (event->type()) {
     case QEvent::ApplicationStateChange:
@@ -261,7 +262,7 @@ void WindowEvents::state(CWnd& window, const QWidget* receiver, QEvent* event) {
     }
     if (event->type() == QEvent::Enter) { // also of a pointer that rests while the window comes below it
         const QPoint at = static_cast<QEnterEvent*>(event)->position().toPoint();
-        const bool isFree = !capture && !isTakingInput && !QGuiApplication::mouseButtons();
+        const bool isFree = !capture && !isTakingInput() && !QGuiApplication::mouseButtons();
         if (isFree && receiver == window.clientWidget() && !receiver->childAt(at))
             window.SendMessage(WM_MOUSEMOVE, heldFlags({}, QGuiApplication::keyboardModifiers()),
                                fromQt(at).toParam());
@@ -489,7 +490,7 @@ bool WindowEvents::take(QObject* receiver, QEvent* event) {
 }
 
 void WindowEvents::takeInput() {
-    const QScopedValueRollback taking(isTakingInput, true);
+    const QScopedValueRollback taking(m_inputTakenIn, QThread::currentThread()->loopLevel());
     QCoreApplication::processEvents(QEventLoop::X11ExcludeTimers | QEventLoop::ExcludeSocketNotifiers);
 }
 
@@ -498,6 +499,10 @@ bool WindowEvents::key(QWidget* receiver, QKeyEvent* event) {
     const bool pressed = event->type() == QEvent::KeyPress;
     // A held key is reported as a row of releases and presses.
     if (!pressed && event->isAutoRepeat()) return true;
+
+bool WindowEvents::isTakingInput() const {
+    return m_inputTakenIn >= 0 && m_inputTakenIn == QThread::currentThread()->loopLevel();
+}
 
     CWnd* const window = CWnd::enclosing(receiver);
     // A list that completes what is typed belongs to its field.

@@ -53,7 +53,8 @@ public:
         QPointer<QObject> window{}; // that was to be closed
     };
     std::vector<Taken> taken;
-    bool isTakingInput = false;
+    // Not from a dialog or menu that stops the work, such as the box of an error in a thread.
+    bool isTakingInput() const;
 
     QRect clip;     // where the pointer must stay, or empty
     QPoint pointer; // where it is, or where the program has just put it
@@ -95,6 +96,7 @@ private:
     std::vector<QPointer<QWidget>> m_discarded;
 
     // What a widget is getting right now, which comes past here once more.
+    int m_inputTakenIn = -1; // how many event loops there were around the long work; none takes any
     QPointer<QObject> m_nativeReceiver;
     QEvent* m_nativeEvent = nullptr;
 };

@@ -19,7 +19,7 @@ BOOL CWnd::PostMessage(UINT message, WPARAM wParam, LPARAM lParam) {
     return QMetaObject::invokeMethod(
         link(),
         [=, this] {
-            if (WindowEvents::instance().isTakingInput) { // from the middle of something else
+            if (WindowEvents::instance().isTakingInput()) { // from the middle of something else
                 PostMessage(message, wParam, lParam);
                 return;
             }
