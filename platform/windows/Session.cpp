@@ -138,6 +138,7 @@ WindowSession::~WindowSession() {
         guarded([&] { window->DestroyWindow(); });
         if (IsWindow(handle)) window->CWnd::DestroyWindow(); // what the class adds to it has failed
     }
+    WindowEvents::instance().deleteDiscarded();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     while (!lastThings().empty()) {
         const std::function<void()> function = std::move(lastThings().back());

@@ -38,9 +38,7 @@ LRESULT WindowEvents::send(CWnd& window, const MSG& message, QObject* receiver, 
     guarded([&] { result = window.WindowProc(message.message, message.wParam, message.lParam); }, message);
     m_inHand = inHand.outer;
     m_reachedDefault = inHand.reachedDefault;
-    if (!m_inHand && !m_discarded.empty())
-        for (const QPointer<QWidget>& widget : std::exchange(m_discarded, {}))
-            if (widget) widget->deleteLater();
+    if (!m_inHand && !m_discarded.empty()) deleteDiscardedLater();
     return result;
 }
 
@@ -51,10 +49,23 @@ bool WindowEvents::isPainting() const {
 }
 
 void WindowEvents::discard(QWidget* widget) {
-    if (m_inHand)
-        m_discarded.push_back(widget);
-    else
-        widget->deleteLater();
+    m_discarded.push_back(widget);
+    if (!m_inHand) deleteDiscardedLater();
+}
+
+// Qt may still be in the middle of activating the window, and its next event wait for a dialog.
+void WindowEvents::deleteDiscardedLater() {
+    QMetaObject::invokeMethod(
+        this,
+        [this] {
+            if (!m_inHand) deleteDiscarded(); // or when that has ended
+        },
+        Qt::QueuedConnection);
+}
+
+void WindowEvents::deleteDiscarded() {
+    for (const QPointer<QWidget>& widget : std::exchange(m_discarded, {}))
+        if (widget) widget->deleteLater();
 }
 
 bool WindowEvents::deliverNatively(const CWnd& window, UINT message) {
@@ -489,6 +500,10 @@ bool WindowEvents::take(QObject* receiver, QEvent* event) {
     }
 }
 
+bool WindowEvents::isTakingInput() const {
+    return m_inputTakenIn >= 0 && m_inputTakenIn == QThread::currentThread()->loopLevel();
+}
+
 void WindowEvents::takeInput() {
     const QScopedValueRollback taking(m_inputTakenIn, QThread::currentThread()->loopLevel());
     QCoreApplication::processEvents(QEventLoop::X11ExcludeTimers | QEventLoop::ExcludeSocketNotifiers);
@@ -499,10 +514,6 @@ bool WindowEvents::key(QWidget* receiver, QKeyEvent* event) {
     const bool pressed = event->type() == QEvent::KeyPress;
     // A held key is reported as a row of releases and presses.
     if (!pressed && event->isAutoRepeat()) return true;
-
-bool WindowEvents::isTakingInput() const {
-    return m_inputTakenIn >= 0 && m_inputTakenIn == QThread::currentThread()->loopLevel();
-}
 
     CWnd* const window = CWnd::enclosing(receiver);
     // A list that completes what is typed belongs to its field.

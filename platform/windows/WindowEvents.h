@@ -35,6 +35,7 @@ public:
     // Deletes the widget of a destroyed window when no handler runs any more. It may be in the middle of an
     // event, even of one whose handler waits for a dialog, where deleteLater alone would not wait.
     void discard(QWidget* widget);
+    void deleteDiscarded(); // at once, when the session ends
 
     // Which object answers for a widget. One that scrolls is there twice, with its viewport.
     std::unordered_map<const QObject*, CWnd*> byWidget;
@@ -86,6 +87,7 @@ private:
     bool input(CWnd& window, QWidget* receiver, QEvent* event);
     void state(CWnd& window, const QWidget* receiver, QEvent* event);
     void applicationActivated(bool active);
+    void deleteDiscardedLater();
     void dialogClosed(const QWidget& dialog);
     void forgetReleasedKeys(); // when a window gets the keys: releases on the way there are lost
 
@@ -94,9 +96,9 @@ private:
     HWND m_lastFocus = nullptr;
     QDeadlineTimer m_desktopChooses; // who gets the keys of a dialog; later the user does
     std::vector<QPointer<QWidget>> m_discarded;
+    int m_inputTakenIn = -1; // how many event loops there were around the long work; none takes any
 
     // What a widget is getting right now, which comes past here once more.
-    int m_inputTakenIn = -1; // how many event loops there were around the long work; none takes any
     QPointer<QObject> m_nativeReceiver;
     QEvent* m_nativeEvent = nullptr;
 };

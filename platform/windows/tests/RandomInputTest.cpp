@@ -35,9 +35,11 @@ protected:
     struct Wild : CWnd {
         explicit Wild(RandomInputTest& test) : m_test(test) {}
         LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override {
-            const bool isInput = message == WM_TIMER || (message >= WM_KEYDOWN && message <= WM_MOUSEWHEEL);
+            // All but those of a window that is being made, drawn or destroyed.
+            const bool mayAct = message != WM_CREATE && message != WM_PAINT && message != WM_DESTROY &&
+                                message != WM_NCDESTROY;
             const HWND self = this;
-            if (isInput && m_test.stepsLeft > 0 && m_test.upTo(5) == 0) m_test.actInHandler();
+            if (mayAct && m_test.stepsLeft > 0 && m_test.upTo(5) == 0) m_test.actInHandler();
             return IsWindow(self) ? CWnd::WindowProc(message, wParam, lParam) : 0;
         }
         RandomInputTest& m_test;
