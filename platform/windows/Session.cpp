@@ -9,6 +9,7 @@
 
 #include <QApplication>
 #include <QMessageBox>
+#include <QPointer>
 #include <QSemaphore>
 #include <QThread>
 #include <QWindow>
@@ -76,14 +77,17 @@ static platform::Answer showMessageBox(const platform::Message& message) {
                                                   QMessageBox::Question, QMessageBox::Warning,
                                                   QMessageBox::Critical};
 
-    QMessageBox box(icons[static_cast<int>(message.icon)],
-                    message.title.empty() ? QApplication::applicationName() : toShown(message.title),
-                    toShown(message.text), buttons[static_cast<int>(message.buttons)], ownerOfDialog());
-    box.setTextFormat(Qt::PlainText);
-    box.setTextInteractionFlags(Qt::TextSelectableByMouse); // for whoever reports it
+    // Its owner may go meanwhile, as at the end of the desktop's session, and takes it along.
+    const QPointer<QMessageBox> box =
+        new QMessageBox(icons[static_cast<int>(message.icon)],
+                        message.title.empty() ? QApplication::applicationName() : toShown(message.title),
+                        toShown(message.text), buttons[static_cast<int>(message.buttons)], ownerOfDialog());
+    box->setTextFormat(Qt::PlainText);
+    box->setTextInteractionFlags(Qt::TextSelectableByMouse); // for whoever reports it
     for (const auto& [button, answer] : meanings)
-        if (answer == message.defaultAnswer) box.setDefaultButton(button);
-    const int chosen = box.exec();
+        if (answer == message.defaultAnswer) box->setDefaultButton(button);
+    const int chosen = box->exec();
+    delete box;
     for (const auto& [button, answer] : meanings)
         if (chosen == button) return answer;
     return message.defaultAnswer;

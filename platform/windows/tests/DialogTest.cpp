@@ -153,6 +153,19 @@ TEST(DialogTest, AThreadIsHeardDuringLongWork) {
     work.join();
 }
 
+TEST(DialogTest, AMessageGoesWithItsWindow) {
+    CWnd owner;
+    owner.Create(nullptr, "Owner", WS_OVERLAPPEDWINDOW, {0, 0, 100, 100}, nullptr, 0);
+    gui::show(owner);
+    gui::whenModal([&](QWidget&) {
+        owner.DestroyWindow();
+        gui::settle();
+    });
+    platform::Message question{"Shall it?", "", platform::Buttons::YesNo};
+    question.defaultAnswer = platform::Answer::No;
+    EXPECT_EQ(platform::messageBox(question), platform::Answer::No);
+}
+
 TEST(DialogTest, RefusesWhatIsOutOfRange) {
     testkit::Messages boxes;
     ScaleDialog dialog;
