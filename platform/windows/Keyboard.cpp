@@ -14,6 +14,7 @@ static Qt::KeyboardModifier modifierOf(int code) {
 }
 
 Keyboard::Stroke Keyboard::note(const QKeyEvent& event, const QObject* window) {
+    m_locked.reset();
     const int code = virtualKey(event), place = static_cast<int>(event.nativeScanCode());
     const bool pressed = event.type() == QEvent::KeyPress, isRepeated = event.isAutoRepeat();
     // What no keyboard has sent has no place there. What repeats itself, and is not known, began elsewhere.
@@ -27,6 +28,7 @@ Keyboard::Stroke Keyboard::note(const QKeyEvent& event, const QObject* window) {
 }
 
 void Keyboard::forgetAllBut(const std::set<int>& places) {
+    m_locked.reset();
     std::erase_if(m_down, [&](const auto& key) { return !places.contains(key.first); });
     modifiers = QGuiApplication::queryKeyboardModifiers();
 }
@@ -36,4 +38,9 @@ bool Keyboard::isDown(int code) const {
     if (code == VK_LMENU) return isDown(VK_MENU) && !m_down.contains(rightAlt);
     if (const Qt::KeyboardModifier modifier = modifierOf(code)) return modifiers.testFlag(modifier);
     return std::ranges::any_of(m_down, [=](const auto& key) { return key.second.code == code; });
+}
+
+bool Keyboard::isOn(int code) {
+    if (!m_locked) m_locked = lockedKeys();
+    return m_locked->contains(code);
 }

@@ -2,6 +2,7 @@
 
 #include <QPointer>
 #include <map>
+#include <optional>
 #include <set>
 
 class QByteArray;
@@ -25,6 +26,7 @@ public:
 
     const Stroke& latest() const { return m_latest; }
     bool isDown(int code) const;
+    bool isOn(int code);             // a lock key
     Qt::KeyboardModifiers modifiers; // which come with clicks too
 
 private:
@@ -34,6 +36,7 @@ private:
     };
     std::map<int, Key> m_down;
     Stroke m_latest;
+    std::optional<std::set<int>> m_locked; // until keys may have changed them
 };
 
 // X reports a held key as a row of releases and presses, which Qt often cannot tell from keys that are

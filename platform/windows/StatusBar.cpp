@@ -1,15 +1,13 @@
 #include "platform/windows/StatusBar.h"
 
 #include "platform/windows/Convert.h"
-#include "platform/windows/Keyboard.h"
 #include "platform/windows/Keys.h"
 #include "platform/windows/Resource.h"
+#include "platform/windows/WindowEvents.h"
 
 #include <QLabel>
 #include <QMainWindow>
 #include <QStatusBar>
-#include <optional>
-#include <set>
 
 IMPLEMENT_DYNAMIC(CStatusBar, CControlBar)
 
@@ -89,15 +87,11 @@ void CStatusBar::OnUpdateCmdUI(CFrameWnd* target, BOOL) {
         QLabel* label;
     } ui;
     ui.m_pOther = this;
-    std::optional<std::set<int>> on; // asked for once, and only where a pane tells of it
     for (ui.m_nIndex = 0; ui.m_nIndex != m_panes.size(); ++ui.m_nIndex) {
         ui.m_nID = m_panes[ui.m_nIndex].id;
         ui.label = m_panes[ui.m_nIndex].label;
         for (const auto& lock : lockKeys)
-            if (ui.m_nID == lock.id) {
-                if (!on) on = lockedKeys();
-                ui.Enable(on->contains(lock.key));
-            }
+            if (ui.m_nID == lock.id) ui.Enable(WindowEvents::instance().keyboard.isOn(lock.key));
         ui.DoUpdate(target, false);
     }
 }

@@ -452,7 +452,10 @@ static bool editsText(QObject* receiver, const QKeyEvent& event) {
 
 void WindowEvents::forgetReleasedKeys() {
     // First comes what waits: after a long command, the presses of a key that was held until then.
-    QTimer::singleShot(0, this, [this] { keyboard.forgetAllBut(heldKeys()); });
+    QTimer::singleShot(0, this, [this] {
+        keyboard.forgetAllBut(heldKeys());
+        requestIdle(); // a status bar tells which lock keys are on
+    });
 }
 
 // Qt does not tell when the desktop has had the keyboard for a moment, as for a key that makes it louder.
