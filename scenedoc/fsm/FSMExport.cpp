@@ -47,11 +47,16 @@ const KV_Polygon* findExit(const E_FSM::Message& message) {
     return mesh->findExit(separator == Name::npos ? path : path.substr(separator + 2));
 }
 
-// Beside other arguments, the game could not tell where a text with a comma ends.
-std::string joinArguments(const E_FSM::Message& message) {
+// As the game calls them.
+std::vector<Name> getArguments(const E_FSM::Message& message) {
     std::vector<Name> arguments = message.m_arguments;
     for (std::size_t i = 0; i < std::min(arguments.size(), message.m_argumentEntities.size()); ++i)
         if (isPlayer(message.m_argumentEntities[i])) arguments[i] = "player";
+    return arguments;
+}
+
+// Beside other arguments, the game could not tell where a text with a comma ends.
+std::string joinArguments(std::vector<Name> arguments) {
     if (arguments.size() > 1)
         for (Name& argument : arguments)
             if (argument.find(',') != Name::npos && argument.find('"') == Name::npos)
@@ -64,7 +69,10 @@ std::string joinArguments(const E_FSM::Message& message) {
 void E_FSM::Message::exportScript(std::string& out) const {
     const Name object = getObject(*this);
     if (object.empty() && m_bGlobal) {
-        out = plain(m_text);
+        Message call = *this;
+        call.m_arguments = getArguments(*this);
+        if (call.m_arguments != m_arguments) call.updateArguments();
+        out = plain(call.m_text);
         return;
     }
 
@@ -90,7 +98,7 @@ void E_FSM::Message::exportScript(std::string& out) const {
         const Name& known = m_arguments[isTargetGroup(*this, 0) ? 0 : 1];
         arguments = join({known, known}, ", ");
     } else {
-        arguments = joinArguments(*this);
+        arguments = joinArguments(getArguments(*this));
     }
     out = plain(object) + (m_name.compare(0, 3, "AI_") == 0 ? ".AI" : "") + "->" +
           (add    ? "AI_AddCommand"

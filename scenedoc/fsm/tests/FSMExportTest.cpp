@@ -80,6 +80,8 @@ TEST(FSMExport, WritesALineOfScript) {
     player->setName("Hero", false);
     EXPECT_EQ(scriptOf(makeMessage("::Hero->AI_SetTarget( ::Hero );", player, {player})),
               "player.AI->AI_SetTarget(player);");
+    EXPECT_EQ(scriptOf(makeMessage("Vantor_GameMode->GM_Follow( ::Hero, \"a b\" );", nullptr, {player})),
+              "Vantor_GameMode->GM_Follow( player, \"a b\" );");
 
     E_FSM::Message patrol = makeMessage("guard1->AI_AddPatrolCommand( wp1, wp2 );", lamp);
     patrol.m_targetName = "guard1";
