@@ -124,7 +124,7 @@ bool loadMaterialsFromMemoryFile(R_MemoryFile& file, KV_EntityTransfer& transfer
                 ++newMaterials;
             }
             if (material->name() != storedName)
-                transfer.materials[KV_EntityTransfer::keyOf(properties.name(), storedName)] = material;
+                transfer.materials[KV_EntityTransfer::keyOf(category->name(), storedName)] = material;
         }
     }
     textures->reportMissing();

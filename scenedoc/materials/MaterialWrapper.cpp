@@ -1,13 +1,20 @@
 #include "scenedoc/materials/MaterialWrapper.h"
 
 #include "bedrock/MemoryFile.h"
+#include "platform/services/Text.h"
 #include "scenedoc/materials/TextureList.h"
 
 #include <algorithm>
 #include <vector>
 
+static bool isSame(const CString& a, const CString& b) {
+    return a.GetLength() == b.GetLength() && a.CompareNoCase(b) == 0;
+}
+
+static CString spelledToday(const CString& name) { return platform::storedText(name.GetString()).c_str(); }
+
 KV_MaterialsCategory* KV_MaterialWrapper::addCategory(const CString& name) {
-    if (KV_MaterialsCategory* category = find(name)) return category;
+    if (KV_MaterialsCategory* category = findSpelled(name)) return category;
     KV_MaterialsCategory& category = m_categories.append(m_pTextureList);
     category.setName(name);
     return &category;
@@ -15,9 +22,17 @@ KV_MaterialsCategory* KV_MaterialWrapper::addCategory(const CString& name) {
 
 void KV_MaterialWrapper::removeCategory(KV_MaterialsCategory* category) { m_categories.remove(*category); }
 
-KV_MaterialsCategory* KV_MaterialWrapper::find(const CString& name) const {
+KV_MaterialsCategory* KV_MaterialWrapper::findSpelled(const CString& name) const {
     for (const KV_MaterialsCategory& category : m_categories)
-        if (category.name().GetLength() == name.GetLength() && category.name().CompareNoCase(name) == 0)
+        if (isSame(category.name(), name)) return const_cast<KV_MaterialsCategory*>(&category);
+    return nullptr;
+}
+
+KV_MaterialsCategory* KV_MaterialWrapper::find(const CString& name) const {
+    if (KV_MaterialsCategory* const category = findSpelled(name)) return category;
+    const CString wanted = spelledToday(name);
+    for (const KV_MaterialsCategory& category : m_categories)
+        if (isSame(spelledToday(category.name()), wanted))
             return const_cast<KV_MaterialsCategory*>(&category);
     return nullptr;
 }

@@ -11,6 +11,7 @@ public:
     void setList(KV_TextureList* list) { m_pTextureList = list; }
     KV_MaterialsCategory* addCategory(const CString& name); // the existing one, if there is one
     void removeCategory(KV_MaterialsCategory* category);
+    // Older levels spell names of the game database in UTF-8. Such a category is found by today's name, too.
     KV_MaterialsCategory* find(const CString& category) const;
     KV_Material* find(const CString& category, const CString& material) const;
     bool listExists(const CString& category) const { return find(category) != nullptr; }
@@ -24,6 +25,8 @@ public:
     void save(R_MemoryFile& file) const;
 
 private:
+    KV_MaterialsCategory* findSpelled(const CString& name) const; // just so
+
     KV_TextureList* m_pTextureList;
     R_DLList<KV_MaterialsCategory> m_categories;
 };

@@ -141,8 +141,13 @@ TEST_F(SharedDatabase, GivesMaterialsTheSurfaceThatTheirCategoryNames) {
 
     folder.write("SurfaceMaterial.txt", "[SurfaceMaterial] name = \"T\xC3\xBCr\";");
     const auto* const door = open(folder)->getSurfaceMaterialContainer()->get(0);
-    for (const char* const spelling : {"t\xFCr", "T\xC3\xBCr"}) // the second one is that of older levels
-        EXPECT_EQ(materials.addCategory(spelling)->add()->getX_SharedDBSurfaceMaterial(), door);
+    for (const char* const spelling : {"T\xC3\xBCr", "t\xFCr"}) { // the first one is that of older levels
+        KV_MaterialsCategory* const former = materials.find(spelling);
+        KV_MaterialsCategory* const category = materials.addCategory(spelling);
+        EXPECT_EQ(category->add()->getX_SharedDBSurfaceMaterial(), door);
+        EXPECT_EQ(materials.find(spelling), category);
+        EXPECT_EQ(former != nullptr, category->name() == "t\xFCr") << "the older one is taken for it";
+    }
 }
 
 } // namespace
