@@ -43,7 +43,10 @@ bool read(const std::string& directory, const char* kind, X_SharedDBContainer<Re
 
 } // namespace
 
-X_SharedDB::X_SharedDB(const std::string& directory, bool open) : m_directory(directory) {
+X_SharedDB::X_SharedDB(const std::string& directory, bool open) {
+    R_String absolute; // the program may work in another folder later
+    R_File::relativeToAbsolutePath(absolute, directory.c_str());
+    m_directory = absolute;
     if (open) construct();
 }
 
@@ -55,16 +58,21 @@ std::vector<platform::FileInfo> X_SharedDB::listScripts() const {
     return platform::listFolder(m_directory + "\\*.txt");
 }
 
-bool X_SharedDB::takeChange() {
-    const std::vector<platform::FileInfo> former = std::exchange(m_scripts, listScripts());
-    return !std::ranges::equal(former, m_scripts,
-                               [](const platform::FileInfo& a, const platform::FileInfo& b) {
-                                   return a.name == b.name && a.size == b.size && a.written == b.written;
-                               });
+static bool differ(const std::vector<platform::FileInfo>& a, const std::vector<platform::FileInfo>& b) {
+    return !std::ranges::equal(a, b, [](const platform::FileInfo& one, const platform::FileInfo& other) {
+        return one.name == other.name && one.size == other.size && one.written == other.written;
+    });
 }
 
+bool X_SharedDB::takeChange() {
+    const std::vector<platform::FileInfo> former = std::exchange(m_seen, listScripts());
+    return differ(former, m_seen);
+}
+
+bool X_SharedDB::isOutdated() const { return differ(m_read, listScripts()); }
+
 void X_SharedDB::construct() {
-    m_scripts = listScripts(); // first: what changes while they are read counts as changed
+    m_read = m_seen = listScripts(); // first: what changes while they are read counts as changed
     X_SharedDBContainer<X_SharedDBRecord> strings;
     const bool found[] = {
         read(m_directory, "SurfaceMaterial", m_surfaceMaterials),

@@ -37,6 +37,7 @@ public:
     // Whether a script was written, added or removed since they were read. It is told once: if the new ones
     // cannot be read, nobody need try again before the next change.
     bool takeChange();
+    bool isOutdated() const; // they differ from those that were read
 
     // A kind without a script has an empty container.
     const auto* getSurfaceMaterialContainer() const { return &m_surfaceMaterials; }
@@ -65,7 +66,7 @@ private:
     std::vector<platform::FileInfo> listScripts() const;
 
     std::string m_directory;
-    std::vector<platform::FileInfo> m_scripts; // as they were when somebody last looked
+    std::vector<platform::FileInfo> m_read, m_seen; // the scripts as they were then, and at the last look
     bool m_constructed = false;
     X_SharedDBSurfaceMaterialContainer m_surfaceMaterials;
     X_SharedDBContainer<X_SharedDBPhysicalMaterial> m_physicalMaterials;

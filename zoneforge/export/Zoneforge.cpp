@@ -192,6 +192,11 @@ void listWarnings(LevelExport& level) {
         return level.objects.getTreeOrder(record.entity);
     });
     for (const KV_MissingRecord& record : missing) level.errors.warnings.push_back(record.describe());
+    // Levels name materials by their places in it.
+    if (KV_SharedDB::instance()->isOutdated())
+        level.errors.warnings.push_back(
+            "The game database has changed since it was read. In the game, things "
+            "may be of other materials: export the level again.");
 }
 
 int run(LevelExport& level) {

@@ -104,9 +104,9 @@ TEST_F(SharedDB, KnowsWhetherItsFilesAreStillTheSame) {
     const std::string weapons = folder.write("Weapon.txt", "[Weapon] name = \"Pistol\";");
     const auto changesAfter = [&](auto&& change) {
         X_SharedDB database(folder.path().string(), true);
-        EXPECT_FALSE(database.takeChange());
+        EXPECT_FALSE(database.takeChange() || database.isOutdated());
         change();
-        return database.takeChange() && !database.takeChange();
+        return database.takeChange() && !database.takeChange() && database.isOutdated();
     };
     EXPECT_TRUE(changesAfter([&] { folder.write("Weapon.txt", "[Weapon] name = \"Rifle\";"); }));
     EXPECT_TRUE(changesAfter([&] { folder.write("Music.txt", "[Music] name = \"Calm\";"); }));

@@ -249,6 +249,21 @@ TEST_F(ExportTest, WarnsOfNamesThatTheGameMissesAndWritesTheLevel) {
                           "there that is no trigger\r\n\r\n\r\n"));
 }
 
+TEST_F(ExportTest, WarnsOfAGameDatabaseThatHasChangedSinceItWasRead) {
+    std::filesystem::copy(testkit::source("samples/shareddb"), folder / "db");
+    KV_SharedDB::openInstance(folder / "db");
+    const auto warnings = [] {
+        return std::ranges::count_if(lines, [](const std::string& line) {
+            return line.starts_with("Warning: The game database has changed");
+        });
+    };
+    exportLevel();
+    EXPECT_EQ(warnings(), 0);
+    folder.write("db/SurfaceMaterial.txt", "[SurfaceMaterial]"); // somebody is still at it
+    exportLevel();
+    EXPECT_EQ(warnings(), 1);
+}
+
 TEST_F(ExportTest, TellsOfTheEscapeKeyOnlyWhereItWorks) {
     const char* const hint = "(You may stop the calculation by pressing ESC)";
     exportLevel();
