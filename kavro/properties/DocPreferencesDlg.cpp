@@ -129,7 +129,6 @@ bool KV_DocPreferencesDlg::applyOptions(KV_PropertyViewer& viewer) {
         errors += "- Not valid grid scale values\n";
     if (parameters != m_preferences->getExportParamsText()) m_preferences->setExportParamValues(parameters);
 
-    writeLayout("Document");
     if (!errors.IsEmpty())
         AfxMessageBox(R_STR("Following error(s) occurred in saving values\n%s"
                             "Write rising numbers with \";\" between them, one of which is 1.",

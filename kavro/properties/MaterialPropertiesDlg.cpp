@@ -293,7 +293,6 @@ void KV_MaterialPropertiesDlg::change(KV_Material& material, const KV_MaterialTe
 }
 
 bool KV_MaterialPropertiesDlg::applyOptions(KV_PropertyViewer& viewer) {
-    writeLayout("Material");
     const std::set<KV_Material*> materials = livingMaterials();
     if (materials.empty() || !m_rows->isEdited()) return true;
     KV_MaterialTextures textures(*MFC_KavroDoc::getActive()->accessTextures());

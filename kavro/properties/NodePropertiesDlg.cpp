@@ -256,7 +256,6 @@ bool KV_NodePropertiesDlg::applyOptions(KV_PropertyViewer& viewer) {
     if (visitor.isOk()) visitor.applyPrefabRadii(*document.accessLevel());
 
     KV_FSMChangeManager::instance()->updateMessages();
-    writeLayout("Node");
     if (!visitor.isOk()) AfxMessageBox(visitor.errorText().c_str());
     return visitor.isOk();
 }

@@ -45,7 +45,10 @@ void KV_Preferences::storeLayout(KV_PropertyViewer& viewer) {
     height = kept(place.Height());
     optionColumnWidth = kept(list.GetColumnWidth(0));
     valueColumnWidth = kept(list.GetColumnWidth(1));
+    if (!m_name.IsEmpty()) writeLayout(m_name);
 }
+
+static constexpr int missing = -1;
 
 static CString section(const char* name) { return CString("Local preferences\\Property Views\\") + name; }
 
@@ -58,10 +61,13 @@ void KV_Preferences::writeLayout(const char* name) const {
                                                   {"Height", height},
                                                   {"Column1", optionColumnWidth},
                                                   {"Column2", valueColumnWidth}};
-    for (const auto& [key, value] : values) app->WriteProfileInt(section(name), key, value);
+    for (const auto& [key, value] : values)
+        if (app->GetProfileInt(section(name), key, missing) != value)
+            app->WriteProfileInt(section(name), key, value);
 }
 
 void KV_Preferences::readLayout(const char* name) {
+    m_name = name;
     CWinApp* const app = AfxGetApp();
     if (!app) return;
     const std::pair<const char*, int*> values[] = {{"Xpos", &x},
@@ -70,7 +76,6 @@ void KV_Preferences::readLayout(const char* name) {
                                                    {"Height", &height},
                                                    {"Column1", &optionColumnWidth},
                                                    {"Column2", &valueColumnWidth}};
-    constexpr int missing = -1;
     for (const auto& [key, value] : values)
         if (const int stored = app->GetProfileInt(section(name), key, missing); stored != missing)
             *value = stored;

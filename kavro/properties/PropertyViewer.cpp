@@ -16,6 +16,7 @@ KV_PropertyViewer::~KV_PropertyViewer() {
 }
 
 void KV_PropertyViewer::show(KV_Preferences& sheet, bool undoOnCancel) {
+    keepPlace();
     m_dialog.DestroyWindow(); // a hidden one would come back higher by its title
     m_dialog.ensureCreated();
     m_sheet = &sheet;
@@ -89,7 +90,13 @@ void KV_PropertyViewer::cancel() {
         document->SetModifiedFlag(FALSE);
 }
 
+// Where the window stands is no change that Cancel would take back.
+void KV_PropertyViewer::keepPlace() {
+    if (m_sheet && m_dialog.IsWindowVisible()) m_sheet->storeLayout(*this);
+}
+
 void KV_PropertyViewer::hide() {
+    keepPlace();
     observe(nullptr);
     setUndoRecord(nullptr);
     m_sheet = nullptr;

@@ -45,6 +45,7 @@ public:
     void documentUpdatedNotification(KV_DocObserver*) override {}
 
 private:
+    void keepPlace();
     void hide();
     void observe(MFC_KavroDoc* document);
     void prepareRecord();

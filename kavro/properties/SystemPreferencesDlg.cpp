@@ -122,7 +122,6 @@ bool KV_SystemPreferencesDlg::applyOptions(KV_PropertyViewer& viewer) {
     const bool isOpen = openChosenDatabase(database.current, m_preferences->getSharedDBPath());
     if (!isOpen) m_preferences->sharedDBPath = database; // the next start would find none
     m_preferences->writeProfile(AfxGetApp());            // a crash must not take them along
-    writeLayout("System");
     return isOpen;
 }
 

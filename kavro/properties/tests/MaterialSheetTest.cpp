@@ -25,6 +25,7 @@ protected:
         clay = add("Stone", "Clay", paint("clay.tga", {200, 60, 40}));
         ash = add("Stone", "Ash", paintDds("ash.dds"));
     }
+    ~MaterialSheetTest() override { viewer.close(); } // before its sheet goes
     void open(std::initializer_list<KV_Material*> materials) {
         choose(materials);
         viewer.setUndoRecord(R_new<KV_MaterialPropertiesUndo>());

@@ -38,6 +38,7 @@ protected:
         viewer.show(objects, false);
         gui::settle();
     }
+    ~OptionFieldsTest() override { viewer.close(); } // before its sheet goes
     ThreeObjects objects;
 };
 

@@ -18,6 +18,7 @@ protected:
         viewer.show(preferences, false);
         gui::settle();
     }
+    ~DocPreferencesTest() override { viewer.close(); } // before its sheet goes
     KV_DocPreferencesDlg preferences;
 };
 
@@ -84,6 +85,16 @@ TEST_F(SheetTest, SystemPreferencesKeepWhatIsNotEdited) {
     EXPECT_EQ(edited.fontScale, 0.1);
     EXPECT_EQ(edited.edgeThickness, before.edgeThickness);
     EXPECT_EQ(edited.levelDir.current, "levels");
+
+    // Where the window stands is no edit.
+    viewer.accessDialog().MoveWindow(40, 60, 520, 400);
+    viewer.cancel();
+    viewer.show(preferences, false);
+    gui::settle();
+    CRect place;
+    viewer.accessDialog().GetWindowRect(place);
+    EXPECT_TRUE(place == CRect(40, 60, 560, 460)) << place.left << " " << place.top;
+    viewer.close();
 }
 
 TEST_F(SheetTest, AnotherGameDatabaseIsThereAtOnce) {
@@ -126,6 +137,7 @@ TEST_F(SheetTest, AnotherGameDatabaseIsThereAtOnce) {
     EXPECT_FALSE(viewer.apply()) << "there is none";
     EXPECT_EQ(used.sharedDBPath.setting, before.sharedDBPath.setting);
     used = before;
+    viewer.close();
 }
 
 } // namespace
