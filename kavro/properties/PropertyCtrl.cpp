@@ -133,6 +133,10 @@ bool MFC_PropertyCtrl::finish() {
     return true;
 }
 
+void MFC_PropertyCtrl::forgetTyped() {
+    for (const auto& editor : m_editors) editor->refresh();
+}
+
 // ----------------------------------------------------------------------------------------------------- focus
 
 void MFC_PropertyCtrl::focusOption(int id) {

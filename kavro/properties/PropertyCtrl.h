@@ -57,6 +57,7 @@ public:
     void focusOption(int id);
     // Takes over what has been typed. False when something is no value: the user has been told, and is there.
     bool finish();
+    void forgetTyped(); // what nobody has taken over yet: a field that the user leaves has it checked
 
     void DrawItem(DRAWITEMSTRUCT* row) override;
     BOOL PreTranslateMessage(MSG* message) override;

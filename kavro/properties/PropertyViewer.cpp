@@ -16,7 +16,7 @@ KV_PropertyViewer::~KV_PropertyViewer() {
 }
 
 void KV_PropertyViewer::show(KV_Preferences& sheet, bool undoOnCancel) {
-    keepPlace();
+    leaveSheet();
     m_dialog.DestroyWindow(); // a hidden one would come back higher by its title
     m_dialog.ensureCreated();
     m_sheet = &sheet;
@@ -90,13 +90,14 @@ void KV_PropertyViewer::cancel() {
         document->SetModifiedFlag(FALSE);
 }
 
-// Where the window stands is no change that Cancel would take back.
-void KV_PropertyViewer::keepPlace() {
-    if (m_sheet && m_dialog.IsWindowVisible()) m_sheet->storeLayout(*this);
+void KV_PropertyViewer::leaveSheet() {
+    if (!m_sheet || !m_dialog.IsWindowVisible()) return;
+    m_sheet->storeLayout(*this); // which is no change that Cancel would take back
+    accessList().forgetTyped();
 }
 
 void KV_PropertyViewer::hide() {
-    keepPlace();
+    leaveSheet();
     observe(nullptr);
     setUndoRecord(nullptr);
     m_sheet = nullptr;

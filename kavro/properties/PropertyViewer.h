@@ -45,7 +45,7 @@ public:
     void documentUpdatedNotification(KV_DocObserver*) override {}
 
 private:
-    void keepPlace();
+    void leaveSheet(); // before its window goes
     void hide();
     void observe(MFC_KavroDoc* document);
     void prepareRecord();

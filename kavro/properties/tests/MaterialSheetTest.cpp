@@ -157,6 +157,24 @@ TEST_F(MaterialSheetTest, RowsFollowTheTextures) {
     gui::picture(viewer.accessDialog(), "a material with reflection");
 }
 
+// Nor is anything asked of a level that is gone.
+TEST_F(MaterialSheetTest, WhatIsGivenUpIsNotChecked) {
+    const testkit::Messages messages;
+    for (const bool closesLevel : {false, true}) {
+        open({clay});
+        gui::show(viewer.accessDialog());
+        type(DiffuseName, "gone.tga");
+        ASSERT_EQ(CWnd::GetFocus(), &field(DiffuseName));
+        if (closesLevel)
+            close();
+        else
+            gui::key(field(DiffuseName), Qt::Key_Escape);
+        EXPECT_FALSE(viewer.accessDialog().IsWindowVisible());
+        gui::settle();
+    }
+    EXPECT_THAT(messages.texts, ElementsAre());
+}
+
 TEST_F(MaterialSheetTest, ThousandsOfMaterialsAreNoBurden) {
     for (int i = 0; i != 5000; ++i) add("Stone", std::to_string(i).c_str(), clay->getTexture()->name());
     controller().setCurrentCategory(clay->getParent());
