@@ -128,7 +128,7 @@ protected:
     // Bullet knows about them; the others go.
     void finish(btManifoldResult& result, const btCollisionObject& hull, bool isSwapped) {
         const int count = std::min(m_contacts.size(), 4);
-        chooseFirst(count);
+        chooseFirst(count, hull.getCollisionShape()->getAngularMotionDisc());
         const btScalar near = m_manifold->getContactBreakingThreshold();
         for (int i = m_manifold->getNumContacts() - 1; i >= 0; --i) {
             const btManifoldPoint& old = m_manifold->getContactPoint(i);
@@ -168,27 +168,31 @@ protected:
     btAlignedObjectArray<Contact> m_contacts;
 
 private:
-    // The deepest one, the one furthest from it, the one furthest from the line between them, and the one
-    // that adds most on the other side.
-    void chooseFirst(int count) {
-        const auto bring = [&](int place, auto&& worth) {
+    // The deepest one, and then always the one that is furthest from those before it. Normals count, too: in
+    // the corner of a stair a hull needs contacts on either side.
+    void chooseFirst(int count, btScalar hullSize) {
+        if (m_contacts.size() <= count) return;
+        const btScalar turned = hullSize * btScalar(0.3);
+        const auto worth = [&](const Contact& contact, int place) {
+            if (place == 0) return -contact.distance;
+            btScalar nearest = BT_LARGE_FLOAT;
+            for (int i = 0; i < place; ++i) {
+                const Contact& other = m_contacts[i];
+                nearest = std::min(nearest, (contact.point - other.point).length2() +
+                                                ((contact.normal - other.normal) * turned).length2());
+            }
+            return nearest;
+        };
+        for (int place = 0; place < count; ++place) {
             int best = place;
-            btScalar most = worth(m_contacts[place]);
+            btScalar most = worth(m_contacts[place], place);
             for (int i = place + 1; i < m_contacts.size(); ++i)
-                if (const btScalar value = worth(m_contacts[i]); value > most) {
+                if (const btScalar value = worth(m_contacts[i], place); value > most) {
                     most = value;
                     best = i;
                 }
             m_contacts.swap(place, best);
-        };
-        if (m_contacts.size() <= count) return;
-        bring(0, [](const Contact& c) { return -c.distance; });
-        const btVector3 first = m_contacts[0].point;
-        bring(1, [&](const Contact& c) { return (c.point - first).length2(); });
-        const btVector3 side = (m_contacts[1].point - first).cross(m_contacts[0].normal);
-        bring(2, [&](const Contact& c) { return std::abs((c.point - first).dot(side)); });
-        const btScalar sign = (m_contacts[2].point - first).dot(side) > 0 ? -1 : 1;
-        bring(3, [&](const Contact& c) { return (c.point - first).dot(side) * sign; });
+        }
     }
 
     btConvexPenetrationDepthSolver& m_penetration;
