@@ -352,7 +352,7 @@ void WindowEvents::dialogClosed(const QWidget& dialog) {
     requestIdle(); // there was none while it was open
     QWidget* const owner = dialog.parentWidget() ? dialog.parentWidget()->window() : nullptr;
     keysGoTo = owner && owner->parentWidget() ? owner : nullptr;
-    constexpr int soon = 500; // milliseconds
+    constexpr int soon = 3000; // milliseconds; a large level may have to be drawn first
     m_desktopChooses.setRemainingTime(soon);
 }
 
