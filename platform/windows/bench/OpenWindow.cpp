@@ -31,6 +31,7 @@ static void openWindow(benchmark::State& state) {
         QCoreApplication::processEvents();
         state.PauseTiming();
         frame->DestroyWindow();
+        QCoreApplication::processEvents(); // no handler needs it any more
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         state.ResumeTiming();
     }
