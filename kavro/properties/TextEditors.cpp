@@ -49,6 +49,8 @@ bool MFC_OptionEditCtrl::finish(CString& reason) {
 
 // What is no value stays there to be corrected, and is refused when the sheet is applied.
 void MFC_OptionEditCtrl::OnFieldLeft() {
+    const CWnd* const next = GetFocus();
+    if (next && next->GetDlgCtrlID() == IDCANCEL) return; // who gives it up need hear of no mistake
     CString reason;
     finish(reason);
 }

@@ -160,17 +160,19 @@ TEST_F(MaterialSheetTest, RowsFollowTheTextures) {
 // Nor is anything asked of a level that is gone.
 TEST_F(MaterialSheetTest, WhatIsGivenUpIsNotChecked) {
     const testkit::Messages messages;
-    for (const bool closesLevel : {false, true}) {
+    for (const char* const way : {"Escape", "Cancel", "the level closes"}) {
         open({clay});
         gui::show(viewer.accessDialog());
         type(DiffuseName, "gone.tga");
         ASSERT_EQ(CWnd::GetFocus(), &field(DiffuseName));
-        if (closesLevel)
-            close();
-        else
+        if (*way == 'E')
             gui::key(field(DiffuseName), Qt::Key_Escape);
-        EXPECT_FALSE(viewer.accessDialog().IsWindowVisible());
+        else if (*way == 'C')
+            gui::press(viewer.accessDialog(), IDCANCEL);
+        else
+            close();
         gui::settle();
+        EXPECT_FALSE(viewer.accessDialog().IsWindowVisible()) << way;
     }
     EXPECT_THAT(messages.texts, ElementsAre());
 }
