@@ -33,6 +33,10 @@ static QStringList nameFilters(const CString& filter) {
     return filters;
 }
 
+static QStringList patternsOf(const QString& filter) {
+    return filter.mid(filter.lastIndexOf('(') + 1).chopped(filter.isEmpty() ? 0 : 1).split(' ');
+}
+
 static QString ownFolder() {
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
     return QDir(documents).exists() ? documents : QDir::homePath();
@@ -41,9 +45,7 @@ static QString ownFolder() {
 // Where a dialog starts that was told no folder. The current one is the program's own and counts only when
 // suitable files are there: work that is saved into it is gone with the next installation.
 static QString usualFolder(const QStringList& filters) {
-    const QString first = filters.value(0);
-    const QStringList patterns =
-        first.mid(first.lastIndexOf('(') + 1).chopped(first.isEmpty() ? 0 : 1).split(' ');
+    const QStringList patterns = patternsOf(filters.value(0));
     if (!patterns.contains("*") && !QDir().entryList(patterns, QDir::Files).isEmpty())
         return QDir::currentPath();
     return ownFolder();
@@ -51,16 +53,25 @@ static QString usualFolder(const QStringList& filters) {
 
 namespace {
 
-// While somebody types a path, the list selects the folders on its way, and Qt takes what is selected there
-// before what was typed: Enter would open such a folder in place of the file.
 struct TypedPathDialog : QFileDialog {
     using QFileDialog::QFileDialog;
 
     void accept() override {
-        const auto* const name = findChild<QLineEdit*>("fileNameEdit");
+        auto* const name = findChild<QLineEdit*>("fileNameEdit");
         const auto* const list = findChild<QListView*>("listView");
+        // While somebody types a path, the list selects the folders on its way, and Qt takes what is selected
+        // there before what was typed: Enter would open such a folder in place of the file.
         if (name && list && QDir::isAbsolutePath(name->text())) list->selectionModel()->clearSelection();
+        if (name && lacksEnding(name->text())) name->setText(name->text() + '.' + defaultSuffix());
         QFileDialog::accept();
+    }
+
+private:
+    // Qt takes the end of "Cellar 1.2" for an ending, and no dialog would list what is saved so.
+    bool lacksEnding(const QString& name) const {
+        return acceptMode() == AcceptSave && !defaultSuffix().isEmpty() && name.contains('.') &&
+               !selectedNameFilter().isEmpty() && !QDir::match(patternsOf(selectedNameFilter()), name) &&
+               !QFileInfo(directory(), name).isDir();
     }
 };
 

@@ -425,6 +425,17 @@ TEST(FileDialogTest, ChoosesFilesAndFolders) {
     });
     EXPECT_EQ(save.DoModal(), IDOK);
     EXPECT_EQ(save.GetPathName(), stored + "\\new.lv2");
+    for (const auto& [typed, saved] :
+         {std::pair("Cellar 1.2", "Cellar 1.2.lv2"), std::pair("Cellar 1.3.LV2", "Cellar 1.3.LV2")}) {
+        CFileDialog numbered(FALSE, "lv2", stored + "\\new", 0, "Kavro files|*.lv2||");
+        gui::whenModal([&, name = typed](QWidget& widget) {
+            auto* const edit = widget.findChild<QLineEdit*>("fileNameEdit");
+            edit->setText(name);
+            QTest::keyClick(edit, Qt::Key_Return);
+        });
+        EXPECT_EQ(numbered.DoModal(), IDOK);
+        EXPECT_EQ(numbered.GetPathName(), stored + "\\" + saved);
+    }
 
     // Nothing is saved beside the program unless its like is there.
     const testkit::TemporaryFolder documents, elsewhere;
