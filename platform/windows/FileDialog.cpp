@@ -68,10 +68,11 @@ struct TypedPathDialog : QFileDialog {
 
 private:
     // Qt takes the end of "Cellar 1.2" for an ending, and no dialog would list what is saved so.
-    bool lacksEnding(const QString& name) const {
-        return acceptMode() == AcceptSave && !defaultSuffix().isEmpty() && name.contains('.') &&
-               !selectedNameFilter().isEmpty() && !QDir::match(patternsOf(selectedNameFilter()), name) &&
-               !QFileInfo(directory(), name).isDir();
+    bool lacksEnding(const QString& typed) const {
+        const QFileInfo file(directory(), typed);
+        return acceptMode() == AcceptSave && !defaultSuffix().isEmpty() && file.fileName().contains('.') &&
+               !selectedNameFilter().isEmpty() &&
+               !QDir::match(patternsOf(selectedNameFilter()), file.fileName()) && !file.isDir();
     }
 };
 

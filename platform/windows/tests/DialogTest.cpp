@@ -425,8 +425,10 @@ TEST(FileDialogTest, ChoosesFilesAndFolders) {
     });
     EXPECT_EQ(save.DoModal(), IDOK);
     EXPECT_EQ(save.GetPathName(), stored + "\\new.lv2");
+    const std::string wholePath = folder / "Cellar 1.4.lv2";
     for (const auto& [typed, saved] :
-         {std::pair("Cellar 1.2", "Cellar 1.2.lv2"), std::pair("Cellar 1.3.LV2", "Cellar 1.3.LV2")}) {
+         {std::pair("Cellar 1.2", "Cellar 1.2.lv2"), std::pair("Cellar 1.3.LV2", "Cellar 1.3.LV2"),
+          std::pair(wholePath.c_str(), "Cellar 1.4.lv2")}) {
         CFileDialog numbered(FALSE, "lv2", stored + "\\new", 0, "Kavro files|*.lv2||");
         gui::whenModal([&, name = typed](QWidget& widget) {
             auto* const edit = widget.findChild<QLineEdit*>("fileNameEdit");
