@@ -77,5 +77,5 @@ public:
     ~CWaitCursor();
     CWaitCursor(const CWaitCursor&) = delete;
     CWaitCursor& operator=(const CWaitCursor&) = delete;
-    void Restore() {}
+    static void Restore(); // after a dialog, which shows the plain pointer; it comes by itself
 };

@@ -19,3 +19,6 @@ void CCmdTarget::EndWaitCursor() { end(); }
 
 CWaitCursor::CWaitCursor() { begin(); }
 CWaitCursor::~CWaitCursor() { end(); }
+void CWaitCursor::Restore() {
+    if (!before.empty()) SetCursor(IDC_WAIT);
+}

@@ -350,6 +350,7 @@ void WindowEvents::applicationActivated(bool active) {
 // for them only once they are there: an earlier wish counts as older than the desktop's.
 void WindowEvents::dialogClosed(const QWidget& dialog) {
     requestIdle(); // there was none while it was open
+    if (!QApplication::activeModalWidget()) CWaitCursor::Restore();
     QWidget* const owner = dialog.parentWidget() ? dialog.parentWidget()->window() : nullptr;
     keysGoTo = owner && owner->parentWidget() ? owner : nullptr;
     constexpr int soon = 3000; // milliseconds; a large level may have to be drawn first

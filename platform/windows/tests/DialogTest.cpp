@@ -153,6 +153,19 @@ TEST(DialogTest, AThreadIsHeardDuringLongWork) {
     work.join();
 }
 
+TEST(DialogTest, WorkLooksBusyAgainAfterAQuestion) {
+    const CWaitCursor wait;
+    gui::whenModal([](QWidget& box) {
+        QTest::mouseMove(&box, {5, 5});
+        gui::settle();
+        EXPECT_FALSE(QGuiApplication::overrideCursor());
+        QTest::keyClick(&box, Qt::Key_Return);
+    });
+    platform::messageBox({"Shall it?", "", platform::Buttons::OkCancel});
+    ASSERT_TRUE(QGuiApplication::overrideCursor());
+    EXPECT_EQ(QGuiApplication::overrideCursor()->shape(), Qt::WaitCursor);
+}
+
 TEST(DialogTest, AMessageGoesWithItsWindow) {
     CWnd owner;
     owner.Create(nullptr, "Owner", WS_OVERLAPPEDWINDOW, {0, 0, 100, 100}, nullptr, 0);
