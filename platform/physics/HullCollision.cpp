@@ -302,9 +302,6 @@ private:
         if (!findClosest(hull, place, corners, btTransform::getIdentity(), reach, closest)) {
             if (!findBelow(sides, place, triangle, across, reach, closest)) return;
         } else {
-            // Bullet errs at the edges of long triangles: what pushes a hull out leads to its middle.
-            if (closest.normal.dot(place * sides.m_localCenter - closest.point) < 0)
-                closest.normal = -closest.normal;
             // Across the triangle also where the way out on the far side is as short: it would fall for ever.
             if (std::abs(closest.normal.dot(across)) > SameDirection ||
                 surfaceRises(mesh, m_near, fromBullet(closest.point), fromBullet(closest.normal)))

@@ -285,6 +285,28 @@ TEST(World, LettersComeToRestInGutters) {
               15);
 }
 
+TEST(World, NoLetterFallsThroughStairs) {
+    Level level;
+    level.world.remove(*level.floor);
+    Mesh stairs;
+    stairs.addRectangle({-9, 0, -40}, {0, 0, 80}, {9, 0, 0});
+    for (int i = 0; i < 12; ++i) {
+        const float step = static_cast<float>(i);
+        stairs.addRectangle({0.3f * step, 0.2f * step, -40}, {0, 0, 80}, {0, 0.2f, 0});
+        stairs.addRectangle({0.3f * step, 0.2f * (step + 1), -40}, {0, 0, 80}, {0.3f, 0, 0});
+    }
+    level.add(fixed(stairs.makeShape()));
+    for (int i = 0; i < 200; ++i) {
+        const float turn = static_cast<float>(i), along = 0.05f * static_cast<float>(i % 20);
+        level.add(moving(makeBox(0.2f, 0.003f, 0.15f),
+                         turned({1.5f + along, 3.5f, 0.38f * turn - 38}, std::sin(turn), std::sin(2 * turn),
+                                std::sin(3 * turn), 1),
+                         0.1f));
+    }
+    level.run(5);
+    for (const auto& body : level.bodies) EXPECT_GE(body->getTransform().translation.y, 0);
+}
+
 // Of a window, upright.
 std::shared_ptr<const hkShape> makeFrame() {
     const auto bar = [](float width, float height, float x, float y) {
