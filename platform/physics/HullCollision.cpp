@@ -168,20 +168,27 @@ protected:
     btAlignedObjectArray<Contact> m_contacts;
 
 private:
-    // The deepest one, and then always the one that is furthest from those before it. Normals count, too: in
-    // the corner of a stair a hull needs contacts on either side.
+    // The deepest one, and then always the one that is furthest from the lines between those before it, as a
+    // plank sinks in where all lie on one side of such a line. What is deep counts as further away, or else
+    // points beside a hull would take the places of those that carry it. Normals count, too: in the corner of
+    // a stair a hull needs contacts on either side.
     void chooseFirst(int count, btScalar hullSize) {
         if (m_contacts.size() <= count) return;
         const btScalar turned = hullSize * btScalar(0.3);
+        const auto getWay = [&](const Contact& from, const Contact& to) {
+            return to.point - from.point - (to.normal - from.normal) * turned;
+        };
         const auto worth = [&](const Contact& contact, int place) {
-            if (place == 0) return -contact.distance;
-            btScalar nearest = BT_LARGE_FLOAT;
-            for (int i = 0; i < place; ++i) {
-                const Contact& other = m_contacts[i];
-                nearest = std::min(nearest, (contact.point - other.point).length2() +
-                                                ((contact.normal - other.normal) * turned).length2());
-            }
-            return nearest;
+            btScalar nearest = place == 0 ? 0 : BT_LARGE_FLOAT;
+            for (int i = 0; i < place; ++i)
+                for (int j = 0; j <= i; ++j) {
+                    const btVector3 line = getWay(m_contacts[j], m_contacts[i]),
+                                    way = getWay(m_contacts[j], contact);
+                    const btScalar along = way.dot(line) / std::max(line.length2(), SIMD_EPSILON);
+                    const btVector3 beside = way - line * std::clamp(along, btScalar(0), btScalar(1));
+                    nearest = std::min(nearest, beside.length2());
+                }
+            return std::sqrt(nearest) - contact.distance * btScalar(3);
         };
         for (int place = 0; place < count; ++place) {
             int best = place;

@@ -307,6 +307,25 @@ TEST(World, NoLetterFallsThroughStairs) {
     for (const auto& body : level.bodies) EXPECT_GE(body->getTransform().translation.y, 0);
 }
 
+// It touches a hundred triangles, and four points must carry it.
+TEST(World, BeamsComeToRestOnFloorsOfSmallTriangles) {
+    Level level;
+    level.world.remove(*level.floor);
+    Mesh floor;
+    floor.addFloor(14, 56);
+    level.add(fixed(floor.makeShape()));
+    for (int i = 0; i < 16; ++i) {
+        const float x = static_cast<float>(i % 4), z = static_cast<float>(i / 4);
+        level.add(moving(makeBox(3, 0.09f, 0.09f),
+                         turned({3.4f * x - 5.1f, 0.07f, 3.4f * z - 5.1f}, 0, 0.2f * x + 0.7f * z, 0, 1)));
+    }
+    level.run(5);
+    for (const auto& body : level.bodies) {
+        EXPECT_FALSE(body->isActive());
+        EXPECT_NEAR(body->getTransform().translation.y, body == level.bodies.front() ? 0 : 0.045f, 0.002f);
+    }
+}
+
 // Of a window, upright.
 std::shared_ptr<const hkShape> makeFrame() {
     const auto bar = [](float width, float height, float x, float y) {
