@@ -40,8 +40,8 @@ bool SurfaceTriangle::rises(const hkVector4& point, const hkVector4& up) const {
     if ((up - normal * normal.dot3(up)).length3() < Rise) return false;
     for (int i = 0; i < 3; ++i) {
         const hkVector4 edge = corners[(i + 1) % 3] - corners[i], inwards = normal.cross(edge);
-        if (inwards.dot3(up) < 0 && inwards.dot3(point - corners[i]) < OnSurface * edge.length3())
-            return false;
+        const float near = OnSurface * edge.length3(); // also for what leans along the edge
+        if (inwards.dot3(up) < -near && inwards.dot3(point - corners[i]) < near) return false;
     }
     return true;
 }

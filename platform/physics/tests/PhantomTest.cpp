@@ -295,6 +295,27 @@ TEST(ClosestPoints, SeeASurfaceAsOneWhereItsTrianglesGoOn) {
     EXPECT_EQ(normals(at(0.32f, 1, 0.32f)), std::pair(true, true));
 }
 
+// Also where a way leads exactly along the edge between two triangles.
+TEST(ClosestPoints, SeeATurnedFloorAsOne) {
+    const hkTransform turn{hkQuaternion(0, std::sin(0.17f), 0, std::cos(0.17f)).getRotation(), {}};
+    const auto place = [&](int x, int z) {
+        return turn.transform({0.1f * static_cast<float>(x), 0, 0.1f * static_cast<float>(z)});
+    };
+    Mesh mesh;
+    for (int x = -50; x < 50; x += 10)
+        for (int z = -50; z < 50; z += 10) mesh.addRectangle(place(x, z), place(0, 10), place(10, 0));
+    const auto floor = mesh.makeShape();
+    const hkSphereShape ball(0.3f);
+    for (int x = -30; x <= 30; ++x)
+        for (int z = -30; z <= 30; ++z) {
+            hkArray<hkContactPoint> points;
+            hkGetClosestPoints(ball, at(place(x, z) + hkVector4(0, 0.31f, 0)), *floor, {}, 0.1f, points);
+            for (const hkContactPoint& point : points)
+                EXPECT_GT(point.separatingNormal.y, 0.999f) << x << " " << z;
+            EXPECT_FALSE(points.empty()) << x << " " << z;
+        }
+}
+
 TEST(ClosestPoints, SeeTheStepOfAWideStairAsOne) {
     Mesh step;
     step.addRectangle({0, 0, -20}, {0, 0, 40}, {0.3f, 0, 0});
