@@ -66,9 +66,12 @@ void MFC_KeyFrameDlg::fillList() {
     }
 }
 
-void MFC_KeyFrameDlg::ensureUndo() {
-    if (!m_undo) m_undo = createChangeKeyframesUndo(m_entity);
-    m_undo->isWork = true;
+void MFC_KeyFrameDlg::ensureUndo(bool isWork) {
+    if (!m_undo) {
+        m_undo = createChangeKeyframesUndo(m_entity);
+        m_undo->isWork = false;
+    }
+    m_undo->isWork |= isWork;
 }
 
 std::string MFC_KeyFrameDlg::getSelected() const {
@@ -92,9 +95,7 @@ std::string MFC_KeyFrameDlg::askForName(const char* title, const std::string& pr
 }
 
 void MFC_KeyFrameDlg::gotoKeyframe(const std::string& name) {
-    const bool isWork = m_undo && m_undo->isWork; // not for somebody who only looks at them
-    ensureUndo();
-    m_undo->isWork = isWork;
+    ensureUndo(false); // it moves the mesh, but somebody may only look at them
     m_animated.gotoKeyframe(name);
     redrawViews();
 }

@@ -30,7 +30,7 @@ protected:
     void onDoubleClick(NMHDR*, LRESULT*) { onGoto(); }
 
 private:
-    void ensureUndo();
+    void ensureUndo(bool isWork = true);
     std::string getSelected() const; // empty without one
     // Until it is one that no keyframe has; empty when the user gives up.
     std::string askForName(const char* title, const std::string& proposal);
