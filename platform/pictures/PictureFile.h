@@ -18,9 +18,8 @@ struct Picture {
     std::vector<Pixel> pixels; // the top row first
 };
 
-// Nothing for what is damaged, or of another kind; `reason` says what is wrong.
-std::optional<Picture> read(std::span<const std::uint8_t> file,
-                            std::string& reason); // PNG, JPEG, BMP and TGA
+// PNG, JPEG, BMP and TGA. Nothing for what is damaged, or of another kind; `reason` says what is wrong.
+std::optional<Picture> read(std::span<const std::uint8_t> file, std::string& reason);
 std::optional<Picture> readBmp(std::span<const std::uint8_t> file, std::string& reason);
 std::optional<Picture> readJpeg(std::span<const std::uint8_t> file, std::string& reason);
 
