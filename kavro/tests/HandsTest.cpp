@@ -1,9 +1,8 @@
-#include "kavro/AllFolders.h"
 #include "kavro/edits/tests/Level.h"
 #include "kavro/framework/EditSettings.h"
-#include "kavro/framework/tests/Editor.h"
 #include "kavro/panes/MaterialView.h"
 #include "kavro/rendering/Grid.h"
+#include "kavro/tests/WholeEditor.h"
 #include "testkit/Random.h"
 
 #include <QFileDialog>
@@ -14,8 +13,6 @@
 #include <utility>
 
 namespace {
-
-const bool added = (KV_addAllFolders(), true); // before the editor starts, as in the program itself
 
 // Hands as people have them: they slip by some pixels while they click, hold a key for up to a second, and
 // press the next one before they let go of the last.

@@ -1,13 +1,11 @@
-#include "kavro/AllFolders.h"
 #include "kavro/edits/MaterialController.h"
 #include "kavro/edits/tests/Level.h"
 #include "kavro/framework/CommandsMgr.h"
-#include "kavro/framework/tests/Editor.h"
 #include "kavro/panes/HierarchyView.h"
 #include "kavro/panes/MaterialView.h"
+#include "kavro/tests/RandomUser.h"
 #include "scenedoc/document/SharedDB.h"
 #include "scenedoc/entities/KavroLevel.h"
-#include "testkit/Random.h"
 
 #include <QKeySequence>
 #include <QMenu>
@@ -18,11 +16,9 @@
 
 namespace {
 
-const bool added = (KV_addAllFolders(), true); // before the editor starts, as in the program itself
-
 // Whatever is done in the whole editor, it goes on drawing, the view shows the level as it is now, and undo
 // brings back what was there.
-class RandomEditingTest : public EditorTest, protected testkit::Random {
+class RandomEditingTest : public RandomUserTest {
 protected:
     RandomEditingTest() {
         // Somebody ends all dialogs in one way or another, and opens menus in vain.
@@ -104,7 +100,7 @@ protected:
         static constexpr Qt::Key mainModes[] = {Qt::Key_F3, Qt::Key_F4, Qt::Key_F5, Qt::Key_F5,
                                                 Qt::Key_F6, Qt::Key_F7, Qt::Key_F12};
         if (upTo(4) == 0) gui::key(view(), anyOf(mainModes));
-        if (upTo(3) == 0) select();
+        if (upTo(3) == 0) selectSome();
         m_answer = upTo(3);
         const CPoint at = somewhere();
         gui::move(view(), at);
@@ -142,24 +138,8 @@ protected:
         closeSheets();
         while (modes().isSubModeActive()) gui::key(view(), Qt::Key_Escape);
     }
-    void select() {
-        std::vector<KV_LevelEntity*> all;
-        document()->accessLevel()->visitTree([&](KV_LevelEntity* entity) { all.push_back(entity); });
-        document()->accessSelection()->clear();
-        for (int i = upTo(3); i >= 0; --i) document()->accessSelection()->add(anyOf(all));
-        document()->accessSelection()->remove(document()->accessLevel());
-        document()->accessSelection()->notifyOfChanges();
-    }
-    static std::uint64_t newestStep() {
-        const KV_UndoOperation* const operation = document()->getUndoStack()->getLast();
-        return operation ? operation->number : 0;
-    }
     void closeSheets() {
-        constexpr int apply = 3;
-        for (QWidget* const widget : QApplication::topLevelWidgets())
-            if (CWnd* const window = CWnd::fromWidget(widget);
-                window && widget->isVisible() && window->GetDlgItem(apply))
-                gui::press(*window, upTo(2) ? IDOK : IDCANCEL);
+        for (CWnd* const sheet : openSheets()) gui::press(*sheet, upTo(2) ? IDOK : IDCANCEL);
         if (QApplication::activeWindow() != frame().widget()) gui::show(frame());
     }
     // But for what a coordinate that is rounded otherwise changes.

@@ -1,10 +1,8 @@
-#include "kavro/AllFolders.h"
 #include "kavro/edits/MaterialController.h"
 #include "kavro/edits/tests/Level.h"
 #include "kavro/framework/ViewEvents.h"
-#include "kavro/framework/tests/Editor.h"
 #include "kavro/panes/MaterialView.h"
-#include "testkit/Random.h"
+#include "kavro/tests/RandomUser.h"
 
 #include <QPointer>
 #include <QTimer>
@@ -14,11 +12,9 @@
 
 namespace {
 
-const bool added = (KV_addAllFolders(), true); // before the editor starts, as in the program itself
-
 // Sheets stay open while work goes on beside them. Whatever keys and clicks reach them meanwhile, undo brings
 // back what was there, and nothing changes without a step.
-class RandomSheetsTest : public EditorTest, protected testkit::Random {
+class RandomSheetsTest : public RandomUserTest {
 protected:
     RandomSheetsTest() { lendHand(); }
 
@@ -42,14 +38,6 @@ protected:
         if (QWindow* const window = QApplication::focusWindow()) QTest::keyPress(window, Qt::Key(key), held);
         if (QWindow* const window = QApplication::focusWindow())
             QTest::keyRelease(window, Qt::Key(key), held);
-    }
-    static QWidget* openSheet() {
-        constexpr int apply = 3;
-        for (QWidget* const widget : QApplication::topLevelWidgets())
-            if (CWnd* const window = CWnd::fromWidget(widget);
-                window && widget->isVisible() && window->GetDlgItem(apply))
-                return widget;
-        return nullptr;
     }
 
     // One thing that a hand does in a window.
@@ -88,12 +76,7 @@ protected:
     }
 
     void openOne() {
-        std::vector<KV_LevelEntity*> all;
-        document()->accessLevel()->visitTree([&](KV_LevelEntity* entity) { all.push_back(entity); });
-        document()->accessSelection()->clear();
-        for (int i = upTo(3); i >= 0; --i) document()->accessSelection()->add(anyOf(all));
-        document()->accessSelection()->remove(document()->accessLevel());
-        document()->accessSelection()->notifyOfChanges();
+        selectSome();
         MFC_MaterialView& materials = *MFC_MaterialView::getInstance();
         static constexpr const char* others[] = {
             "KV_DocPreferencesCommand", "KV_SystemPreferencesCommand", "KV_EditSelectedEntityFSMCommand",
@@ -156,7 +139,6 @@ protected:
         ASSERT_EQ(differences(stateOf(*document()), former), "")
             << "undo of " << name << " after " << m_story;
     }
-    static std::uint64_t newestStep() { return document()->getUndoStack()->getLastNumber(); }
 
     std::map<std::uint64_t, std::pair<std::string, LevelState>> m_before; // by the number of the step
     std::string m_last, m_story;
@@ -180,18 +162,17 @@ TEST_F(RandomSheetsTest, UndoFollows) {
         }
         const LevelState state = stateOf(*document());
         const std::uint64_t number = newestStep();
-        QWidget* const sheet = openSheet();
+        CWnd* const sheet = openSheet();
         if (!sheet || upTo(20) == 0) {
             openOne();
         } else if (upTo(12) == 0) {
             work();
         } else {
-            m_last = "keys and clicks in " + sheet->windowTitle().toStdString();
-            if (!sheet->isActiveWindow()) sheet->activateWindow();
+            m_last = "keys and clicks in " + sheet->widget()->windowTitle().toStdString();
+            if (!sheet->widget()->isActiveWindow()) sheet->widget()->activateWindow();
             gui::settle();
-            for (int j = upTo(10); j >= 0 && openSheet(); --j) touch(*openSheet());
-            if (QWidget* const still = openSheet(); still && upTo(3) == 0)
-                gui::press(*CWnd::fromWidget(still), upTo(3) + 1);
+            for (int j = upTo(10); j >= 0 && openSheet(); --j) touch(*openSheet()->widget());
+            if (CWnd* const still = openSheet(); still && upTo(3) == 0) gui::press(*still, upTo(3) + 1);
             gui::settle();
         }
         if (HasFatalFailure()) return;

@@ -17,6 +17,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <string>
+#include <vector>
 
 // The whole editor for tests, as a new user finds it: the sample level is open. It is started once for a test
 // program, since commands and modes live as long as that; each test gets a level of its own, on the disk.
@@ -70,6 +71,20 @@ protected:
         gui::settle();
         return std::string(
             dynamic_cast<CStatusBar&>(*frame().GetControlBar(AFX_IDW_STATUS_BAR)).GetPaneText(0));
+    }
+
+    static std::vector<CWnd*> openSheets() { // of properties
+        constexpr int apply = 3;
+        std::vector<CWnd*> sheets;
+        for (QWidget* const widget : QApplication::topLevelWidgets())
+            if (CWnd* const window = CWnd::fromWidget(widget);
+                window && widget->isVisible() && window->GetDlgItem(apply))
+                sheets.push_back(window);
+        return sheets;
+    }
+    static CWnd* openSheet() { // null without one
+        const std::vector<CWnd*> sheets = openSheets();
+        return sheets.empty() ? nullptr : sheets.front();
     }
 
     static int shownCount() { // of what is selected, in the state bar

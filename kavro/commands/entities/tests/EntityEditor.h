@@ -38,15 +38,6 @@ protected:
     static int steps() { return document()->getUndoStack()->getStepCount(); }
     static LevelState level() { return stateOf(*document()); }
 
-    static CWnd* openSheet() { // of properties; null without one
-        constexpr int apply = 3;
-        for (QWidget* const widget : QApplication::topLevelWidgets())
-            if (CWnd* const window = CWnd::fromWidget(widget);
-                window && widget->isVisible() && window->GetDlgItem(apply))
-                return window;
-        return nullptr;
-    }
-
     // --- hands in the dialog that is open
     static CWnd& dialog() { return *CWnd::fromWidget(QApplication::activeModalWidget()); }
     static CListCtrl& list(int id) { return dynamic_cast<CListCtrl&>(*dialog().GetDlgItem(id)); }
