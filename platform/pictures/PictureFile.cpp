@@ -26,7 +26,10 @@ static std::optional<Picture> decode(Bytes file, std::string& reason) {
         return reason = "it is too large", std::nullopt;
     const std::unique_ptr<stbi_uc, decltype(&std::free)> decoded(
         stbi_load_from_memory(file.data(), size, &picture.width, &picture.height, &channels, 4), std::free);
-    if (!decoded) return reason = stbi_failure_reason(), std::nullopt;
+    if (!decoded) {
+        const char* const why = stbi_failure_reason(); // null or empty for some damaged PNG files
+        return reason = why && *why ? why : "it is damaged", std::nullopt;
+    }
 
     picture.hasAlpha = channels == 2 || channels == 4;
     picture.pixels.resize(std::size_t(picture.width) * std::size_t(picture.height));

@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace std::string_literals;
+
 static std::optional<pictures::Picture> read(const std::string& file) {
     std::string reason;
     const auto picture =
@@ -36,4 +38,7 @@ TEST(PictureFile, SurvivesDamage) {
     const std::size_t size = vast.find("\xFF\xC0") + 5;
     vast.replace(size, 4, "\xFD\xE8\xFD\xE8");
     EXPECT_FALSE(read(vast));
+    // Its pixels are packed in no known way, of which stb says nothing.
+    EXPECT_FALSE(read(
+        "\x89PNG\r\n\x1A\n\0\0\0\rIHDR\0\0\0\1\0\0\0\1\b\0\0\0\0....\0\0\0\3IDAT\x78\1\7....\0\0\0\0IEND...."s));
 }
