@@ -59,13 +59,15 @@ static std::string stemOf(const std::string& picture) {
     return stem;
 }
 
-// Also for this scene under another name; older ones have no checksum.
+// Also for this scene under another name; older ones have no checksum. Artists keep pictures there, too, but
+// only TGA files are made.
 bool SceneMaterials::isMade(const std::string& picture) const {
-    std::string path;
-    BMMSplitFilename(picture, &path, nullptr, nullptr);
-    const std::string folder = SplitPathFile(path.substr(0, path.size() - 1)), stem = stemOf(picture);
-    return folder == SplitPathFile(m_folder) ||
-           (folder.ends_with(folderEnding) && withoutNumber(stem, checksumDigits) != stem);
+    std::string path, stem, ending;
+    BMMSplitFilename(picture, &path, &stem, &ending);
+    const std::string folder = SplitPathFile(path.substr(0, path.size() - 1));
+    return ending == ".tga" &&
+           (folder == SplitPathFile(m_folder) ||
+            (folder.ends_with(folderEnding) && withoutNumber(stem, checksumDigits) != stem));
 }
 
 std::string SceneMaterials::madeNow(const std::string& before, const std::string& ofLayer) const {

@@ -106,12 +106,15 @@ std::string SceneMaterials::pictureFile(const tinygltf::PbrMetallicRoughness& su
     return path = keepPicture(name, ".tga", toTga(*picture, colorOf));
 }
 
+static std::string checksumOf(std::string_view content) {
+    return R_STR("_%08X", R_File::CRC32(content.data(), unsigned(content.size())));
+}
+
 // Exports keep copies of these files and never write over them, and other scenes have pictures of this name
 // too. So each picture has a name of its own.
 std::string SceneMaterials::keepPicture(const std::string& name, const char* ending,
                                         std::string_view content) const {
-    const unsigned checksum = R_File::CRC32(content.data(), unsigned(content.size()));
-    const std::string path = m_folder + "/" + name + R_STR("_%08X", checksum) + ending;
+    const std::string path = m_folder + "/" + name + checksumOf(content) + ending;
     if (platform::fileContent(path) == content) return path; // a colleague may not be allowed to write there
     platform::ReplacingFile file;
     if (!platform::createFolder(m_folder) || !file.open(path) ||
@@ -124,12 +127,13 @@ void SceneMaterials::copyChosenPictures() {
     for (int i = 0; i < count(); ++i)
         for (int layer = 0; layer < at(i)->NumSubTexmaps(); ++layer) {
             auto* const map = static_cast<BitmapTex*>(at(i)->GetSubTexmap(layer));
-            if (!map || isMade(map->GetMapName())) continue;
+            if (!map) continue;
             std::string name, ending;
             BMMSplitFilename(map->GetMapName(), nullptr, &name, &ending);
             const auto isA = [&](const char* kind) { return !platform::compareIgnoringCase(ending, kind); };
             auto content = platform::fileContent(map->GetMapName());
             if (!content || isA(".ifl")) continue; // the export says what is wrong with one that is missing
+            if (name.ends_with(checksumOf(*content))) continue;                       // it was made
             if (const auto picture = isA(".png") ? decode(*content) : std::nullopt) { // which no game reads
                 content = toTga(*picture, [](const pictures::Pixel& from) {
                     return G_Color(from.red, from.green, from.blue, from.alpha);

@@ -53,6 +53,7 @@ TEST_F(HostTest, FindsItsPicturesAgain) {
     const std::string now = mapOf(*Built(*this, "").materials.at(0)).GetMapName();
     EXPECT_NE(now, before);
     const std::string own = folder.write("final/skin/own.tga", "");
+    const std::string beside = folder.write("scene_textures/red.png", "");
     const std::pair<std::string, std::string> cases[] = {
         {before, now},
         {"/gone/hero/scene_textures/red.tga", now},
@@ -60,6 +61,7 @@ TEST_F(HostTest, FindsItsPicturesAgain) {
         {"/gone/hero/final/skin/own.tga", own},
         {"Z:\\gone\\final\\skin\\own.tga", own},
         {own, own},
+        {beside, beside},
         {"/gone/lost.tga", "/gone/lost.tga"},
     };
     const auto keep = [this](const std::string& picture) {
@@ -86,7 +88,8 @@ TEST_F(HostTest, FindsItsPicturesAgain) {
     const QByteArray png =
         QByteArray::fromBase64("iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR4nGP4"
                                "z8DQAAAEgQGALFXOsAAAAABJRU5ErkJggg==");
-    mapOf(*copied.materials.at(0)).SetMapName(folder.write("own.png", png.toStdString()).c_str());
+    mapOf(*copied.materials.at(0))
+        .SetMapName(colleague.write("scene_textures/own.png", png.toStdString()).c_str());
     copied.materials.copyChosenPictures();
     EXPECT_EQ(G_Image(mapOf(*copied.materials.at(0)).GetMapName()).getPixel(0, 0), G_Color(255, 0, 0, 128));
 }
