@@ -60,12 +60,15 @@ void KV_Mesh::loadEntitySpecificData(R_MemoryFile& file) {
     data >> m_bFlipped >> count;
     for (; count > 0; --count) addVertex()->load(data);
     bool exits = false; // their partners are found when the whole level has been read
+    std::vector<bool> isCorner(m_vertices.size());
     for (data >> count; count > 0; --count) {
         KV_Polygon* polygon = addPolygon();
         polygon->load(data);
         exits = exits || polygon->m_exitDestinationIndex != KV_Polygon::NON_EXIT_INDEX;
+        for (const KV_Edge& edge : polygon->m_edges) isCorner[edge.index(0)] = true;
     }
-    removeUnusedVertices(); // which older versions have kept
+    // Older versions have kept the corners of faces that had gone.
+    if (std::ranges::find(isCorner, false) != isCorner.end()) removeUnusedVertices();
 
     data >> m_bDynamic;
     if (m_bDynamic) {
