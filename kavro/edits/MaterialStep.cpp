@@ -18,7 +18,6 @@ bool KV_MaterialStep::begin(const std::set<KV_Material*>& materials, KV_Command*
     };
     if (!updater->refreshPrefabs(m_prefabs, nullptr, "Prefab refreshing failed.", close)) {
         m_step->cancel();
-        document.accessSelection()->clear();
         return false;
     }
     m_prefabs.clear(); // those inside of others have been replaced by new ones

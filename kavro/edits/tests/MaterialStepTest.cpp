@@ -61,6 +61,8 @@ TEST_F(MaterialStepTest, PrefabsFollowIfTheUserAgrees) {
 }
 
 TEST_F(MaterialStepTest, ADamagedPrefabFileChangesNothing) {
+    KV_LevelEntity* const selected = find("::One");
+    select({selected});
     const LevelState before = level();
     const std::string prefab = files().at("Lamp.pre");
     for (std::size_t size = 0; size < prefab.size(); size += 1 + prefab.size() / 100) {
@@ -69,6 +71,7 @@ TEST_F(MaterialStepTest, ADamagedPrefabFileChangesNothing) {
         EXPECT_FALSE(rename()) << size;
         EXPECT_TRUE(document.getUndoStack()->isEmpty()) << size;
         EXPECT_EQ(document.getUndoStack()->getMacroDepth(), 0) << size;
+        EXPECT_EQ(document.accessSelection()->getOnly(), selected) << size;
         EXPECT_EQ(differences(level(), before), "") << size;
     }
 }
