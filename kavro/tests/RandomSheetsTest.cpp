@@ -180,9 +180,9 @@ TEST_F(RandomSheetsTest, UndoFollows) {
         // What is applied once more goes on with the same step.
         const auto last = m_before.find(number);
         const bool goesOn = last != m_before.end() && last->second.first.starts_with("keys");
-        if (newestStep() > number) {
-            m_before[newestStep()] = {m_last, state};
-        } else if (newestStep() == number && !goesOn) {
+        if (newestStep() != number) {
+            m_before.try_emplace(newestStep(), m_last, state); // a sheet's step is as old as the sheet
+        } else if (!goesOn) {
             ASSERT_EQ(differences(stateOf(*document()), state), "") << "left no step:\n" << m_story;
         }
     }
