@@ -85,7 +85,7 @@ static std::string reportPath(const char* fileName) { return platform::writableF
 static void tellOfSelection(const KV_Document& document) {
     if (document.getSelection()->getCount() > 0)
         KV_OutputWindowController::instance().print(
-            "The report is about what is selected alone. Escape in the view clears the selection.");
+            "The report is about what is selected alone. Escape in the tree clears the selection.");
 }
 
 static bool write(const std::string& path, const std::string& text) {

@@ -27,7 +27,7 @@ static Count sum(const std::map<std::string, Count>& counts) {
 CString KV_LevelStatistics::write() const {
     CString text = "\r\nStatistics\r\n==========\r\n";
     if (m_selectionOnly)
-        text += "Of what is selected alone. Escape in the view clears the selection.\r\n\r\n";
+        text += "Of what is selected alone. Escape in the tree clears the selection.\r\n\r\n";
     writeCounts(text);
     writeCharactersAndItems(text);
     writeTextures(text);
