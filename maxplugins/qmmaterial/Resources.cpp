@@ -56,12 +56,12 @@ static void addPages() {
     )~");
     pages.add(MaterialTexturesPage, R"~(
         DIALOG "" WS_CHILD
-        CHECKBOX "Diffuse", 1020; PUSHBUTTON "None", 1022; COMBOBOX 1032 CBS_DROPDOWNLIST
-        CHECKBOX "Alpha Blend", 1021; PUSHBUTTON "None", 1023
-        CHECKBOX "Reflection", 1024; PUSHBUTTON "None", 1026; COMBOBOX 1033 CBS_DROPDOWNLIST
+        CHECKBOX "Diffuse", 1020; PUSHBUTTON "None", 1022 BS_NAME; COMBOBOX 1032 CBS_DROPDOWNLIST
+        CHECKBOX "Alpha Blend", 1021; PUSHBUTTON "None", 1023 BS_NAME
+        CHECKBOX "Reflection", 1024; PUSHBUTTON "None", 1026 BS_NAME; COMBOBOX 1033 CBS_DROPDOWNLIST
         CHECKBOX "Lit", 1059; COMBOBOX 1031 CBS_DROPDOWNLIST
-        CHECKBOX "Specular", 1025; PUSHBUTTON "None", 1027
-        CHECKBOX "Mask", 1028; PUSHBUTTON "None", 1029; COMBOBOX 1034 CBS_DROPDOWNLIST
+        CHECKBOX "Specular", 1025; PUSHBUTTON "None", 1027 BS_NAME
+        CHECKBOX "Mask", 1028; PUSHBUTTON "None", 1029 BS_NAME; COMBOBOX 1034 CBS_DROPDOWNLIST
         CHECKBOX "Alpha Compare", 1030; CHECKBOX "Edge Blend", 1035
         LTEXT "Reference Value", 1062; EDITTEXT 1060; SPIN 1061
     )~");
@@ -72,7 +72,7 @@ static void addPages() {
     )~");
     pages.add(TextureBasicPage, R"~(
         DIALOG "" WS_CHILD
-        LTEXT "Bitmap:"; PUSHBUTTON "None", 1031
+        LTEXT "Bitmap:"; PUSHBUTTON "None", 1031 BS_NAME
         PUSHBUTTON "Reload", 1033
         GROUPBOX "Filtering" {
             RADIOBUTTON "None", 1100

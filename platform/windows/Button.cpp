@@ -6,6 +6,7 @@
 #include <QCheckBox>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QStyleOptionButton>
 
 IMPLEMENT_DYNAMIC(CButton, CWnd)
 
@@ -27,6 +28,21 @@ protected:
     }
 };
 
+class NameButton : public QPushButton {
+public:
+    explicit NameButton(QWidget* parent) : QPushButton(parent) {
+        setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    }
+    QSize minimumSizeHint() const override { return {0, sizeHint().height()}; }
+
+protected:
+    void initStyleOption(QStyleOptionButton* option) const override {
+        QPushButton::initStyleOption(option);
+        const QRect room = style()->subElementRect(QStyle::SE_PushButtonContents, option, this);
+        option->text = fontMetrics().elidedText(text(), Qt::ElideMiddle, room.width());
+    }
+};
+
 QWidget* CButton::createWidget(QWidget* parent, const CREATESTRUCT& create) {
     const DWORD kind = create.style & 0xF;
     const bool isPushLike = create.style & BS_PUSHLIKE;
@@ -36,7 +52,9 @@ QWidget* CButton::createWidget(QWidget* parent, const CREATESTRUCT& create) {
         box->setTristate(kind == BS_AUTO3STATE);
         return box;
     }
-    auto* const button = kind == BS_OWNERDRAW ? new OwnerDrawnButton(parent) : new QPushButton(parent);
+    auto* const button = kind == BS_OWNERDRAW       ? new OwnerDrawnButton(parent)
+                         : (create.style & BS_NAME) ? new NameButton(parent)
+                                                    : new QPushButton(parent);
     button->setCheckable(isPushLike);
     button->setAutoExclusive(kind == BS_AUTORADIOBUTTON);
     button->setAutoDefault(false); // a dialog without a default button would choose one

@@ -85,11 +85,15 @@ TEST_F(PagesTest, ChangeTheMaterial) {
     gui::settle();
     EXPECT_THAT(editor.mapButtons, testing::ElementsAre(2));
 
-    // A map that comes from elsewhere shows at once, and moves from button to button.
+    // A map that comes from elsewhere shows at once, and moves from button to button. A long name leaves the
+    // choices beside it in sight.
     auto* const map = new QMTexture;
-    map->SetName("Wall");
+    const std::string name(200, 'W');
+    map->SetName(name);
     material.SetSubTexmap(QMMaterial::Diffuse, map);
-    EXPECT_EQ(text(1022), "Wall (QM Texture)");
+    EXPECT_EQ(text(1022), name + " (QM Texture)");
+    gui::settle();
+    EXPECT_LE(editor.clientWidget()->width(), editor.widget()->width());
     TexDADMgr maps;
     maps.Init(dialog);
     maps.Drop(maps.GetInstance(control(1022).GetSafeHwnd()), control(1029).GetSafeHwnd());

@@ -55,7 +55,7 @@ void CParticleFormView::addTemplate() {
         DIALOG ""
         LTEXT "&Name"; EDITTEXT 1026
         GROUPBOX "Particle Bitmaps" {
-            LTEXT "Container"; PUSHBUTTON "Import", 1052
+            LTEXT "Container"; PUSHBUTTON "Import", 1052 BS_NAME
             LTEXT "Animation &Type"; COMBOBOX 1028, CBS_DROPDOWNLIST
             LTEXT "Animation FPS m&in"; EDITTEXT 1105; LTEXT " max "; EDITTEXT 1002
             CHECKBOX "Random &1st Frame", 1045
