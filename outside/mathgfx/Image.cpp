@@ -3,15 +3,13 @@
 #include "bedrock/File.h"
 #include "bedrock/System.h"
 #include "outside/mathgfx/ImageFormats.h"
+#include "platform/pictures/PictureFile.h"
 
 #include <algorithm>
 #include <cstring>
 
-// The largest cube map of the tools, six faces of 4096 x 4096 side by side, fits.
-static constexpr long long maxPixelCount = 1 << 27;
-
 G_Image::G_Image(int width, int height) : m_width(width), m_height(height) {
-    if (width < 0 || height < 0 || (long long)width * height > maxPixelCount)
+    if (width < 0 || height < 0 || (long long)width * height > pictures::MostPixels)
         R_throw<G_ImageException_IllegalSize>(width, height);
     m_pixels.resize(std::size_t(width) * height);
 }
