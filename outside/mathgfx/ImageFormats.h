@@ -18,6 +18,3 @@ G_Image G_decodeJpeg(G_Bytes file);
 G_Image::Buffer G_encodeTga(const G_Image& image);
 
 inline unsigned G_little16(const std::uint8_t* at) { return at[0] | at[1] << 8; }
-inline std::uint32_t G_little32(const std::uint8_t* at) {
-    return G_little16(at) | std::uint32_t(G_little16(at + 2)) << 16;
-}

@@ -185,7 +185,6 @@ template <class T, auto function> bool menuPopup(CCmdTarget& target, MessageCall
 #define ON_WM_PAINT() MESSAGE_ENTRY(WM_PAINT, plain, &ThisClass::OnPaint)
 #define ON_WM_ENTERSIZEMOVE() MESSAGE_ENTRY(WM_ENTERSIZEMOVE, plain, &ThisClass::OnEnterSizeMove)
 #define ON_WM_EXITSIZEMOVE() MESSAGE_ENTRY(WM_EXITSIZEMOVE, plain, &ThisClass::OnExitSizeMove)
-#define ON_WM_MOUSELEAVE() MESSAGE_ENTRY(WM_MOUSELEAVE, plain, &ThisClass::OnMouseLeave)
 // BOOL (CDC*), where TRUE says that the background is done
 #define ON_WM_ERASEBKGND() MESSAGE_ENTRY(WM_ERASEBKGND, first, &ThisClass::OnEraseBkgnd, CDC*)
 // void (UINT type, int cx, int cy)

@@ -61,7 +61,6 @@ inline constexpr UINT WM_CAPTURECHANGED = 0x0215; // lParam: HWND that has it no
 inline constexpr UINT WM_ENTERSIZEMOVE = 0x0231;
 inline constexpr UINT WM_EXITSIZEMOVE = 0x0232;
 inline constexpr UINT WM_DROPFILES = 0x0233; // wParam: HDROP
-inline constexpr UINT WM_MOUSELEAVE = 0x02A3;
 inline constexpr UINT WM_USER = 0x0400;
 
 // WM_SIZE, WM_ACTIVATE, WM_MOUSEACTIVATE, hits and WM_SYSCOMMAND.

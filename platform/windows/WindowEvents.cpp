@@ -315,7 +315,6 @@ void WindowEvents::state(CWnd& window, const QWidget* receiver, QEvent* event) {
                     fromQt(captor->clientWidget()->mapFromGlobal(pointer)).toParam());
             keepInClip();
         }
-        window.SendMessage(WM_MOUSELEAVE);
         break;
     case QEvent::WindowActivate:
     case QEvent::WindowDeactivate:

@@ -145,7 +145,6 @@ public:
     void OnPaint() { Default(); }
     void OnEnterSizeMove() { Default(); }
     void OnExitSizeMove() { Default(); }
-    void OnMouseLeave() { Default(); }
     BOOL OnEraseBkgnd(CDC*) { return Default() != 0; }
     void OnSize(UINT, int, int) { Default(); }
     void OnMove(int, int) { Default(); }
