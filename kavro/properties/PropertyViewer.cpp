@@ -29,7 +29,7 @@ void KV_PropertyViewer::show(KV_Preferences& sheet, bool undoOnCancel) {
     sheet.createOptions(*this);
     CString title;
     m_dialog.GetWindowText(title);
-    const CString ofEntities = "Entity Properties";
+    const CString ofEntities = "Entity Properties"; // which are as high as their rows
     sheet.restoreLayout(*this, title.Left(ofEntities.GetLength()) == ofEntities);
     observe(sheet.belongsToDocument() ? MFC_KavroDoc::getActive() : nullptr);
     m_dialog.ShowWindow(SW_SHOW);

@@ -3,8 +3,8 @@
 #include "outside/maths/Matrix4x3.h"
 #include "platform/physics/Types.h"
 
-// Between the engine's maths and the kit's. A matrix's rows are the columns of the kit's rotation: both are
-// the places where the axes go.
+// Between the engine's maths and that of `platform/physics`. A matrix's rows are the columns of a rotation
+// there: both are the places where the axes go.
 namespace X_Convert {
 
 inline void toHVector4(hkVector4& to, const M_Vector3& from) { to = {from.x, from.y, from.z, 0}; }

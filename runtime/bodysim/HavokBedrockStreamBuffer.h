@@ -3,7 +3,7 @@
 #include "bedrock/MemoryFile.h"
 #include "platform/physics/System.h"
 
-// Lets the kit write into a stream of ours, and read from it. Its bytes bear no tags.
+// Lets `platform/physics` write into a stream of ours, and read from it. Its bytes bear no tags.
 class X_HavokBedrockStreamBuffer final : public hkStreamBuffer {
 public:
     explicit X_HavokBedrockStreamBuffer(R_MemoryFile& file) : m_file(file) {}

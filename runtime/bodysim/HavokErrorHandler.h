@@ -14,7 +14,7 @@ public:
     }
 };
 
-// Turns the kit's errors into exceptions, and its warnings into lines of the log.
+// Turns the errors of `platform/physics` into exceptions, and its warnings into lines of the log.
 class X_HavokErrorHandler final : public hkErrorHandler {
 public:
     void message(const char*) override {}

@@ -25,7 +25,7 @@ public:
 // no cleanup().
 class X_PhysicalSimulation {
 public:
-    // Two bodies that touched in more points than the kit holds for a pair.
+    // Two bodies that touched in more points than createWorld allows a pair.
     struct TooManyContacts {
         X_RigidBody *bodyA, *bodyB;
         int pointCount;
