@@ -65,7 +65,10 @@ public:
     }
 
     void calculate() {
-        if (!linkRooms() || !leaveOutDetours()) {
+        try {
+            linkRooms();
+            leaveOutDetours();
+        } catch (const Stopped&) {
             printVerbose("...aborted");
             m_links.clear();
             return;
@@ -84,6 +87,11 @@ public:
 
 private:
     using Nodes = std::vector<std::size_t>;
+
+    struct Stopped {}; // by the user
+    static void checkStop() {
+        if (isAINetAborted()) throw Stopped();
+    }
 
     static std::vector<const KV_LevelEntity*> findNodes(LevelExport& level) {
         std::vector<const KV_LevelEntity*> nodes;
@@ -119,8 +127,7 @@ private:
         }
     }
 
-    // False, as below, when the user has stopped it.
-    bool linkRooms() {
+    void linkRooms() {
         const std::map<int, const KV_Mesh*> rooms = findRooms();
         std::set<int> done;
         float printed = 0;
@@ -129,25 +136,21 @@ private:
             for (const KV_Polygon* exit : rooms.at(room)->getExitList())
                 neighbours.insert(m_level.objects.roomIndexOfMesh(exit->getExitDestinationMesh()));
             for (const int neighbour : neighbours)
-                if (!done.count(neighbour) && m_rooms.count(neighbour) &&
-                    !testPairs(nodes, m_rooms[neighbour]))
-                    return false;
+                if (!done.count(neighbour) && m_rooms.count(neighbour)) testPairs(nodes, m_rooms[neighbour]);
             done.insert(room);
             const float part = float(done.size()) / float(m_rooms.size());
             if (printed + 0.1f > part) continue;
             printVerbose("  %3i%% complete", int(part * 100));
             printed = part;
         }
-        return true;
     }
 
-    bool testPairs(const Nodes& first, const Nodes& second) {
+    void testPairs(const Nodes& first, const Nodes& second) {
         for (std::size_t i = 0; i < first.size(); ++i) {
-            if (isAINetAborted()) return false;
+            checkStop();
             for (std::size_t j = &first == &second ? i + 1 : 0; j < second.size(); ++j)
                 testPair(first[i], second[j]);
         }
-        return true;
     }
 
     void testPair(std::size_t a, std::size_t b) {
@@ -169,14 +172,12 @@ private:
 
     // Few links lead below a rail or through a slit: all are tested for it only when one is left that does,
     // and that may take longer than all before.
-    bool leaveOutDetours() {
+    void leaveOutDetours() {
         std::vector<M_Vector3> places;
         std::ranges::transform(m_places, std::back_inserter(places), placeAboveGround);
-        bool isStopped = false;
         std::size_t tested = m_nodes.size();
         const auto fits = [&](std::size_t a, std::size_t b) {
-            if (std::exchange(tested, a) != a) isStopped = isStopped || isAINetAborted();
-            if (isStopped) return false;
+            if (std::exchange(tested, a) != a) checkStop();
             // Between nodes on different levels somebody has walked.
             return std::abs(m_places[a].y - m_places[b].y) > LevelDifference ||
                    fitsThrough(places[a], places[b]);
@@ -186,7 +187,7 @@ private:
         // On one level they lead both ways.
         const bool areAllWide =
             !m_links.keepOnly([&](std::size_t a, std::size_t b) { return a < b || fits(a, b); });
-        if (areAllWide || isStopped) return !isStopped;
+        if (areAllWide) return;
         printVerbose("  Looking for narrow places...");
         // One test tells of both directions, which also keeps rounding from closing only one of them.
         std::vector<std::vector<std::size_t>> narrow(m_nodes.size()); // ways from nodes before each one
@@ -198,7 +199,6 @@ private:
         });
         all.prune(m_places);
         m_links = std::move(all);
-        return !isStopped;
     }
 
     // In the game nobody would get there, or away. A waypoint of which no enemy is told may be a camera's.
