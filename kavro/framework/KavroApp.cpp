@@ -65,13 +65,6 @@ static bool holdsSharedDatabase(const CString& folder) {
     }
 }
 
-// An update may lie in another folder than the program did before, whose sample's database is gone.
-static bool isOfFormerProgram(CString database) {
-    database.Replace('/', '\\');
-    const CString beside = "\\bin\\samples\\shareddb";
-    return database.Right(beside.GetLength()) == beside && !platform::fileInfo(database);
-}
-
 static CString& sharedDatabasePath() {
     KV_SystemPreferences& preferences = MFC_KavroApp::accessPreferences();
     if (preferences.getSharedDBPath().IsEmpty()) {
@@ -108,8 +101,6 @@ BOOL MFC_KavroApp::InitInstance() {
     m_pszProfileName = "Kavro2.0";
     LoadStdProfileSettings(4);
     m_preferences.readProfile(this);
-    if (KV_DirectoryPreference& database = m_preferences.sharedDBPath; isOfFormerProgram(database.setting))
-        database.set(KV_sampleDatabase());
     KV_addResources();
 
     static KV_RendererFactory renderers;

@@ -1,6 +1,8 @@
 #include "kavro/framework/SystemPreferences.h"
 
+#include "kavro/framework/Resources.h"
 #include "platform/services/DiskPath.h"
+#include "platform/services/Files.h"
 #include "platform/windows/App.h"
 
 #include <cstdlib>
@@ -104,10 +106,19 @@ template <class Preferences, class Visitor> void visit(Preferences& p, const Vis
     value("MinEdgeLength", p.minEdgeLength);
 }
 
+// An update may lie in another folder than the program did before, whose sample's database is gone.
+bool isOfFormerProgram(CString database) {
+    database.Replace('/', '\\');
+    const CString beside = "\\bin\\samples\\shareddb";
+    return database.Right(beside.GetLength()) == beside && !platform::fileInfo(database);
+}
+
 } // namespace
 
 void KV_SystemPreferences::readProfile(CWinApp* app) {
     visit(*this, Reader{app});
+    // For this run: the profile keeps the other one, which may lie on a share that is away for a while.
+    if (isOfFormerProgram(sharedDBPath.setting)) sharedDBPath.set(KV_sampleDatabase());
     visit(*this, Writer{app, true});
 }
 void KV_SystemPreferences::writeProfile(CWinApp* app) const { visit(*this, Writer{app}); }
