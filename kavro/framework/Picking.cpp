@@ -70,6 +70,11 @@ private:
         if (KV_isVirtualNode(candidate->getEntityId()) || !candidate->isVisible() ||
             MFC_DisplayFilterDlg::instance().isFilteredOut(candidate))
             return;
+        // Triggers stand around doorways. Whoever works on faces means those that are seen through them.
+        const KV_ModeMgr& modes = KV_ModeMgr::instance();
+        if (candidate->getEntityId() == KV_TYPE_TRIGGER && !modes.isMainObjectMode() &&
+            !modes.isMainBuildMode())
+            return;
         M_Vector3d hit;
         double distance = m_nearest;
         const bool cull = !KV_EditSettings::instance().getSelectCulledPolygons();

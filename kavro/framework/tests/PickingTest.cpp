@@ -40,6 +40,11 @@ TEST_F(PickingTest, TheNearestThingUnderTheMouseIsPicked) {
     EXPECT_EQ(pickedAt({0, 1, 0}), "::Hall");
     EXPECT_TRUE(document()->getActivePolygon()->isExitPolygon());
     MFC_DisplayFilterDlg::instance().toggle(&KV_DisplayFilter::Triggers);
+
+    // Nor are triggers, for whoever works on faces.
+    gui::key(view(), Qt::Key_F4);
+    EXPECT_EQ(pickedAt({0, 1, 0}), "::Hall");
+    gui::key(view(), Qt::Key_F3);
 }
 
 TEST_F(PickingTest, ABoxOfLightIsPickedFromOutside) {
