@@ -109,7 +109,7 @@ bool writeBody(LevelExport& level) {
 
     // The ways of enemies may take minutes, and are left out when the level has errors.
     findStateMachines(level);
-    if (!writeGeometry(level, testTriggers) || !writeGeometry(level, testDynamicMeshes)) return false;
+    if (!writeGeometry(level, makeTriggerShapes) || !writeGeometry(level, makeDynamicShapes)) return false;
     printVerbose("%s", "");
     if (canAbortAINet()) printVerbose("(You may stop the calculation by pressing ESC)");
     printVerbose("Calculating AI network...");

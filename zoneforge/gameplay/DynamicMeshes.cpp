@@ -132,11 +132,7 @@ public:
             twins->centre = centre;
             twins->hasLightmaps = properties.useLightmaps;
         }
-        if (isFirst) {
-            m_level.collision.writeDynamicObject(m_level, *mesh,
-                                                 m_level.objects.gatherExportedMeshes(mesh, true), centre);
-            if (!m_level.errors.fatal.empty()) return;
-        }
+        if (isFirst) m_level.collision.writeDynamicObject(m_level, *mesh);
         writeAnimations(m_level, mesh, toParent);
     }
 
@@ -157,11 +153,11 @@ std::vector<const KV_LevelEntity*> findDynamicMeshes(const LevelExport& level) {
 
 } // namespace
 
-void testDynamicMeshes(LevelExport& level) {
-    std::set<TwinKey> tested;
+void makeDynamicShapes(LevelExport& level) {
+    std::set<TwinKey> made;
     for (const KV_LevelEntity* mesh : findDynamicMeshes(level)) {
         std::optional<TwinKey> key = twinKeyOf(level, mesh);
-        if (key && !tested.insert(std::move(*key)).second) continue;
+        if (key && !made.insert(std::move(*key)).second) continue;
         const M_Vector3 centre = findCentre(level, *mesh, level.objects.gatherExportedMeshes(mesh, false));
         level.collision.makeConvex(level, CollisionMode::DynamicObject, *mesh,
                                    level.objects.gatherExportedMeshes(mesh, true), centre);
@@ -172,10 +168,7 @@ void writeDynamicMeshes(LevelExport& level) {
     const std::vector<const KV_LevelEntity*> meshes = findDynamicMeshes(level);
     level.body << int(meshes.size());
     DynamicMeshWriter writer(level);
-    for (const KV_LevelEntity* mesh : meshes) {
-        writer.write(mesh);
-        if (!level.errors.fatal.empty()) return;
-    }
+    for (const KV_LevelEntity* mesh : meshes) writer.write(mesh);
 }
 
 } // namespace zoneforge

@@ -6,6 +6,6 @@ struct LevelExport;
 
 // What moves, with its animations. Equal parts of equal prefabs share their geometry.
 void writeDynamicMeshes(LevelExport& level);
-void testDynamicMeshes(LevelExport& level); // finds what is wrong with their shapes, and writes nothing
+void makeDynamicShapes(LevelExport& level); // before they are written, which finds their faults
 
 } // namespace zoneforge

@@ -19,7 +19,7 @@ static bool isTriggerMesh(const KV_LevelEntity* entity) {
     return mesh && mesh->isTrigger() && mesh->hasFSM();
 }
 
-void testTriggers(LevelExport& level) {
+void makeTriggerShapes(LevelExport& level) {
     level.objects.visit([&](const KV_LevelEntity* entity) {
         if (isTriggerMesh(entity))
             level.collision.makeConvex(level, CollisionMode::Trigger, *entity,
@@ -41,8 +41,7 @@ void writeTriggers(LevelExport& level) {
         write(level, sphere, sphere->getTriggerProperties(), false);
     for (const KV_LevelEntityMesh* mesh : meshes) {
         write(level, mesh, *mesh->m_pTriggerProperties, true);
-        level.collision.writeTrigger(level, *mesh, level.objects.gatherExportedMeshes(mesh, true));
-        if (!level.errors.fatal.empty()) return;
+        level.collision.writeTrigger(level, *mesh);
     }
 }
 

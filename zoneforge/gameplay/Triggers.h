@@ -6,6 +6,6 @@ struct LevelExport;
 
 // Spheres first, then meshes.
 void writeTriggers(LevelExport& level);
-void testTriggers(LevelExport& level); // finds what is wrong with their shapes, and writes nothing
+void makeTriggerShapes(LevelExport& level); // before they are written, which finds their faults
 
 } // namespace zoneforge

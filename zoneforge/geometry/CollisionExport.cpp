@@ -135,41 +135,38 @@ void CollisionExport::writeRoom(LevelExport& level, const KV_LevelEntity& room, 
     }
 }
 
-CollisionExport::Geometries CollisionExport::makeConvex(LevelExport& level, CollisionMode mode,
-                                                        const KV_LevelEntity& object, const Meshes& meshes,
-                                                        const M_Vector3& pivot) {
+void CollisionExport::makeConvex(LevelExport& level, CollisionMode mode, const KV_LevelEntity& object,
+                                 const Meshes& meshes, const M_Vector3& pivot) {
     CollisionPieces pieces(level, mode, object, pivot);
     for (const KV_LevelEntity* mesh : meshes) pieces.add(mesh);
     for (const KV_LevelEntity* mesh : pieces.getInconsistent()) m_errors[mesh] |= Inconsistent;
-    Geometries geometries;
+    Geometries& geometries = m_convex[{mode, &object}];
     for (const CollisionPiece& piece : pieces.getPieces()) {
         if (piece.triangles.empty()) continue;
-        if (!checkSize(level, object, piece)) break;
+        if (!checkSize(level, object, piece)) return;
         const auto* const mesh = dynamic_cast<const KV_MeshInterface*>(piece.entity);
         const bool isDeclaredConvex =
             mode == CollisionMode::DynamicObject && mesh->getMeshProperties().generateConvexHull;
         geometries.push_back(piece.makeGeometry());
         m_errors[piece.entity] |= testConvexPiece(*geometries.back(), isDeclaredConvex);
     }
-    return geometries;
 }
 
-void CollisionExport::writeDynamicObject(LevelExport& level, const KV_LevelEntity& object,
-                                         const Meshes& meshes, const M_Vector3& pivot) {
-    writeGeometries(level, makeConvex(level, CollisionMode::DynamicObject, object, meshes, pivot));
+void CollisionExport::writeDynamicObject(LevelExport& level, const KV_LevelEntity& object) {
+    writeGeometries(level, m_convex.at({CollisionMode::DynamicObject, &object}));
 }
 
-void CollisionExport::writeTrigger(LevelExport& level, const KV_LevelEntity& trigger, const Meshes& meshes) {
-    Geometries geometries = makeConvex(level, CollisionMode::Trigger, trigger, meshes);
-    const auto twin = std::find_if(m_triggers.begin(), m_triggers.end(), [&](const Geometries& other) {
-        return std::equal(other.begin(), other.end(), geometries.begin(), geometries.end(),
+void CollisionExport::writeTrigger(LevelExport& level, const KV_LevelEntity& trigger) {
+    const Geometries& geometries = m_convex.at({CollisionMode::Trigger, &trigger});
+    const auto twin = std::find_if(m_triggers.begin(), m_triggers.end(), [&](const Geometries* other) {
+        return std::equal(other->begin(), other->end(), geometries.begin(), geometries.end(),
                           [](const auto& a, const auto& b) { return areEqual(*a, *b); });
     });
     const bool isShared = twin != m_triggers.end();
     level.body << (isShared ? int(twin - m_triggers.begin()) : -1);
     if (isShared) return;
     writeGeometries(level, geometries);
-    m_triggers.push_back(std::move(geometries));
+    m_triggers.push_back(&geometries);
 }
 
 void CollisionExport::listErrors(const LevelExport& level, std::vector<std::string>& lines) const {
