@@ -15,6 +15,8 @@ namespace {
 
 // What counts as the direction of a side; what Bullet finds is a little off.
 constexpr btScalar SameDirection = btScalar(0.9995);
+// By how much the normals of two sides that carry a hull differ.
+constexpr btScalar OtherSide = btScalar(0.45);
 
 struct Contact {
     btVector3 normal, point; // as Bullet wants them: the point on B, the normal from B to A
@@ -35,19 +37,19 @@ struct ClosestPoint final : btDiscreteCollisionDetectorInterface::Result {
 
 } // namespace
 
-// The contacts of a pair in one step. Collects as many as there are and keeps the four that carry best.
+// The contacts of a pair in one step. Collects as many as there are and keeps those that carry best: four
+// from each side, as Bullet holds no more in a manifold. What leans on both sides of a gutter or lies on
+// stairs needs more than four in all, or else it quivers and sinks in.
 class HullCollision : public btActivatingCollisionAlgorithm {
 public:
     HullCollision(const btCollisionAlgorithmConstructionInfo& info, const btCollisionObjectWrapper* a,
                   const btCollisionObjectWrapper* b, btConvexPenetrationDepthSolver& penetration)
         : btActivatingCollisionAlgorithm(info, a, b), m_penetration(penetration),
-          m_manifold(info.m_manifold) {
-        if (m_manifold) return;
-        m_manifold = m_dispatcher->getNewManifold(a->getCollisionObject(), b->getCollisionObject());
-        m_ownsManifold = true;
+          m_a(*a->getCollisionObject()), m_b(*b->getCollisionObject()) {
+        addManifold();
     }
     ~HullCollision() override {
-        if (m_ownsManifold) m_dispatcher->releaseManifold(m_manifold);
+        for (int i = 0; i < m_manifolds.size(); ++i) m_dispatcher->releaseManifold(m_manifolds[i]);
     }
 
     btScalar calculateTimeOfImpact(btCollisionObject*, btCollisionObject*, const btDispatcherInfo&,
@@ -55,7 +57,7 @@ public:
         return 1;
     }
     void getAllContactManifolds(btManifoldArray& manifolds) override {
-        if (m_ownsManifold) manifolds.push_back(m_manifold);
+        for (int i = 0; i < m_manifolds.size(); ++i) manifolds.push_back(m_manifolds[i]);
     }
 
 protected:
@@ -64,9 +66,8 @@ protected:
     }
 
     btScalar begin(btManifoldResult& result) {
-        result.setPersistentManifold(m_manifold);
         m_contacts.resize(0);
-        return m_manifold->getContactBreakingThreshold() + result.m_closestPointDistanceThreshold;
+        return m_manifolds[0]->getContactBreakingThreshold() + result.m_closestPointDistanceThreshold;
     }
 
     bool findClosest(const btConvexShape& a, const btTransform& atA, const btConvexShape& b,
@@ -82,23 +83,6 @@ protected:
         detector.getClosestPoints(input, result, nullptr);
         closest = result.contact;
         return result.found && closest.distance < reach;
-    }
-
-    // Takes the normal of the hull's side that lies across a direction. False when none does.
-    static bool takeNormal(const btConvexPolyhedron& hull, const btTransform& place, btScalar sign,
-                           btVector3& direction) {
-        const btVector3 local = direction * place.getBasis() * sign;
-        btScalar most = SameDirection;
-        bool isFound = false;
-        for (int i = 0; i < hull.m_faces.size(); ++i) {
-            const btScalar* plane = hull.m_faces[i].m_plane;
-            const btVector3 normal(plane[0], plane[1], plane[2]);
-            if (normal.dot(local) < most) continue;
-            most = normal.dot(local);
-            direction = place.getBasis() * normal * sign;
-            isFound = true;
-        }
-        return isFound;
     }
 
     // Adds the corners of the area where the hull A covers the polygon, which has just been filled in.
@@ -124,36 +108,19 @@ protected:
         return corners.deepest;
     }
 
-    // Hands the four contacts on that carry best. Those of the last step that are found again keep what
-    // Bullet knows about them; the others go.
-    void finish(btManifoldResult& result, const btCollisionObject& hull, bool isSwapped) {
-        const int count = std::min(m_contacts.size(), 4);
-        chooseFirst(count, hull.getCollisionShape()->getAngularMotionDisc());
-        const btScalar near = m_manifold->getContactBreakingThreshold();
-        for (int i = m_manifold->getNumContacts() - 1; i >= 0; --i) {
-            const btManifoldPoint& old = m_manifold->getContactPoint(i);
-            const btVector3 place = hull.getWorldTransform() *
-                                    (m_manifold->getBody0() == &hull ? old.m_localPointA : old.m_localPointB);
-            bool isFound = false;
-            for (int j = 0; j < count; ++j) {
-                const Contact& contact = m_contacts[j];
-                isFound |=
-                    (contact.point + contact.normal * contact.distance - place).length2() < near * near;
-            }
-            if (!isFound) m_manifold->removeContactPoint(i);
+    // Hands the contacts on, those of a side to the manifold that held it in the last step.
+    void finish(btManifoldResult& result, bool isSwapped) {
+        int first = 0;
+        for (int i = 0; i < m_manifolds.size(); ++i) {
+            if (m_manifolds[i]->getNumContacts() == 0) continue;
+            const btVector3& normal = m_manifolds[i]->getContactPoint(0).m_normalWorldOnB;
+            first = fill(*m_manifolds[i], first, isSwapped ? -normal : normal, result, isSwapped);
         }
-        for (int i = 0; i < count; ++i) {
-            const Contact& contact = m_contacts[i];
-            if (isSwapped) {
-                result.setShapeIdentifiersA(0, contact.triangle);
-                result.addContactPoint(-contact.normal, contact.point + contact.normal * contact.distance,
-                                       contact.distance);
-            } else {
-                result.setShapeIdentifiersB(0, contact.triangle);
-                result.addContactPoint(contact.normal, contact.point, contact.distance);
-            }
+        for (int i = 0; first < m_contacts.size(); ++i) {
+            if (i == m_manifolds.size()) addManifold();
+            if (m_manifolds[i]->getNumContacts() == 0)
+                first = fill(*m_manifolds[i], first, m_contacts[first].normal, result, isSwapped);
         }
-        if (m_ownsManifold) result.refreshContactPoints();
     }
 
     // From another space into the world.
@@ -168,43 +135,80 @@ protected:
     btAlignedObjectArray<Contact> m_contacts;
 
 private:
+    void addManifold() { m_manifolds.push_back(m_dispatcher->getNewManifold(&m_a, &m_b)); }
+
+    // Gives a manifold the contacts from one side, of those from `first` on. Returns where the others begin.
+    // Those of the last step that are found again keep what Bullet knows about them; the others go.
+    int fill(btPersistentManifold& manifold, int first, const btVector3 normal, btManifoldResult& result,
+             bool isSwapped) {
+        int end = first;
+        for (int i = first; i < m_contacts.size(); ++i) {
+            const bool isOther = (m_contacts[i].normal - normal).length2() > OtherSide * OtherSide;
+            if (!isOther) m_contacts.swap(end++, i); // also one that is no number
+        }
+        const int chosen = chooseFirst(first, end);
+        const btScalar near = manifold.getContactBreakingThreshold();
+        for (int i = manifold.getNumContacts() - 1; i >= 0; --i) {
+            const btManifoldPoint& old = manifold.getContactPoint(i);
+            const btVector3 place = isSwapped ? m_b.getWorldTransform() * old.m_localPointB
+                                              : m_a.getWorldTransform() * old.m_localPointA;
+            bool isFound = false;
+            for (int j = first; j < chosen; ++j) {
+                const Contact& contact = m_contacts[j];
+                isFound |=
+                    (contact.point + contact.normal * contact.distance - place).length2() < near * near;
+            }
+            if (!isFound) manifold.removeContactPoint(i);
+        }
+        result.setPersistentManifold(&manifold);
+        for (int i = first; i < chosen; ++i) {
+            const Contact& contact = m_contacts[i];
+            if (isSwapped) {
+                result.setShapeIdentifiersA(0, contact.triangle);
+                result.addContactPoint(-contact.normal, contact.point + contact.normal * contact.distance,
+                                       contact.distance);
+            } else {
+                result.setShapeIdentifiersB(0, contact.triangle);
+                result.addContactPoint(contact.normal, contact.point, contact.distance);
+            }
+        }
+        result.refreshContactPoints();
+        return end;
+    }
+
     // The deepest one, and then always the one that is furthest from the lines between those before it, as a
     // plank sinks in where all lie on one side of such a line. What is deep counts as further away, or else
-    // points beside a hull would take the places of those that carry it. Normals count, too: in the corner of
-    // a stair a hull needs contacts on either side.
-    void chooseFirst(int count, btScalar hullSize) {
-        if (m_contacts.size() <= count) return;
-        const btScalar turned = hullSize * btScalar(0.3);
-        const auto getWay = [&](const Contact& from, const Contact& to) {
-            return to.point - from.point - (to.normal - from.normal) * turned;
-        };
+    // points beside a hull would take the places of those that carry it. Returns where the chosen ones end.
+    int chooseFirst(int first, int end) {
+        if (end - first <= MANIFOLD_CACHE_SIZE) return end;
         const auto worth = [&](const Contact& contact, int place) {
-            btScalar nearest = place == 0 ? 0 : BT_LARGE_FLOAT;
-            for (int i = 0; i < place; ++i)
-                for (int j = 0; j <= i; ++j) {
-                    const btVector3 line = getWay(m_contacts[j], m_contacts[i]),
-                                    way = getWay(m_contacts[j], contact);
+            btScalar nearest = place == first ? 0 : BT_LARGE_FLOAT;
+            for (int i = first; i < place; ++i)
+                for (int j = first; j == first || j < i; ++j) { // the first one is a line by itself
+                    const btVector3 line = m_contacts[i].point - m_contacts[j].point,
+                                    way = contact.point - m_contacts[j].point;
                     const btScalar along = way.dot(line) / std::max(line.length2(), SIMD_EPSILON);
                     const btVector3 beside = way - line * std::clamp(along, btScalar(0), btScalar(1));
                     nearest = std::min(nearest, beside.length2());
                 }
             return std::sqrt(nearest) - contact.distance * btScalar(3);
         };
-        for (int place = 0; place < count; ++place) {
+        for (int place = first; place < first + MANIFOLD_CACHE_SIZE; ++place) {
             int best = place;
             btScalar most = worth(m_contacts[place], place);
-            for (int i = place + 1; i < m_contacts.size(); ++i)
+            for (int i = place + 1; i < end; ++i)
                 if (const btScalar value = worth(m_contacts[i], place); value > most) {
                     most = value;
                     best = i;
                 }
             m_contacts.swap(place, best);
         }
+        return first + MANIFOLD_CACHE_SIZE;
     }
 
     btConvexPenetrationDepthSolver& m_penetration;
-    btPersistentManifold* m_manifold;
-    bool m_ownsManifold = false;
+    const btCollisionObject &m_a, &m_b;
+    btManifoldArray m_manifolds;
     btVertexArray m_clipped;
 };
 
@@ -239,10 +243,27 @@ public:
             if (addArea(closest, hullA, atA, reach) > closest.distance + reach / 4)
                 m_contacts.push_back(closest);
         }
-        finish(*result, *a->getCollisionObject(), false);
+        finish(*result, false);
     }
 
 private:
+    // Takes the normal of the hull's side that lies across a direction. False when none does.
+    static bool takeNormal(const btConvexPolyhedron& hull, const btTransform& place, btScalar sign,
+                           btVector3& direction) {
+        const btVector3 local = direction * place.getBasis() * sign;
+        btScalar most = SameDirection;
+        bool isFound = false;
+        for (int i = 0; i < hull.m_faces.size(); ++i) {
+            const btScalar* plane = hull.m_faces[i].m_plane;
+            const btVector3 normal(plane[0], plane[1], plane[2]);
+            if (normal.dot(local) < most) continue;
+            most = normal.dot(local);
+            direction = place.getBasis() * normal * sign;
+            isFound = true;
+        }
+        return isFound;
+    }
+
     // What Bullet tells is a little off, and with a thin hull on a large one by as much as that is thick. Of
     // the sides that lie across the contact, the one counts along which the two are furthest apart.
     static void measureAcrossSides(const btConvexPolyhedron& hullA, const btTransform& atA,
@@ -292,7 +313,7 @@ protected:
                 addContacts(hull, place, surface.getMesh(), index, triangle, reach);
             });
         placeContacts(atB);
-        finish(result, *a->getCollisionObject(), isSwapped);
+        finish(result, isSwapped);
     }
 
 private:
@@ -303,6 +324,7 @@ private:
                                 toBullet(triangle.corners[2]));
         corners.setMargin(0);
         btVector3 across = toBullet(triangle.getNormal());
+        if (across.isZero()) return; // levels have some without an area
         if (across.dot(place.getOrigin() - corners.m_vertices1[0]) < 0) across = -across;
         const btConvexPolyhedron& sides = *hull.getConvexPolyhedron();
         Contact closest;
@@ -313,8 +335,6 @@ private:
             if (std::abs(closest.normal.dot(across)) > SameDirection ||
                 surfaceRises(mesh, m_near, fromBullet(closest.point), fromBullet(closest.normal)))
                 closest.normal = across;
-            else
-                takeNormal(sides, place, -1, closest.normal);
         }
         closest.triangle = index;
         m_polygon.resize(0);

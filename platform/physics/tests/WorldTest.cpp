@@ -278,11 +278,15 @@ TEST(World, LettersComeToRestInGutters) {
         level.add(moving(makeBox(0.25f, 0.004f, 0.15f),
                          turned({1.7f * x - 3.5f, 1.5f, 1.7f * z - 8}, 0.3f * x - 1, 0.2f, 0.2f * z - 1, 1)));
     }
+    for (int i = 0; i < 10; ++i) // both sides carry a beam at the same places
+        level.add(moving(makeBox(0.06f, 0.06f, 1.5f), at(static_cast<float>(i) - 4.75f, 0.8f, 9)));
     level.run(12);
     // A few rock on an edge.
     EXPECT_LT(std::count_if(level.bodies.begin(), level.bodies.end(),
                             [](const auto& body) { return body->isActive(); }),
               15);
+    for (std::size_t i = 1; i < level.bodies.size(); ++i)
+        EXPECT_GT(level.bodies[i]->getTransform().translation.y, 0.5f) << i;
 }
 
 TEST(World, NoLetterFallsThroughStairs) {
@@ -313,6 +317,7 @@ TEST(World, BeamsComeToRestOnFloorsOfSmallTriangles) {
     level.world.remove(*level.floor);
     Mesh floor;
     floor.addFloor(14, 56);
+    floor.add({-7, 0, -7}, {}, {7, 0, 7}); // levels have some without an area
     level.add(fixed(floor.makeShape()));
     for (int i = 0; i < 16; ++i) {
         const float x = static_cast<float>(i % 4), z = static_cast<float>(i / 4);
