@@ -85,27 +85,26 @@ protected:
         return result.found && closest.distance < reach;
     }
 
-    // Adds the corners of the area where the hull A covers the polygon, which has just been filled in.
-    // Returns the distance of the deepest one, or BT_LARGE_FLOAT when there is none.
-    btScalar addArea(const Contact& closest, const btConvexPolyhedron& hull, const btTransform& place,
-                     btScalar reach) {
+    // Adds the corners of the area where the hull A covers the polygon, which has just been filled in, or
+    // else the closest point.
+    void addArea(const Contact& closest, const btConvexPolyhedron& hull, const btTransform& place,
+                 btScalar reach) {
         struct Corners final : btDiscreteCollisionDetectorInterface::Result {
             void setShapeIdentifiersA(int, int) override {}
             void setShapeIdentifiersB(int, int) override {}
             void addContactPoint(const btVector3& normal, const btVector3& point,
                                  btScalar distance) override {
-                deepest = std::min(deepest, distance);
                 contacts->push_back({normal, point, distance, triangle});
             }
             btAlignedObjectArray<Contact>* contacts;
             int triangle;
-            btScalar deepest = BT_LARGE_FLOAT;
         } corners;
         corners.contacts = &m_contacts;
         corners.triangle = closest.triangle;
+        const int before = m_contacts.size();
         btPolyhedralContactClipping::clipFaceAgainstHull(closest.normal, hull, place, m_polygon, m_clipped,
                                                          closest.distance - reach, reach, corners);
-        return corners.deepest;
+        if (m_contacts.size() == before) m_contacts.push_back(closest);
     }
 
     // Hands the contacts on, those of a side to the manifold that held it in the last step.
@@ -239,9 +238,7 @@ public:
             m_polygon.resize(0);
             for (int i = 0; i < facing->m_indices.size(); ++i)
                 m_polygon.push_back(atB * hullB.m_vertices[facing->m_indices[i]]);
-            // Where edges cross, the area tells little or nothing.
-            if (addArea(closest, hullA, atA, reach) > closest.distance + reach / 4)
-                m_contacts.push_back(closest);
+            addArea(closest, hullA, atA, reach);
         }
         finish(*result, false);
     }
@@ -339,7 +336,7 @@ private:
         closest.triangle = index;
         m_polygon.resize(0);
         for (const btVector3& corner : corners.m_vertices1) m_polygon.push_back(corner);
-        if (addArea(closest, sides, place, reach) == BT_LARGE_FLOAT) m_contacts.push_back(closest);
+        addArea(closest, sides, place, reach);
     }
 
     // Bullet now and then overlooks what a thin hull lies on, which then quivers for ever. This finds a
