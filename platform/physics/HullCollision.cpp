@@ -70,6 +70,7 @@ protected:
         return m_manifolds[0]->getContactBreakingThreshold() + result.m_closestPointDistanceThreshold;
     }
 
+    // Skins round edges off: what touches with one seems further away, by less than they are thick.
     bool findClosest(const btConvexShape& a, const btTransform& atA, const btConvexShape& b,
                      const btTransform& atB, btScalar reach, Contact& closest) {
         btVoronoiSimplexSolver simplex;
@@ -77,12 +78,12 @@ protected:
         btGjkPairDetector::ClosestPointInput input;
         input.m_transformA = atA;
         input.m_transformB = atB;
-        const btScalar distance = a.getMargin() + b.getMargin() + reach;
-        input.m_maximumDistanceSquared = distance * distance;
+        const btScalar skins = a.getMargin() + b.getMargin(), most = 2 * skins + reach;
+        input.m_maximumDistanceSquared = most * most;
         ClosestPoint result;
         detector.getClosestPoints(input, result, nullptr);
         closest = result.contact;
-        return result.found && closest.distance < reach;
+        return result.found && closest.distance < reach + skins;
     }
 
     // Adds the corners of the area where the hull A covers the polygon, which has just been filled in, or
@@ -103,8 +104,9 @@ protected:
         corners.triangle = closest.triangle;
         const int before = m_contacts.size();
         btPolyhedralContactClipping::clipFaceAgainstHull(closest.normal, hull, place, m_polygon, m_clipped,
-                                                         closest.distance - reach, reach, corners);
-        if (m_contacts.size() == before) m_contacts.push_back(closest);
+                                                         std::min(closest.distance, btScalar(0)) - reach,
+                                                         reach, corners);
+        if (m_contacts.size() == before && closest.distance < reach) m_contacts.push_back(closest);
     }
 
     // Hands the contacts on, those of a side to the manifold that held it in the last step.
