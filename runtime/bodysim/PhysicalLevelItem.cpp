@@ -97,7 +97,11 @@ void X_PhysicalLevelItem::load(R_MemoryFile& file) {
     else
         m_body->removeFromWorld();
     m_body->load(content);
-    // What hangs in the game that was saved may hang there when the level begins again.
-    if (!std::exchange(m_wasAdded, true) && added && !isActive()) m_firstPlace = getCurrentPosition();
+    // What hangs in the game that was saved may hang there when the level begins again, or when its room is
+    // shown. What was never added lies at the origin.
+    const M_Vector3 place = getCurrentPosition();
+    const bool knowsPlace = added ? !isActive() : place.length() > 0;
+    if (!m_wasAdded && knowsPlace) m_firstPlace = place;
+    m_wasAdded |= added || knowsPlace;
     file.skipChunk();
 }

@@ -132,18 +132,21 @@ TEST(LevelItem, FallsAndTellsWhatItHit) {
         picture.removeFromSimulation();
     }
 
-    // Also after a saved game.
+    // Also after a saved game, whatever rooms that has shown.
     const M_Matrix4x3 place(M_Matrix3().makeRotation({0, 1, 0}, 0.3f), {-3, 2, 0});
-    X_PhysicalLevelItem hanging(picture, nullptr), loaded(picture, nullptr);
-    hanging.addToSimulation(place);
-    R_MemoryFile saved(1000);
-    hanging.save(saved);
-    hanging.removeFromSimulation();
-    saved.toRead();
-    loaded.load(saved);
-    loaded.addToSimulation(place);
-    world.run(0.4f);
-    EXPECT_EQ(loaded.getCurrentPosition().y, 2);
+    for (const bool isHidden : {false, true}) {
+        X_PhysicalLevelItem hanging(picture, nullptr), loaded(picture, nullptr);
+        hanging.addToSimulation(place);
+        if (isHidden) hanging.removeFromSimulation();
+        R_MemoryFile saved(1000);
+        hanging.save(saved);
+        hanging.removeFromSimulation();
+        saved.toRead();
+        loaded.load(saved);
+        loaded.addToSimulation(place);
+        world.run(0.4f);
+        EXPECT_EQ(loaded.getCurrentPosition().y, 2) << isHidden;
+    }
 }
 
 TEST(Camera, StopsAtAWall) {
