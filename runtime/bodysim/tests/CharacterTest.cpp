@@ -515,6 +515,25 @@ TEST(Character, RidesAnElevator) {
         }
 }
 
+// The crate has the lift's speed from the lift, and the character from the crate.
+TEST(Character, RidesOnACrateThatStandsOnALift) {
+    for (const int rate : Rates)
+        for (const float speed : {1.0f, -1.0f}) {
+            World world;
+            X_RigidBodyDynamicObject& lift = world.addCrate(at(0, -1, 0), 2);
+            lift.setState(true, true);
+            const X_RigidBodyDynamicObject& crate = world.addCrate(at(0, 0.3f, 0), 0.6f);
+            Walker walker({0.2f, 0.6f, 0});
+            walker.stepsPerSecond = rate;
+            walker.walk({}, 1);
+            lift.setLinearVelocity({0, speed, 0.5f});
+            walker.walk({}, 2);
+            const M_Vector3 floor = lift.getDisplayToWorldTranslation() + M_Vector3(0, 1, 0);
+            EXPECT_LT((crate.getDisplayToWorldTranslation() - floor - M_Vector3(0, 0.3f, 0)).length(), 0.04f);
+            EXPECT_LT((walker.getPlace() - floor - M_Vector3(0.2f, 0.6f, 0)).length(), 0.04f) << rate;
+        }
+}
+
 TEST(Character, ComesDownWhereItJumpedOnACart) {
     World world;
     X_RigidBodyDynamicObject& cart = world.addCrate(at(0, -1, 0), 2);
