@@ -15,7 +15,9 @@
 
 #include <QApplication>
 #include <QSessionManager>
+#include <QThread>
 #include <QTimer>
+#include <QWidget>
 #include <algorithm>
 
 IMPLEMENT_DYNAMIC(CWinApp, CCmdTarget)
@@ -85,6 +87,23 @@ int CWinApp::Run() {
 void CWinApp::mainWindowDestroyed() {
     m_pMainWnd = nullptr;
     if (m_isRunning) QCoreApplication::exit();
+}
+
+// Closes what is open, as Qt would, but lets the command below it end before its windows go.
+void CWinApp::sessionEnded() {
+    for (QWidget* const open : {QApplication::activePopupWidget(), QApplication::activeModalWidget()})
+        if (open) open->close();
+    const bool isWorking =
+        QThread::currentThread()->loopLevel() > 1 || WindowEvents::instance().isTakingInput();
+    if (m_isRunning && !isWorking) {
+        if (m_hasAsked) guarded([&] { CloseAllDocuments(); });
+        OnAppExit();
+        return;
+    }
+    constexpr int soon = 100; // milliseconds
+    QTimer::singleShot(soon, qApp, [] {
+        if (theApplication) theApplication->sessionEnded();
+    });
 }
 
 int CWinApp::ExitInstance() {
@@ -249,8 +268,9 @@ void CWinApp::OnFileOpen() {
 }
 
 BOOL CWinApp::SaveAllModified() {
-    return std::all_of(m_templates.begin(), m_templates.end(),
-                       [](const auto& candidate) { return candidate->SaveAllModified(); });
+    m_hasAsked = std::all_of(m_templates.begin(), m_templates.end(),
+                             [](const auto& candidate) { return candidate->SaveAllModified(); });
+    return m_hasAsked;
 }
 
 void CWinApp::CloseAllDocuments() {

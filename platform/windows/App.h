@@ -94,9 +94,12 @@ public:
     BOOL OnOpenRecentFile(UINT id);
 
 private:
+    friend class CDocument;
     friend class CWnd;
+    friend class WindowEvents;
 
     void mainWindowDestroyed(); // ends the run
+    void sessionEnded();        // the desktop's
     platform::Settings& settings();
     void readRecentFiles();
     void saveRecentFiles();
@@ -108,6 +111,7 @@ private:
     UINT m_maxRecentFiles = 0;
     std::vector<CString> m_arguments; // as they were given
     bool m_isRunning = false;
+    bool m_hasAsked = false; // what becomes of the changes, and there are no newer ones
 };
 
 CWinApp* AfxGetApp(); // null in a program without one, as tests can be

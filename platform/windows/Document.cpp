@@ -45,6 +45,11 @@ void CDocument::SetPathName(const char* path, BOOL addToRecentFiles) {
     if (addToRecentFiles && AfxGetApp()) AfxGetApp()->AddToRecentFileList(m_strPathName);
 }
 
+void CDocument::SetModifiedFlag(BOOL modified) {
+    m_bModified = modified;
+    if (modified && AfxGetApp()) AfxGetApp()->m_hasAsked = false;
+}
+
 // ------------------------------------------------------------------------------------------------- views
 
 void CDocument::AddView(CView* view) {

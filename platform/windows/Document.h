@@ -24,7 +24,7 @@ public:
     const CString& GetPathName() const { return m_strPathName; }
     virtual void SetPathName(const char* path, BOOL addToRecentFiles = TRUE); // the title follows
     virtual BOOL IsModified() { return m_bModified; }
-    virtual void SetModifiedFlag(BOOL modified = TRUE) { m_bModified = modified; }
+    virtual void SetModifiedFlag(BOOL modified = TRUE);
 
     void AddView(CView* view);
     void RemoveView(CView* view); // the last one takes the document along

@@ -1,6 +1,7 @@
 #include "platform/windows/WindowEvents.h"
 
 #include "platform/services/DiskPath.h"
+#include "platform/windows/App.h"
 #include "platform/windows/Convert.h"
 #include "platform/windows/Cursor.h"
 #include "platform/windows/Desktop.h"
@@ -137,6 +138,10 @@ bool WindowEvents::eventFilter(QObject* receiver, QEvent* event) {
         if (receiver == qApp)
             applicationActivated(QGuiApplication::applicationState() == Qt::ApplicationActive);
         return false;
+    case QEvent::Quit: // at the end of the desktop's session. Qt would close one window after the other
+        if (receiver != qApp || !AfxGetApp()) return false;
+        AfxGetApp()->sessionEnded();
+        return true;
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonRelease:
     case QEvent::MouseButtonDblClick:

@@ -21,6 +21,7 @@
 #include <QMainWindow>
 #include <QMessageBox>
 #include <QTimer>
+#include <functional>
 #include <stdexcept>
 
 using platform::Answer;
@@ -468,6 +469,30 @@ TEST_F(FrameTest, ADocumentIsClosedOnce) {
     EXPECT_EQ(questions, 1);
     EXPECT_FALSE(note());
     EXPECT_TRUE(app->m_pMainWnd);
+}
+
+// As when somebody logs out.
+TEST_F(FrameTest, TheEndOfTheSessionLeavesACommandItsWindows) {
+    const std::function<void()> commands[] = {
+        [&] { QMessageBox({}, "", "Go on?", QMessageBox::Cancel, frame->widget()).exec(); },
+        [] { wasPressedMeanwhile(VK_ESCAPE); }, // as long work asks
+    };
+    for (const auto& command : commands) {
+        bool isThere = false;
+        QTimer::singleShot(0, qApp, [&] {
+            QMetaObject::invokeMethod(qApp, &QCoreApplication::quit, Qt::QueuedConnection);
+            command();
+            isThere = app->m_pMainWnd && note();
+        });
+        app->OnFileNew();
+        frame->SendMessage(WM_COMMAND, addStar);
+        const testkit::Messages save{Answer::No};
+        app->Run();
+        ASSERT_TRUE(isThere);
+        EXPECT_EQ(save.texts.size(), 1u);
+        stop();
+        start();
+    }
 }
 
 TEST_F(FrameTest, AClickBringsADocumentToTheFront) {
