@@ -17,6 +17,8 @@ namespace {
 constexpr btScalar SameDirection = btScalar(0.9995);
 // By how much the normals of two sides that carry a hull differ.
 constexpr btScalar OtherSide = btScalar(0.45);
+// Small things sink in as far as this, although they hardly touch.
+constexpr btScalar Shallow = btScalar(0.005);
 
 struct Contact {
     btVector3 normal, point; // as Bullet wants them: the point on B, the normal from B to A
@@ -87,25 +89,30 @@ protected:
     }
 
     // Adds the corners of the area where the hull A covers the polygon, which has just been filled in, or
-    // else the closest point.
+    // else the closest point. Where the two only touch beside the polygon, nothing of it is deep in the hull:
+    // what seems so would throw planks and chairs about on stairs for ever.
     void addArea(const Contact& closest, const btConvexPolyhedron& hull, const btTransform& place,
-                 btScalar reach) {
+                 btScalar reach, bool isBeside = false) {
         struct Corners final : btDiscreteCollisionDetectorInterface::Result {
             void setShapeIdentifiersA(int, int) override {}
             void setShapeIdentifiersB(int, int) override {}
             void addContactPoint(const btVector3& normal, const btVector3& point,
                                  btScalar distance) override {
-                contacts->push_back({normal, point, distance, triangle});
+                if (distance > least) contacts->push_back({normal, point, distance, triangle});
             }
             btAlignedObjectArray<Contact>* contacts;
             int triangle;
+            btScalar least;
         } corners;
         corners.contacts = &m_contacts;
         corners.triangle = closest.triangle;
+        // Bullet tells of all that seems deeper as if it lay there, which holds what has sunk in.
+        const btScalar depth = isBeside ? std::max(reach, Shallow) : reach,
+                       least = std::min(closest.distance, btScalar(0)) - depth;
+        corners.least = isBeside ? least : -BT_LARGE_FLOAT;
         const int before = m_contacts.size();
         btPolyhedralContactClipping::clipFaceAgainstHull(closest.normal, hull, place, m_polygon, m_clipped,
-                                                         std::min(closest.distance, btScalar(0)) - reach,
-                                                         reach, corners);
+                                                         least, reach, corners);
         if (m_contacts.size() == before && closest.distance < reach) m_contacts.push_back(closest);
     }
 
@@ -327,18 +334,22 @@ private:
         if (across.dot(place.getOrigin() - corners.m_vertices1[0]) < 0) across = -across;
         const btConvexPolyhedron& sides = *hull.getConvexPolyhedron();
         Contact closest;
+        bool isBeside = false;
         if (!findClosest(hull, place, corners, btTransform::getIdentity(), reach, closest)) {
             if (!findBelow(sides, place, triangle, across, reach, closest)) return;
         } else {
             // Across the triangle also where the way out on the far side is as short: it would fall for ever.
-            if (std::abs(closest.normal.dot(across)) > SameDirection ||
-                surfaceRises(mesh, m_near, fromBullet(closest.point), fromBullet(closest.normal)))
+            const bool isLevel = std::abs(closest.normal.dot(across)) > SameDirection;
+            if (isLevel ||
+                surfaceRises(mesh, m_near, fromBullet(closest.point), fromBullet(closest.normal))) {
+                isBeside = !isLevel && closest.distance > -hull.getMargin();
                 closest.normal = across;
+            }
         }
         closest.triangle = index;
         m_polygon.resize(0);
         for (const btVector3& corner : corners.m_vertices1) m_polygon.push_back(corner);
-        addArea(closest, sides, place, reach);
+        addArea(closest, sides, place, reach, isBeside);
     }
 
     // Bullet now and then overlooks what a thin hull lies on, which then quivers for ever. This finds a

@@ -311,6 +311,29 @@ TEST(World, NoLetterFallsThroughStairs) {
     for (const auto& body : level.bodies) EXPECT_GE(body->getTransform().translation.y, 0);
 }
 
+TEST(World, PlanksComeToRestOnStairs) {
+    Level level;
+    level.world.remove(*level.floor);
+    Mesh stairs;
+    for (int i = 0; i < 16; ++i) {
+        const float step = static_cast<float>(i);
+        stairs.addRectangle({0.6f * step, 0.2f * step, -40}, {0, 0, 80}, {0, 0.2f, 0});
+        stairs.addRectangle({0.6f * step, 0.2f * (step + 1), -40}, {0, 0, 80}, {0.6f, 0, 0});
+    }
+    level.add(fixed(stairs.makeShape()));
+    for (int i = 0; i < 40; ++i) {
+        const float turn = static_cast<float>(i);
+        level.add(moving(makeBox(1.8f, 0.04f, 0.3f),
+                         turned({5, 3.5f, 1.9f * turn - 37}, 0.3f * std::sin(turn), std::sin(2 * turn),
+                                0.3f * std::sin(3 * turn), 1),
+                         8));
+    }
+    level.run(12);
+    EXPECT_LT(std::count_if(level.bodies.begin(), level.bodies.end(),
+                            [](const auto& body) { return body->isActive(); }),
+              6);
+}
+
 // It touches a hundred triangles, and four points must carry it.
 TEST(World, BeamsComeToRestOnFloorsOfSmallTriangles) {
     Level level;
