@@ -115,7 +115,8 @@ static std::string checksumOf(std::string_view content) {
 std::string SceneMaterials::keepPicture(const std::string& name, const char* ending,
                                         std::string_view content) const {
     const std::string path = m_folder + "/" + name + checksumOf(content) + ending;
-    if (platform::fileContent(path) == content) return path; // a colleague may not be allowed to write there
+    // What an artist has painted into it stays, and a colleague may not be allowed to write there.
+    if (const auto there = platform::fileInfo(path); there && there->size > 0) return path;
     platform::ReplacingFile file;
     if (!platform::createFolder(m_folder) || !file.open(path) ||
         !file.write(content.data(), content.size()) || !file.commit())

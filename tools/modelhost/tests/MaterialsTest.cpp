@@ -43,6 +43,18 @@ TEST_F(HostTest, KeepsTheNamesOfPictures) {
     EXPECT_THAT(errorOf([this] { Built(*this, ""); }), HasSubstr("%zz%.png\" is missing"));
 }
 
+// Where it lies, and not in the scene: the export takes it from there.
+TEST_F(HostTest, KeepsWhatAnArtistHasPainted) {
+    const std::string made = mapOf(*Built(*this, "").materials.at(0)).GetMapName();
+    folder.write("scene_textures/" + SplitPathFile(made), "painted");
+    Built again(*this, "");
+    EXPECT_EQ(testkit::readFile(made), "painted");
+    again.materials.copyChosenPictures();
+    const std::string exported = mapOf(*again.materials.at(0)).GetMapName();
+    EXPECT_NE(exported, made); // whose copy beside the model shows the old one
+    EXPECT_EQ(testkit::readFile(exported), "painted");
+}
+
 // Exports lie beside each other and keep the pictures that are there: another one needs another name. What
 // was chosen in the pages goes on to find it, also in older files and in a folder that was copied.
 TEST_F(HostTest, FindsItsPicturesAgain) {
