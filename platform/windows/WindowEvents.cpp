@@ -132,8 +132,13 @@ bool WindowEvents::eventFilter(QObject* receiver, QEvent* event) {
     if (event == m_nativeEvent && receiver == m_nativeReceiver) return false;
     if (isTakingInput() && take(receiver, event)) return true;
     if (!isTakingInput() && !taken.empty() && event->isInputEvent()) taken.clear();
+    // What somebody types into a field, or chooses there with the wheel, is no change of the document yet.
+    const QEvent::Type kind = event->type();
+    if (AfxGetApp() &&
+        (kind == QEvent::KeyPress || kind == QEvent::MouseButtonPress || kind == QEvent::Wheel))
+        AfxGetApp()->m_hasAsked = false;
 
-    switch (event->type()) {
+    switch (kind) {
     case QEvent::ApplicationStateChange:
         if (receiver == qApp)
             applicationActivated(QGuiApplication::applicationState() == Qt::ApplicationActive);

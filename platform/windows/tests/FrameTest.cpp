@@ -495,6 +495,24 @@ TEST_F(FrameTest, TheEndOfTheSessionLeavesACommandItsWindows) {
     }
 }
 
+// What is typed then may wait in a field, of which the document does not know yet.
+TEST_F(FrameTest, TheEndOfTheSessionAsksAgainWhereWorkWentOn) {
+    for (const bool goesOn : {false, true}) {
+        app->OnFileNew();
+        frame->SendMessage(WM_COMMAND, addStar);
+        const testkit::Messages save{Answer::No, Answer::No};
+        QTimer::singleShot(0, qApp, [&] {
+            app->SaveAllModified();
+            if (goesOn) gui::key(*frame, Qt::Key_A);
+            QMetaObject::invokeMethod(qApp, &QCoreApplication::quit, Qt::QueuedConnection);
+        });
+        app->Run();
+        EXPECT_EQ(save.texts.size(), goesOn ? 2u : 1u);
+        stop();
+        start();
+    }
+}
+
 TEST_F(FrameTest, AClickBringsADocumentToTheFront) {
     app->OnFileNew();
     app->OnFileNew();
