@@ -56,8 +56,11 @@ int CWinApp::start(int argc, char** argv) {
     QObject::connect(
         qApp, &QGuiApplication::commitDataRequest, qApp,
         [this](QSessionManager& manager) {
+            m_waitsToAsk = true;
+            const bool mayAsk = manager.allowsInteraction();
+            m_waitsToAsk = false;
             BOOL mayEnd = FALSE;
-            guarded([&] { mayEnd = !manager.allowsInteraction() || SaveAllModified(); });
+            guarded([&] { mayEnd = !mayAsk || SaveAllModified(); });
             if (!mayEnd) manager.cancel();
         },
         Qt::DirectConnection);
@@ -93,11 +96,16 @@ void CWinApp::mainWindowDestroyed() {
 void CWinApp::sessionEnded() {
     for (QWidget* const open : {QApplication::activePopupWidget(), QApplication::activeModalWidget()})
         if (open) open->close();
+    const int ownLoops = m_waitsToAsk ? 2 : 1;
     const bool isWorking =
-        QThread::currentThread()->loopLevel() > 1 || WindowEvents::instance().isTakingInput();
+        QThread::currentThread()->loopLevel() > ownLoops || WindowEvents::instance().isTakingInput();
     if (m_isRunning && !isWorking) {
         if (m_hasAsked) guarded([&] { CloseAllDocuments(); });
         OnAppExit();
+        return;
+    }
+    if (m_waitsToAsk) { // for ever now, and so do the commands below: their windows have to stay
+        guarded([&] { SaveAllModified(); });
         return;
     }
     constexpr int soon = 100; // milliseconds

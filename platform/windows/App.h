@@ -111,7 +111,8 @@ private:
     UINT m_maxRecentFiles = 0;
     std::vector<CString> m_arguments; // as they were given
     bool m_isRunning = false;
-    bool m_hasAsked = false; // what becomes of the changes, and there are no newer ones
+    bool m_waitsToAsk = false; // until the session allows it, in an event loop of Qt's
+    bool m_hasAsked = false;   // what becomes of the changes, and there are no newer ones
 };
 
 CWinApp* AfxGetApp(); // null in a program without one, as tests can be
